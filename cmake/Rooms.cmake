@@ -1,0 +1,34 @@
+# room(NAME SEES other rooms and libraries [OWN libraries that only its .cpp files use] [QML uri])
+#
+# A room is one folder of src/ and one static library. Its headers are reached as <room/Header.h> through an include
+# folder that holds this room alone, so a room can include only what it links.
+function(room name)
+    cmake_parse_arguments(ROOM "" "QML" "SEES;OWN" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+    if(ROOM_QML)
+        file(GLOB_RECURSE markup CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.qml)
+        qt_add_qml_module(${name} STATIC URI ${ROOM_QML} VERSION 1.0 RESOURCE_PREFIX /qt/qml
+            SOURCES ${sources} QML_FILES ${markup})
+    else()
+        add_library(${name} STATIC ${sources})
+    endif()
+    file(MAKE_DIRECTORY ${CMAKE_BINARY_DIR}/rooms/${name})
+    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/rooms/${name}/${name} SYMBOLIC)
+    target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})
+    target_link_libraries(${name} PUBLIC ${ROOM_SEES} PRIVATE ${ROOM_OWN})
+endfunction()
+
+# room_tests(NAME [libraries …]): one test program for the folder tests/NAME.
+function(room_tests name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+    add_executable(${name}_tests ${sources})
+    target_link_libraries(${name}_tests PRIVATE ${name} test_support ${ARGN})
+    gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
+endfunction()
+
+# room_benchmarks(NAME [libraries …]): one benchmark program for the folder benchmarks/NAME.
+function(room_benchmarks name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+    add_executable(${name}_benchmarks ${sources})
+    target_link_libraries(${name}_benchmarks PRIVATE ${name} benchmark::benchmark ${ARGN})
+endfunction()

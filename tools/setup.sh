@@ -1,0 +1,34 @@
+# Sourced by ./run, ./check and ./bench: the folder of the project, missing packages, and the number of build jobs.
+set -euo pipefail
+top=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+cd "$top"
+
+installMissingPackages() {
+    command -v dpkg-query >/dev/null || { echo "This is no Debian system: install what tools/packages.txt lists by other means." >&2; return; }
+    local missing=() package
+    while read -r package; do
+        [[ $(dpkg-query -W -f='${Status}' "$package" 2>/dev/null) == "install ok installed" ]] || missing+=("$package")
+    done < <(grep -v -e '^#' -e '^$' tools/packages.txt)
+    ((${#missing[@]})) || return 0
+    echo "Installing: ${missing[*]}"
+    local asRoot=()
+    ((EUID == 0)) || asRoot=(sudo)
+    "${asRoot[@]}" apt-get update -qq
+    "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+}
+
+# A compiler of Qt code under sanitizers takes up to a gigabyte: fewer jobs where memory is short.
+buildJobs() {
+    local cores memoryInGb
+    cores=${JOBS:-$(nproc)}
+    memoryInGb=$(awk '/MemTotal/ { print int($2 / 1048576) }' /proc/meminfo)
+    echo $((cores < memoryInGb + 1 ? cores : memoryInGb + 1))
+}
+
+# build PRESET [TARGET …]
+build() {
+    local preset=$1
+    shift
+    [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
+    cmake --build "build/$preset" --parallel "$(buildJobs)" --target "${@:-all}"
+}
