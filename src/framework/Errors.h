@@ -1,12 +1,12 @@
 #pragma once
 
-#include <QString>
 #include <exception>
+#include <QString>
 
 // The kinds of failure that every room throws. What happened is told in `message`, for the reader of a log or a dialog.
 class Error : public std::exception {
 public:
-    explicit Error(QString message) : _message(std::move(message)), _utf8(_message.toUtf8()) {}
+    explicit Error(QString message) : _message(std::move(message)), _utf8(_message.toUtf8()) { }
 
     const QString& message() const { return _message; }
     const char* what() const noexcept override { return _utf8.constData(); }
@@ -19,7 +19,7 @@ private:
 // An argument that cannot be used; `name` is the parameter's, or empty.
 class ArgumentError : public Error {
 public:
-    explicit ArgumentError(QString message, QString name = {}) : Error(std::move(message)), _name(std::move(name)) {}
+    explicit ArgumentError(QString message, QString name = {}) : Error(std::move(message)), _name(std::move(name)) { }
 
     const QString& name() const { return _name; }
 
@@ -57,8 +57,7 @@ public:
 
 class ObjectDisposedError : public InvalidOperationError {
 public:
-    explicit ObjectDisposedError(
-        QString objectName,
+    explicit ObjectDisposedError(QString objectName,
         QString message = QStringLiteral("Cannot perform this operation. Object is already disposed."))
         : InvalidOperationError(std::move(message)), _objectName(std::move(objectName))
     {
@@ -73,7 +72,7 @@ private:
 // The operation was cancelled: an answer, not a fault. It is neither logged nor shown.
 class CanceledError : public Error {
 public:
-    CanceledError() : Error(QStringLiteral("The operation was canceled.")) {}
+    CanceledError() : Error(QStringLiteral("The operation was canceled.")) { }
 };
 
 // A file, folder or device refused. "Access refused" is told apart from "not there": the first may pass with time.

@@ -13,18 +13,18 @@ template <class T> void isNotNull(const T& pointer, const char* name)
         throw MissingArgumentError(QString::fromUtf8(name));
 }
 
-void isNotNullOrWhiteSpace(
-    const QString& text, const char* name, const QString& message = QStringLiteral("Must be a valid non-whitespace string."));
-void isNotNullOrEmpty(
-    const QString& text, const char* name, const QString& message = QStringLiteral("Must be a valid non-empty string."));
+void isNotNullOrWhiteSpace(const QString& text, const char* name,
+    const QString& message = QStringLiteral("Must be a valid non-whitespace string."));
+void isNotNullOrEmpty(const QString& text, const char* name,
+    const QString& message = QStringLiteral("Must be a valid non-empty string."));
 
 void isTrue(bool condition, const QString& message, const char* name = "");
 void isInRange(bool condition, const char* name, const QString& message);
 void isValid(bool condition, const QString& message);
-void isNotNegative(double value, const char* name, const QString& message = QStringLiteral("Cannot be less than zero."));
+void isNotNegative(
+    double value, const char* name, const QString& message = QStringLiteral("Cannot be less than zero."));
 void isPositive(double value, const char* name, const QString& message = QStringLiteral("Must be greater than zero."));
-void isNotDisposed(
-    bool isDisposed, const char* objectName,
+void isNotDisposed(bool isDisposed, const char* objectName,
     const QString& message = QStringLiteral("Cannot perform this operation. Object is already disposed."));
 
 // Both bounds are allowed; a NaN is below every number.
@@ -43,8 +43,8 @@ template <class T> void isBetween(T value, T min, T max, const char* name)
 template <class T> void isGreaterThanOrEqualTo(T value, T min, const char* name)
 {
     if (!(value >= min))
-        throw ArgumentOutOfRangeError(
-            QString::fromUtf8(name), QStringLiteral("Must be greater than or equal to %1.").arg(min), QString::number(value));
+        throw ArgumentOutOfRangeError(QString::fromUtf8(name),
+            QStringLiteral("Must be greater than or equal to %1.").arg(min), QString::number(value));
 }
 
 template <class TOut, class TIn> TOut* ensureType(TIn* input, const QString& message)

@@ -1,7 +1,7 @@
 #include <framework/Guard.h>
-#include <QThread>
 #include <gtest/gtest.h>
 #include <limits>
+#include <QThread>
 #include <thread>
 
 TEST(Guard, namesTheArgumentThatIsOutOfRange)

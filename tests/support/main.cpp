@@ -1,5 +1,5 @@
-#include <QApplication>
 #include <gtest/gtest.h>
+#include <QApplication>
 
 // The main function of every test program: an application object exists, and nothing needs a display.
 int main(int argc, char** argv)

@@ -1,0 +1,99 @@
+#pragma once
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+// A subscriber's hold on an event: the handler is called until this object is destroyed or reset.
+class [[nodiscard]] Subscription {
+public:
+    Subscription() = default;
+    explicit Subscription(std::function<void()> end) : _end(std::move(end)) { }
+    Subscription(Subscription&& other) noexcept : _end(std::exchange(other._end, nullptr)) { }
+    Subscription& operator=(Subscription&& other) noexcept
+    {
+        if (this != &other) {
+            reset();
+            _end = std::exchange(other._end, nullptr);
+        }
+        return *this;
+    }
+    ~Subscription() { reset(); }
+
+    void reset()
+    {
+        if (auto end = std::exchange(_end, nullptr))
+            end();
+    }
+
+private:
+    std::function<void()> _end;
+};
+
+// Something that happens, and whoever wants to hear of it. Handlers are called in the order of subscription, on the
+// thread that raises the event; one that throws ends the raise and its failure reaches the raiser. Handlers added
+// during a raise hear the next one; a subscription that has ended is never called again, not even by a raise in
+// progress.
+template <class... A> class Event {
+public:
+    using Handler = std::function<void(A...)>;
+
+    Event() = default;
+    Event(const Event&) = delete;
+    Event& operator=(const Event&) = delete;
+
+    Subscription subscribe(Handler handler)
+    {
+        auto entry = std::make_shared<Entry>(std::move(handler));
+        _list->change([&](Entries& entries) { entries.push_back(entry); });
+        return Subscription([entry, list = std::weak_ptr<List>(_list)] {
+            entry->isLive = false;
+            if (auto live = list.lock())
+                live->change([&](Entries& entries) { std::erase(entries, entry); });
+        });
+    }
+
+    void operator()(A... arguments) const
+    {
+        const auto snapshot = _list->snapshot();
+        for (const auto& entry : *snapshot)
+            if (entry->isLive)
+                entry->handler(arguments...);
+    }
+
+    bool hasSubscribers() const { return !_list->snapshot()->empty(); }
+
+private:
+    struct Entry {
+        explicit Entry(Handler h) : handler(std::move(h)) { }
+        Handler handler;
+        std::atomic<bool> isLive = true;
+    };
+    using Entries = std::vector<std::shared_ptr<Entry>>;
+
+    // The entries are replaced, never changed: a raise goes on with the list that it began with.
+    class List {
+    public:
+        std::shared_ptr<const Entries> snapshot() const
+        {
+            const std::lock_guard guard(_mutex);
+            return _entries;
+        }
+        template <class F> void change(F edit)
+        {
+            const std::lock_guard guard(_mutex);
+            auto copy = std::make_shared<Entries>(*_entries);
+            edit(*copy);
+            _entries = std::move(copy);
+        }
+
+    private:
+        mutable std::mutex _mutex;
+        std::shared_ptr<const Entries> _entries = std::make_shared<Entries>();
+    };
+
+    std::shared_ptr<List> _list = std::make_shared<List>();
+};

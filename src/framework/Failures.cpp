@@ -1,0 +1,64 @@
+#include <framework/Errors.h>
+#include <framework/Failures.h>
+
+#include <memory>
+#include <mutex>
+#include <QDebug>
+
+namespace {
+
+std::mutex handlerMutex;
+std::shared_ptr<const FailureHandler> handler;
+
+std::shared_ptr<const FailureHandler> currentHandler()
+{
+    const std::lock_guard guard(handlerMutex);
+    return handler;
+}
+
+} // namespace
+
+void reportFailure(const std::exception_ptr& failure, std::source_location caller) noexcept
+{
+    if (!failure || isCancellation(failure))
+        return;
+    try {
+        if (const auto installed = currentHandler())
+            return (*installed)(failure, caller);
+    } catch (...) {
+        // The handler failed itself: what follows is all that is left.
+    }
+    qWarning().noquote() << "Unhandled failure:" << failureText(failure) << "reported by" << caller.function_name();
+}
+
+void setFailureHandler(FailureHandler newHandler)
+{
+    const std::lock_guard guard(handlerMutex);
+    handler = newHandler ? std::make_shared<const FailureHandler>(std::move(newHandler)) : nullptr;
+}
+
+QString failureText(const std::exception_ptr& failure)
+{
+    if (!failure)
+        return {};
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Error& error) {
+        return error.message();
+    } catch (const std::exception& error) {
+        return QString::fromUtf8(error.what());
+    } catch (...) {
+        return QStringLiteral("Unknown failure");
+    }
+}
+
+bool isCancellation(const std::exception_ptr& failure)
+{
+    try {
+        std::rethrow_exception(failure);
+    } catch (const CanceledError&) {
+        return true;
+    } catch (...) {
+        return false;
+    }
+}

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <QString>
+#include <source_location>
+
+// The last stop of failures that no caller is left to handle: of forgotten tasks, of commands that markup started, of
+// posted work. The program installs one handler at its start; without one they go to the standard error output.
+// Cancellations are no failures and end here silently.
+void reportFailure(
+    const std::exception_ptr& failure, std::source_location caller = std::source_location::current()) noexcept;
+
+using FailureHandler = std::function<void(const std::exception_ptr&, const std::source_location&)>;
+void setFailureHandler(FailureHandler handler);
+
+// What a failure says, for logs and dialogs.
+QString failureText(const std::exception_ptr& failure);
+bool isCancellation(const std::exception_ptr& failure);

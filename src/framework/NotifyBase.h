@@ -1,0 +1,62 @@
+#pragma once
+
+#include <framework/Event.h>
+#include <framework/Failures.h>
+
+#include <cmath>
+#include <concepts>
+#include <initializer_list>
+#include <QObject>
+
+// The one question "did it change?": the value's own ==, with NaN equal to NaN; pointers by identity.
+template <class T> bool isSameValue(const T& a, const T& b)
+{
+    if constexpr (std::floating_point<T>)
+        return a == b || (std::isnan(a) && std::isnan(b));
+    else if constexpr (std::equality_comparable<T>)
+        return a == b;
+    else
+        return false;
+}
+
+// The base of everything that markup binds to or that others watch. A property that changes is announced by its name:
+// to C++ through `propertyChanged`, to markup through the property's notify signal.
+class NotifyBase : public QObject {
+    Q_OBJECT
+
+public:
+    NotifyBase();
+
+    Event<const QString&> propertyChanged;
+
+protected:
+    // Announces properties, stored or computed, in this order. A failing subscriber ends it and reaches the caller.
+    void notify(std::initializer_list<const char*> names);
+
+    // Stores a value that differs, and announces it together with the properties that follow from it. The value stays
+    // stored when a subscriber fails; that failure is reported, not thrown.
+    template <class T> bool setProperty(T& field, T value, std::initializer_list<const char*> names)
+    {
+        if (isSameValue(field, value))
+            return false;
+        field = std::move(value);
+        notifyGuarded(names);
+        return true;
+    }
+
+private:
+    void notifyGuarded(std::initializer_list<const char*> names) noexcept;
+};
+
+// One line for one property of a view model: PROPERTY(int, pageCount, setPageCount) gives the field _pageCount, its
+// reader, its comparing setter, its change signal, and the name `pageCount` in markup.
+// clang-format off
+#define PROPERTY(Type, name, setter, ...)                                                                              \
+    Q_PROPERTY(Type name READ name WRITE setter NOTIFY name##Changed)                                                  \
+public:                                                                                                                \
+    Type name() const { return _##name; }                                                                              \
+    bool setter(Type value) { return setProperty(_##name, std::move(value), {#name}); }                                \
+    Q_SIGNAL void name##Changed();                                                                                     \
+private:                                                                                                               \
+    Type _##name{__VA_ARGS__};
+// clang-format on

@@ -1,0 +1,254 @@
+#pragma once
+
+#include <framework/Errors.h>
+#include <framework/Failures.h>
+#include <framework/Threads.h>
+
+#include <atomic>
+#include <coroutine>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <vector>
+
+template <class T = void> class Task;
+
+namespace task_detail {
+
+// What a task and those who wait for it share.
+class StateBase {
+public:
+    StateBase() = default;
+    StateBase(const StateBase&) = delete;
+    StateBase& operator=(const StateBase&) = delete;
+    ~StateBase()
+    {
+        if (_failure && !_isObserved)
+            reportFailure(_failure);
+    }
+
+    bool isDone() const { return _isDone.load(std::memory_order_acquire); }
+    bool isFailed() const { return isDone() && _failure; }
+    bool isCanceled() const { return isFailed() && isCancellation(_failure); }
+
+    // False when the task is done already, and the caller goes on without waiting.
+    bool addWaiter(std::coroutine_handle<> coroutine)
+    {
+        const std::lock_guard guard(_mutex);
+        if (isDone())
+            return false;
+        _waiters.push_back({coroutine, currentSide()});
+        return true;
+    }
+
+    void fail(std::exception_ptr failure) { _failure = std::move(failure); }
+
+    void throwIfFailed()
+    {
+        if (!isDone())
+            throw InvalidOperationError(QStringLiteral("The task has not finished yet."));
+        _isObserved = true;
+        if (_failure)
+            std::rethrow_exception(_failure);
+    }
+
+    // Stores the outcome by calling `store`, once: false when there is one already.
+    // `mayResumeInside`: the last waiter of the same side goes on inside this call, as after an ordinary return.
+    template <class F> bool finish(F store, bool mayResumeInside)
+    {
+        std::vector<Waiter> waiters;
+        {
+            const std::lock_guard guard(_mutex);
+            if (isDone())
+                return false;
+            store();
+            _isDone.store(true, std::memory_order_release);
+            waiters.swap(_waiters);
+        }
+        std::coroutine_handle<> inside;
+        if (mayResumeInside && !waiters.empty() && waiters.back().side == currentSide()) {
+            inside = waiters.back().coroutine;
+            waiters.pop_back();
+        }
+        for (const auto& waiter : waiters)
+            resumeOn(waiter.side, waiter.coroutine);
+        if (inside)
+            inside.resume();
+        return true;
+    }
+
+private:
+    struct Waiter {
+        std::coroutine_handle<> coroutine;
+        Side side;
+    };
+
+    std::mutex _mutex;
+    std::vector<Waiter> _waiters;
+    std::exception_ptr _failure;
+    std::atomic<bool> _isDone = false;
+    std::atomic<bool> _isObserved = false;
+};
+
+template <class T> struct State : StateBase {
+    std::optional<T> value;
+};
+template <> struct State<void> : StateBase { };
+
+template <class T> struct PromiseBase {
+    std::shared_ptr<State<T>> state = std::make_shared<State<T>>();
+
+    Task<T> get_return_object() { return Task<T>(state); }
+    std::suspend_never initial_suspend() const noexcept { return {}; }
+    void unhandled_exception() noexcept { state->fail(std::current_exception()); }
+
+    // The coroutine's frame, with its parameters, is gone before anybody who waits for it goes on.
+    struct Finish : std::suspend_always {
+        template <class P> void await_suspend(std::coroutine_handle<P> coroutine) const noexcept
+        {
+            const auto state = std::move(coroutine.promise().state);
+            coroutine.destroy();
+            state->finish([] { }, true);
+        }
+    };
+    Finish final_suspend() const noexcept { return {}; }
+};
+
+template <class T> struct Promise : PromiseBase<T> {
+    template <class V> void return_value(V&& value) { this->state->value.emplace(std::forward<V>(value)); }
+};
+template <> struct Promise<void> : PromiseBase<void> {
+    void return_void() const noexcept { }
+};
+
+} // namespace task_detail
+
+// Work that may take a while: the return type of every coroutine of the program.
+//
+// It starts at once and runs to its first wait before the call returns. Whoever awaits it goes on where it waited, on
+// the UI thread or on the pool, and gets the result or the failure; several may await the same task. A failure that
+// nobody observes is reported when the last copy of the task is gone.
+template <class T> class [[nodiscard]] Task {
+public:
+    using promise_type = task_detail::Promise<T>;
+    using Result = T;
+
+    explicit Task(std::shared_ptr<task_detail::State<T>> state) : _state(std::move(state)) { }
+
+    bool isDone() const { return _state->isDone(); }
+    bool isFailed() const { return _state->isFailed(); }
+    bool isCanceled() const { return _state->isCanceled(); }
+
+    // The result of a task that is done; throws its failure.
+    T result() const
+    {
+        _state->throwIfFailed();
+        if constexpr (!std::is_void_v<T>)
+            return take(*_state);
+    }
+
+    // Says that nobody waits for this task on purpose. A failure is reported all the same.
+    void forget() const { }
+
+    auto operator co_await() const
+    {
+        struct Awaiter {
+            std::shared_ptr<task_detail::State<T>> state;
+            bool await_ready() const { return state->isDone(); }
+            bool await_suspend(std::coroutine_handle<> coroutine) const { return state->addWaiter(coroutine); }
+            T await_resume() const
+            {
+                state->throwIfFailed();
+                if constexpr (!std::is_void_v<T>)
+                    return take(*state);
+            }
+        };
+        return Awaiter{_state};
+    }
+
+private:
+    // A result that cannot be copied belongs to the first who asks.
+    static T take(task_detail::State<T>& state)
+        requires(!std::is_void_v<T>)
+    {
+        if constexpr (std::is_copy_constructible_v<T>)
+            return *state.value;
+        else
+            return std::move(*state.value);
+    }
+
+    std::shared_ptr<task_detail::State<T>> _state;
+};
+
+// A task that is completed by hand, once: what comes later is ignored and answered with false. Waiters never run inside
+// these calls. When the last copy of the source is gone without an outcome, the task counts as cancelled.
+template <class T = void> class TaskSource {
+public:
+    Task<T> task() const { return Task<T>(_shared->state); }
+
+    template <class... V> bool complete(V&&... value) const
+    {
+        return _shared->state->finish(
+            [&] {
+                if constexpr (!std::is_void_v<T>)
+                    _shared->state->value.emplace(std::forward<V>(value)...);
+            },
+            false);
+    }
+    bool fail(const std::exception_ptr& failure) const
+    {
+        return _shared->state->finish([&] { _shared->state->fail(failure); }, false);
+    }
+    bool cancel() const { return fail(std::make_exception_ptr(CanceledError())); }
+
+private:
+    struct Shared {
+        std::shared_ptr<task_detail::State<T>> state = std::make_shared<task_detail::State<T>>();
+        ~Shared()
+        {
+            if (!state->isDone())
+                state->finish([this] { state->fail(std::make_exception_ptr(CanceledError())); }, false);
+        }
+    };
+    std::shared_ptr<Shared> _shared = std::make_shared<Shared>();
+};
+
+inline Task<> completedTask()
+{
+    co_return;
+}
+
+// Waits for every task, also after one has failed; then rethrows the first failure in the order of the list.
+inline Task<> all(std::vector<Task<>> tasks)
+{
+    std::exception_ptr firstFailure;
+    for (const auto& task : tasks) {
+        try {
+            co_await task;
+        } catch (...) {
+            if (!firstFailure)
+                firstFailure = std::current_exception();
+        }
+    }
+    if (firstFailure)
+        std::rethrow_exception(firstFailure);
+}
+
+template <class T>
+    requires(!std::is_void_v<T>)
+Task<std::vector<T>> all(std::vector<Task<T>> tasks)
+{
+    std::vector<T> results;
+    std::exception_ptr firstFailure;
+    for (const auto& task : tasks) {
+        try {
+            results.push_back(co_await task);
+        } catch (...) {
+            if (!firstFailure)
+                firstFailure = std::current_exception();
+        }
+    }
+    if (firstFailure)
+        std::rethrow_exception(firstFailure);
+    co_return results;
+}
