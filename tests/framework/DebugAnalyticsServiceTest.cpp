@@ -1,6 +1,8 @@
 #include <framework/DebugAnalyticsService.h>
 #include <gtest/gtest.h>
 
+#include <QStringList>
+
 namespace {
 
 QStringList printed;
