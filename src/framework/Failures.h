@@ -6,7 +6,8 @@
 #include <source_location>
 
 // The last stop of failures that no caller is left to handle: of forgotten tasks, of commands that markup started, of
-// posted work. The program installs one handler at its start; without one they go to the standard error output.
+// posted work. They go to the handler that the program installed, else to the log, and to the standard error output
+// while nobody keeps a log.
 // Cancellations are no failures and end here silently.
 void reportFailure(
     const std::exception_ptr& failure, std::source_location caller = std::source_location::current()) noexcept;
