@@ -91,7 +91,11 @@ TEST(AsyncReadWriteLock, putsWritersFirstAndAdmitsWaitingReadersTogether)
     auto writing = await(secondWriter);
     EXPECT_FALSE(waitUntil([&] { return laterReader.isDone(); }, 20));
     writing.release();
-    const auto one = await(laterReader);
-    const auto two = await(lastReader);
-    EXPECT_FALSE(lock.lockWrite().isDone());
+    auto one = await(laterReader);
+    auto two = await(lastReader);
+    const auto thirdWriter = lock.lockWrite();
+    EXPECT_FALSE(thirdWriter.isDone());
+    one.release();
+    two.release();
+    await(thirdWriter).release();
 }
