@@ -2,21 +2,14 @@
 
 bool ICommand::canExecute(const QVariant& parameter) const noexcept
 {
-    try {
-        return canExecuteVariant(parameter);
-    } catch (...) {
-        reportFailure(std::current_exception());
-        return false;
-    }
+    bool isPossible = false;
+    runGuarded([&] { isPossible = canExecuteVariant(parameter); });
+    return isPossible;
 }
 
 void ICommand::execute(const QVariant& parameter) noexcept
 {
-    try {
-        executeVariant(parameter);
-    } catch (...) {
-        reportFailure(std::current_exception());
-    }
+    runGuarded([&] { executeVariant(parameter); });
 }
 
 DelegateCommand<void>::DelegateCommand(std::function<void()> executedAction, bool isEnabled)

@@ -2,9 +2,5 @@
 
 void ObservableBase::writeFromMarkup(const QVariant& value) noexcept
 {
-    try {
-        setVariant(value);
-    } catch (...) {
-        reportFailure(std::current_exception());
-    }
+    runGuarded([&] { setVariant(value); });
 }
