@@ -2,23 +2,11 @@
 
 #include <framework/Event.h>
 #include <framework/Failures.h>
+#include <framework/SameValue.h>
 
-#include <cmath>
-#include <concepts>
 #include <initializer_list>
 #include <memory>
 #include <QObject>
-
-// The one question "did it change?": the value's own ==, with NaN equal to NaN; pointers by identity.
-template <class T> bool isSameValue(const T& a, const T& b)
-{
-    if constexpr (std::floating_point<T>)
-        return a == b || (std::isnan(a) && std::isnan(b));
-    else if constexpr (std::equality_comparable<T>)
-        return a == b;
-    else
-        return false;
-}
 
 // The base of everything that markup binds to or that others watch. A property that changes is announced by its name:
 // to C++ through `propertyChanged`, to markup through the property's notify signal.
