@@ -12,6 +12,16 @@
 void reportFailure(
     const std::exception_ptr& failure, std::source_location caller = std::source_location::current()) noexcept;
 
+// Runs something whose failure no caller could handle, as a call from markup: it is reported.
+template <class F> void runGuarded(F work, std::source_location caller = std::source_location::current()) noexcept
+{
+    try {
+        work();
+    } catch (...) {
+        reportFailure(std::current_exception(), caller);
+    }
+}
+
 using FailureHandler = std::function<void(const std::exception_ptr&, const std::source_location&)>;
 void setFailureHandler(FailureHandler handler);
 
