@@ -36,7 +36,8 @@ private:
 // Something that happens, and whoever wants to hear of it. Handlers are called in the order of subscription, on the
 // thread that raises the event; one that throws ends the raise and its failure reaches the raiser. Handlers added
 // during a raise hear the next one; a subscription that has ended is never called again, not even by a raise in
-// progress.
+// progress. Only a raise on another thread may still be inside the handler while its subscription ends: handlers of
+// such events hold what they use.
 template <class... A> class Event {
 public:
     using Handler = std::function<void(A...)>;
@@ -45,7 +46,8 @@ public:
     Event(const Event&) = delete;
     Event& operator=(const Event&) = delete;
 
-    Subscription subscribe(Handler handler)
+    // Listening changes nothing: whoever may only read the owner may listen as well.
+    Subscription subscribe(Handler handler) const
     {
         auto entry = std::make_shared<Entry>(std::move(handler));
         _list->change([&](Entries& entries) { entries.push_back(entry); });
@@ -64,7 +66,8 @@ public:
                 entry->handler(arguments...);
     }
 
-    bool hasSubscribers() const { return !_list->snapshot()->empty(); }
+    std::size_t count() const { return _list->snapshot()->size(); }
+    bool hasSubscribers() const { return count() > 0; }
 
 private:
     struct Entry {

@@ -1,5 +1,6 @@
 #include <framework/Errors.h>
 #include <framework/Failures.h>
+#include <framework/Logger.h>
 
 #include <memory>
 #include <mutex>
@@ -26,8 +27,10 @@ void reportFailure(const std::exception_ptr& failure, std::source_location calle
         if (const auto installed = currentHandler())
             return (*installed)(failure, caller);
     } catch (...) {
-        // The handler failed itself: what follows is all that is left.
+        // The handler failed itself: the log is all that is left.
     }
+    if (Logger::hasServices())
+        return Logger::write(failure, false, {}, {}, caller);
     qWarning().noquote() << "Unhandled failure:" << failureText(failure) << "reported by" << caller.function_name();
 }
 

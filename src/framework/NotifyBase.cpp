@@ -21,9 +21,5 @@ void NotifyBase::notify(std::initializer_list<const char*> names)
 
 void NotifyBase::notifyGuarded(std::initializer_list<const char*> names) noexcept
 {
-    try {
-        notify(names);
-    } catch (...) {
-        reportFailure(std::current_exception());
-    }
+    runGuarded([&] { notify(names); });
 }

@@ -2,26 +2,16 @@
 
 #include <framework/Event.h>
 #include <framework/Failures.h>
+#include <framework/SameValue.h>
 
-#include <cmath>
-#include <concepts>
 #include <initializer_list>
+#include <memory>
 #include <QObject>
-
-// The one question "did it change?": the value's own ==, with NaN equal to NaN; pointers by identity.
-template <class T> bool isSameValue(const T& a, const T& b)
-{
-    if constexpr (std::floating_point<T>)
-        return a == b || (std::isnan(a) && std::isnan(b));
-    else if constexpr (std::equality_comparable<T>)
-        return a == b;
-    else
-        return false;
-}
 
 // The base of everything that markup binds to or that others watch. A property that changes is announced by its name:
 // to C++ through `propertyChanged`, to markup through the property's notify signal.
-class NotifyBase : public QObject {
+// Subclasses share themselves through this base (see sharedFrom) and never repeat std::enable_shared_from_this.
+class NotifyBase : public QObject, public std::enable_shared_from_this<NotifyBase> {
     Q_OBJECT
 
 public:
@@ -47,6 +37,13 @@ protected:
 private:
     void notifyGuarded(std::initializer_list<const char*> names) noexcept;
 };
+
+// What a member coroutine holds while it runs: const auto self = sharedFrom(this);
+// Null for an object that nobody shares, such as one that markup created.
+template <class T> std::shared_ptr<T> sharedFrom(T* object)
+{
+    return std::static_pointer_cast<T>(object->weak_from_this().lock());
+}
 
 // One line for one property of a view model: PROPERTY(int, pageCount, setPageCount) gives the field _pageCount, its
 // reader, its comparing setter, its change signal, and the name `pageCount` in markup.

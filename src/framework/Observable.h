@@ -1,82 +1,130 @@
 #pragma once
 
-#include <framework/NotifyBase.h>
+#include <framework/MarkupValue.h>
 
-#include <memory>
-#include <QVariant>
-
-// What markup sees of an observable value: the property `value`.
-class ObservableBase : public NotifyBase {
+// What markup sees of an observable value that it may only read: the property `value`.
+class ObservableReadOnlyBase : public NotifyBase {
     Q_OBJECT
-    Q_PROPERTY(QVariant value READ toVariant WRITE setVariant NOTIFY valueChanged)
+    Q_PROPERTY(QVariant value READ toVariant NOTIFY valueChanged)
 
 public:
     virtual QVariant toVariant() const = 0;
-    virtual void setVariant(const QVariant& value) = 0;
 
     Q_SIGNAL void valueChanged();
 };
 
-namespace observable_detail {
+// What markup sees of an observable value that it may also write.
+class ObservableBase : public ObservableReadOnlyBase {
+    Q_OBJECT
+    Q_PROPERTY(QVariant value READ toVariant WRITE writeFromMarkup NOTIFY valueChanged)
 
-template <class T> struct IsSharedObject : std::false_type { };
-template <class T> struct IsSharedObject<std::shared_ptr<T>> : std::is_base_of<QObject, T> { };
-
-// Objects reach markup as plain QObject pointers, enumerations as numbers.
-template <class T> QVariant toVariant(const T& value)
-{
-    if constexpr (IsSharedObject<T>::value)
-        return QVariant::fromValue<QObject*>(value.get());
-    else if constexpr (std::is_enum_v<T>)
-        return static_cast<int>(value);
-    else
-        return QVariant::fromValue(value);
-}
-
-template <class T> T fromVariant(const QVariant& value)
-{
-    if constexpr (std::is_enum_v<T>)
-        return static_cast<T>(value.toInt());
-    else
-        return value.value<T>();
-}
-
-} // namespace observable_detail
-
-// A value that others watch. Writing an equal value does nothing; a change is announced at once, on the writer's
-// thread, to markup first and then to `changed` with the old and the new value.
-template <class T> class Observable : public ObservableBase {
 public:
-    explicit Observable(T value = {}) : _value(std::move(value)) { }
+    virtual void setVariant(const QVariant& value) = 0;
 
-    const T& value() const { return _value; }
+private:
+    void writeFromMarkup(const QVariant& value) noexcept;
+};
+
+// Observable<int> is a value that others watch. Observable<Owner, int> also remembers whose value it is, and tells it.
+template <class... T> class Observable;
+
+// Writing an equal value does nothing; a change is announced at once, on the writer's thread, to markup first and then
+// to `changed` with the old and the new value. A listener that fails ends that, and its failure reaches the writer.
+template <class TValue> class Observable<TValue> : public ObservableBase {
+public:
+    explicit Observable(TValue value = {}) : _value(std::move(value)) { }
+
+    const TValue& value() const { return _value; }
 
     // True when the value changed.
-    bool set(T value)
+    bool set(TValue value)
     {
-        const T old = _value;
-        if (!setProperty(_value, std::move(value), {"value"}))
+        if (isSameValue(_value, value))
             return false;
-        changed(old, _value);
+        const TValue old = _value;
+        const TValue now = value; // a listener may write again
+        setProperty(_value, std::move(value), {"value"});
+        onValueChanged(old, now);
         return true;
     }
 
     // Tells the handler the current value now (the old one being the type's default), and every change from then on.
-    Subscription attachAndNotify(std::function<void(const T&, const T&)> handler)
+    Subscription attachAndNotify(std::function<void(const TValue&, const TValue&)> handler)
     {
-        handler(T{}, _value);
+        handler(TValue{}, _value);
         return changed.subscribe(std::move(handler));
     }
 
-    QVariant toVariant() const override { return observable_detail::toVariant(_value); }
-    void setVariant(const QVariant& value) override
-    {
-        if constexpr (!observable_detail::IsSharedObject<T>::value)
-            set(observable_detail::fromVariant<T>(value));
-    }
+    QVariant toVariant() const override { return markup::toVariant(_value); }
+    void setVariant(const QVariant& value) override { set(markup::fromVariant<TValue>(value)); }
 
-    Event<const T&, const T&> changed;
+    Event<const TValue&, const TValue&> changed;
+
+protected:
+    virtual void onValueChanged(const TValue& old, const TValue& now) { changed(old, now); }
 
 private:
-    T _value;
+    TValue _value;
+};
+
+// The sender form: its `changed` tells the owner first. The owner outlives its value, or is absent.
+template <class TSender, class TValue> class Observable<TSender, TValue> : public Observable<TValue> {
+public:
+    using Handler = std::function<void(TSender*, const TValue&, const TValue&)>;
+
+    explicit Observable(TSender* sender, TValue value = {}) : Observable<TValue>(std::move(value)), _sender(sender) { }
+
+    TSender* sender() const { return _sender; }
+
+    Subscription attachAndNotify(Handler handler)
+    {
+        handler(_sender, TValue{}, this->value());
+        return changed.subscribe(std::move(handler));
+    }
+
+    Event<TSender*, const TValue&, const TValue&> changed;
+
+protected:
+    void onValueChanged(const TValue& old, const TValue& now) override
+    {
+        Observable<TValue>::onValueChanged(old, now);
+        changed(_sender, old, now);
+    }
+
+private:
+    TSender* _sender;
+};
+
+// The face of a value that only its owner writes. The owner declares the value first and its face right behind it:
+//     Observable<ContextDoc, bool> _isSaving{this};
+//     ObservableReadOnly<ContextDoc, bool> isSaving{_isSaving};
+// So the face's listeners hear a change before all others that listen to the value's sender form.
+template <class TSender, class TValue> class ObservableReadOnly : public ObservableReadOnlyBase {
+public:
+    using Handler = typename Observable<TSender, TValue>::Handler;
+
+    explicit ObservableReadOnly(Observable<TSender, TValue>& source)
+        : _source(source),
+          _subscription(source.changed.subscribe([this](TSender* sender, const TValue& old, const TValue& now) {
+              notify({"value"});
+              changed(sender, old, now);
+          }))
+    {
+    }
+
+    const TValue& value() const { return _source.value(); }
+
+    Subscription attachAndNotify(Handler handler)
+    {
+        handler(_source.sender(), TValue{}, value());
+        return changed.subscribe(std::move(handler));
+    }
+
+    QVariant toVariant() const override { return markup::toVariant(value()); }
+
+    Event<TSender*, const TValue&, const TValue&> changed;
+
+private:
+    Observable<TSender, TValue>& _source;
+    Subscription _subscription;
 };

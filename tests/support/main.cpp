@@ -1,3 +1,4 @@
+#include <framework/UIThread.h>
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QTemporaryDir>
@@ -13,6 +14,7 @@ int main(int argc, char** argv)
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
     QApplication application(argc, argv);
+    UIThread::initialize();
     testing::InitGoogleTest(&argc, argv);
     return RUN_ALL_TESTS();
 }

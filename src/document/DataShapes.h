@@ -1,0 +1,136 @@
+#pragma once
+
+#include <document/DataAnnotationBase.h>
+#include <services/FilePropertiesImage.h>
+
+class DataShapeBase : public DataMarkupBase, public virtual IPdfShape {
+public:
+    UFloat strokeThickness() const final { return _strokeThickness; }
+    ColorComponents strokeColor() const final { return _strokeColor; }
+    ColorComponents fillColor() const final { return _fillColor; }
+    bool isCloudy() const final { return _isCloudy; }
+    double borderEffectIntensity() const final { return _borderEffectIntensity; }
+    std::shared_ptr<const IPdfMeasure> measure() const final { return _measure; }
+
+    void setStrokeThickness(UFloat thickness) { _strokeThickness = thickness; }
+    void setStrokeColor(ColorComponents color) { _strokeColor = color; }
+    void setFillColor(ColorComponents color) { _fillColor = color; }
+    void setIsCloudy(bool isCloudy) { _isCloudy = isCloudy; }
+    void setBorderEffectIntensity(double intensity) { _borderEffectIntensity = intensity; }
+    void setMeasure(std::shared_ptr<const IPdfMeasure> measure) { _measure = std::move(measure); }
+
+protected:
+    DataShapeBase() = default;
+    DataShapeBase(const std::shared_ptr<IPdfShape>& source, bool populateElements);
+
+private:
+    UFloat _strokeThickness;
+    ColorComponents _strokeColor;
+    ColorComponents _fillColor;
+    bool _isCloudy = false;
+    double _borderEffectIntensity = 0;
+    std::shared_ptr<const IPdfMeasure> _measure;
+};
+
+class DataRectangle : public DataShapeBase, public virtual IPdfRectangle {
+public:
+    DataRectangle() = default;
+    explicit DataRectangle(const std::shared_ptr<IPdfRectangle>& source, bool populateElements = false);
+
+    PdfAnnotationType type() const final { return PdfAnnotationType::Rectangle; }
+
+    static std::shared_ptr<DataRectangle> createNew(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
+        UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
+    // With its area written inside.
+    static std::shared_ptr<DataRectangle> createNewWithArea(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
+        UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
+        std::shared_ptr<const IPdfMeasure> measure);
+    // A cloud around the diagonal that was dragged. The caller sets the page.
+    static std::shared_ptr<DataRectangle> createCloudFromLineDrag(
+        const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
+    // A picture, at its own size or as large as fits into `maxBounds`; `isUpright` as the page is shown. Width and
+    // height are the file's pixels, before the orientation turns them.
+    static std::shared_ptr<DataRectangle> createNewImage(std::shared_ptr<IPdfPage> page, const Rectangle2D& maxBounds,
+        bool forceMaxBounds, bool isUpright, QByteArray imageStream, quint32 width, quint32 height,
+        PhotoOrientation orientation);
+    static std::shared_ptr<DataRectangle> createNewImage(std::shared_ptr<IPdfPage> page, const Rectangle2D& maxBounds,
+        bool forceMaxBounds, bool isUpright, QByteArray imageStream, const FilePropertiesImage& properties);
+};
+
+class DataEllipse : public DataShapeBase, public virtual IPdfEllipse {
+public:
+    DataEllipse() = default;
+    explicit DataEllipse(const std::shared_ptr<IPdfEllipse>& source, bool populateElements = false);
+
+    PdfAnnotationType type() const final { return PdfAnnotationType::Ellipse; }
+
+    // The caller sets the page.
+    static std::shared_ptr<DataEllipse> createFromLineDrag(
+        const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
+};
+
+class DataLine : public DataShapeBase, public virtual IPdfLine {
+public:
+    DataLine() = default;
+    explicit DataLine(const std::shared_ptr<IPdfLine>& source, bool populateElements = false);
+
+    PdfAnnotationType type() const final { return PdfAnnotationType::Line; }
+    Line2D line() const final { return _line; }
+    LineEndStyle startStyle() const final { return _startStyle; }
+    LineEndStyle endStyle() const final { return _endStyle; }
+
+    void setLine(const Line2D& line) { _line = line; }
+    void setStartStyle(LineEndStyle style) { _startStyle = style; }
+    void setEndStyle(LineEndStyle style) { _endStyle = style; }
+
+    // With a measure the line carries its length.
+    static std::shared_ptr<DataLine> createNew(std::shared_ptr<IPdfPage> page, const Line2D& line,
+        LineEndStyle startStyle, LineEndStyle endStyle, UFloat strokeThickness, ColorComponents strokeColor,
+        ColorComponents fillColor, std::shared_ptr<const IPdfMeasure> measure = nullptr);
+
+private:
+    Line2D _line;
+    LineEndStyle _startStyle{};
+    LineEndStyle _endStyle{};
+};
+
+class DataPolygon : public DataShapeBase, public virtual IPdfPolygon {
+public:
+    DataPolygon() = default;
+    explicit DataPolygon(const std::shared_ptr<IPdfPolygon>& source, bool populateElements = false);
+
+    PdfAnnotationType type() const final { return PdfAnnotationType::Polygon; }
+    Polygon2D shape() const final { return _shape; }
+
+    void setShape(Polygon2D shape) { _shape = std::move(shape); }
+
+    // With a measure the polygon carries its area.
+    static std::shared_ptr<DataPolygon> createNew(std::shared_ptr<IPdfPage> page, Polygon2D shape,
+        UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
+        std::shared_ptr<const IPdfMeasure> measure = nullptr);
+
+private:
+    Polygon2D _shape;
+};
+
+// Freehand ink.
+class DataPath : public DataShapeBase, public virtual IPdfPath {
+public:
+    DataPath() = default;
+    explicit DataPath(const std::shared_ptr<IPdfPath>& source, bool populateElements = false);
+
+    PdfAnnotationType type() const final { return PdfAnnotationType::Path; }
+    PathGeometry2D inkPaths() const final { return _inkPaths; }
+    bool isHighlightMode() const final { return _isHighlightMode; }
+
+    void setInkPaths(PathGeometry2D paths) { _inkPaths = std::move(paths); }
+    void setIsHighlightMode(bool isHighlightMode) { _isHighlightMode = isHighlightMode; }
+
+protected:
+    void transformContent(const Matrix2D& matrix) override;
+    Rectangle2D computeContentBounds() const override;
+
+private:
+    PathGeometry2D _inkPaths;
+    bool _isHighlightMode = false;
+};

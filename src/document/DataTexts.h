@@ -1,0 +1,35 @@
+#pragma once
+
+#include <document/DataAnnotationBase.h>
+
+class DataFreeText : public DataMarkupBase, public virtual IPdfFreeText {
+public:
+    DataFreeText() = default;
+    explicit DataFreeText(const std::shared_ptr<IPdfFreeText>& source, bool populateElements = false);
+
+    PdfAnnotationType type() const final { return PdfAnnotationType::FreeText; }
+    UFloat fontSize() const final { return _fontSize; }
+    ColorComponents foreground() const final { return _foreground; }
+
+    void setFontSize(UFloat size) { _fontSize = size; }
+    void setForeground(ColorComponents color) { _foreground = color; }
+
+    // Draws the text anew, after its values have changed.
+    void rebuildAppearance() { setAppearance(DataAppearance::from(*this)); }
+
+    static std::shared_ptr<DataFreeText> createNew(std::shared_ptr<IPdfPage> page, QString text,
+        const Rectangle2D& bounds, UFloat fontSize, ColorComponents foreground);
+
+private:
+    UFloat _fontSize;
+    ColorComponents _foreground;
+};
+
+// A sticky note.
+class DataNote : public DataMarkupBase, public virtual IPdfNote {
+public:
+    DataNote() = default;
+    explicit DataNote(const std::shared_ptr<IPdfNote>& source, bool populateElements = false);
+
+    PdfAnnotationType type() const final { return PdfAnnotationType::Note; }
+};

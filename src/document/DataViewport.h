@@ -1,0 +1,27 @@
+#pragma once
+
+#include <document/DataPageElementBase.h>
+#include <document/IPdfViewport.h>
+
+class DataViewport : public DataPageElementBase, public virtual IPdfViewport {
+public:
+    static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfViewport>& viewport);
+    // Something new that looks alike, not placed yet.
+    static std::shared_ptr<DataViewport> createCopy(const std::shared_ptr<IPdfViewport>& viewport);
+    // The whole page at its own size: what measuring starts with.
+    static std::shared_ptr<DataViewport> createFrom(const std::shared_ptr<IPdfPage>& page, bool isMetric);
+
+    PdfObjectType objectType() const final { return PdfObjectType::Viewport; }
+    QString id() const final { return _id; }
+    std::shared_ptr<const IPdfMeasure> measurement() const final { return _measurement; }
+    QString name() const final { return _name; }
+
+    void setId(QString id) { _id = std::move(id); }
+    void setMeasurement(std::shared_ptr<const IPdfMeasure> measure) { _measurement = std::move(measure); }
+    void setName(QString name) { _name = std::move(name); }
+
+private:
+    QString _id;
+    std::shared_ptr<const IPdfMeasure> _measurement;
+    QString _name;
+};

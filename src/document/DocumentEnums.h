@@ -1,0 +1,89 @@
+#pragma once
+
+// The kinds, states and modes that the document interfaces speak of. Some numbers are stored in settings and files.
+
+// `Path` is freehand ink, `Note` a sticky note; the widgets are form fields.
+enum class PdfAnnotationType {
+    Unknown = 0,
+    Rectangle = 1,
+    Ellipse = 2,
+    Line = 3,
+    TextHighlight = 4,
+    TextUnderline = 5,
+    TextStrikeout = 6,
+    TextSquiggly = 7,
+    Polygon = 8,
+    Path = 9,
+    FreeText = 10,
+    Note = 11,
+    Link = 12,
+    WidgetCheckBox = 13,
+    WidgetTextBox = 14,
+    WidgetComboBox = 15,
+    WidgetRadioButton = 16,
+    WidgetSignature = 17
+};
+
+enum class PdfObjectType {
+    Unknown = 0,
+    Annotation = 1,
+    Viewport = 2,
+    Text = 3,
+    Appearance = 4,
+    Image = 5,
+    Measure = 6,
+    NumberFormat = 7,
+    Bookmark = 8
+};
+
+enum class PdfObjectState {
+    New = 0, // belongs to no document: every record
+    Attached = 1, // part of a page of an open document
+    Detached = 2 // taken out of its page, and able to go back
+};
+
+// The levels of a page's text tree, from the page down to one character.
+enum class TextElementType { Page = 0, Flow = 1, Paragraph = 2, Line = 3, Word = 4, Character = 5, None = 6 };
+
+enum class DocLayoutMode {
+    Single = 1,
+    SingleContinuous = 2,
+    Double = 3,
+    DoubleContinuous = 4,
+    Cover = 5,
+    CoverContinuous = 6
+};
+
+enum class PageFitMode {
+    FitPage = 0,
+    FitWidth = 1,
+    Zoom = 2, // keep the given zoom
+    FitHeight = 3,
+    FitAll = 4
+};
+
+// The paper patterns that are drawn over a page or into a new one.
+enum class PageOverlayMode {
+    None = 0,
+    Notebook = 1,
+    GreggRuled = 2,
+    PitmanRuled = 3,
+    GridLightBlueOneEighthInch = 4,
+    GridLightBlueOneQuarterInch = 5,
+    GridLightBlueOneHalfCentimeter = 6,
+    GridLightBlueOneCentimeter = 7,
+    GridEngineering = 8,
+    IsometricLightBlueOneHalfInch = 9,
+    IsometricLightBlueOneCentimeter = 10
+};
+
+enum class DocStructureAction { Add = 0, Delete = 1, Duplicate = 2, Reorder = 3, Rotate = 4 };
+
+enum class PageElementAction { Add = 0, Remove = 1, Update = 2, Flatten = 3 };
+
+enum class MeasureType { Distance = 0, Area = 1, Volume = 2 };
+
+enum class NumberFormatType { Decimal = 0, Fraction = 1, Round = 2, Truncate = 3 };
+
+// Where inserted pages go relative to a chosen page.
+enum class BeforeOrAfter { After = 1, Before = 2 };

@@ -1,0 +1,111 @@
+#pragma once
+
+#include <document/IPdfAppearance.h>
+#include <document/IPdfMeasure.h>
+#include <framework/Event.h>
+#include <geometry/Circle2D.h>
+
+#include <QDateTime>
+#include <QUrl>
+
+enum class LineEndStyle : qint32;
+
+// An annotation on a page: live in an open document, or a record of one.
+class IPdfAnnotation : public virtual IPdfElement {
+public:
+    virtual PdfAnnotationType type() const = 0;
+    virtual QString id() const = 0;
+    virtual std::optional<QDateTime> dateCreated() const = 0;
+    virtual std::optional<QDateTime> dateModified() const = 0;
+    virtual std::shared_ptr<IPdfAppearance> appearance() const = 0; // may be absent
+    virtual QString contents() const = 0; // the text of a note or free text, or a comment
+    virtual Angle rotation() const = 0; // of the appearance
+
+    // Only live annotations can be hit; a record throws.
+    virtual bool hitTest(const Point2D& pagePoint) const = 0;
+    virtual bool hitTest(const Line2D& pageLine) const = 0;
+    virtual bool hitTest(const Rectangle2D& pageRegion) const = 0;
+    virtual bool hitTest(const Circle2D& circle) const = 0;
+
+    // Raised on the thread of the edit, never by a record.
+    Event<const std::shared_ptr<IPdfAnnotation>&> modified;
+};
+
+// An annotation that a user authors.
+class IPdfMarkup : public virtual IPdfAnnotation {
+public:
+    virtual QString author() const = 0;
+    virtual Proportion opacity() const = 0;
+};
+
+class IPdfShape : public virtual IPdfMarkup {
+public:
+    virtual UFloat strokeThickness() const = 0;
+    virtual ColorComponents strokeColor() const = 0;
+    virtual ColorComponents fillColor() const = 0;
+    virtual bool isCloudy() const = 0;
+    virtual double borderEffectIntensity() const = 0; // of the cloud
+    virtual std::shared_ptr<const IPdfMeasure> measure() const = 0; // none for a plain shape
+};
+
+class IPdfRectangle : public virtual IPdfShape { };
+
+class IPdfEllipse : public virtual IPdfShape { };
+
+class IPdfLine : public virtual IPdfShape {
+public:
+    virtual Line2D line() const = 0;
+    virtual LineEndStyle startStyle() const = 0;
+    virtual LineEndStyle endStyle() const = 0;
+};
+
+class IPdfPolygon : public virtual IPdfShape {
+public:
+    virtual Polygon2D shape() const = 0;
+};
+
+// Freehand ink.
+class IPdfPath : public virtual IPdfShape {
+public:
+    virtual PathGeometry2D inkPaths() const = 0;
+    virtual bool isHighlightMode() const = 0;
+};
+
+class IPdfFreeText : public virtual IPdfMarkup {
+public:
+    virtual UFloat fontSize() const = 0;
+    virtual ColorComponents foreground() const = 0;
+};
+
+class IPdfNote : public virtual IPdfMarkup { };
+
+// A mark on text, with one quad for each marked run.
+class IPdfTextReview : public virtual IPdfMarkup {
+public:
+    virtual std::vector<TextQuad2D> regions() const = 0;
+    virtual ColorComponents color() const = 0;
+};
+
+class IPdfTextHighlight : public virtual IPdfTextReview { };
+
+class IPdfTextUnderline : public virtual IPdfTextReview {
+public:
+    virtual UFloat strokeThickness() const = 0;
+};
+
+class IPdfTextStrikeout : public virtual IPdfTextReview {
+public:
+    virtual UFloat strokeThickness() const = 0;
+};
+
+class IPdfTextSquiggly : public virtual IPdfTextReview {
+public:
+    virtual UFloat strokeThickness() const = 0;
+};
+
+// Leads to an address, or to a page of the document.
+class IPdfLink : public virtual IPdfAnnotation {
+public:
+    virtual QUrl uri() const = 0;
+    virtual std::shared_ptr<IPdfPage> targetPage() const = 0;
+};

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <document/IPdfDocForView.h>
+#include <document/IPdfWidget.h>
+
+#include <set>
+
+class DataAnnotationBase;
+class DataBookmark;
+class DataPageElementBase;
+class IFile;
+struct ElementMoveRequest;
+struct IAnnotEditArgs;
+struct PagesAddArgs;
+struct PagesDeleteArgs;
+struct PagesDuplicateArgs;
+struct PagesReorderArgs;
+struct PagesRotateArgs;
+
+// An open PDF document. Every call may come from any thread; one that changes something, or searches, may wait for the
+// engine, so the UI thread leaves those to the pool. Properties never wait. A call that fails has changed nothing and
+// raises nothing; events arrive on the thread of the edit, after the engine is free again.
+//
+// Page numbers start at 1. Elements, pages and bookmarks that are handed in must be live ones of this document, unless
+// a line speaks of records.
+class IPdfDocument : public IPdfDocForView {
+public:
+    using Elements = std::vector<std::shared_ptr<IPdfElement>>;
+
+    virtual bool isPasswordProtected() const = 0;
+    virtual quint32 pageCount() const = 0;
+    virtual QString title() const = 0;
+    virtual std::optional<QDateTime> dateCreated() const = 0;
+    virtual std::optional<QDateTime> dateModified() const = 0;
+    virtual bool isInitialized() const = 0;
+    virtual bool isDisposed() const = 0;
+
+    Event<> docModified;
+
+    virtual void initialize() = 0; // prepares the opened document for use; the second time does nothing
+    virtual bool setPassword(const QString& password) = 0; // false: not this one
+    virtual void dispose() = 0; // calls that still wait are answered as for a document that is gone
+
+    virtual Task<QByteArray> renderThumbnail(
+        quint32 pageNumber, quint32 width, quint32 height, std::stop_token token = {}) = 0; // a PNG picture
+
+    // A save that is asked for during another one waits its turn, then runs as asked.
+    virtual Task<> save(std::stop_token token = {}, bool reduceFileSize = false) = 0; // in place
+    virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
+    virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // the file as last saved
+
+    virtual void rotatePages(const PagesRotateArgs& args) = 0;
+    virtual void deletePages(const PagesDeleteArgs& args) = 0;
+    virtual void duplicatePages(const PagesDuplicateArgs& args) = 0;
+    virtual void createPages(const PagesAddArgs& args) = 0;
+    virtual void importPages(
+        quint32 startPage, const std::vector<quint32>& pagesToImport, const std::shared_ptr<IPdfDocument>& source) = 0;
+    virtual void reorderPages(const PagesReorderArgs& args) = 0;
+
+    virtual std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) = 0; // the live one
+    virtual void update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) = 0;
+    virtual void remove(const std::shared_ptr<IPdfBookmark>& bookmark) = 0;
+
+    virtual void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) = 0;
+    virtual void modifyShape(const std::shared_ptr<IPdfPolygon>& markup, const Polygon2D& shape) = 0;
+    virtual void remove(const std::shared_ptr<IPdfAnnotation>& annotation) = 0;
+    // Gives live annotations the values of the records that were made from them.
+    virtual void update(const std::vector<std::shared_ptr<DataAnnotationBase>>& updates) = 0;
+
+    virtual void update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue) = 0;
+    virtual void update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const QString& newValue) = 0;
+    virtual void update(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked) = 0;
+    virtual void update(const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected) = 0;
+
+    // The annotations that went, able to be attached again.
+    virtual std::vector<std::shared_ptr<IPdfAnnotation>> clearAnnotations(const std::set<quint32>& pages) = 0;
+    // Flattening burns annotations into the page.
+    virtual void flattenAnnotations(const std::set<quint32>& pages, bool includeForms) = 0;
+    virtual void flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>& annotations) = 0;
+
+    virtual void importXfdf(const QString& content) = 0;
+
+    virtual std::vector<Path2D> getPaths(const std::shared_ptr<const IPdfAppearance>& appearance) = 0;
+    virtual std::vector<std::shared_ptr<const IPdfImage>> getImages(
+        const std::shared_ptr<const IPdfAppearance>& appearance) = 0;
+
+    virtual Elements addElements(const Elements& records) = 0; // the live ones, ordered by index
+    // A detached element keeps its place, and comes back to it.
+    virtual void attachElements(const Elements& elements) = 0;
+    virtual void detachElements(const Elements& elements) = 0;
+    virtual void moveElements(const std::vector<ElementMoveRequest>& items) = 0;
+    virtual void transformElements(const Elements& elements, const Matrix2D& matrix) = 0;
+    virtual void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) = 0;
+
+    // Restyles annotations, and answers with the arguments that undo it.
+    virtual std::vector<std::shared_ptr<const IAnnotEditArgs>> editAnnots(
+        const std::vector<std::shared_ptr<const IAnnotEditArgs>>& args) = 0;
+};

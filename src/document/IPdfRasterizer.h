@@ -1,0 +1,27 @@
+#pragma once
+
+#include <framework/Task.h>
+#include <geometry/Rectangle2D.h>
+
+#include <QByteArray>
+#include <stop_token>
+
+class IPdfPage;
+
+// A drawn piece of a page, row by row.
+struct ImageContent {
+    QByteArray data;
+    quint32 width = 0;
+    quint32 height = 0;
+    quint32 components = 0; // bytes of one pixel
+    quint32 stride = 0; // bytes of one row
+};
+
+class IPdfRasterizer {
+public:
+    virtual ~IPdfRasterizer() = default;
+
+    // Draws the part `bounds` of the page, in page coordinates; `highlightForms` tints the form fields.
+    virtual Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
+        bool includeAnnotations, bool highlightForms, std::stop_token token = {}) = 0;
+};

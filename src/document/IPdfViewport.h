@@ -1,0 +1,11 @@
+#pragma once
+
+#include <document/IPdfMeasure.h>
+
+// A measuring region of a page.
+class IPdfViewport : public virtual IPdfElement {
+public:
+    virtual QString id() const = 0;
+    virtual std::shared_ptr<const IPdfMeasure> measurement() const = 0;
+    virtual QString name() const = 0;
+};

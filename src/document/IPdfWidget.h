@@ -1,0 +1,46 @@
+#pragma once
+
+#include <document/IPdfAnnotation.h>
+
+// A form field on a page. Fields are read from documents, never made as records.
+class IPdfWidget : public virtual IPdfAnnotation {
+public:
+    virtual ColorComponents background() const = 0;
+    virtual ColorComponents foreground() const = 0;
+    virtual ColorComponents stroke() const = 0;
+    virtual double strokeThickness() const = 0;
+    virtual QString name() const = 0; // of the field
+};
+
+class IPdfWidgetCheckBox : public virtual IPdfWidget {
+public:
+    virtual bool isChecked() const = 0;
+};
+
+class IPdfWidgetRadioButton : public virtual IPdfWidget {
+public:
+    virtual bool isSelected() const = 0;
+};
+
+class IPdfWidgetTextBox : public virtual IPdfWidget {
+public:
+    virtual QString text() const = 0;
+    virtual bool isReadonly() const = 0;
+    virtual bool isPassword() const = 0;
+    virtual bool isMultline() const = 0;
+    virtual bool isSpellChecked() const = 0;
+    virtual CharacterAlignment textAlignment() const = 0;
+    virtual quint32 maxLength() const = 0;
+    virtual double fontSize() const = 0;
+    virtual int characterSpacing() const = 0;
+};
+
+class IPdfWidgetComboBox : public virtual IPdfWidget {
+public:
+    virtual std::vector<QString> options() const = 0;
+    virtual bool isMultiSelect() const = 0;
+    virtual std::vector<QString> selected() const = 0;
+    virtual double fontSize() const = 0;
+};
+
+class IPdfWidgetSignature : public virtual IPdfWidget { };

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <document/DocumentEnums.h>
+#include <geometry/ColorComponents.h>
+#include <geometry/IVectorElement2D.h>
+#include <geometry/PaperSize.h>
+
+#include <QUuid>
+
+// What the page operations of a document take. The id also names the change when it is announced.
+
+struct PagesAddArgs {
+    QUuid id = QUuid::createUuid();
+    quint32 startPage; // the number that the first new page gets
+    quint32 newPageCount;
+    PaperSize size;
+    ColorComponents backgroundColor;
+    std::vector<IVectorElement2D> backgroundPattern;
+
+    PagesAddArgs(quint32 startPage, quint32 newPageCount, const PaperSize& size, ColorComponents backgroundColor,
+        std::vector<IVectorElement2D> backgroundPattern = {});
+    PagesAddArgs(quint32 startPage, quint32 newPageCount, const PaperSize& size, ColorComponents backgroundColor,
+        PageOverlayMode backgroundPattern);
+};
+
+struct PagesDeleteArgs {
+    QUuid id = QUuid::createUuid();
+    std::vector<quint32> pageNumbers;
+
+    explicit PagesDeleteArgs(std::vector<quint32> pages) : pageNumbers(std::move(pages)) { }
+};
+
+struct PagesDuplicateArgs {
+    QUuid id = QUuid::createUuid();
+    quint32 insertBeforePage; // the copies stand there as one run
+    std::vector<quint32> pageNumbers; // ascending
+
+    PagesDuplicateArgs(std::vector<quint32> pageNumbers, quint32 insertBeforePage);
+};
+
+struct PagesReorderArgs {
+    struct ChangedRange {
+        quint32 min;
+        quint32 max;
+    };
+
+    QUuid id = QUuid::createUuid();
+    std::vector<quint32> pagesBefore; // a run of page numbers
+    std::vector<quint32> pagesAfter; // the same numbers in their new order
+    ChangedRange changedRange;
+
+    PagesReorderArgs(std::vector<quint32> pagesBefore, std::vector<quint32> pagesAfter);
+};
+
+struct PagesRotateArgs {
+    QUuid id = QUuid::createUuid();
+    std::vector<quint32> pageNumbers;
+    PageRotation byRotation;
+    RotationDirection direction;
+
+    PagesRotateArgs(std::vector<quint32> pageNumbers, PageRotation byRotation, RotationDirection direction)
+        : pageNumbers(std::move(pageNumbers)), byRotation(byRotation), direction(direction)
+    {
+    }
+};
+
+// Tells the views which pages changed, and how: of the five arguments the one that fits the action is set.
+struct StructureChangedArgs {
+    QUuid id;
+    DocStructureAction action = DocStructureAction::Add;
+    std::optional<PagesRotateArgs> pagesRotateArgs;
+    std::optional<PagesDeleteArgs> pagesDeleteArgs;
+    std::optional<PagesDuplicateArgs> pagesDuplicateArgs;
+    std::optional<PagesAddArgs> pagesAddArgs;
+    std::optional<PagesReorderArgs> pagesReorderArgs;
+
+    static StructureChangedArgs create(PagesAddArgs args);
+    static StructureChangedArgs create(PagesDeleteArgs args);
+    static StructureChangedArgs create(PagesDuplicateArgs args);
+    static StructureChangedArgs create(PagesReorderArgs args);
+    static StructureChangedArgs create(PagesRotateArgs args);
+};

@@ -1,0 +1,165 @@
+#pragma once
+
+#include <framework/Guard.h>
+#include <framework/MarkupValue.h>
+
+#include <functional>
+
+// What a command does, for whoever picks its icon and label.
+enum class CommandType {
+    None,
+    Accept,
+    Add,
+    Attach,
+    Backward,
+    CallEnd,
+    CallStart,
+    Cancel,
+    Clear,
+    Combine,
+    Continue,
+    Copy,
+    Delete,
+    Disconnect,
+    Download,
+    Edit,
+    Favorite,
+    Feedback,
+    Filter,
+    Flag,
+    Forward,
+    Home,
+    Help,
+    Info,
+    Integrate,
+    Link,
+    More,
+    Paste,
+    Pay,
+    Permissions,
+    Pin,
+    Redo,
+    Refresh,
+    Remove,
+    Repair,
+    Reshare,
+    Save,
+    Search,
+    SelectAll,
+    SelectNone,
+    Settings,
+    Subscribe,
+    Sync,
+    Tag,
+    Undo,
+    Unfavorite,
+    Unpin,
+    Unsubscribe,
+    Upload,
+    VoteDown,
+    VoteUp,
+    Zoom,
+    ZoomIn,
+    ZoomOut,
+};
+
+// An action as buttons and menu entries see it. Markup calls canExecute(parameter) and execute(parameter); whatever
+// fails in them is reported and goes no further. Only a change of `isEnabled` tells markup to ask again.
+class ICommand : public NotifyBase {
+    Q_OBJECT
+    Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY canExecuteChanged)
+
+public:
+    bool isEnabled() const { return _isEnabled; }
+    void setIsEnabled(bool isEnabled) { setProperty(_isEnabled, isEnabled, {"isEnabled"}); }
+
+    Q_INVOKABLE bool canExecute(const QVariant& parameter = {}) const noexcept;
+    Q_INVOKABLE void execute(const QVariant& parameter = {}) noexcept;
+
+    Q_SIGNAL void canExecuteChanged();
+
+protected:
+    virtual bool canExecuteVariant(const QVariant& parameter) const = 0;
+    virtual void executeVariant(const QVariant& parameter) = 0;
+
+private:
+    bool _isEnabled = true;
+};
+
+// Commands with a typed parameter: markup's values are converted to it (the text "3" to the number 3, null to the
+// type's default). Called from C++, a failure of the action reaches the caller.
+template <class TParam> class DelegateCommandBase : public ICommand {
+public:
+    virtual bool canExecute(const TParam& /*parameter*/) const { return true; }
+
+    // Ignored while the command is disabled or its test says no.
+    void execute(const TParam& parameter)
+    {
+        if (isEnabled() && canExecute(parameter))
+            onExecute(parameter);
+    }
+
+protected:
+    virtual void onExecute(const TParam& parameter) = 0;
+
+private:
+    bool canExecuteVariant(const QVariant& parameter) const final
+    {
+        return isEnabled() && canExecute(markup::fromVariant<TParam>(parameter));
+    }
+    void executeVariant(const QVariant& parameter) final { execute(markup::fromVariant<TParam>(parameter)); }
+};
+
+// DelegateCommand<> runs an action, DelegateCommand<int> an action that takes a number. An action that starts a task
+// returns at the task's first wait; the command stays enabled and may run again meanwhile.
+template <class TParam = void> class DelegateCommand : public DelegateCommandBase<TParam> {
+public:
+    using Action = std::function<void(const TParam&)>;
+    using Test = std::function<bool(const TParam&)>;
+
+    explicit DelegateCommand(Action executedAction, Test canExecuteFunction = nullptr)
+        : _executedAction(std::move(executedAction)), _canExecuteFunction(std::move(canExecuteFunction))
+    {
+        Guard::isNotNull(_executedAction, "executedAction");
+    }
+
+    using DelegateCommandBase<TParam>::canExecute;
+    bool canExecute(const TParam& parameter) const override
+    {
+        return !_canExecuteFunction || _canExecuteFunction(parameter);
+    }
+
+private:
+    void onExecute(const TParam& parameter) override
+    {
+        const auto action = _executedAction; // it may destroy this command, as when a dialog closes itself
+        action(parameter);
+    }
+
+    Action _executedAction;
+    Test _canExecuteFunction;
+};
+
+template <> class DelegateCommand<void> : public DelegateCommandBase<QVariant> {
+public:
+    explicit DelegateCommand(std::function<void()> executedAction, bool isEnabled = true);
+
+    void execute() { DelegateCommandBase::execute(QVariant()); }
+
+private:
+    void onExecute(const QVariant& /*parameter*/) override;
+
+    std::function<void()> _executedAction;
+};
+
+// One line for one command of a view model: COMMAND(commandUndo, [this] { undo(); }) gives the command and its name in
+// markup; COMMAND_WITH(int, commandGoToPage, [this](int page) { goTo(page); }) one that takes a parameter.
+// clang-format off
+#define COMMAND(name, ...) COMMAND_WITH(void, name, __VA_ARGS__)
+#define COMMAND_WITH(Parameter, name, ...)                                                                             \
+    Q_PROPERTY(ICommand* name READ name CONSTANT)                                                                      \
+public:                                                                                                                \
+    DelegateCommand<Parameter>* name() { return &_##name; }                                                            \
+private:                                                                                                               \
+    DelegateCommand<Parameter> _##name{__VA_ARGS__};
+// clang-format on

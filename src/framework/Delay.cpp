@@ -1,0 +1,62 @@
+#include <framework/Delay.h>
+
+#include <condition_variable>
+#include <map>
+#include <thread>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+// Completes waits when they are due, on a thread of its own: neither a busy UI thread nor a full pool holds them up.
+class Timers {
+public:
+    void add(Clock::time_point due, const TaskSource<>& wait)
+    {
+        const std::lock_guard guard(_mutex);
+        if (_waits.emplace(due, wait) == _waits.begin())
+            _isNewFirst.notify_one();
+    }
+
+    void run()
+    {
+        std::unique_lock guard(_mutex);
+        while (true) {
+            if (_waits.empty())
+                _isNewFirst.wait(guard);
+            else if (const auto due = _waits.begin()->first; due > Clock::now())
+                _isNewFirst.wait_until(guard, due);
+            else
+                _waits.extract(_waits.begin()).mapped().complete();
+        }
+    }
+
+private:
+    std::mutex _mutex;
+    std::condition_variable _isNewFirst;
+    std::multimap<Clock::time_point, TaskSource<>> _waits;
+};
+
+// Never destroyed: waits may be pending when the program ends.
+Timers& timers()
+{
+    static auto* timers = [] {
+        auto* started = new Timers;
+        std::thread(&Timers::run, started).detach();
+        return started;
+    }();
+    return *timers;
+}
+
+} // namespace
+
+Task<> delay(std::chrono::milliseconds time, std::stop_token token)
+{
+    const TaskSource<> wait;
+    const std::stop_callback onCancel(token, [&wait] { wait.cancel(); });
+    if (time.count() <= 0)
+        wait.complete();
+    else
+        timers().add(Clock::now() + time, wait);
+    co_await wait.task();
+}

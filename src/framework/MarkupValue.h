@@ -1,0 +1,105 @@
+#pragma once
+
+#include <framework/Errors.h>
+#include <framework/NotifyBase.h>
+
+#include <memory>
+#include <optional>
+#include <QJSValue>
+#include <QVariant>
+#include <vector>
+
+// How values go to markup and come back: objects as plain QObject pointers (also those known by an interface only),
+// enumerations as numbers, what is absent as null.
+namespace markup {
+
+template <class T> struct Traits {
+    static QVariant write(const T& value)
+    {
+        if constexpr (std::is_enum_v<T>)
+            return QVariant::fromValue(static_cast<int>(value));
+        else if constexpr (std::is_same_v<T, QVariant>)
+            return value;
+        else if constexpr (std::is_default_constructible_v<T> && std::is_copy_constructible_v<T>)
+            return QVariant::fromValue(value);
+        else
+            return {}; // of no use in markup
+    }
+    static T read(QVariant value)
+    {
+        if constexpr (std::is_enum_v<T>)
+            return static_cast<T>(Traits<int>::read(std::move(value)));
+        else if constexpr (std::is_same_v<T, QVariant>)
+            return value;
+        else {
+            if (!value.isValid() || value.isNull())
+                return T{};
+            const QString text = value.toString();
+            if (!value.convert(QMetaType::fromType<T>()))
+                throw ArgumentError(QStringLiteral("\"%1\" cannot be used as %2.")
+                        .arg(text, QLatin1String(QMetaType::fromType<T>().name())));
+            return value.value<T>();
+        }
+    }
+};
+
+template <class T> struct Traits<std::optional<T>> {
+    static QVariant write(const std::optional<T>& value) { return value ? Traits<T>::write(*value) : QVariant(); }
+    static std::optional<T> read(QVariant value)
+    {
+        if (!value.isValid() || value.isNull())
+            return std::nullopt;
+        return Traits<T>::read(std::move(value));
+    }
+};
+
+template <class T> struct Traits<std::vector<T>> {
+    static QVariant write(const std::vector<T>& values)
+    {
+        QVariantList list;
+        for (const T& value : values)
+            list.push_back(Traits<T>::write(value));
+        return list;
+    }
+    static std::vector<T> read(const QVariant& value)
+    {
+        std::vector<T> values;
+        for (const QVariant& item : value.toList())
+            values.push_back(Traits<T>::read(item));
+        return values;
+    }
+};
+
+template <class T> struct Traits<std::shared_ptr<T>> {
+    static QVariant write(const std::shared_ptr<T>& value)
+    {
+        if constexpr (std::is_polymorphic_v<T>)
+            return QVariant::fromValue(const_cast<QObject*>(dynamic_cast<const QObject*>(value.get())));
+        else
+            return QVariant::fromValue(value);
+    }
+    // Finds the way back to the shared pointer that owns the object.
+    static std::shared_ptr<T> read(QVariant value)
+    {
+        if constexpr (std::is_polymorphic_v<T>) {
+            auto* object = qobject_cast<NotifyBase*>(value.value<QObject*>());
+            return object ? std::dynamic_pointer_cast<T>(object->weak_from_this().lock()) : nullptr;
+        } else
+            return value.value<std::shared_ptr<T>>();
+    }
+};
+
+template <class T> QVariant toVariant(const T& value)
+{
+    return Traits<T>::write(value);
+}
+
+// Null gives the type's default; a value that cannot be converted throws.
+template <class T> T fromVariant(QVariant value)
+{
+    if (value.metaType() == QMetaType::fromType<QJSValue>())
+        value = value.value<QJSValue>().toVariant();
+    return Traits<T>::read(std::move(value));
+}
+
+} // namespace markup

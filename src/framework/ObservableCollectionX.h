@@ -1,0 +1,233 @@
+#pragma once
+
+#include <framework/Event.h>
+#include <framework/Guard.h>
+#include <framework/MarkupValue.h>
+#include <framework/Threads.h>
+
+#include <algorithm>
+#include <QAbstractListModel>
+#include <vector>
+
+// What markup sees of a list: a model with the one role `item`, and the property `count`.
+class ObservableCollectionBase : public QAbstractListModel {
+    Q_OBJECT
+    Q_PROPERTY(int count READ count NOTIFY countChanged)
+
+public:
+    enum Role { ItemRole = Qt::UserRole };
+
+    ObservableCollectionBase();
+
+    virtual int count() const = 0;
+
+    int rowCount(const QModelIndex& parent = {}) const override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override;
+
+    Q_SIGNAL void countChanged();
+
+protected:
+    virtual QVariant itemToVariant(int index) const = 0;
+};
+
+enum class CollectionAction { Add, Remove, Replace, Move, Reset };
+
+// What changed in a list. `newItems` stand at `newIndex` now; `oldItems` stood at `oldIndex` before. A reset has
+// emptied the list.
+template <class T> struct CollectionChange {
+    CollectionAction action = CollectionAction::Reset;
+    int oldIndex = -1;
+    std::vector<T> oldItems = {};
+    int newIndex = -1;
+    std::vector<T> newItems = {};
+};
+
+// A list that others watch but only its owner changes. Markup hears of a change first, then the listeners of `changed`.
+template <class T> class ReadOnlyObservableCollection : public ObservableCollectionBase {
+public:
+    const std::vector<T>& items() const { return _items; }
+    int count() const override { return static_cast<int>(_items.size()); }
+    bool isEmpty() const { return _items.empty(); }
+    const T& at(int index) const
+    {
+        checkIndex(index, count() - 1);
+        return _items[index];
+    }
+    // −1 when no item is equal.
+    int indexOf(const T& item) const
+    {
+        const auto found = std::ranges::find_if(_items, [&](const T& other) { return isSameValue(other, item); });
+        return found == _items.end() ? -1 : static_cast<int>(found - _items.begin());
+    }
+    bool contains(const T& item) const { return indexOf(item) >= 0; }
+
+    auto begin() const { return _items.begin(); }
+    auto end() const { return _items.end(); }
+
+    Event<const CollectionChange<T>&> changed;
+
+protected:
+    ReadOnlyObservableCollection() = default;
+
+    static void checkIndex(int index, int last) { Guard::isBetween(index, 0, last, "index"); }
+
+    QVariant itemToVariant(int index) const override { return markup::toVariant(_items[index]); }
+
+    std::vector<T> _items;
+};
+
+// A list that markup shows and others watch. A range is one change and is announced once; an empty one is none. While
+// one of several listeners is being told of a change, nobody may make another.
+template <class T> class ObservableCollectionX : public ReadOnlyObservableCollection<T> {
+public:
+    ObservableCollectionX() = default;
+    explicit ObservableCollectionX(std::vector<T> items) { this->_items = std::move(items); }
+
+    void add(T item) { insert(this->count(), std::move(item)); }
+    void addRange(std::vector<T> items) { insert(this->count(), std::move(items)); }
+    // Adds what the list does not hold yet; what stands twice in `items` is added once.
+    void addRangeIfUnique(const std::vector<T>& items);
+
+    void insert(int index, T item)
+    {
+        std::vector<T> items;
+        items.push_back(std::move(item));
+        insert(index, std::move(items));
+    }
+    void insert(int index, std::vector<T> items);
+
+    // Removes the first item that is equal; false when there is none.
+    bool remove(const T& item);
+    T removeAt(int index);
+    void removeRange(int index, int count);
+    void clear();
+
+    void replace(int index, T item);
+    // The item then stands at `newIndex`.
+    void move(int oldIndex, int newIndex);
+
+private:
+    void checkMayChange() const;
+    void announce(CollectionChange<T> change, bool isCountChanged = true);
+
+    int _announcements = 0;
+};
+
+template <class T> void ObservableCollectionX<T>::addRangeIfUnique(const std::vector<T>& items)
+{
+    std::vector<T> added;
+    for (const T& item : items) {
+        const auto isSame = [&](const T& other) { return isSameValue(other, item); };
+        if (!this->contains(item) && std::ranges::none_of(added, isSame))
+            added.push_back(item);
+    }
+    addRange(std::move(added));
+}
+
+template <class T> void ObservableCollectionX<T>::insert(int index, std::vector<T> items)
+{
+    this->checkIndex(index, this->count());
+    if (items.empty())
+        return;
+    checkMayChange();
+    CollectionChange<T> change{.action = CollectionAction::Add, .newIndex = index, .newItems = std::move(items)};
+    this->beginInsertRows({}, index, index + static_cast<int>(change.newItems.size()) - 1);
+    this->_items.insert(this->_items.begin() + index, change.newItems.begin(), change.newItems.end());
+    this->endInsertRows();
+    announce(std::move(change));
+}
+
+template <class T> bool ObservableCollectionX<T>::remove(const T& item)
+{
+    const int index = this->indexOf(item);
+    if (index >= 0)
+        removeRange(index, 1);
+    return index >= 0;
+}
+
+template <class T> T ObservableCollectionX<T>::removeAt(int index)
+{
+    T item = this->at(index);
+    removeRange(index, 1);
+    return item;
+}
+
+template <class T> void ObservableCollectionX<T>::removeRange(int index, int count)
+{
+    Guard::isNotNegative(count, "count");
+    this->checkIndex(index, this->count() - count);
+    if (count == 0)
+        return;
+    checkMayChange();
+    const auto first = this->_items.begin() + index;
+    // The removed items live on in the change: views let go of them only after the rows are gone.
+    CollectionChange<T> change{
+        .action = CollectionAction::Remove, .oldIndex = index, .oldItems = {first, first + count}};
+    this->beginRemoveRows({}, index, index + count - 1);
+    this->_items.erase(first, first + count);
+    this->endRemoveRows();
+    announce(std::move(change));
+}
+
+template <class T> void ObservableCollectionX<T>::clear()
+{
+    if (this->isEmpty())
+        return;
+    checkMayChange();
+    CollectionChange<T> change{.action = CollectionAction::Reset, .oldIndex = 0};
+    this->beginResetModel();
+    change.oldItems.swap(this->_items);
+    this->endResetModel();
+    announce(std::move(change));
+}
+
+template <class T> void ObservableCollectionX<T>::replace(int index, T item)
+{
+    checkMayChange();
+    CollectionChange<T> change{.action = CollectionAction::Replace, .oldIndex = index, .newIndex = index};
+    change.oldItems.push_back(this->at(index));
+    change.newItems.push_back(item);
+    this->_items[index] = std::move(item);
+    Q_EMIT this->dataChanged(this->index(index), this->index(index), {ObservableCollectionBase::ItemRole});
+    announce(std::move(change), false);
+}
+
+template <class T> void ObservableCollectionX<T>::move(int oldIndex, int newIndex)
+{
+    this->checkIndex(oldIndex, this->count() - 1);
+    this->checkIndex(newIndex, this->count() - 1);
+    if (oldIndex == newIndex)
+        return;
+    checkMayChange();
+    CollectionChange<T> change{.action = CollectionAction::Move, .oldIndex = oldIndex, .newIndex = newIndex};
+    change.oldItems = change.newItems = {this->_items[oldIndex]};
+    // A model counts the target among the rows as they stand before the move.
+    this->beginMoveRows({}, oldIndex, oldIndex, {}, newIndex > oldIndex ? newIndex + 1 : newIndex);
+    const auto begin = this->_items.begin();
+    if (oldIndex < newIndex)
+        std::rotate(begin + oldIndex, begin + oldIndex + 1, begin + newIndex + 1);
+    else
+        std::rotate(begin + newIndex, begin + oldIndex, begin + oldIndex + 1);
+    this->endMoveRows();
+    announce(std::move(change), false);
+}
+
+template <class T> void ObservableCollectionX<T>::checkMayChange() const
+{
+    Q_ASSERT(isOnUiThread());
+    Guard::isValid(_announcements == 0 || this->changed.count() < 2,
+        QStringLiteral("The list cannot be changed while its listeners are being told of another change."));
+}
+
+template <class T> void ObservableCollectionX<T>::announce(CollectionChange<T> change, bool isCountChanged)
+{
+    struct Announcement {
+        int& running;
+        explicit Announcement(int& counter) : running(counter) { ++running; }
+        ~Announcement() { --running; }
+    } const announcement(_announcements);
+    if (isCountChanged)
+        Q_EMIT this->countChanged();
+    this->changed(change);
+}

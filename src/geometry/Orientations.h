@@ -1,0 +1,69 @@
+#pragma once
+
+#include <QtGlobal>
+
+struct Point2D;
+
+enum class PageOrientation : quint8 { Portrait = 0, Landscape = 1 };
+
+// The value is the clockwise turn in degrees.
+enum class PageRotation : qint16 { None = 0, Clockwise90 = 90, Clockwise180 = 180, Clockwise270 = 270 };
+
+enum class RotationDirection : qint16 { Clockwise = -1, CounterClockwise = 1 };
+
+// Where a vector points, with y up: 1 is right and up, then on counter-clockwise.
+enum class Quadrant : quint8 { Quadrant1 = 1, Quadrant2 = 2, Quadrant3 = 3, Quadrant4 = 4 };
+
+// The corner of a rectangle with y up; each has the number of the quadrant that it points to.
+enum class Corner : quint8 { TopRight = 1, TopLeft = 2, BottomLeft = 3, BottomRight = 4 };
+
+enum class RelativePoint : quint8 {
+    TopLeft = 0,
+    TopCenter = 1,
+    TopRight = 2,
+    CenterLeft = 3,
+    Center = 4,
+    CenterRight = 5,
+    BottomLeft = 6,
+    BottomCenter = 7,
+    BottomRight = 8,
+};
+
+PageRotation rotate(PageRotation rotation, PageRotation byRotation, RotationDirection direction);
+
+// The corner of the unrotated page at which text begins that reads upright on the rotated one.
+Corner getTextRotationCorner(PageRotation rotation);
+
+Quadrant opposite(Quadrant quadrant);
+Corner opposite(Corner corner);
+Quadrant flipY(Quadrant quadrant);
+Corner flipY(Corner corner);
+
+constexpr bool isNorth(Quadrant quadrant)
+{
+    return quadrant == Quadrant::Quadrant1 || quadrant == Quadrant::Quadrant2;
+}
+
+constexpr bool isSouth(Quadrant quadrant)
+{
+    return !isNorth(quadrant);
+}
+
+constexpr bool isWest(Quadrant quadrant)
+{
+    return quadrant == Quadrant::Quadrant2 || quadrant == Quadrant::Quadrant3;
+}
+
+constexpr bool isEast(Quadrant quadrant)
+{
+    return !isWest(quadrant);
+}
+
+// The corner of the unit square.
+Point2D toPoint(Corner corner);
+
+// An offset of this size that points away from the centre, or back to it.
+Point2D createOutwardOffset(Quadrant quadrant, const Point2D& offset);
+Point2D createOutwardOffset(Corner corner, const Point2D& offset);
+Point2D createInwardOffset(Quadrant quadrant, const Point2D& offset);
+Point2D createInwardOffset(Corner corner, const Point2D& offset);

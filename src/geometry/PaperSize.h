@@ -1,0 +1,49 @@
+#pragma once
+
+#include <geometry/Dimensions.h>
+#include <geometry/Length.h>
+
+enum class PageType : quint8 {
+    Custom = 0,
+    A0 = 1,
+    A1 = 2,
+    A2 = 3,
+    A3 = 4,
+    A4 = 5,
+    A5 = 6,
+    B0 = 7,
+    B1 = 8,
+    B2 = 9,
+    B3 = 10,
+    B4 = 11,
+    B5 = 12,
+    USLegal = 13,
+    USLetter = 14,
+};
+
+// The size of a page in PDF points, and the standard size that this is, upright or turned: `PaperSize(PageType::A4)`.
+class PaperSize {
+public:
+    PaperSize() = default;
+    // The standard size, upright; empty for `Custom`.
+    explicit PaperSize(PageType type);
+    PaperSize(const Dimensions& dimensions);
+    PaperSize(UDouble width, UDouble height) : PaperSize(Dimensions(width, height)) { }
+
+    const Dimensions& dimensions() const { return _dimensions; }
+    operator const Dimensions&() const { return _dimensions; }
+    // Only exact sizes count: 595 × 842 is A4, what 210 × 297 mm converts to is custom.
+    PageType type() const { return _type; }
+    bool isLandscape() const { return _dimensions.isWide(); }
+    bool isEmpty() const { return _dimensions.area() == 0; }
+    PaperSize rotated() const { return _dimensions.rotated(); }
+    Dimensions as(LengthUnit unit) const;
+
+    // A turned page is another size. To find a size in a list, compare types or use `Dimensions::isEquivalent`.
+    bool operator==(const PaperSize& other) const { return _dimensions == other._dimensions; }
+    std::partial_ordering operator<=>(const PaperSize& other) const { return _dimensions <=> other._dimensions; }
+
+private:
+    Dimensions _dimensions;
+    PageType _type = PageType::Custom;
+};

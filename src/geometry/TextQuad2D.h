@@ -1,0 +1,45 @@
+#pragma once
+
+#include <geometry/Line2D.h>
+
+enum class CharacterAlignment : quint8 { Left = 0, Right = 1, Center = 2, Justify = 3 };
+
+struct UprightQuad;
+
+// The place of a run of text, turned or not: the first two points are its baseline in reading direction, the way from
+// the first to the fourth point is up.
+struct TextQuad2D {
+    Point2D point1;
+    Point2D point2;
+    Point2D point3;
+    Point2D point4;
+
+    bool isEmpty() const { return point1.isOrigin() && point2.isOrigin() && point3.isOrigin() && point4.isOrigin(); }
+    std::array<Point2D, 4> points() const { return {point1, point2, point3, point4}; }
+    Rectangle2D bounds() const { return Rectangle2D::from(points()); }
+    bool isLeftToRight() const { return (point2 - point1).cross(point4 - point1) >= 0; }
+    Angle rotation() const;
+
+    UprightQuad normalize() const;
+    TextQuad2D transform(const Matrix2D& matrix) const;
+
+    bool contains(const Point2D& point, double tolerance = 0) const;
+    bool intersectsWith(const Line2D& line, double tolerance = 0) const;
+    // The quad that covers both, turned like this one.
+    TextQuad2D unite(const TextQuad2D& other) const;
+    friend TextQuad2D operator+(const TextQuad2D& a, const TextQuad2D& b) { return a.unite(b); }
+    // Whether text goes on from one to the other: the same reading direction, turned alike.
+    bool isSameFlow(const TextQuad2D& other, double tolerance = 0) const;
+    // Whether a selection drawn along this line runs forward along the text (`asSingular`), or down to the next lines.
+    bool isOpposing(const Line2D& selectionLine, bool asSingular) const;
+    // The gap between two quads of one line of text.
+    static TextQuad2D createSpace(const TextQuad2D& quad1, const TextQuad2D& quad2);
+
+    bool operator==(const TextQuad2D& other) const = default;
+};
+
+// A quad seen upright and from left to right, with the matrix that carries the page's points into this view.
+struct UprightQuad {
+    Rectangle2D rectangle;
+    Matrix2D matrix;
+};

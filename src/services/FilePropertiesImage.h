@@ -1,0 +1,35 @@
+#pragma once
+
+#include <optional>
+#include <QDateTime>
+#include <QString>
+#include <vector>
+
+// The numbers 1 to 8 are the orientation codes that cameras write.
+enum class PhotoOrientation {
+    Unspecified = 0,
+    Normal = 1,
+    FlipHorizontal = 2,
+    Rotate180 = 3,
+    FlipVertical = 4,
+    Transpose = 5,
+    Rotate270 = 6,
+    Transverse = 7,
+    Rotate90 = 8
+};
+
+// What an image file tells about its picture.
+struct FilePropertiesImage {
+    QString title;
+    quint32 rating = 0;
+    std::optional<QDateTime> dateTaken;
+    QString cameraModel;
+    QString cameraManufacturer;
+    quint32 height = 0; // pixels
+    std::vector<QString> keywords;
+    std::optional<double> latitude; // degrees
+    std::optional<double> longitude;
+    PhotoOrientation orientation = PhotoOrientation::Unspecified;
+    std::vector<QString> peopleNames;
+    quint32 width = 0;
+};

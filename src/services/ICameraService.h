@@ -1,0 +1,13 @@
+#pragma once
+
+#include <services/IFile.h>
+
+// Lets the user take a photo and crop it. Null when the user cancels.
+class ICameraService {
+public:
+    virtual ~ICameraService() = default;
+
+    virtual Task<std::shared_ptr<IFile>> capturePhoto() = 0;
+    virtual Task<std::shared_ptr<IFile>> capturePhoto(quint32 width, quint32 height) = 0; // pixels
+    virtual Task<std::shared_ptr<IFile>> capturePhoto(double ratio) = 0; // width by height
+};

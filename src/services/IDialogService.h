@@ -1,0 +1,35 @@
+#pragma once
+
+#include <framework/Task.h>
+
+#include <optional>
+#include <QString>
+
+class DialogOption;
+
+// The desktop's message dialogs, shown one at a time, each answered to its caller. Texts are shown as they are.
+class IDialogService {
+public:
+    virtual ~IDialogService() = default;
+
+    virtual Task<> send(QString title, QString message) = 0;
+    virtual Task<> send(QString title, QString message, QString dismissLabel) = 0;
+    // One button for each option; answers the very object that was chosen. Enter takes the first, Escape the last.
+    virtual Task<std::shared_ptr<DialogOption>> send(
+        QString title, QString message, std::vector<std::shared_ptr<DialogOption>> options) = 0;
+
+    virtual Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) = 0;
+    // No value: cancelled.
+    virtual Task<std::optional<bool>> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) = 0;
+
+    template <class T>
+    Task<T> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel,
+        T acceptValue, T rejectValue, T cancelValue)
+    {
+        const auto answer = co_await confirm(title, message, acceptLabel, rejectLabel, cancelLabel);
+        if (!answer)
+            co_return cancelValue;
+        co_return *answer ? acceptValue : rejectValue;
+    }
+};

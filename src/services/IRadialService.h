@@ -1,0 +1,38 @@
+#pragma once
+
+#include <framework/Observable.h>
+#include <geometry/Angle.h>
+#include <geometry/Rectangle2D.h>
+
+#include <memory>
+
+// An entry in the menu of the wheel device: while it is selected, the wheel belongs to it.
+class IRadialServiceItem {
+public:
+    virtual ~IRadialServiceItem() = default;
+
+    virtual QString label() const = 0;
+    virtual Angle resolution() const = 0; // what one step of the wheel turns
+    virtual ObservableReadOnly<IRadialServiceItem, bool>& isSelected() = 0;
+
+    Event<Angle> rotated; // signed by direction
+    Event<Point2D> actioned; // the wheel was clicked; where it lies, if it lies on the screen
+};
+
+// The wheel device beside or on the screen. Contact areas are in view coordinates.
+class IRadialService {
+public:
+    virtual ~IRadialService() = default;
+
+    virtual ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>>& selectedItem() = 0;
+
+    Event<const Rectangle2D&> contactStarted;
+    Event<const Rectangle2D&> contactChanged;
+    Event<> contactLost;
+
+    // `type` picks the icon and the resolution.
+    virtual std::shared_ptr<IRadialServiceItem> addItem(int type, const QString& label) = 0;
+    virtual void removeItem(const std::shared_ptr<IRadialServiceItem>& item) = 0;
+    // Does nothing without a device.
+    virtual void trySelectItem(const std::shared_ptr<IRadialServiceItem>& item) = 0;
+};

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <services/IFile.h>
+
+// Offers a file to the desktop's other programs; nobody waits for what the user does with it.
+class IShareService {
+public:
+    virtual ~IShareService() = default;
+
+    virtual void share(std::shared_ptr<IFile> file) = 0;
+};
