@@ -159,7 +159,7 @@ void PageTree::insert(int before, const Page& page)
     root.find("Kids").insert(before - 1, page.obj());
     root.put("Count", count() + 1);
     page.obj().put("Parent", root);
-    _state.pages->emplace(_state.pages->begin() + before - 1, pdf_keep_obj(context(), raw(page)));
+    _state.pages->emplace(_state.pages->begin() + (before - 1), pdf_keep_obj(context(), raw(page)));
     _state.pageNumbers.clear();
 }
 
@@ -169,7 +169,7 @@ void PageTree::remove(int number)
     Obj root = flatRoot();
     root.find("Kids").eraseAt(number - 1);
     root.put("Count", count() - 1);
-    _state.pages->erase(_state.pages->begin() + number - 1);
+    _state.pages->erase(_state.pages->begin() + (number - 1));
     _state.pageNumbers.clear();
 }
 
