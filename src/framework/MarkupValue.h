@@ -103,3 +103,19 @@ template <class T> T fromVariant(QVariant value)
 }
 
 } // namespace markup
+
+// As PROPERTY, for a shared object, such as a view model's child: markup sees the object itself and cannot replace it.
+// DEPENDENT_PROPERTY also lets the child follow the view model's lifecycle.
+// clang-format off
+#define OBJECT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setProperty, Type, name, setter)
+#define DEPENDENT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setDependent, Type, name, setter)
+#define OBJECT_PROPERTY_SET_BY(set, Type, name, setter)                                                                \
+    Q_PROPERTY(QVariant name READ name##ToVariant NOTIFY name##Changed)                                                \
+public:                                                                                                                \
+    const std::shared_ptr<Type>& name() const { return _##name; }                                                      \
+    bool setter(std::shared_ptr<Type> value) { return set(_##name, std::move(value), {#name}); }                       \
+    Q_SIGNAL void name##Changed();                                                                                     \
+private:                                                                                                               \
+    QVariant name##ToVariant() const { return markup::toVariant(_##name); }                                            \
+    std::shared_ptr<Type> _##name;
+// clang-format on

@@ -128,3 +128,14 @@ private:
     Observable<TSender, TValue>& _source;
     Subscription _subscription;
 };
+
+// One line for one observable value of a view model: OBSERVABLE(double, scale, 1.0) gives the value and its name in
+// markup, which reads and writes `scale.value`.
+// clang-format off
+#define OBSERVABLE(Type, name, ...)                                                                                    \
+    Q_PROPERTY(ObservableBase* name READ name CONSTANT)                                                                \
+public:                                                                                                                \
+    Observable<Type>* name() { return &_##name; }                                                                      \
+private:                                                                                                               \
+    Observable<Type> _##name{__VA_ARGS__};
+// clang-format on

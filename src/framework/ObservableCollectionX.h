@@ -231,3 +231,13 @@ template <class T> void ObservableCollectionX<T>::announce(CollectionChange<T> c
         Q_EMIT this->countChanged();
     this->changed(change);
 }
+
+// One line for one list of a view model: LIST(QString, names) gives the list and its name in markup.
+// clang-format off
+#define LIST(Type, name)                                                                                               \
+    Q_PROPERTY(ObservableCollectionBase* name READ name CONSTANT)                                                      \
+public:                                                                                                                \
+    ObservableCollectionX<Type>* name() { return &_##name; }                                                           \
+private:                                                                                                               \
+    ObservableCollectionX<Type> _##name;
+// clang-format on

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <framework/Errors.h>
+#include <source_location>
+
+namespace rudu {
+
+// What the PDF engine refused to do, and where.
+class EngineError : public Error {
+public:
+    enum class Code { Generic, Memory, Syntax, LimitExceeded, WrongPassword, Storage, Canceled };
+
+    EngineError(Code code, QString condition, const QString& message,
+        std::source_location place = std::source_location::current())
+        : Error(message), _code(code), _condition(std::move(condition)), _place(place)
+    {
+    }
+
+    Code code() const { return _code; }
+    const QString& condition() const { return _condition; } // what did not hold
+    QString file() const { return QString::fromUtf8(_place.file_name()); }
+    QString function() const { return QString::fromUtf8(_place.function_name()); }
+    int line() const { return static_cast<int>(_place.line()); }
+
+private:
+    Code _code;
+    QString _condition;
+    std::source_location _place;
+};
+
+} // namespace rudu

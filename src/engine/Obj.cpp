@@ -1,0 +1,349 @@
+#include <engine/Obj.h>
+
+#include <engine/inner/Document.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace rudu {
+
+using inner::call;
+using inner::edit;
+using inner::ObjHold;
+using inner::raw;
+using inner::read;
+
+namespace {
+
+// What stands in a file must be a number that every reader can read.
+double writable(double number)
+{
+    return std::isfinite(number) ? std::clamp(number, -1e9, 1e9) : 0;
+}
+
+pdf_obj* newNumber(fz_context* context, double number)
+{
+    number = writable(number);
+    return number == std::trunc(number) && std::abs(number) < 1e9 ? pdf_new_int(context, static_cast<int64_t>(number))
+                                                                  : pdf_new_real(context, static_cast<float>(number));
+}
+
+ObjHold newBytes(const QByteArray& bytes)
+{
+    return ObjHold(call([&](fz_context* context) {
+        return pdf_new_string(context, bytes.constData(), static_cast<std::size_t>(bytes.size()));
+    }));
+}
+
+ObjHold newNumbers(pdf_document* pdf, const std::vector<double>& numbers)
+{
+    ObjHold array(call([&](fz_context* context) { return pdf_new_array(context, pdf, int(numbers.size())); }));
+    call([&](fz_context* context) {
+        for (const double number : numbers)
+            pdf_array_push_drop(context, array.get(), newNumber(context, number));
+    });
+    return array;
+}
+
+// The content as a new object, ready to be put somewhere in this document.
+struct Maker {
+    const PDFDoc& document;
+    pdf_document* pdf;
+
+    ObjHold operator()(bool value) const { return ObjHold(value ? PDF_TRUE : PDF_FALSE); }
+    ObjHold operator()(int value) const { return (*this)(double(value)); }
+    ObjHold operator()(double value) const
+    {
+        return ObjHold(call([&](fz_context* context) { return newNumber(context, value); }));
+    }
+    ObjHold operator()(const Name& name) const
+    {
+        return ObjHold(call([&](fz_context* context) { return pdf_new_name(context, name.text.constData()); }));
+    }
+    ObjHold operator()(const QString& text) const { return newBytes(inner::toPdfText(text)); }
+    ObjHold operator()(const QByteArray& bytes) const { return newBytes(bytes); }
+    ObjHold operator()(const QDateTime& date) const { return newBytes(inner::toPdfDate(date)); }
+    ObjHold operator()(const Rectangle2D& box) const
+    {
+        return newNumbers(pdf, {box.minX(), box.minY(), box.maxX(), box.maxY()});
+    }
+    ObjHold operator()(const Matrix2D& matrix) const
+    {
+        return newNumbers(pdf, {matrix.m11, matrix.m12, matrix.m21, matrix.m22, matrix.m31, matrix.m32});
+    }
+    ObjHold operator()(const std::vector<double>& numbers) const { return newNumbers(pdf, numbers); }
+    ObjHold operator()(NewDict) const
+    {
+        return ObjHold(call([&](fz_context* context) { return pdf_new_dict(context, pdf, 4); }));
+    }
+    ObjHold operator()(NewArray) const
+    {
+        return ObjHold(call([&](fz_context* context) { return pdf_new_array(context, pdf, 4); }));
+    }
+    ObjHold operator()(const Obj& obj) const
+    {
+        if (obj.document() && obj.document().get() != &document)
+            throw ArgumentError(QStringLiteral("The object belongs to another document: import it."), "value");
+        return ObjHold(pdf_keep_obj(inner::context(), raw(obj)));
+    }
+};
+
+} // namespace
+
+Obj inner::Access::adopt(const PDFDoc& document, pdf_obj* kept)
+{
+    if (!kept)
+        return {};
+    return {const_cast<PDFDoc&>(document).shared_from_this(),
+        std::shared_ptr<void>(kept, [](void* object) { pdf_drop_obj(context(), static_cast<pdf_obj*>(object)); })};
+}
+
+Obj inner::Access::share(const PDFDoc& document, pdf_obj* borrowed)
+{
+    return adopt(document, pdf_keep_obj(context(), borrowed));
+}
+
+int inner::numberOf(pdf_obj* object)
+{
+    return call([&](fz_context* context) { return pdf_to_num(context, object); });
+}
+
+Obj inner::inheritedValue(const Obj& dictionary, const char* key)
+{
+    Obj node = dictionary;
+    for (int level = 0; level < 100 && node; ++level, node = node.find("Parent"))
+        if (Obj value = node.find(key))
+            return value;
+    return {};
+}
+
+inner::ObjHold inner::makeObject(const PDFDoc& document, const Value& value)
+{
+    return std::visit(Maker{document, Access::pdf(document)}, value.content());
+}
+
+namespace {
+
+// Reads with one MuPDF question and one answer; a null object answers nothing.
+template <class Test, class Get>
+auto readAs(const Obj& obj, Test is, Get get) -> std::optional<decltype(get(nullptr, nullptr))>
+{
+    if (!raw(obj))
+        return std::nullopt;
+    const std::lock_guard lock(obj.document()->mutex());
+    if (!call([&](fz_context* context) { return is(context, raw(obj)); }))
+        return std::nullopt;
+    return call([&](fz_context* context) { return get(context, raw(obj)); });
+}
+
+bool is(const Obj& obj, int (*question)(fz_context*, pdf_obj*))
+{
+    return raw(obj)
+        && read(*obj.document(), [&](fz_context* context, auto) { return question(context, raw(obj)) != 0; });
+}
+
+void requireKind(const Obj& obj, bool isRight, const char* kind)
+{
+    if (!isRight)
+        throw EngineError(EngineError::Code::Generic, QString::fromLatin1(kind),
+            raw(obj) ? QStringLiteral("The object is of another type.") : QStringLiteral("There is no such object."));
+}
+
+} // namespace
+
+Obj::operator bool() const
+{
+    return _object && !is(*this, pdf_is_null);
+}
+
+bool Obj::isDict() const
+{
+    return is(*this, pdf_is_dict);
+}
+
+bool Obj::isArray() const
+{
+    return is(*this, pdf_is_array);
+}
+
+bool Obj::isStream() const
+{
+    return is(*this, pdf_is_stream);
+}
+
+std::optional<bool> Obj::asBool() const
+{
+    return readAs(*this, pdf_is_bool, [](fz_context* c, pdf_obj* o) { return pdf_to_bool(c, o) != 0; });
+}
+
+std::optional<int> Obj::asInt() const
+{
+    return readAs(*this, pdf_is_number, [](fz_context* c, pdf_obj* o) { return pdf_to_int(c, o); });
+}
+
+std::optional<double> Obj::asNumber() const
+{
+    return readAs(*this, pdf_is_number, [](fz_context* c, pdf_obj* o) { return double(pdf_to_real(c, o)); });
+}
+
+std::optional<QByteArray> Obj::asName() const
+{
+    const auto name = readAs(*this, pdf_is_name, pdf_to_name);
+    return name ? std::optional(QByteArray(*name)) : std::nullopt;
+}
+
+std::optional<QByteArray> Obj::asBytes() const
+{
+    if (!is(*this, pdf_is_string))
+        return std::nullopt;
+    const std::lock_guard lock(_document->mutex());
+    std::size_t size = 0;
+    const char* const bytes = call([&](fz_context* context) { return pdf_to_string(context, raw(*this), &size); });
+    return QByteArray(bytes, qsizetype(size));
+}
+
+std::optional<QString> Obj::asText() const
+{
+    if (!is(*this, pdf_is_string))
+        return std::nullopt;
+    const std::lock_guard lock(_document->mutex());
+    return QString::fromUtf8(call([&](fz_context* context) { return pdf_to_text_string(context, raw(*this)); }));
+}
+
+std::optional<QDateTime> Obj::asDate() const
+{
+    const auto bytes = asText();
+    return bytes ? inner::fromPdfDate(bytes->toLatin1()) : std::nullopt;
+}
+
+std::optional<std::vector<double>> Obj::asNumbers() const
+{
+    if (!isArray())
+        return std::nullopt;
+    const std::lock_guard lock(_document->mutex());
+    std::vector<double> numbers(static_cast<std::size_t>(size()));
+    call([&](fz_context* context) {
+        for (std::size_t i = 0; i < numbers.size(); ++i)
+            numbers[i] = double(pdf_array_get_real(context, raw(*this), int(i)));
+    });
+    return numbers;
+}
+
+std::optional<Rectangle2D> Obj::asRectangle() const
+{
+    const auto numbers = asNumbers();
+    if (!numbers || numbers->size() < 4)
+        return std::nullopt;
+    return Rectangle2D((*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]);
+}
+
+std::optional<Matrix2D> Obj::asMatrix() const
+{
+    const auto numbers = asNumbers();
+    if (!numbers || numbers->size() < 6)
+        return std::nullopt;
+    const std::vector<double>& n = *numbers;
+    return Matrix2D{n[0], n[1], n[2], n[3], n[4], n[5]};
+}
+
+Obj Obj::find(const char* key) const
+{
+    if (!_object)
+        return {};
+    const std::lock_guard lock(_document->mutex());
+    return inner::Access::share(
+        *_document, call([&](fz_context* context) { return pdf_dict_gets(context, raw(*this), key); }));
+}
+
+std::vector<QByteArray> Obj::keys() const
+{
+    std::vector<QByteArray> keys;
+    if (!isDict())
+        return keys;
+    const std::lock_guard lock(_document->mutex());
+    const int count = call([&](fz_context* context) { return pdf_dict_len(context, raw(*this)); });
+    for (int i = 0; i < count; ++i)
+        keys.emplace_back(
+            call([&](fz_context* context) { return pdf_to_name(context, pdf_dict_get_key(context, raw(*this), i)); }));
+    return keys;
+}
+
+Obj Obj::put(const char* key, const Value& value)
+{
+    requireKind(*this, isDict(), "isDict");
+    const ObjHold made = inner::makeObject(*_document, value);
+    edit(*_document, [&](fz_context* context, auto) { pdf_dict_puts(context, raw(*this), key, made.get()); });
+    return inner::Access::share(*_document, made.get());
+}
+
+void Obj::erase(const char* key)
+{
+    requireKind(*this, isDict(), "isDict");
+    edit(*_document, [&](fz_context* context, auto) { pdf_dict_dels(context, raw(*this), key); });
+}
+
+int Obj::size() const
+{
+    return _object ? read(*_document, [&](fz_context* context, auto) { return pdf_array_len(context, raw(*this)); })
+                   : 0;
+}
+
+Obj Obj::at(int index) const
+{
+    if (!_object)
+        return {};
+    const std::lock_guard lock(_document->mutex());
+    return inner::Access::share(
+        *_document, call([&](fz_context* context) { return pdf_array_get(context, raw(*this), index); }));
+}
+
+Obj Obj::append(const Value& value)
+{
+    return insert(size(), value);
+}
+
+Obj Obj::insert(int index, const Value& value)
+{
+    requireKind(*this, isArray(), "isArray");
+    requireKind(*this, index >= 0 && index <= size(), "index");
+    const ObjHold made = inner::makeObject(*_document, value);
+    edit(*_document, [&](fz_context* context, auto) { pdf_array_insert(context, raw(*this), made.get(), index); });
+    return inner::Access::share(*_document, made.get());
+}
+
+void Obj::eraseAt(int index)
+{
+    requireKind(*this, isArray(), "isArray");
+    requireKind(*this, index >= 0 && index < size(), "index");
+    edit(*_document, [&](fz_context* context, auto) { pdf_array_delete(context, raw(*this), index); });
+}
+
+QByteArray Obj::streamData() const
+{
+    requireKind(*this, isStream(), "isStream");
+    const std::lock_guard lock(_document->mutex());
+    const inner::BufferHold buffer(call([&](fz_context* context) { return pdf_load_stream(context, raw(*this)); }));
+    return {reinterpret_cast<const char*>(buffer->data), qsizetype(buffer->len)};
+}
+
+void Obj::setStreamData(const QByteArray& data)
+{
+    requireKind(*this, isStream(), "isStream");
+    const inner::BufferHold buffer = inner::makeBuffer(data);
+    edit(*_document,
+        [&](fz_context* context, pdf_document* pdf) { pdf_update_stream(context, pdf, raw(*this), buffer.get(), 0); });
+}
+
+bool Obj::operator==(const Obj& other) const
+{
+    if (_object == other._object)
+        return true;
+    if (!_object || !other._object || _document != other._document)
+        return false;
+    return read(*_document, [&](fz_context* context, auto) {
+        const int number = pdf_to_num(context, raw(*this));
+        return number > 0 && number == pdf_to_num(context, raw(other));
+    });
+}
+
+} // namespace rudu

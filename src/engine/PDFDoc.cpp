@@ -1,0 +1,324 @@
+#include <engine/PDFDoc.h>
+
+#include <engine/inner/Document.h>
+#include <engine/inner/PageTree.h>
+
+#include <QBuffer>
+#include <QFileInfo>
+#include <QSaveFile>
+
+namespace rudu {
+
+using inner::Access;
+using inner::call;
+using inner::ObjHold;
+
+namespace {
+
+using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
+
+EngineError storageError(const QIODevice& device)
+{
+    return {EngineError::Code::Storage, QStringLiteral("device"), device.errorString()};
+}
+
+DocumentHold openPdf(const std::shared_ptr<inner::Source>& source)
+{
+    const inner::StreamHold stream = inner::Source::openStream(source);
+    return DocumentHold(
+        call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
+}
+
+bool authenticate(pdf_document* pdf, const QString& password)
+{
+    const QByteArray utf8 = password.toUtf8();
+    return call([&](fz_context* context) { return pdf_authenticate_password(context, pdf, utf8.constData()) != 0; });
+}
+
+// What MuPDF writes goes to a device; it asks only how far it has come.
+void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& options)
+{
+    struct Writer {
+        QIODevice& device;
+        qint64 written = 0;
+    } writer{device};
+    const auto write = [](fz_context* context, void* state, const void* data, std::size_t count) {
+        auto* const self = static_cast<Writer*>(state);
+        if (self->device.write(static_cast<const char*>(data), qint64(count)) != qint64(count))
+            fz_throw(context, FZ_ERROR_GENERIC, "the document cannot be written: the disk may be full");
+        self->written += qint64(count);
+    };
+    const std::unique_ptr<fz_output, inner::Drop<fz_drop_output>> output(
+        call([&](fz_context* context) { return fz_new_output(context, 1 << 16, &writer, write, nullptr, nullptr); }));
+    output->tell = [](fz_context*, void* state) { return int64_t(static_cast<Writer*>(state)->written); };
+    call([&](fz_context* context) {
+        pdf_write_document(context, pdf, output.get(), &options);
+        fz_close_output(context, output.get());
+    });
+}
+
+pdf_write_options writeOptions(int garbage)
+{
+    pdf_write_options options = pdf_default_write_options;
+    options.do_garbage = garbage;
+    options.do_compress = 1;
+    return options;
+}
+
+constexpr int leaveUnusedOut = 1;
+constexpr int joinEqualAndRenumber = 3;
+
+} // namespace
+
+inner::State::~State()
+{
+    pages.reset();
+    pdf_drop_document(inner::context(), pdf);
+}
+
+PDFDoc::PDFDoc(std::unique_ptr<inner::State> state) : _state(std::move(state)) { }
+
+PDFDoc::~PDFDoc() = default;
+
+std::shared_ptr<PDFDoc> PDFDoc::create()
+{
+    auto state = std::make_unique<inner::State>();
+    state->pdf = call([](fz_context* context) { return pdf_create_document(context); });
+    return std::shared_ptr<PDFDoc>(new PDFDoc(std::move(state)));
+}
+
+std::shared_ptr<PDFDoc> PDFDoc::open(const QString& path)
+{
+    auto file = std::make_shared<QFile>(path);
+    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
+        throw storageError(*file);
+    auto document = open(file);
+    document->_state->fileName = path;
+    return document;
+}
+
+std::shared_ptr<PDFDoc> PDFDoc::open(const QByteArray& content)
+{
+    auto buffer = std::make_shared<QBuffer>();
+    buffer->setData(content);
+    buffer->open(QIODevice::ReadOnly);
+    return open(buffer);
+}
+
+std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
+{
+    if (device->isSequential())
+        throw ArgumentError(QStringLiteral("The device must be seekable."), "device");
+    auto state = std::make_unique<inner::State>();
+    state->source = std::make_shared<inner::Source>(device);
+    state->pdf = openPdf(state->source).release();
+    state->isLocked = call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
+    if (device->isWritable())
+        state->target = std::move(device);
+    return std::shared_ptr<PDFDoc>(new PDFDoc(std::move(state)));
+}
+
+std::recursive_mutex& PDFDoc::mutex() const
+{
+    return _state->mutex;
+}
+
+bool PDFDoc::isLocked() const
+{
+    const std::lock_guard lock(mutex());
+    return _state->isLocked;
+}
+
+bool PDFDoc::unlock(const QString& password)
+{
+    const std::lock_guard lock(mutex());
+    if (!_state->source)
+        return password.isEmpty();
+    // A try changes the key that the next save writes with, even a wrong one. So once the document is open, others are
+    // tried on a second look at the same bytes.
+    if (!_state->isLocked)
+        return authenticate(openPdf(_state->source).get(), password);
+    if (!authenticate(_state->pdf, password))
+        return false;
+    // What was read so far was deciphered without the key.
+    call([&](fz_context* context) { pdf_clear_xref(context, _state->pdf); });
+    _state->password = password;
+    _state->isLocked = false;
+    return true;
+}
+
+bool PDFDoc::wasRepaired() const
+{
+    return inner::read(
+        *this, [](fz_context* context, pdf_document* pdf) { return pdf_was_repaired(context, pdf) != 0; });
+}
+
+quint64 PDFDoc::revision() const
+{
+    const std::lock_guard lock(mutex());
+    return _state->revision;
+}
+
+bool PDFDoc::isModified() const
+{
+    const std::lock_guard lock(mutex());
+    return _state->revision != _state->savedRevision;
+}
+
+void PDFDoc::write(QIODevice& device, Unused unused) const
+{
+    const std::lock_guard lock(mutex());
+    if (_state->isLocked)
+        throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
+            QStringLiteral("The document cannot be saved before its password is given."));
+    if (unused == Unused::Keep) {
+        writePdf(_state->pdf, device, writeOptions(leaveUnusedOut));
+        return;
+    }
+    // Renumbering spoils every object that is held outside, so it happens to a copy.
+    auto copy = std::make_shared<QBuffer>();
+    copy->open(QIODevice::ReadWrite);
+    writePdf(_state->pdf, *copy, writeOptions(leaveUnusedOut));
+    const DocumentHold second = openPdf(std::make_shared<inner::Source>(copy));
+    authenticate(second.get(), _state->password);
+    writePdf(second.get(), device, writeOptions(joinEqualAndRenumber));
+}
+
+void PDFDoc::save(Unused unused)
+{
+    const std::lock_guard lock(mutex());
+    if (!_state->fileName.isEmpty())
+        saveAs(_state->fileName, unused);
+    else if (_state->target)
+        saveAs(_state->target, unused);
+    else
+        throw InvalidOperationError(QStringLiteral("The document has no file yet: save it under a name."));
+}
+
+void PDFDoc::saveAs(const QString& path, Unused unused)
+{
+    const std::lock_guard lock(mutex());
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly))
+        throw storageError(file);
+    write(file, unused);
+    if (!file.commit())
+        throw storageError(file);
+    _state->fileName = path;
+    _state->target = nullptr;
+    _state->savedRevision = _state->revision;
+}
+
+void PDFDoc::saveAs(std::shared_ptr<QIODevice> device, Unused unused)
+{
+    const std::lock_guard lock(mutex());
+    const QByteArray content = saveToBuffer(unused);
+    if (_state->source)
+        _state->source->detachFrom(*device);
+    if (auto* const file = qobject_cast<QFileDevice*>(device.get()))
+        file->resize(0);
+    else if (auto* const buffer = qobject_cast<QBuffer*>(device.get()))
+        buffer->buffer().clear();
+    if (!device->seek(0) || device->write(content) != content.size())
+        throw storageError(*device);
+    _state->fileName.clear();
+    _state->target = std::move(device);
+    _state->savedRevision = _state->revision;
+}
+
+QByteArray PDFDoc::saveToBuffer(Unused unused) const
+{
+    QBuffer buffer;
+    buffer.open(QIODevice::WriteOnly);
+    write(buffer, unused);
+    return buffer.data();
+}
+
+QString PDFDoc::fileName() const
+{
+    const std::lock_guard lock(mutex());
+    return QFileInfo(_state->fileName).fileName();
+}
+
+Obj PDFDoc::info() const
+{
+    return trailer().find("Info");
+}
+
+void PDFDoc::setInfo(const char* key, const Value& value)
+{
+    const std::lock_guard lock(mutex());
+    if (!info().isDict())
+        trailer().put("Info", createObject(NewDict()));
+    info().put(key, value);
+}
+
+Obj PDFDoc::trailer() const
+{
+    const std::lock_guard lock(mutex());
+    return Access::share(*this, call([&](fz_context* context) { return pdf_trailer(context, _state->pdf); }));
+}
+
+Obj PDFDoc::catalog() const
+{
+    return trailer().find("Root");
+}
+
+Obj PDFDoc::createObject(const Value& value)
+{
+    const ObjHold made = inner::makeObject(*this, value);
+    return Access::adopt(*this, inner::edit(*this, [&](fz_context* context, pdf_document* pdf) {
+        return pdf_add_object(context, pdf, made.get());
+    }));
+}
+
+Obj PDFDoc::createStream(const QByteArray& data)
+{
+    const inner::BufferHold buffer = inner::makeBuffer(data);
+    return Access::adopt(*this, inner::edit(*this, [&](fz_context* context, pdf_document* pdf) {
+        return pdf_add_stream(context, pdf, buffer.get(), nullptr, 0);
+    }));
+}
+
+int PDFDoc::pageCount() const
+{
+    return inner::PageTree(*this).count();
+}
+
+Page PDFDoc::page(int number) const
+{
+    return inner::PageTree(*this).page(number);
+}
+
+Page PDFDoc::createPage(const Rectangle2D& mediaBox)
+{
+    const std::lock_guard lock(mutex());
+    Page page(createObject(NewDict()));
+    page.obj().put("Type", Name{"Page"});
+    page.obj().put("Resources", NewDict());
+    page.setMediaBox(mediaBox);
+    return page;
+}
+
+void PDFDoc::insertPage(int before, const Page& page)
+{
+    inner::PageTree(*this).insert(before, page);
+}
+
+void PDFDoc::appendPage(const Page& page)
+{
+    const std::lock_guard lock(mutex());
+    insertPage(pageCount() + 1, page);
+}
+
+void PDFDoc::removePage(int number)
+{
+    inner::PageTree(*this).remove(number);
+}
+
+void PDFDoc::reorderPages(int first, const std::vector<int>& numbers)
+{
+    inner::PageTree(*this).reorder(first, numbers);
+}
+
+} // namespace rudu

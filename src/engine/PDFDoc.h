@@ -1,0 +1,88 @@
+#pragma once
+
+#include <engine/Page.h>
+
+#include <mutex>
+#include <QIODevice>
+
+namespace rudu {
+
+class Bookmark;
+class Field;
+
+namespace inner {
+struct State;
+}
+
+enum class Unused { Keep, Remove };
+
+// One PDF document. Every operation, also of its pages and objects, takes the document's mutex by itself, so it may be
+// called from any thread. A locked document (one that still waits for its password) has no pages and is not saved.
+//
+// However often it is saved, the open document keeps working on the bytes that it was opened from. So everything that
+// is held outside stays valid: an annotation taken off its page can be put back after any number of saves.
+class PDFDoc : public std::enable_shared_from_this<PDFDoc> {
+public:
+    static std::shared_ptr<PDFDoc> create();
+    static std::shared_ptr<PDFDoc> open(const QString& path);
+    static std::shared_ptr<PDFDoc> open(const QByteArray& content);
+    // The device must be seekable. If it can be written, `save` writes to it.
+    static std::shared_ptr<PDFDoc> open(std::shared_ptr<QIODevice> device);
+    ~PDFDoc();
+
+    // Recursive. Take it for a group of calls that belong together, and of two documents with one std::scoped_lock.
+    std::recursive_mutex& mutex() const;
+
+    bool isLocked() const;
+    // Answers whether this is one of the document's passwords; a wrong one changes nothing.
+    bool unlock(const QString& password);
+
+    bool wasRepaired() const; // the file was damaged and had to be mended while reading it
+    quint64 revision() const; // grows with every change
+    bool isModified() const; // since it was opened or saved
+
+    // Saving writes the whole document, encrypted as it was, to a new file that then takes the old one's place. Objects
+    // that nothing leads to are left out; `Unused::Remove` also joins equal ones and closes the gaps.
+    void save(Unused unused = Unused::Keep);
+    void saveAs(const QString& path, Unused unused = Unused::Keep); // from now on this is the document's file
+    void saveAs(std::shared_ptr<QIODevice> device, Unused unused = Unused::Keep);
+    void write(QIODevice& device, Unused unused = Unused::Keep) const; // a copy; the document keeps its own file
+    QByteArray saveToBuffer(Unused unused = Unused::Keep) const;
+    QString fileName() const; // empty for a document without a file
+
+    Obj info() const; // "Title", "Author", …; null when the document has none
+    void setInfo(const char* key, const Value& value);
+
+    // Pages are numbered from 1. A page that is created, copied or imported belongs to the document, but has no place
+    // in it before it is inserted.
+    int pageCount() const;
+    Page page(int number) const;
+    Page createPage(const Rectangle2D& mediaBox);
+    Page copyPage(const Page& page); // independent, with annotations and fields of its own
+    std::vector<Page> importPages(PDFDoc& source, const std::vector<int>& numbers, bool withBookmarks);
+    void insertPage(int before, const Page& page);
+    void appendPage(const Page& page);
+    void removePage(int number);
+    // The pages from `first` on take the order of `numbers`, which are their present ones.
+    void reorderPages(int first, const std::vector<int>& numbers);
+
+    Obj trailer() const;
+    Obj catalog() const;
+    Obj createObject(const Value& value); // a new one that nothing leads to yet
+    Obj createStream(const QByteArray& data);
+    Annot createAnnot(AnnotType type, const Rectangle2D& bounds);
+
+    Bookmark firstBookmark() const;
+    Bookmark createBookmark(const QString& title); // not in the outline yet
+    void appendBookmark(const Bookmark& bookmark); // as the last one of the highest level
+
+    std::vector<Field> fields() const; // one for each widget, in the order of the form
+
+private:
+    friend struct inner::Access;
+    explicit PDFDoc(std::unique_ptr<inner::State> state);
+
+    std::unique_ptr<inner::State> _state;
+};
+
+} // namespace rudu

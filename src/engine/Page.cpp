@@ -1,0 +1,148 @@
+#include <engine/Page.h>
+
+#include <engine/inner/PageTree.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace rudu {
+
+using inner::inheritedValue;
+
+namespace {
+
+constexpr Rectangle2D letter(0, 0, 612, 792);
+
+// A box with an area, or nothing.
+std::optional<Rectangle2D> boxOf(const Obj& page, const char* key)
+{
+    const auto box = inheritedValue(page, key).asRectangle();
+    return box && box->hasDimensions() ? box : std::nullopt;
+}
+
+} // namespace
+
+int Page::number() const
+{
+    return _dictionary ? inner::PageTree(*_dictionary.document()).numberOf(*this) : 0;
+}
+
+Rectangle2D Page::mediaBox() const
+{
+    return boxOf(_dictionary, "MediaBox").value_or(letter);
+}
+
+Rectangle2D Page::cropBox() const
+{
+    const Rectangle2D media = mediaBox();
+    const Rectangle2D visible = boxOf(_dictionary, "CropBox").value_or(media).intersect(media);
+    return visible.hasDimensions() ? visible : media;
+}
+
+void Page::setMediaBox(const Rectangle2D& box)
+{
+    _dictionary.put("MediaBox", box);
+    inner::contentChanged(*this);
+}
+
+void Page::setCropBox(const Rectangle2D& box)
+{
+    _dictionary.put("CropBox", box);
+    inner::contentChanged(*this);
+}
+
+PageRotation Page::rotation() const
+{
+    const int degrees = inheritedValue(_dictionary, "Rotate").asInt().value_or(0);
+    return PageRotation((degrees / 90 % 4 + 4) % 4 * 90);
+}
+
+void Page::setRotation(PageRotation rotation)
+{
+    _dictionary.put("Rotate", int(rotation));
+}
+
+double Page::userUnit() const
+{
+    const double unit = _dictionary.find("UserUnit").asNumber().value_or(1);
+    return unit > 0 ? std::clamp(unit, 0.001, 75'000.0) : 1;
+}
+
+Matrix2D Page::defaultMatrix(bool flipY) const
+{
+    const Rectangle2D box = cropBox();
+    const PageRotation turn = rotation();
+    const bool isSideways = turn == PageRotation::Clockwise90 || turn == PageRotation::Clockwise270;
+    const double width = isSideways ? box.height() : box.width();
+    const double height = isSideways ? box.width() : box.height();
+    // Turned about the middle of the box, which then becomes the middle of the upright page.
+    const Matrix2D upright = Matrix2D::createTranslation(-box.center()) * Matrix2D::createRotation(turn)
+        * Matrix2D::createTranslation({width / 2, height / 2});
+    return flipY ? upright * Matrix2D::createFlipY({0, height / 2}) : upright;
+}
+
+int Page::annotCount() const
+{
+    return _dictionary.find("Annots").size();
+}
+
+Annot Page::annot(int index) const
+{
+    return Annot(_dictionary.find("Annots").at(index));
+}
+
+std::vector<Annot> Page::annots() const
+{
+    std::vector<Annot> annots;
+    const Obj list = _dictionary.find("Annots");
+    for (int i = 0, count = list.size(); i < count; ++i)
+        annots.emplace_back(list.at(i));
+    return annots;
+}
+
+void Page::insertAnnot(int index, const Annot& annot)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    Obj list = _dictionary.find("Annots");
+    if (!list.isArray())
+        list = _dictionary.put("Annots", NewArray());
+    list.insert(index, annot.obj());
+    annot.obj().put("P", _dictionary);
+}
+
+void Page::appendAnnot(const Annot& annot)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    insertAnnot(annotCount(), annot);
+}
+
+void Page::removeAnnot(int index)
+{
+    _dictionary.find("Annots").eraseAt(index);
+}
+
+void Page::removeAnnot(const Annot& annot)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    const std::vector<Annot> present = annots();
+    const auto found = std::ranges::find(present, annot);
+    if (found != present.end())
+        removeAnnot(int(found - present.begin()));
+}
+
+void inner::contentChanged(const Page& page)
+{
+    State& state = Access::state(*page.obj().document());
+    const std::lock_guard lock(state.mutex);
+    state.contentRevisions[numberOf(raw(page))] = ++state.revision;
+}
+
+quint64 inner::contentRevision(const Page& page)
+{
+    const State& state = Access::state(*page.obj().document());
+    const std::lock_guard lock(state.mutex);
+    const auto found = state.contentRevisions.find(numberOf(raw(page)));
+    return found == state.contentRevisions.end() ? 0 : found->second;
+}
+
+} // namespace rudu

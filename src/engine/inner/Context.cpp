@@ -1,0 +1,91 @@
+#include <engine/inner/Context.h>
+
+#include <engine/Library.h>
+
+#include <array>
+#include <mutex>
+#include <QLoggingCategory>
+
+Q_LOGGING_CATEGORY(engineLog, "quillmark.engine", QtWarningMsg)
+
+namespace rudu {
+
+namespace {
+
+struct Locks {
+    std::array<std::mutex, FZ_LOCK_MAX> mutexes;
+    fz_locks_context functions = {this,
+        [](void* self, int lock) { static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)).lock(); },
+        [](void* self, int lock) { static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)).unlock(); }};
+};
+
+fz_context* newRootContext()
+{
+    static auto* const locks = new Locks;
+    fz_context* const root = fz_new_context(nullptr, &locks->functions, FZ_STORE_DEFAULT);
+    if (!root)
+        throw EngineError(EngineError::Code::Generic, QStringLiteral("context"),
+            QStringLiteral("The PDF engine did not start: its library has another version, or memory is short."));
+    // Damaged files make it talkative: what matters becomes an error, the rest is for whoever looks for it.
+    const auto log = [](void*, const char* message) { qCDebug(engineLog) << message; };
+    fz_set_warning_callback(root, log, nullptr);
+    fz_set_error_callback(root, log, nullptr);
+    return root;
+}
+
+// Never destroyed: documents in static objects may outlive everything else.
+fz_context* rootContext()
+{
+    static fz_context* const root = newRootContext();
+    return root;
+}
+
+thread_local fz_context* threadContext = nullptr;
+
+struct ThreadEnd {
+    ~ThreadEnd()
+    {
+        fz_drop_context(threadContext);
+        threadContext = nullptr;
+    }
+};
+
+EngineError::Code codeOf(int caught)
+{
+    switch (caught) {
+    case FZ_ERROR_MEMORY:
+        return EngineError::Code::Memory;
+    case FZ_ERROR_SYNTAX:
+        return EngineError::Code::Syntax;
+    case FZ_ERROR_ABORT:
+        return EngineError::Code::Canceled;
+    default:
+        return EngineError::Code::Generic;
+    }
+}
+
+} // namespace
+
+void initialize()
+{
+    rootContext();
+}
+
+fz_context* inner::context()
+{
+    if (!threadContext) {
+        thread_local const ThreadEnd end;
+        threadContext = fz_clone_context(rootContext());
+        if (!threadContext)
+            throw EngineError(EngineError::Code::Memory, QStringLiteral("context"), QStringLiteral("Out of memory."));
+    }
+    return threadContext;
+}
+
+void inner::throwCaught(fz_context* context, const std::source_location& place)
+{
+    throw EngineError(
+        codeOf(fz_caught(context)), QStringLiteral("mupdf"), QString::fromUtf8(fz_caught_message(context)), place);
+}
+
+} // namespace rudu

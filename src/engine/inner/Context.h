@@ -1,0 +1,58 @@
+#pragma once
+
+#include <engine/EngineError.h>
+
+#include <exception>
+#include <memory>
+#include <mupdf/fitz.h>
+#include <mupdf/pdf.h>
+#include <type_traits>
+
+// How this room speaks to MuPDF. Nobody outside of it includes what stands in this folder.
+namespace rudu::inner {
+
+// This thread's own context. All of them share one store, one glyph cache and real locks.
+fz_context* context();
+
+[[noreturn]] void throwCaught(fz_context* context, const std::source_location& place);
+
+// Runs a group of MuPDF calls and turns their error into an EngineError. MuPDF leaves the group by a long jump: no
+// object with a destructor may live in it while MuPDF is called. Keep such objects outside, or split the group: calls
+// may nest, and a C++ exception passes through.
+template <class F> auto call(F work, std::source_location place = std::source_location::current())
+{
+    using Result = std::invoke_result_t<F, fz_context*>;
+    fz_context* const mupdf = context();
+    std::exception_ptr failure;
+    const auto guarded = [&](auto run) {
+        fz_try(mupdf)
+        {
+            try {
+                run();
+            } catch (...) {
+                failure = std::current_exception();
+            }
+        }
+        fz_catch(mupdf) throwCaught(mupdf, place);
+        if (failure)
+            std::rethrow_exception(failure);
+    };
+    if constexpr (std::is_void_v<Result>) {
+        guarded([&] { work(mupdf); });
+    } else {
+        static_assert(std::is_trivially_destructible_v<Result>, "a long jump would skip its destructor");
+        Result result{};
+        guarded([&] { result = work(mupdf); });
+        return result;
+    }
+}
+
+// Owns one reference to a MuPDF object, and lets go of it with the context of whichever thread comes last.
+template <auto drop> struct Drop {
+    void operator()(auto* object) const { drop(context(), object); }
+};
+using ObjHold = std::unique_ptr<pdf_obj, Drop<pdf_drop_obj>>;
+using BufferHold = std::unique_ptr<fz_buffer, Drop<fz_drop_buffer>>;
+using StreamHold = std::unique_ptr<fz_stream, Drop<fz_drop_stream>>;
+
+} // namespace rudu::inner

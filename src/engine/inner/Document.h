@@ -1,0 +1,89 @@
+#pragma once
+
+#include <engine/inner/Source.h>
+#include <engine/PDFDoc.h>
+
+#include <unordered_map>
+
+namespace rudu::inner {
+
+// What the document is inside.
+struct State {
+    ~State();
+
+    pdf_document* pdf = nullptr;
+    mutable std::recursive_mutex mutex;
+    std::shared_ptr<Source> source; // null for a document made in memory
+    std::shared_ptr<QIODevice> target; // where `save` writes to when the document has no file
+    QString fileName;
+
+    bool isLocked = false;
+    QString password; // the one that opened it; saving in small opens a copy with it
+    quint64 revision = 0;
+    quint64 savedRevision = 0;
+    std::unordered_map<int, quint64> contentRevisions; // by the page's object number
+
+    // The pages in order, as references: asking MuPDF for them one by one takes seconds in a long document.
+    // None until somebody asks.
+    std::optional<std::vector<ObjHold>> pages;
+    bool isPageTreeFlat = false; // all pages hang on the root of the tree
+    std::unordered_map<int, int> pageNumbers; // by object number; empty after each change
+};
+
+// The way from the public handles to MuPDF and back.
+struct Access {
+    static State& state(const PDFDoc& document) { return *document._state; }
+    static pdf_document* pdf(const PDFDoc& document) { return document._state->pdf; }
+    // Borrowed; null for a null object.
+    static pdf_obj* raw(const Obj& obj) { return static_cast<pdf_obj*>(obj._object.get()); }
+    // Takes over one reference.
+    static Obj adopt(const PDFDoc& document, pdf_obj* kept);
+    // Adds a reference of its own.
+    static Obj share(const PDFDoc& document, pdf_obj* borrowed);
+};
+
+inline pdf_obj* raw(const Obj& obj)
+{
+    return Access::raw(obj);
+}
+inline pdf_obj* raw(const Page& page)
+{
+    return Access::raw(page.obj());
+}
+
+// The number of the object in its file; 0 for one that stands inside another.
+int numberOf(pdf_obj* object);
+// An entry of this dictionary, or of the next one above it that has it.
+Obj inheritedValue(const Obj& dictionary, const char* key);
+
+// A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
+template <class F>
+auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())
+{
+    const std::lock_guard lock(document.mutex());
+    return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
+}
+
+// The same for a group that changes the document.
+template <class F> auto edit(PDFDoc& document, F work, std::source_location place = std::source_location::current())
+{
+    const std::lock_guard lock(document.mutex());
+    ++Access::state(document).revision;
+    return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
+}
+
+// Whoever changes what stands on the page itself (not its annotations) tells it here, and whoever keeps the recorded
+// content of a page looks here whether it still holds.
+void contentChanged(const Page& page);
+quint64 contentRevision(const Page& page);
+
+// A new object with this content, not yet in any place; a stream's content.
+ObjHold makeObject(const PDFDoc& document, const Value& value);
+BufferHold makeBuffer(const QByteArray& data);
+
+// The encodings of texts and dates in PDF files.
+QByteArray toPdfText(const QString& text);
+QByteArray toPdfDate(const QDateTime& date);
+std::optional<QDateTime> fromPdfDate(const QByteArray& text);
+
+} // namespace rudu::inner

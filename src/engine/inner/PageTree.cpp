@@ -1,0 +1,199 @@
+#include <engine/inner/PageTree.h>
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace rudu::inner {
+
+namespace {
+
+using Pages = std::vector<ObjHold>;
+
+constexpr int deepest = 200; // levels of a tree; more is a trap
+
+// Collects the references to all pages below a node.
+class Walk {
+public:
+    // A trusting walk believes a node whose count equals the number of its children that all of them are pages. So it
+    // reads none of them, which is most of the work in a long document.
+    Walk(fz_context* context, bool isTrusting) : _context(context), _isTrusting(isTrusting) { }
+
+    void visit(pdf_obj* node, int depth = 0)
+    {
+        if (depth > deepest || !_seen.insert(numberOf(node)).second)
+            return;
+        pdf_obj* const kids = call([&](fz_context* context) { return pdf_dict_get(context, node, PDF_NAME(Kids)); });
+        const int count = call([&](fz_context* context) { return pdf_array_len(context, kids); });
+        const int pageCount =
+            call([&](fz_context* context) { return pdf_dict_get_int(context, node, PDF_NAME(Count)); });
+        const bool holdsPagesOnly = _isTrusting && pageCount == count;
+        for (int i = 0; i < count; ++i) {
+            pdf_obj* const kid = call([&](fz_context* context) { return pdf_array_get(context, kids, i); });
+            if (holdsPagesOnly || isPage(kid))
+                pages.emplace_back(pdf_keep_obj(_context, kid));
+            else if (isNode(kid))
+                visit(kid, depth + 1);
+        }
+    }
+
+    static bool isNode(pdf_obj* object)
+    {
+        return call([&](fz_context* context) {
+            return pdf_is_array(context, pdf_dict_get(context, object, PDF_NAME(Kids))) != 0;
+        });
+    }
+    static bool isPage(pdf_obj* object)
+    {
+        return numberOf(object) > 0 && !isNode(object)
+            && call([&](fz_context* context) { return pdf_is_dict(context, object) != 0; });
+    }
+
+    Pages pages;
+
+private:
+    fz_context* _context;
+    bool _isTrusting;
+    std::unordered_set<int> _seen;
+};
+
+// What the page had from the nodes between it and the root, it gets for itself.
+void takeOverInherited(Obj& page, const Obj& root)
+{
+    Obj node = page.find("Parent");
+    for (int depth = 0; depth < deepest && node.isDict() && !(node == root); ++depth, node = node.find("Parent"))
+        for (const char* key : {"Resources", "MediaBox", "CropBox", "Rotate"}) {
+            Obj value = node.find(key);
+            if (!value || page.find(key))
+                continue;
+            if (value.isDict() && numberOf(raw(value)) == 0) // one object for all of them, not a copy for each
+                value = node.put(key, page.document()->createObject(value));
+            page.put(key, value);
+        }
+}
+
+void requireNumber(int number, int highest)
+{
+    if (number < 1 || number > highest)
+        throw ArgumentOutOfRangeError(QStringLiteral("number"),
+            QStringLiteral("Page %1 is not within range [1, %2]").arg(number).arg(highest), QString::number(number));
+}
+
+} // namespace
+
+PageTree::PageTree(const PDFDoc& document)
+    : _lock(document.mutex()), _document(document), _state(Access::state(document))
+{
+    if (_state.pages)
+        return;
+    Walk walk(context(), !document.wasRepaired());
+    walk.visit(raw(document.catalog().find("Pages")));
+    _state.pages = std::move(walk.pages);
+    if (document.wasRepaired())
+        straighten();
+}
+
+// Leaves a tree that means the same to everyone, MuPDF included. That is no change that anybody made.
+void PageTree::straighten()
+{
+    Walk walk(context(), false);
+    walk.visit(raw(_document.catalog().find("Pages")));
+    _state.pages = std::move(walk.pages);
+    _state.pageNumbers.clear();
+    const quint64 revision = _state.revision;
+    flatRoot();
+    _state.revision = revision;
+}
+
+Page PageTree::page(int number)
+{
+    requireNumber(number, count());
+    const auto object = [&] { return (*_state.pages)[std::size_t(number - 1)].get(); };
+    if (!Walk::isPage(object())) {
+        straighten();
+        requireNumber(number, count());
+    }
+    return Page(Access::share(_document, object()));
+}
+
+int PageTree::numberOf(const Page& page)
+{
+    if (_state.pageNumbers.empty())
+        for (int i = 0; i < count(); ++i)
+            _state.pageNumbers.emplace(inner::numberOf((*_state.pages)[std::size_t(i)].get()), i + 1);
+    const auto found = _state.pageNumbers.find(inner::numberOf(raw(page)));
+    return found == _state.pageNumbers.end() ? 0 : found->second;
+}
+
+// The root of the tree with every page as its own child.
+Obj PageTree::flatRoot()
+{
+    Obj root = _document.catalog().find("Pages");
+    if (_state.isPageTreeFlat)
+        return root;
+    auto& document = const_cast<PDFDoc&>(_document);
+    if (!root.isDict())
+        root = _document.catalog().put("Pages", document.createObject(NewDict()));
+
+    Obj kids = document.createObject(NewArray());
+    for (const ObjHold& held : *_state.pages) {
+        Obj page = Access::share(_document, held.get());
+        takeOverInherited(page, root);
+        page.put("Type", Name{"Page"});
+        page.put("Parent", root);
+        kids.append(page);
+    }
+    root.put("Type", Name{"Pages"});
+    root.put("Kids", kids);
+    root.put("Count", count());
+    _state.isPageTreeFlat = true;
+    return root;
+}
+
+void PageTree::insert(int before, const Page& page)
+{
+    requireNumber(before, count() + 1);
+    if (numberOf(page) > 0 || page.obj().document().get() != &_document)
+        throw ArgumentError(
+            QStringLiteral("The page has a place already, or belongs to another document: copy or import it."), "page");
+    Obj root = flatRoot();
+    root.find("Kids").insert(before - 1, page.obj());
+    root.put("Count", count() + 1);
+    page.obj().put("Parent", root);
+    _state.pages->emplace(_state.pages->begin() + (before - 1), pdf_keep_obj(context(), raw(page)));
+    _state.pageNumbers.clear();
+}
+
+void PageTree::remove(int number)
+{
+    requireNumber(number, count());
+    Obj root = flatRoot();
+    root.find("Kids").eraseAt(number - 1);
+    root.put("Count", count() - 1);
+    _state.pages->erase(_state.pages->begin() + (number - 1));
+    _state.pageNumbers.clear();
+}
+
+void PageTree::reorder(int first, const std::vector<int>& numbers)
+{
+    std::vector<int> sorted = numbers;
+    std::ranges::sort(sorted);
+    for (std::size_t i = 0; i < sorted.size(); ++i)
+        if (sorted[i] != first + int(i))
+            throw ArgumentError(QStringLiteral("These are not the pages that stand there."), "numbers");
+    requireNumber(first, count());
+    requireNumber(first + int(numbers.size()) - 1, count());
+
+    Obj kids = flatRoot().find("Kids");
+    Pages moved;
+    for (const int number : numbers)
+        moved.emplace_back(pdf_keep_obj(context(), (*_state.pages)[std::size_t(number - 1)].get()));
+    for (std::size_t i = 0; i < moved.size(); ++i) {
+        const int index = first - 1 + int(i);
+        kids.eraseAt(index);
+        kids.insert(index, Access::share(_document, moved[i].get()));
+        (*_state.pages)[std::size_t(index)] = std::move(moved[i]);
+    }
+    _state.pageNumbers.clear();
+}
+
+} // namespace rudu::inner

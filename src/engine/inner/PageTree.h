@@ -1,0 +1,30 @@
+#pragma once
+
+#include <engine/inner/Document.h>
+
+namespace rudu::inner {
+
+// The order of the pages. Reading walks the file's tree once. The first change hangs all pages on its root; from then
+// on a change is one step in one list. The pages themselves stay the objects that they are.
+class PageTree {
+public:
+    explicit PageTree(const PDFDoc& document);
+
+    int count() const { return int(_state.pages->size()); }
+    Page page(int number);
+    int numberOf(const Page& page); // 0 when it is not in the tree
+
+    void insert(int before, const Page& page);
+    void remove(int number);
+    void reorder(int first, const std::vector<int>& numbers);
+
+private:
+    Obj flatRoot();
+    void straighten();
+
+    std::lock_guard<std::recursive_mutex> _lock;
+    const PDFDoc& _document;
+    State& _state;
+};
+
+} // namespace rudu::inner

@@ -1,0 +1,89 @@
+#include <engine/inner/Source.h>
+
+#include <array>
+#include <QBuffer>
+#include <QFileInfo>
+
+namespace rudu::inner {
+
+namespace {
+
+// The place of one reader in the source.
+struct Reader {
+    std::shared_ptr<Source> source;
+    qint64 offset = 0;
+    std::array<char, 16384> buffer = {};
+};
+
+int readOn(fz_context* context, fz_stream* stream, size_t)
+{
+    auto* const reader = static_cast<Reader*>(stream->state);
+    const qint64 count = reader->source->read(reader->offset, reader->buffer.data(), qint64(reader->buffer.size()));
+    if (count < 0)
+        fz_throw(context, FZ_ERROR_GENERIC, "the file cannot be read any more");
+    if (count == 0)
+        return EOF;
+    reader->offset += count;
+    stream->pos = reader->offset;
+    stream->rp = reinterpret_cast<unsigned char*>(reader->buffer.data());
+    stream->wp = stream->rp + count;
+    return *stream->rp++;
+}
+
+void seekTo(fz_context* context, fz_stream* stream, int64_t offset, int whence)
+{
+    auto* const reader = static_cast<Reader*>(stream->state);
+    if (whence == SEEK_END)
+        offset += reader->source->size();
+    else if (whence == SEEK_CUR)
+        offset += stream->pos - (stream->wp - stream->rp);
+    if (offset < 0)
+        fz_throw(context, FZ_ERROR_GENERIC, "cannot seek before the beginning of the file");
+    reader->offset = offset;
+    stream->pos = offset;
+    stream->rp = stream->wp = nullptr;
+}
+
+bool isSameFile(const QIODevice& a, const QIODevice& b)
+{
+    const auto* const first = qobject_cast<const QFileDevice*>(&a);
+    const auto* const second = qobject_cast<const QFileDevice*>(&b);
+    return first && second && QFileInfo(first->fileName()) == QFileInfo(second->fileName());
+}
+
+} // namespace
+
+StreamHold Source::openStream(std::shared_ptr<Source> source)
+{
+    auto reader = std::make_unique<Reader>();
+    reader->source = std::move(source);
+    const auto drop = [](fz_context*, void* state) { delete static_cast<Reader*>(state); };
+    // MuPDF drops the reader by itself when it cannot make the stream.
+    void* const state = reader.release();
+    StreamHold stream(call([&](fz_context* context) { return fz_new_stream(context, state, readOn, drop); }));
+    stream->seek = seekTo;
+    return stream;
+}
+
+qint64 Source::read(qint64 offset, char* target, qint64 count)
+{
+    if (_device->pos() != offset && !_device->seek(offset))
+        return offset >= _device->size() ? 0 : -1;
+    return _device->read(target, count);
+}
+
+void Source::detachFrom(const QIODevice& device)
+{
+    if (_device.get() != &device && !isSameFile(*_device, device))
+        return;
+    auto copy = std::make_shared<QBuffer>();
+    _device->seek(0);
+    copy->setData(_device->readAll());
+    if (copy->size() != _device->size())
+        throw EngineError(EngineError::Code::Storage, QStringLiteral("size"),
+            QStringLiteral("The document cannot be read any more. Save it under another name."));
+    copy->open(QIODevice::ReadOnly);
+    _device = std::move(copy);
+}
+
+} // namespace rudu::inner

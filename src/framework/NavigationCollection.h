@@ -1,0 +1,87 @@
+#pragma once
+
+#include <framework/Guard.h>
+
+#include <optional>
+#include <vector>
+
+// A history to go back and forth in, with a current entry: undo and redo, or the places somebody jumped from. A new
+// entry takes the place of those ahead of the current one.
+template <class T> class NavigationCollection {
+public:
+    bool hasCurrent() const { return !_items.empty(); }
+    const T& current() const
+    {
+        Guard::isValid(hasCurrent(), QStringLiteral("There is no current entry."));
+        return _items[_current];
+    }
+
+    bool canGoBack() const { return _current > 0; }
+    bool canGoForward() const { return _current + 1 < _items.size(); }
+
+    // What lies behind and ahead of the current entry, the nearest first.
+    std::vector<T> history() const { return {_items.rend() - _current, _items.rend()}; }
+    std::vector<T> future() const { return {_items.begin() + (hasCurrent() ? _current + 1 : 0), _items.end()}; }
+
+    // How many entries a push leaves behind the new one; no limit without a value. The current entry and what lies
+    // ahead of it are never dropped for it.
+    std::optional<quint32> maxCount() const { return _maxCount; }
+    void setMaxCount(std::optional<quint32> maxCount)
+    {
+        _maxCount = maxCount;
+        trimHistory();
+    }
+
+    void push(T newValue)
+    {
+        if (hasCurrent()) {
+            clearFuture();
+            trimHistory();
+        }
+        _items.push_back(std::move(newValue));
+        _current = _items.size() - 1;
+    }
+
+    const T& goBack()
+    {
+        Guard::isValid(canGoBack(), QStringLiteral("Cannot go back"));
+        return _items[--_current];
+    }
+
+    const T& goForward()
+    {
+        Guard::isValid(canGoForward(), QStringLiteral("Cannot go forward"));
+        ++_current;
+        trimHistory();
+        return _items[_current];
+    }
+
+    // Keeps the current entry.
+    void clear()
+    {
+        clearFuture();
+        clearHistory();
+    }
+    void clearFuture()
+    {
+        if (hasCurrent())
+            _items.erase(_items.begin() + _current + 1, _items.end());
+    }
+    void clearHistory() { dropOldest(_current); }
+
+private:
+    void trimHistory()
+    {
+        if (_maxCount && _items.size() > *_maxCount)
+            dropOldest(std::min(_current, _items.size() - *_maxCount));
+    }
+    void dropOldest(std::size_t count)
+    {
+        _items.erase(_items.begin(), _items.begin() + count);
+        _current -= count;
+    }
+
+    std::vector<T> _items;
+    std::size_t _current = 0;
+    std::optional<quint32> _maxCount;
+};

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <cmath>
+#include <concepts>
+
+// Comparing, bounding and snapping numbers. NaN is below every number and equal to itself.
+
+template <class T> bool isLess(const T& a, const T& b)
+{
+    if constexpr (std::floating_point<T>)
+        return a < b || (std::isnan(a) && !std::isnan(b));
+    else
+        return a < b;
+}
+
+// Both ends are included.
+template <class T> bool isBetween(const T& value, const T& min, const T& max)
+{
+    return !isLess(value, min) && !isLess(max, value);
+}
+
+template <class T> T fitInRange(const T& value, const T& min, const T& max)
+{
+    if (isLess(value, min))
+        return min;
+    return isLess(max, value) ? max : value;
+}
+
+// As fitInRange; the bounds may be given in either order.
+template <class T> T clamp(const T& value, const T& bound, const T& otherBound)
+{
+    return isLess(otherBound, bound) ? fitInRange(value, otherBound, bound) : fitInRange(value, bound, otherBound);
+}
+
+// Equal up to a distance, or with `isRelative` up to that part of the larger number.
+inline bool equalTo(double a, double b, double epsilon, bool isRelative = false)
+{
+    return std::abs(a - b) <= (isRelative ? epsilon * std::max(std::abs(a), std::abs(b)) : epsilon);
+}
+
+inline bool lessThanOrEqualTo(double value, double otherValue, double tolerance)
+{
+    return value <= otherValue || equalTo(value, otherValue, tolerance);
+}
+
+inline bool greaterThanOrEqualTo(double value, double otherValue, double tolerance)
+{
+    return value >= otherValue || equalTo(value, otherValue, tolerance);
+}
+
+inline bool isBetween(double value, double min, double max, double tolerance)
+{
+    return greaterThanOrEqualTo(value, min, tolerance) && lessThanOrEqualTo(value, max, tolerance);
+}
+
+// The nearest multiple of the increment; from the middle upwards.
+float snapTo(float value, float increment);

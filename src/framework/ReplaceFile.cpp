@@ -1,0 +1,201 @@
+#include <framework/Errors.h>
+#include <framework/ReplaceFile.h>
+
+#include <cerrno>
+#include <fcntl.h>
+#include <optional>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <QScopeGuard>
+#include <QUuid>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr char createdAttribute[] = "user.quillmark.created";
+
+// The file that is meant: a link stays a link.
+QString followLinks(const QString& path)
+{
+    QFileInfo file(path);
+    for (int depth = 0; file.isSymLink(); ++depth) {
+        if (depth == 40)
+            throwStorageError(path, ELOOP);
+        file.setFile(file.symLinkTarget());
+    }
+    return file.absoluteFilePath();
+}
+
+std::optional<struct stat> statusOf(const QString& path)
+{
+    struct stat status = {};
+    if (::stat(QFile::encodeName(path).constData(), &status) == 0)
+        return status;
+    if (errno != ENOENT)
+        throwStorageError(path, errno);
+    return std::nullopt;
+}
+
+std::optional<QByteArray> attribute(const QByteArray& path, const char* name)
+{
+    const auto size = ::getxattr(path.constData(), name, nullptr, 0);
+    if (size < 0)
+        return std::nullopt;
+    QByteArray value(size, '\0');
+    const auto length = ::getxattr(path.constData(), name, value.data(), static_cast<std::size_t>(size));
+    return length == size ? std::optional(value) : std::nullopt;
+}
+
+// Attributes that the new file's system does not take are lost, as with every copy there.
+void carryAttributes(const QString& from, const QString& to)
+{
+    const auto source = QFile::encodeName(from);
+    const auto target = QFile::encodeName(to);
+    const auto carry = [&](const char* name, const QByteArray& value) {
+        ::setxattr(target.constData(), name, value.constData(), static_cast<std::size_t>(value.size()), 0);
+    };
+
+    QByteArray names(qMax<ssize_t>(0, ::listxattr(source.constData(), nullptr, 0)), '\0');
+    names.truncate(
+        qMax<ssize_t>(0, ::listxattr(source.constData(), names.data(), static_cast<std::size_t>(names.size()))));
+    for (const auto& name : names.split('\0'))
+        if (const auto value = attribute(source, name.constData()); value && !name.isEmpty())
+            carry(name.constData(), *value);
+    if (!attribute(source, createdAttribute))
+        carry(createdAttribute, creationDate(from).toString(Qt::ISODateWithMs).toLatin1());
+}
+
+void syncFolder(const QString& path)
+{
+    const int folder = ::open(QFile::encodeName(path).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (folder >= 0) {
+        ::fsync(folder);
+        ::close(folder);
+    }
+}
+
+// A complete, synced file under a name of its own. While it grows it has no name, so a killed program leaves no litter.
+QString writeNewFile(const QString& folder, bool isPrivate, const std::function<void(QIODevice&)>& write)
+{
+    const auto path = QDir(folder).filePath(u'.' + QUuid::createUuid().toString(QUuid::WithoutBraces));
+    QSaveFile file(path);
+    const auto check = [&](bool isDone) {
+        if (!isDone)
+            throw StorageError(QStringLiteral("Cannot write to '%1': %2").arg(folder, file.errorString()));
+    };
+    check(file.open(QIODevice::WriteOnly));
+    if (isPrivate)
+        ::fchmod(file.handle(), S_IRUSR | S_IWUSR);
+    write(file);
+    check(file.flush());
+    // Some disks tell only now that they are full.
+    if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
+        throwStorageError(path, errno);
+    check(file.commit());
+    return path;
+}
+
+void writeOver(const QString& target, const QString& complete)
+{
+    QFile from(complete);
+    QFile to(target);
+    if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+        throw AccessDeniedError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+
+    // A full disk is found out before the old content is touched.
+    const auto oldSize = to.size();
+    if (from.size() > oldSize && ::posix_fallocate(to.handle(), 0, from.size()) == ENOSPC) {
+        to.resize(oldSize);
+        throwStorageError(target, ENOSPC);
+    }
+    while (!from.atEnd()) {
+        const auto block = from.read(1 << 20);
+        if (block.isEmpty() || to.write(block) != block.size())
+            throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+    }
+    if (!to.flush() || !to.resize(from.size()) || ::fsync(to.handle()) != 0)
+        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+}
+
+bool canAddFilesTo(const QString& folder)
+{
+    return ::faccessat(AT_FDCWD, QFile::encodeName(folder).constData(), W_OK | X_OK, AT_EACCESS) == 0;
+}
+
+} // namespace
+
+void throwStorageError(const QString& path, int errorNumber)
+{
+    const auto text = QStringLiteral("'%1': %2").arg(path, qt_error_string(errorNumber));
+    switch (errorNumber) {
+    case ENOENT:
+    case ENOTDIR:
+        throw NotFoundError(text);
+    case EACCES:
+    case EPERM:
+    case EROFS:
+    case EBUSY:
+    case ETXTBSY:
+        throw AccessDeniedError(text);
+    default:
+        throw StorageError(text);
+    }
+}
+
+void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write)
+{
+    const auto target = followLinks(path);
+    const auto folder = QFileInfo(target).absolutePath();
+    const auto old = statusOf(target);
+    if (old && !S_ISREG(old->st_mode))
+        throw StorageError(QStringLiteral("'%1' is not a file.").arg(path));
+    if (isReadOnlyFile(target))
+        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(QFileInfo(path).fileName()));
+
+    const bool isBeside = canAddFilesTo(folder);
+    if (!isBeside && !old)
+        throwStorageError(folder, errno);
+
+    const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), old.has_value(), write);
+    const auto name = QFile::encodeName(complete);
+    const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
+    if (old) {
+        if (!isBeside || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
+            return writeOver(target, complete);
+        carryAttributes(target, complete);
+        ::chmod(name.constData(), old->st_mode & 07777);
+    }
+    if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
+        throwStorageError(path, errno);
+    syncFolder(folder);
+}
+
+void replaceFile(const QString& path, const QByteArray& content)
+{
+    replaceFile(path, [&](QIODevice& file) { file.write(content); });
+}
+
+bool isReadOnlyFile(const QString& path)
+{
+    // The superuser may write everything; a file that nobody may write is read-only for them too.
+    const auto name = QFile::encodeName(path);
+    struct stat status = {};
+    if (::stat(name.constData(), &status) != 0)
+        return false;
+    return (status.st_mode & (S_IWUSR | S_IWGRP | S_IWOTH)) == 0
+        || ::faccessat(AT_FDCWD, name.constData(), W_OK, AT_EACCESS) != 0;
+}
+
+QDateTime creationDate(const QString& path)
+{
+    if (const auto first = attribute(QFile::encodeName(path), createdAttribute))
+        if (const auto date = QDateTime::fromString(QString::fromLatin1(*first), Qt::ISODateWithMs); date.isValid())
+            return date;
+    const QFileInfo file(path);
+    const auto birth = file.birthTime();
+    return (birth.isValid() ? birth : file.lastModified()).toUTC();
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <functional>
+#include <QByteArray>
+#include <QDateTime>
+#include <QIODevice>
+#include <QString>
+
+// Gives a file new content whole: whatever fails, also the power, it holds the old content or the new, never a part.
+// `write` fills a new file beside it, which then takes its place: the one that a link points to, with the old one's
+// owner, mode and attributes. Only where the folder lets nobody in, or the owner would change, is the old file written
+// over. A read-only file is refused. Blocks until the disk has it: not for the UI thread.
+void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write);
+void replaceFile(const QString& path, const QByteArray& content);
+
+bool isReadOnlyFile(const QString& path);
+
+// When the file first came to be: replacing it does not make it younger.
+QDateTime creationDate(const QString& path);
+
+// Throws the kind of storage error that fits the system's error number.
+[[noreturn]] void throwStorageError(const QString& path, int errorNumber);

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <geometry/Point2D.h>
+
+// One coordinate of a smooth way from p1 to p2, bent by the values before and after them.
+struct CatmullRomSpline {
+    double p0;
+    double p1;
+    double p2;
+    double p3;
+
+    double interpolate(double t) const;
+};
+
+struct CatmullRomSpline2D {
+    CatmullRomSpline x;
+    CatmullRomSpline y;
+
+    CatmullRomSpline2D(const Point2D& p0, const Point2D& p1, const Point2D& p2, const Point2D& p3)
+        : x{p0.x, p1.x, p2.x, p3.x}, y{p0.y, p1.y, p2.y, p3.y}
+    {
+    }
+
+    Point2D interpolate(double t) const { return {x.interpolate(t), y.interpolate(t)}; }
+};
+
+namespace CatmullRomSplineUtils {
+
+// A smooth line through all the points, with so many steps from each to the next.
+std::vector<Point2D> subdividePoints(std::span<const Point2D> points, int subdivisions);
+
+} // namespace CatmullRomSplineUtils

@@ -1,0 +1,27 @@
+#include <services/FileLoggingService.h>
+
+namespace {
+
+// The file queues the appends itself, in the order of the calls.
+Task<> writeLine(std::shared_ptr<IFile> file, QString text)
+{
+    try {
+        co_await file->appendText(text + QStringLiteral("\r\n"));
+    } catch (...) {
+        // Reported, it would be logged, and fail again.
+    }
+}
+
+} // namespace
+
+void FileLoggingService::write(SeverityLevel level, const QString& message, const std::optional<LogProperties>&,
+    const std::source_location& caller)
+{
+    writeLine(_file, Logger::createMessage(level, message, {}, caller)).forget();
+}
+
+void FileLoggingService::write(const std::exception_ptr& failure, bool isHandled, const QString& otherInfo,
+    const std::optional<LogProperties>&, const std::source_location& caller)
+{
+    writeLine(_file, Logger::createMessage(failure, isHandled, otherInfo, {}, caller)).forget();
+}

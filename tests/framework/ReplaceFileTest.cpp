@@ -1,0 +1,187 @@
+#include <framework/Errors.h>
+#include <framework/ReplaceFile.h>
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <QDir>
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace {
+
+// This thread without the superuser's rights, to whom every folder is open.
+struct OrdinaryUser {
+    OrdinaryUser() { change(65534); }
+    ~OrdinaryUser() { change(0); }
+    void change(long user) const
+    {
+        if (isRoot)
+            syscall(SYS_setresuid, user, user, 0);
+    }
+    const bool isRoot = geteuid() == 0;
+};
+
+class ReplaceFile : public testing::Test {
+protected:
+    QString path(const QString& name) const { return folder.filePath(name); }
+    QString create(const QString& name, const QByteArray& content) const
+    {
+        QFile file(path(name));
+        file.open(QIODevice::WriteOnly);
+        file.write(content);
+        return path(name);
+    }
+    static QByteArray read(const QString& path)
+    {
+        QFile file(path);
+        file.open(QIODevice::ReadOnly);
+        return file.readAll();
+    }
+    static struct stat status(const QString& path)
+    {
+        struct stat result = {};
+        stat(path.toStdString().c_str(), &result);
+        return result;
+    }
+    static void setMode(const QString& path, mode_t mode) { EXPECT_EQ(chmod(path.toStdString().c_str(), mode), 0); }
+    QStringList names() const
+    {
+        return QDir(folder.path()).entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot);
+    }
+
+    QTemporaryDir folder;
+};
+
+} // namespace
+
+TEST_F(ReplaceFile, aKilledProgramLeavesTheOldContentAndNothingElse)
+{
+    const auto file = create("a.pdf", "old");
+    const pid_t child = fork();
+    if (child == 0) {
+        replaceFile(file, [](QIODevice& out) {
+            out.write(QByteArray(1 << 20, 'n'));
+            raise(SIGKILL);
+        });
+        _exit(0);
+    }
+    int result = 0;
+    waitpid(child, &result, 0);
+
+    EXPECT_TRUE(WIFSIGNALED(result));
+    EXPECT_EQ(read(file), "old");
+    EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
+TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
+{
+    const auto file = create("a.pdf", "old");
+    const auto fail = [](QIODevice& out) {
+        out.write("ne");
+        throw FormatError("broken");
+    };
+    EXPECT_THROW(replaceFile(file, fail), FormatError);
+    EXPECT_EQ(read(file), "old");
+    EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
+TEST_F(ReplaceFile, followsLinksAlsoToFilesThatAreNotThereYet)
+{
+    const auto file = create("a.pdf", "old");
+    QFile::link("a.pdf", path("link"));
+    QFile::link("new.pdf", path("dangling"));
+
+    replaceFile(path("link"), "new");
+    replaceFile(path("dangling"), "first");
+
+    EXPECT_TRUE(QFileInfo(path("link")).isSymLink());
+    EXPECT_EQ(read(file), "new");
+    EXPECT_EQ(read(path("new.pdf")), "first");
+}
+
+TEST_F(ReplaceFile, keepsModeAttributesAndCreationDate)
+{
+    const auto file = create("a.pdf", "old");
+    const auto name = file.toStdString();
+    setMode(file, 0640);
+    setxattr(name.c_str(), "user.tag", "blue", 4, 0);
+    const auto created = creationDate(file);
+    EXPECT_LE(qAbs(created.secsTo(QDateTime::currentDateTimeUtc())), 60);
+    usleep(20000);
+
+    replaceFile(file, "new");
+    replaceFile(file, "newer");
+
+    char tag[8] = {};
+    getxattr(name.c_str(), "user.tag", tag, sizeof tag);
+    EXPECT_STREQ(tag, "blue");
+    EXPECT_EQ(status(file).st_mode & 07777, 0640U);
+    EXPECT_EQ(creationDate(file), created);
+}
+
+TEST_F(ReplaceFile, refusesReadOnlyFilesAndWhatIsNoFile)
+{
+    const auto file = create("a.pdf", "old");
+    setMode(file, 0444);
+    try {
+        replaceFile(file, "new");
+        ADD_FAILURE();
+    } catch (const AccessDeniedError& error) {
+        EXPECT_EQ(error.message(), "'a.pdf' is read-only.");
+    }
+    EXPECT_EQ(read(file), "old");
+    EXPECT_THROW(replaceFile("/dev/null", "new"), StorageError);
+    EXPECT_THROW(replaceFile(path("missing/a.pdf"), "new"), NotFoundError);
+}
+
+TEST_F(ReplaceFile, writesOverTheFileWhereTheFolderIsClosed)
+{
+    const auto file = create("a.pdf", "old and long");
+    setMode(file, 0666);
+    setMode(folder.path(), 0555);
+    const auto before = status(file).st_ino;
+    {
+        const OrdinaryUser user;
+        replaceFile(file, "new");
+        EXPECT_THROW(replaceFile(path("b.pdf"), "new"), AccessDeniedError);
+        const auto fail = [](QIODevice&) { throw FormatError("broken"); };
+        EXPECT_THROW(replaceFile(file, fail), FormatError);
+    }
+    setMode(folder.path(), 0755);
+    EXPECT_EQ(read(file), "new");
+    EXPECT_EQ(status(file).st_ino, before);
+}
+
+TEST_F(ReplaceFile, neverChangesTheOwner)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs a file that belongs to somebody else";
+    const auto file = create("a.pdf", "old");
+    const auto name = file.toStdString();
+    chown(name.c_str(), 1234, 1234);
+    setMode(file, 0666);
+    setMode(folder.path(), 0777);
+
+    replaceFile(file, "by root");
+    EXPECT_EQ(status(file).st_uid, 1234U);
+    {
+        const OrdinaryUser user;
+        replaceFile(file, "by another");
+    }
+    EXPECT_EQ(status(file).st_uid, 1234U);
+    EXPECT_EQ(read(file), "by another");
+    EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
+TEST_F(ReplaceFile, takesNamesOfFullLength)
+{
+    const auto file = create(QString(251, 'n') + ".pdf", "old");
+    replaceFile(file, "new");
+    EXPECT_EQ(read(file), "new");
+}
