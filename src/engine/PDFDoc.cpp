@@ -171,6 +171,7 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
     if (_state->isLocked)
         throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
             QStringLiteral("The document cannot be saved before its password is given."));
+    _state->records.refresh(*this);
     if (unused == Unused::Keep) {
         writePdf(_state->pdf, device, writeOptions(leaveUnusedOut));
         return;

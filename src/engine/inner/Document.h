@@ -1,5 +1,6 @@
 #pragma once
 
+#include <engine/inner/PageRecords.h>
 #include <engine/inner/Source.h>
 #include <engine/PDFDoc.h>
 
@@ -19,9 +20,10 @@ struct State {
 
     bool isLocked = false;
     QString password; // the one that opened it; saving in small opens a copy with it
-    quint64 revision = 0;
+    std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
+    PageRecords records;
 
     // The pages in order, as references: asking MuPDF for them one by one takes seconds in a long document.
     // None until somebody asks.
