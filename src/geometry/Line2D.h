@@ -49,9 +49,9 @@ struct Line2D {
     constexpr Line2D translate(const Point2D& offset) const { return {point1 + offset, point2 + offset}; }
     friend constexpr Line2D operator+(const Line2D& a, const Point2D& b) { return a.translate(b); }
     friend constexpr Line2D operator-(const Line2D& a, const Point2D& b) { return a.translate(-b); }
-    // Shortens the line; by more than its length, it comes out on the other side.
-    Line2D cutEnd(double subtrahend) const { return {point1, length() - subtrahend, angle()}; }
-    Line2D cutStart(double subtrahend) const { return reverse().cutEnd(subtrahend).reverse(); }
+    // Shortens the line; by more than its length, and the end lies behind the start.
+    Line2D cutEnd(double subtrahend) const { return {point1, point2 - angle().unitPoint() * subtrahend}; }
+    Line2D cutStart(double subtrahend) const { return {point1 + angle().unitPoint() * subtrahend, point2}; }
     constexpr Point2D interpolate(ProportionF percentage) const { return point1.interpolate(point2, percentage); }
     Line2D transform(const Matrix2D& matrix) const { return {point1.transform(matrix), point2.transform(matrix)}; }
     Line2D fitIn(const Rectangle2D& rectangle) const { return {point1.fitIn(rectangle), point2.fitIn(rectangle)}; }

@@ -6,9 +6,6 @@
 
 namespace {
 
-// More lines than this cannot be told apart on any page, but would keep the program busy on a forged one.
-constexpr int maxLineCount = 10'000;
-
 // Where lines with this spacing stand between two edges; none on the edges themselves.
 std::vector<double> linesBetween(double min, double max, double spacing)
 {
@@ -16,7 +13,7 @@ std::vector<double> linesBetween(double min, double max, double spacing)
     // An inch is not quite 72 points here: without a margin, the last line would stand on the far edge of the page.
     const double end = max - spacing * 1e-6;
     std::vector<double> positions;
-    for (int i = 1; i <= maxLineCount && min + i * spacing < end; ++i)
+    for (int i = 1; i <= PathGeometry2D::maxLineCount && min + i * spacing < end; ++i)
         positions.push_back(min + i * spacing);
     return positions;
 }

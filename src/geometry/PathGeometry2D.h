@@ -63,6 +63,9 @@ private:
 
 // Any outline that is drawn on a page or written into a file.
 struct PathGeometry2D {
+    // More lines than this cannot be told apart on any page, but would keep the program busy on a forged one.
+    static constexpr int maxLineCount = 10'000;
+
     FillRule2D fillRule = FillRule2D::EvenOdd;
     std::vector<PathFigure2D> figures;
 

@@ -84,10 +84,10 @@ public:
     Point2D getPoint(RelativePoint location) const;
     Point2D getScreenPoint(RelativePoint location) const;
     // The same places as offsets from (minX, minY).
-    Point2D getRelativePoint(RelativePoint location) const { return getPoint(location) - bottomLeft(); }
-    Point2D getScreenRelativePoint(RelativePoint location) const { return getScreenPoint(location) - bottomLeft(); }
+    Point2D getRelativePoint(RelativePoint location) const { return movedToOrigin().getPoint(location); }
+    Point2D getScreenRelativePoint(RelativePoint location) const { return movedToOrigin().getScreenPoint(location); }
     Point2D getCorner(Corner corner) const;
-    Point2D getRelativeCorner(Corner corner) const { return getCorner(corner) - bottomLeft(); }
+    Point2D getRelativeCorner(Corner corner) const { return movedToOrigin().getCorner(corner); }
     // From (minX, minY) around the rectangle.
     std::array<Point2D, 4> enumeratePoints(RotationDirection direction) const;
 
@@ -223,6 +223,8 @@ public:
     QString toString(int precision = 3) const;
 
 private:
+    constexpr Rectangle2D movedToOrigin() const { return {0, 0, width(), height()}; }
+
     // A NaN spoils both edges, so that no comparison takes the rectangle for a real one.
     static constexpr void sort(double& min, double& max)
     {

@@ -1,0 +1,58 @@
+#include <geometry/Dimensions.h>
+
+#include <geometry/Texts.h>
+
+QString Dimensions::toString() const
+{
+    return QStringLiteral("Dimensions (%1x%2)").arg(localNumber(_width), localNumber(_height));
+}
+
+double Dimensions::calculateOptimalScale(
+    double sourceWidth, double sourceHeight, double targetWidth, double targetHeight, bool isUniformToFill)
+{
+    const double scale = targetWidth / sourceWidth;
+    const double missingWidth = targetWidth - sourceWidth * scale;
+    const double missingHeight = targetHeight - sourceHeight * scale;
+    constexpr double roundingError = 1e-08; // equal proportions keep the scale of the width
+    const bool isHeightDecisive = isUniformToFill ? missingWidth > 0 || missingHeight > 0
+                                                  : -missingWidth > roundingError || -missingHeight > roundingError;
+    return isHeightDecisive ? targetHeight / sourceHeight : scale;
+}
+
+quint32 Dimensions::getOptimalPixelSize(quint32 originalSize, double requestedSize)
+{
+    return static_cast<quint32>(std::min<double>(UDouble::clamp(std::ceil(requestedSize)), originalSize));
+}
+
+bool Dimensions::adjustForOrientation(
+    double sourceWidth, double sourceHeight, double& targetWidth, double& targetHeight, bool shrink)
+{
+    Guard::isPositive(sourceWidth, "sourceWidth");
+    Guard::isPositive(sourceHeight, "sourceHeight");
+    Guard::isPositive(targetWidth, "targetWidth");
+    Guard::isPositive(targetHeight, "targetHeight");
+
+    const double sourceRatio = sourceWidth / sourceHeight;
+    const double targetRatio = targetWidth / targetHeight;
+    const bool isTooWide = targetRatio > sourceRatio;
+    if (!isTooWide && !(targetRatio < sourceRatio))
+        return false;
+    if (isTooWide == shrink)
+        targetWidth = targetHeight * sourceRatio;
+    else
+        targetHeight = targetWidth / sourceRatio;
+    return true;
+}
+
+bool Dimensions::adjustForOrientation(
+    double sourceWidth, double sourceHeight, quint32& targetWidth, quint32& targetHeight, bool shrink)
+{
+    double width = targetWidth;
+    double height = targetHeight;
+    if (!adjustForOrientation(sourceWidth, sourceHeight, width, height, shrink))
+        return false;
+    constexpr double largest = std::numeric_limits<quint32>::max();
+    targetWidth = static_cast<quint32>(std::min(std::nearbyint(width), largest));
+    targetHeight = static_cast<quint32>(std::min(std::nearbyint(height), largest));
+    return true;
+}

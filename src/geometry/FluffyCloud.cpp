@@ -1,0 +1,130 @@
+#include <geometry/FluffyCloud.h>
+
+#include <numbers>
+
+namespace {
+
+// Bumps this many cannot be seen any more.
+constexpr double maxBumpCount = 10'000;
+
+} // namespace
+
+struct FluffyCloud::Bump {
+    Circle2D circle;
+    // Where the outline comes over from the bump before.
+    Point2D start;
+};
+
+FluffyCloud FluffyCloud::createFromBounds(const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness)
+{
+    FluffyCloud cloud;
+    cloud.strokeThickness = strokeThickness;
+    cloud.fitInto(bounds, radius);
+    const double room = std::max(bounds.shortestSide() - strokeThickness, 0.0);
+    if (radius > 0 && (room < 2 * radius || cloud.createBumps().size() < 4))
+        cloud.fitInto(bounds, static_cast<float>(room / 4));
+    return cloud;
+}
+
+Rectangle2D FluffyCloud::computeBounds(const Polygon2D& shape, UFloat radius, UFloat strokeThickness)
+{
+    Rectangle2D bounds;
+    for (const Point2D& vertex : shape.points())
+        bounds = bounds.unite(Rectangle2D::fromEllipse(vertex, radius + strokeThickness / 2));
+    return bounds;
+}
+
+std::vector<IVectorElement2D> FluffyCloud::draw() const
+{
+    Path2D path;
+    path.transform = matrix;
+    path.strokeThickness = strokeThickness;
+    path.stroke = strokeColor;
+    path.fill = fillColor;
+    path.startCap = CapStyle::Round;
+    path.endCap = CapStyle::Round;
+    path.lineJoin = LineJoin::Round;
+    if (!shape.points().empty())
+        path.data = PathGeometry2D(createOutline());
+    return {path};
+}
+
+void FluffyCloud::fitInto(const Rectangle2D& box, UFloat newRadius)
+{
+    radius = newRadius;
+    const double inset = 2 * radius + strokeThickness;
+    shape =
+        Polygon2D(Rectangle2D(box.center(), std::max(box.width() - inset, 0.0), std::max(box.height() - inset, 0.0)));
+}
+
+std::vector<Circle2D> FluffyCloud::createCircles() const
+{
+    const double usualStep = 2 * radius * overlap;
+    if (!(usualStep > 0) || shape.perimeter() > maxBumpCount * usualStep)
+        return {};
+
+    std::vector<Circle2D> circles;
+    Point2D from = shape.points().back();
+    for (const Point2D& to : shape.points()) {
+        const double length = from.distanceTo(to);
+        const double step = isStretched ? length / std::max(std::round(length / usualStep), 1.0) : usualStep;
+        // The end of an edge is the start of the next one.
+        for (int i = 0; (i + 0.1) * step < length; ++i)
+            circles.push_back({from.interpolate(to, i * step / length), double(radius)});
+        from = to;
+    }
+    return circles;
+}
+
+std::vector<FluffyCloud::Bump> FluffyCloud::createBumps() const
+{
+    std::vector<Circle2D> circles = createCircles();
+    const auto crossings = circles.size() < 3 ? std::nullopt : circles[0].findIntersections(circles[1]);
+    if (!crossings)
+        return {};
+    // Now the first of the two points where neighbours cross is the outer one.
+    if (shape.contains(crossings->front()))
+        std::ranges::reverse(circles);
+
+    std::vector<Bump> bumps;
+    Circle2D previous = circles.back();
+    for (std::size_t i = 0; i < circles.size(); ++i) {
+        const auto joints = previous.findIntersections(circles[i]);
+        if (!joints)
+            continue;
+        const Point2D& start = isInverted ? joints->back() : joints->front();
+        // In a narrow corner the next bump may cover this one.
+        if (circles[(i + 1) % circles.size()].contains(start))
+            continue;
+        bumps.push_back({circles[i], start});
+        previous = circles[i];
+    }
+    return bumps;
+}
+
+PathFigure2D FluffyCloud::createOutline() const
+{
+    const std::vector<Bump> bumps = createBumps();
+    const bool isFilled = !fillColor.isTransparent();
+    if (bumps.empty())
+        return PathFigure2D::createPolygon(shape, isFilled);
+
+    PathFigure2D figure(bumps.front().start);
+    figure.isClosed = true;
+    figure.isFilled = isFilled;
+    for (std::size_t i = 0; i < bumps.size(); ++i) {
+        const Circle2D& circle = bumps[i].circle;
+        const Point2D& end = bumps[(i + 1) % bumps.size()].start;
+        const auto appendArc = [&](const Point2D& point, RotationDirection direction) {
+            const Angle turn = circle.findAngleOf(point) - circle.findAngleOf(figure.endPoint());
+            const Angle sweep = direction == RotationDirection::Clockwise ? turn : -turn;
+            figure.appendArc(point, radius, direction, sweep.actual().radians > std::numbers::pi);
+        };
+        const bool overshoots = overshoot.radians != 0;
+        if (overshoots)
+            appendArc(
+                (isInverted ? figure.endPoint() : end).rotate(overshoot, circle.center), RotationDirection::Clockwise);
+        appendArc(end, isInverted || overshoots ? RotationDirection::CounterClockwise : RotationDirection::Clockwise);
+    }
+    return figure;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <geometry/Circle2D.h>
+#include <geometry/IVectorGraphic.h>
+
+// The border of a cloud: round bumps along the edges of a polygon.
+class FluffyCloud : public IVectorGraphic {
+public:
+    // The centres of the bumps lie on its edges.
+    Polygon2D shape;
+    // 0 gives the plain polygon.
+    UFloat radius;
+    // From one bump's centre to the next, as a part of the diameter.
+    ProportionF overlap = 5 / 6.0f;
+    // Draws the end of each bump a little into the next one.
+    Angle overshoot;
+    // Spreads the bumps so that each edge holds a whole number of them.
+    bool isStretched = false;
+    // The bumps curl inwards.
+    bool isInverted = false;
+    UFloat strokeThickness;
+    ColorComponents strokeColor;
+    ColorComponents fillColor;
+
+    static UFloat computeRadius(UFloat strokeThickness) { return 5 * strokeThickness; }
+    // A cloud that fills the bounds. Where they are too small for bumps of that radius, the bumps are smaller.
+    static FluffyCloud createFromBounds(const Rectangle2D& bounds, UFloat radius, UFloat strokeThickness);
+    static Rectangle2D computeBounds(const Polygon2D& shape, UFloat radius, UFloat strokeThickness);
+
+    // Sets the bounds to what the cloud covers.
+    void measure() { bounds = computeBounds(shape, radius, strokeThickness); }
+    std::vector<IVectorElement2D> draw() const override;
+
+private:
+    struct Bump;
+
+    void fitInto(const Rectangle2D& box, UFloat newRadius);
+    std::vector<Circle2D> createCircles() const;
+    std::vector<Bump> createBumps() const;
+    PathFigure2D createOutline() const;
+};

@@ -1,0 +1,61 @@
+#include <geometry/TextQuad2D.h>
+
+Angle TextQuad2D::rotation() const
+{
+    return isLeftToRight() ? (point2 - point1).angle() : -(point1 - point2).angle();
+}
+
+UprightQuad TextQuad2D::normalize() const
+{
+    Matrix2D matrix;
+    if (!isLeftToRight())
+        matrix = Matrix2D::createFlipX();
+    if (rotation() != 0)
+        matrix = matrix * Matrix2D::createRotation(-rotation());
+    return {transform(matrix).bounds(), matrix};
+}
+
+TextQuad2D TextQuad2D::transform(const Matrix2D& matrix) const
+{
+    return {point1.transform(matrix), point2.transform(matrix), point3.transform(matrix), point4.transform(matrix)};
+}
+
+bool TextQuad2D::contains(const Point2D& point, double tolerance) const
+{
+    const auto [rectangle, matrix] = normalize();
+    return rectangle.contains(point.transform(matrix), tolerance);
+}
+
+bool TextQuad2D::intersectsWith(const Line2D& line, double tolerance) const
+{
+    const auto [rectangle, matrix] = normalize();
+    return rectangle.intersectsWith(line.transform(matrix), tolerance);
+}
+
+TextQuad2D TextQuad2D::unite(const TextQuad2D& other) const
+{
+    const auto [rectangle, matrix] = normalize();
+    return rectangle.unite(other.transform(matrix)).toQuadrilateral().transform(matrix.inverse());
+}
+
+bool TextQuad2D::isSameFlow(const TextQuad2D& other, double tolerance) const
+{
+    return isLeftToRight() == other.isLeftToRight()
+        && Angle::fromShortest(rotation(), other.rotation()).equalTo(0, tolerance);
+}
+
+bool TextQuad2D::isOpposing(const Line2D& selectionLine, bool asSingular) const
+{
+    const Quadrant direction = selectionLine.rotate(-(point2 - point1).angle()).direction();
+    return asSingular ? isEast(direction) : isSouth(direction);
+}
+
+TextQuad2D TextQuad2D::createSpace(const TextQuad2D& quad1, const TextQuad2D& quad2)
+{
+    const auto [left, matrix] = quad1.normalize();
+    const Rectangle2D right = quad2.normalize().rectangle;
+    const double bottom = std::min(left.minY(), right.minY());
+    const double top = std::max(left.maxY(), right.maxY());
+    return TextQuad2D{{left.maxX(), bottom}, {right.minX(), bottom}, {right.minX(), top}, {left.maxX(), top}}.transform(
+        matrix.inverse());
+}
