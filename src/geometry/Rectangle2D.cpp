@@ -1,24 +1,20 @@
 #include <geometry/Rectangle2D.h>
 
+#include <framework/Numbers.h>
 #include <geometry/Polygon2D.h>
 #include <geometry/TextQuad2D.h>
 #include <geometry/Texts.h>
 
 namespace {
 
-bool isAtMost(double value, double other, double tolerance)
-{
-    return value <= other || value - other <= tolerance;
-}
-
 bool overlaps(double min1, double max1, double min2, double max2, double tolerance)
 {
-    return isAtMost(min1, max2, tolerance) && isAtMost(min2, max1, tolerance);
+    return lessThanOrEqualTo(min1, max2, tolerance) && lessThanOrEqualTo(min2, max1, tolerance);
 }
 
 bool covers(double outerMin, double outerMax, double min, double max, double tolerance)
 {
-    return isAtMost(outerMin, min, tolerance) && isAtMost(max, outerMax, tolerance);
+    return lessThanOrEqualTo(outerMin, min, tolerance) && lessThanOrEqualTo(max, outerMax, tolerance);
 }
 
 // What remains of the rectangle around the anchor when the obstacle and everything behind it is cut away.
@@ -122,7 +118,7 @@ Line2D Rectangle2D::leftSide() const
 
 bool Rectangle2D::contains(const Point2D& point, double tolerance) const
 {
-    return covers(_minX, _maxX, point.x, point.x, tolerance) && covers(_minY, _maxY, point.y, point.y, tolerance);
+    return isBetween(point.x, _minX, _maxX, tolerance) && isBetween(point.y, _minY, _maxY, tolerance);
 }
 
 bool Rectangle2D::contains(const Rectangle2D& rectangle, double tolerance) const
