@@ -1,6 +1,6 @@
 #pragma once
 
-#include <engine/Color.h>
+#include <engine/DefaultAppearance.h>
 #include <engine/Obj.h>
 #include <geometry/Line2D.h>
 #include <geometry/TextQuad2D.h>
@@ -109,10 +109,9 @@ public:
     std::vector<std::vector<Point2D>> inkStrokes() const;
     void setInkStrokes(const std::vector<std::vector<Point2D>>& strokes);
 
-    // Free text.
-    double fontSize() const;
-    std::optional<Color> textColor() const;
-    void setTextStyle(const Color& color, double fontSize);
+    // Of a free text or a form field, which may have it from the fields above it or from the form.
+    std::optional<DefaultAppearance> defaultAppearance() const;
+    void setDefaultAppearance(const DefaultAppearance& appearance);
 
     Action action() const; // of a link: its action, or its destination as one
     Field field() const; // of a widget

@@ -7,16 +7,6 @@ namespace rudu {
 enum class FieldType { None, PushButton, CheckBox, RadioButton, Text, Choice, Signature };
 enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, MultiSelect };
 
-// How a field's own text is drawn.
-struct DefaultAppearance {
-    Color fill;
-    Color stroke;
-    double lineWidth = 1;
-    double characterSpacing = 0;
-    QByteArray font;
-    double fontSize = 0; // 0: as large as fits
-};
-
 // A form field, seen from one of its widgets. What the widget does not say comes from the fields above it.
 class Field {
 public:
@@ -37,7 +27,6 @@ public:
     int maxLength() const; // -1 without a limit
     CharacterAlignment alignment() const;
     std::vector<QString> options() const;
-    std::optional<DefaultAppearance> defaultAppearance() const;
 
     // Draws the field anew from its value.
     void refreshAppearance();

@@ -17,7 +17,6 @@ public:
 
     bool isValid() const; // it leads to a page of this document
     Page page() const;
-    void setPage(const Page& page);
     Fit fit() const;
     Obj obj() const { return _array; } // the page, the kind of fit, and its numbers
 
@@ -46,7 +45,7 @@ private:
     Obj _action;
 };
 
-// One entry of the outline. A handle, like the page.
+// One entry of the outline. A handle, like the page. The document lists them and adds new ones.
 class Bookmark {
 public:
     Bookmark() = default;
@@ -60,11 +59,8 @@ public:
     void setColor(const Color& color);
     Action action() const;
     void setAction(const Action& action);
+    void setTargetPage(const Page& page); // shown as the old one was
 
-    Bookmark next() const;
-    Bookmark firstChild() const;
-    void insertBefore(const Bookmark& bookmark); // this one's new place is before that one
-    void appendChild(const Bookmark& bookmark);
     void remove(); // with everything below it
 
     bool operator==(const Bookmark&) const = default;

@@ -1,13 +1,12 @@
 #pragma once
 
-#include <engine/Page.h>
+#include <engine/Outline.h>
 
 #include <mutex>
 #include <QIODevice>
 
 namespace rudu {
 
-class Bookmark;
 class Field;
 
 namespace inner {
@@ -72,9 +71,10 @@ public:
     Obj createStream(const QByteArray& data);
     Annot createAnnot(AnnotType type, const Rectangle2D& bounds);
 
-    Bookmark firstBookmark() const;
-    Bookmark createBookmark(const QString& title); // not in the outline yet
-    void appendBookmark(const Bookmark& bookmark); // as the last one of the highest level
+    // The outline, one level at a time; without a parent it is the highest one. An index that is negative or too high
+    // means the end.
+    std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
+    Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
 
     std::vector<Field> fields() const; // one for each widget, in the order of the form
 

@@ -1,6 +1,8 @@
 #include <engine/Page.h>
 
+#include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
+#include <geometry/Polygon2D.h>
 
 #include <algorithm>
 #include <cmath>
@@ -128,6 +130,26 @@ void Page::removeAnnot(const Annot& annot)
     const auto found = std::ranges::find(present, annot);
     if (found != present.end())
         removeAnnot(int(found - present.begin()));
+}
+
+void Page::flatten(const Annot& annot)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    constexpr int isHidden = 1 << 1 | 1 << 5;
+    const Obj form = annot.appearance();
+    const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
+    const bool isShown = !(annot.obj().find("F").asInt().value_or(0) & isHidden);
+    if (isShown && box.hasDimensions() && annot.bounds().hasDimensions()) {
+        // The form's own matrix is applied when it is painted; this one carries the result into the annotation's box.
+        const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
+        const Matrix2D m = box.transform(own).bounds().computeTransformation(annot.bounds());
+        QByteArray content;
+        for (const double number : {m.m11, m.m12, m.m21, m.m22, m.m31, m.m32})
+            content += QByteArray::number(number, 'f', 6) + ' ';
+        content += "cm /" + inner::addResource(*this, "XObject", form) + " Do";
+        inner::addContent(*this, content, inner::Layer::Above);
+    }
+    removeAnnot(annot);
 }
 
 void inner::contentChanged(const Page& page)

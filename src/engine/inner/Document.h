@@ -5,6 +5,7 @@
 #include <engine/PDFDoc.h>
 
 #include <unordered_map>
+#include <unordered_set>
 
 namespace rudu::inner {
 
@@ -24,6 +25,8 @@ struct State {
     quint64 savedRevision = 0;
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
+
+    std::unordered_set<int> enclosedPages; // whose own content leaves no graphics state behind, by object number
 
     // The pages in order, as references: asking MuPDF for them one by one takes seconds in a long document.
     // None until somebody asks.

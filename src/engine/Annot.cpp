@@ -1,0 +1,383 @@
+#include <engine/Annot.h>
+
+#include <engine/Field.h>
+#include <engine/inner/Document.h>
+#include <engine/Outline.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace rudu {
+
+namespace {
+
+// In the order of AnnotType.
+constexpr std::array<const char*, int(AnnotType::Unknown)> typeNames = {"Text", "Link", "FreeText", "Line", "Square",
+    "Circle", "Polygon", "PolyLine", "Highlight", "Underline", "Squiggly", "StrikeOut", "Stamp", "Caret", "Ink",
+    "Popup", "FileAttachment", "Sound", "Movie", "Widget", "Screen", "PrinterMark", "TrapNet", "Watermark", "3D",
+    "Redact", "Projection", "RichMedia"};
+
+constexpr double widestBorder = 1000;
+
+QString textOf(const Obj& dictionary, const char* key)
+{
+    return dictionary.find(key).asText().value_or(QString());
+}
+
+// The dictionary under this key, made when it is missing.
+Obj dictAt(Obj dictionary, const char* key)
+{
+    Obj found = dictionary.find(key);
+    return found.isDict() ? found : dictionary.put(key, NewDict());
+}
+
+std::optional<Color> colorAt(const Obj& dictionary, const char* key)
+{
+    return Color::fromComponents(dictionary.find(key).asNumbers().value_or(std::vector<double>()));
+}
+
+std::vector<double> componentsOf(const std::optional<Color>& color)
+{
+    return color ? std::vector{color->red, color->green, color->blue} : std::vector<double>();
+}
+
+std::vector<Point2D> pointsOf(const Obj& array)
+{
+    const std::vector<double> numbers = array.asNumbers().value_or(std::vector<double>());
+    std::vector<Point2D> points;
+    for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
+        points.emplace_back(numbers[i], numbers[i + 1]);
+    return points;
+}
+
+std::vector<double> numbersOf(const std::vector<Point2D>& points)
+{
+    std::vector<double> numbers;
+    for (const Point2D& point : points)
+        numbers.insert(numbers.end(), {point.x, point.y});
+    return numbers;
+}
+
+} // namespace
+
+Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
+{
+    const std::lock_guard lock(mutex());
+    Annot annot(createObject(NewDict()));
+    annot.obj().put("Type", Name{"Annot"});
+    annot.obj().put("Subtype", Name{typeNames.at(std::size_t(type))});
+    annot.setBounds(bounds);
+    constexpr int isPrinted = 1 << 2;
+    annot.obj().put("F", isPrinted);
+    return annot;
+}
+
+bool Annot::isValid() const
+{
+    return _dictionary.find("Subtype").asName().has_value();
+}
+
+AnnotType Annot::type() const
+{
+    const QByteArray name = _dictionary.find("Subtype").asName().value_or(QByteArray());
+    return AnnotType(std::ranges::find(typeNames, name) - typeNames.begin());
+}
+
+bool Annot::isMarkup() const
+{
+    switch (type()) {
+    case AnnotType::Link:
+    case AnnotType::Popup:
+    case AnnotType::Movie:
+    case AnnotType::Widget:
+    case AnnotType::Screen:
+    case AnnotType::PrinterMark:
+    case AnnotType::TrapNet:
+    case AnnotType::Watermark:
+    case AnnotType::ThreeD:
+    case AnnotType::RichMedia:
+    case AnnotType::Unknown:
+        return false;
+    default:
+        return true;
+    }
+}
+
+Rectangle2D Annot::bounds() const
+{
+    return _dictionary.find("Rect").asRectangle().value_or(Rectangle2D());
+}
+
+void Annot::setBounds(const Rectangle2D& bounds)
+{
+    _dictionary.put("Rect", bounds);
+}
+
+QString Annot::uniqueId() const
+{
+    return textOf(_dictionary, "NM");
+}
+
+void Annot::setUniqueId(const QString& id)
+{
+    _dictionary.put("NM", id);
+}
+
+QString Annot::contents() const
+{
+    return textOf(_dictionary, "Contents");
+}
+
+void Annot::setContents(const QString& contents)
+{
+    _dictionary.put("Contents", contents);
+}
+
+QString Annot::title() const
+{
+    return textOf(_dictionary, "T");
+}
+
+void Annot::setTitle(const QString& title)
+{
+    _dictionary.put("T", title);
+}
+
+QString Annot::subject() const
+{
+    return textOf(_dictionary, "Subj");
+}
+
+void Annot::setSubject(const QString& subject)
+{
+    _dictionary.put("Subj", subject);
+}
+
+std::optional<QDateTime> Annot::creationDate() const
+{
+    return _dictionary.find("CreationDate").asDate();
+}
+
+void Annot::setCreationDate(const QDateTime& date)
+{
+    _dictionary.put("CreationDate", date);
+}
+
+std::optional<QDateTime> Annot::modificationDate() const
+{
+    return _dictionary.find("M").asDate();
+}
+
+void Annot::setModificationDate(const QDateTime& date)
+{
+    _dictionary.put("M", date);
+}
+
+Obj Annot::appearance() const
+{
+    const Obj normal = _dictionary.find("AP").find("N");
+    if (normal.isStream())
+        return normal;
+    const Obj state = normal.find(_dictionary.find("AS").asName().value_or(QByteArray()).constData());
+    return state.isStream() ? state : Obj();
+}
+
+void Annot::setAppearance(const Obj& form)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    // Anew, because what it looked like under the pointer belonged to the old appearance.
+    _dictionary.put("AP", NewDict()).put("N", form);
+    _dictionary.erase("AS");
+}
+
+void Annot::removeAppearance()
+{
+    _dictionary.erase("AP");
+    _dictionary.erase("AS");
+}
+
+void Annot::refreshNoteAppearance()
+{
+    if (type() != AnnotType::Text)
+        return;
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    DefaultAppearance paint;
+    paint.fill = color().value_or(Color{1, 0.82, 0.25});
+    paint.stroke = {0.25, 0.25, 0.25};
+    // A speech bubble with three lines of writing in it.
+    Obj form = _dictionary.document()->createStream("/Note gs " + paint.colorContent()
+        + "1 w 1 j 1 J 3 8 m 3 21 l 21 21 l 21 8 l 12 8 l 7 3 l 7 8 l h B "
+          "6.5 17.5 m 17.5 17.5 l 6.5 14.5 m 17.5 14.5 l 6.5 11.5 m 13 11.5 l S");
+    form.put("Type", Name{"XObject"});
+    form.put("Subtype", Name{"Form"});
+    form.put("BBox", Rectangle2D(0, 0, 24, 24));
+    Obj state = form.put("Resources", NewDict()).put("ExtGState", NewDict()).put("Note", NewDict());
+    state.put("CA", opacity());
+    state.put("ca", opacity());
+    setAppearance(form);
+}
+
+std::optional<Color> Annot::color() const
+{
+    return colorAt(_dictionary, "C");
+}
+
+void Annot::setColor(std::optional<Color> color)
+{
+    _dictionary.put("C", componentsOf(color));
+}
+
+std::optional<Color> Annot::interiorColor() const
+{
+    return colorAt(_dictionary, "IC");
+}
+
+void Annot::setInteriorColor(std::optional<Color> color)
+{
+    _dictionary.put("IC", componentsOf(color));
+}
+
+double Annot::opacity() const
+{
+    return std::clamp(_dictionary.find("CA").asNumber().value_or(1), 0.0, 100.0);
+}
+
+void Annot::setOpacity(double opacity)
+{
+    _dictionary.put("CA", opacity);
+}
+
+double Annot::borderWidth() const
+{
+    const auto width = _dictionary.find("BS").find("W").asNumber();
+    return std::clamp(width ? *width : _dictionary.find("Border").at(2).asNumber().value_or(1), 0.0, widestBorder);
+}
+
+void Annot::setBorderWidth(double width)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    Obj style = dictAt(_dictionary, "BS");
+    style.put("W", width);
+    if (!style.find("S"))
+        style.put("S", Name{"S"});
+}
+
+double Annot::borderEffectIntensity() const
+{
+    return std::clamp(_dictionary.find("BE").find("I").asNumber().value_or(0), 0.0, widestBorder);
+}
+
+void Annot::setBorderEffectIntensity(double intensity)
+{
+    dictAt(_dictionary, "BE").put("I", intensity);
+}
+
+bool Annot::isCloudy() const
+{
+    return _dictionary.find("BE").find("S").asName() == QByteArray("C");
+}
+
+void Annot::setCloudy(bool isCloudy)
+{
+    dictAt(_dictionary, "BE").put("S", Name{isCloudy ? "C" : "S"});
+}
+
+std::vector<TextQuad2D> Annot::quads() const
+{
+    const std::vector<Point2D> points = pointsOf(_dictionary.find("QuadPoints"));
+    std::vector<TextQuad2D> quads;
+    for (std::size_t i = 0; i + 3 < points.size(); i += 4)
+        quads.push_back({points[i], points[i + 1], points[i + 2], points[i + 3]});
+    return quads;
+}
+
+void Annot::setQuads(const std::vector<TextQuad2D>& quads)
+{
+    std::vector<Point2D> points;
+    for (const TextQuad2D& quad : quads)
+        points.insert(points.end(), {quad.point1, quad.point2, quad.point3, quad.point4});
+    _dictionary.put("QuadPoints", numbersOf(points));
+}
+
+Line2D Annot::line() const
+{
+    const std::vector<Point2D> points = pointsOf(_dictionary.find("L"));
+    return points.size() < 2 ? Line2D() : Line2D(points[0], points[1]);
+}
+
+void Annot::setLine(const Line2D& line)
+{
+    _dictionary.put("L", numbersOf({line.point1, line.point2}));
+}
+
+QByteArray Annot::startEnding() const
+{
+    return _dictionary.find("LE").at(0).asName().value_or("None");
+}
+
+QByteArray Annot::endEnding() const
+{
+    return _dictionary.find("LE").at(1).asName().value_or("None");
+}
+
+void Annot::setEndings(const QByteArray& start, const QByteArray& end)
+{
+    Obj endings = _dictionary.put("LE", NewArray());
+    endings.append(Name{start});
+    endings.append(Name{end});
+}
+
+std::vector<Point2D> Annot::vertices() const
+{
+    return pointsOf(_dictionary.find("Vertices"));
+}
+
+void Annot::setVertices(const std::vector<Point2D>& vertices)
+{
+    _dictionary.put("Vertices", numbersOf(vertices));
+}
+
+std::vector<std::vector<Point2D>> Annot::inkStrokes() const
+{
+    std::vector<std::vector<Point2D>> strokes;
+    const Obj list = _dictionary.find("InkList");
+    for (int i = 0, count = list.size(); i < count; ++i)
+        strokes.push_back(pointsOf(list.at(i)));
+    return strokes;
+}
+
+void Annot::setInkStrokes(const std::vector<std::vector<Point2D>>& strokes)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    Obj list = _dictionary.put("InkList", NewArray());
+    for (const std::vector<Point2D>& stroke : strokes)
+        list.append(numbersOf(stroke));
+}
+
+std::optional<DefaultAppearance> Annot::defaultAppearance() const
+{
+    Obj content = inner::inheritedValue(_dictionary, "DA");
+    if (!content && _dictionary)
+        content = _dictionary.document()->catalog().find("AcroForm").find("DA");
+    const auto bytes = content.asBytes();
+    return bytes ? std::optional(DefaultAppearance::parse(*bytes)) : std::nullopt;
+}
+
+void Annot::setDefaultAppearance(const DefaultAppearance& appearance)
+{
+    _dictionary.put("DA", appearance.toContent());
+}
+
+Action Annot::action() const
+{
+    const Obj action = _dictionary.find("A");
+    return Action(action ? action : _dictionary.find("Dest"));
+}
+
+Field Annot::field() const
+{
+    return Field(_dictionary);
+}
+
+} // namespace rudu

@@ -1,0 +1,226 @@
+#include <engine/Outline.h>
+
+#include <engine/inner/NameTree.h>
+
+#include <algorithm>
+#include <array>
+#include <unordered_set>
+
+namespace rudu {
+
+namespace {
+
+// In the order of Destination::Fit.
+constexpr std::array<const char*, 8> fitNames = {"XYZ", "Fit", "FitH", "FitV", "FitR", "FitB", "FitBH", "FitBV"};
+
+Obj newArray(const Page& page, const char* fit)
+{
+    Obj array = page.obj().document()->createObject(NewArray());
+    array.append(page.obj());
+    array.append(Name{fit});
+    return array;
+}
+
+// How many lines of the outline an entry takes up, itself included.
+int visibleLines(const Obj& entry)
+{
+    return 1 + std::max(0, entry.find("Count").asInt().value_or(0));
+}
+
+// Tells everyone above how many lines came or went. A closed entry counts its own in the negative and hides them from
+// those above it.
+void countLines(Obj parent, int change)
+{
+    for (int level = 0; level < 100 && parent.isDict(); ++level, parent = parent.find("Parent")) {
+        const int count = parent.find("Count").asInt().value_or(0);
+        parent.put("Count", count < 0 ? count - change : count + change);
+        if (count < 0)
+            return;
+    }
+}
+
+void putOrErase(Obj dictionary, const char* key, const Obj& value)
+{
+    if (value)
+        dictionary.put(key, value);
+    else
+        dictionary.erase(key);
+}
+
+// Makes two entries neighbours. Where one is missing, the other is the first or last one below the parent.
+void join(const Obj& parent, const Obj& previous, const Obj& next)
+{
+    putOrErase(previous ? previous : parent, previous ? "Next" : "First", next);
+    putOrErase(next ? next : parent, next ? "Prev" : "Last", previous);
+}
+
+} // namespace
+
+Destination::Destination(const Obj& destination) : _array(destination)
+{
+    if (_array.asBytes() || _array.asName())
+        _array = inner::findDestination(*_array.document(), _array);
+    if (_array.isDict())
+        _array = _array.find("D");
+}
+
+Destination Destination::createXYZ(const Page& page, double left, double top, double zoom)
+{
+    Obj array = newArray(page, "XYZ");
+    for (const double number : {left, top, zoom})
+        array.append(number);
+    return Destination(array);
+}
+
+Destination Destination::createFit(const Page& page)
+{
+    return Destination(newArray(page, "Fit"));
+}
+
+bool Destination::isValid() const
+{
+    return page().number() > 0;
+}
+
+Page Destination::page() const
+{
+    const Obj target = _array.at(0);
+    if (target.isDict())
+        return Page(target);
+    // Some programs write the page's index.
+    const int number = target.asInt().value_or(-1) + 1;
+    return number > 0 && number <= target.document()->pageCount() ? target.document()->page(number) : Page();
+}
+
+Destination::Fit Destination::fit() const
+{
+    const auto found = std::ranges::find(fitNames, _array.at(1).asName().value_or("Fit"));
+    return found == fitNames.end() ? Fit::Fit : Fit(found - fitNames.begin());
+}
+
+Action Action::createGoTo(const QString& name, const Destination& destination)
+{
+    const std::shared_ptr<PDFDoc> document = destination.obj().document();
+    inner::addDestination(*document, name.toUtf8(), destination.obj());
+    Obj action = document->createObject(NewDict());
+    action.put("S", Name{"GoTo"});
+    action.put("D", name.toUtf8());
+    return Action(action);
+}
+
+Action::Type Action::type() const
+{
+    if (!_action)
+        return Type::None;
+    if (!_action.isDict())
+        return Type::GoTo;
+    const QByteArray kind = _action.find("S").asName().value_or(QByteArray());
+    return kind == "GoTo" ? Type::GoTo : kind == "URI" ? Type::Uri : Type::Other;
+}
+
+Destination Action::destination() const
+{
+    return type() == Type::GoTo ? Destination(_action.isDict() ? _action.find("D") : _action) : Destination();
+}
+
+QString Action::uri() const
+{
+    return type() == Type::Uri ? QString::fromUtf8(_action.find("URI").asBytes().value_or(QByteArray())) : QString();
+}
+
+QString Bookmark::title() const
+{
+    return _dictionary.find("Title").asText().value_or(QString());
+}
+
+void Bookmark::setTitle(const QString& title)
+{
+    _dictionary.put("Title", title);
+}
+
+void Bookmark::setColor(const Color& color)
+{
+    _dictionary.put("C", std::vector{color.red, color.green, color.blue});
+}
+
+Action Bookmark::action() const
+{
+    const Obj action = _dictionary.find("A");
+    return Action(action ? action : _dictionary.find("Dest"));
+}
+
+void Bookmark::setAction(const Action& action)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    _dictionary.erase("Dest");
+    _dictionary.put("A", action.obj());
+}
+
+void Bookmark::setTargetPage(const Page& page)
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    // An array of its own: others may lead to the old place by the same name.
+    const Obj old = action().destination().obj();
+    Obj array = page.obj().document()->createObject(NewArray());
+    array.append(page.obj());
+    for (int i = 1; i < old.size(); ++i)
+        array.append(old.at(i));
+    if (array.size() == 1)
+        array.append(Name{"Fit"});
+    _dictionary.erase("A");
+    _dictionary.put("Dest", array);
+}
+
+void Bookmark::remove()
+{
+    const std::lock_guard lock(_dictionary.document()->mutex());
+    const Obj parent = _dictionary.find("Parent");
+    if (!parent.isDict())
+        return;
+    join(parent, _dictionary.find("Prev"), _dictionary.find("Next"));
+    countLines(parent, -visibleLines(_dictionary));
+    for (const char* key : {"Parent", "Prev", "Next"})
+        _dictionary.erase(key);
+}
+
+std::vector<Bookmark> PDFDoc::bookmarks(const Bookmark& parent) const
+{
+    const std::lock_guard lock(mutex());
+    const Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
+    // An entry that stands above itself, or twice in its row, would never end.
+    std::unordered_set<int> seen;
+    const auto isNew = [&](const Obj& entry) {
+        return entry.isDict() && seen.insert(inner::numberOf(inner::raw(entry))).second;
+    };
+    for (Obj entry = above; isNew(entry);)
+        entry = entry.find("Parent");
+    std::vector<Bookmark> found;
+    for (Obj entry = above.find("First"); isNew(entry); entry = entry.find("Next"))
+        found.emplace_back(entry);
+    return found;
+}
+
+Bookmark PDFDoc::addBookmark(const QString& title, const Bookmark& parent, int index)
+{
+    const std::lock_guard lock(mutex());
+    Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
+    if (!above.isDict()) {
+        above = createObject(NewDict());
+        above.put("Type", Name{"Outlines"});
+        catalog().put("Outlines", above);
+    }
+    const std::vector<Bookmark> row = bookmarks(parent);
+    const bool isLast = index < 0 || index >= int(row.size());
+    const Obj next = isLast ? Obj() : row[std::size_t(index)].obj();
+    const Obj previous = isLast ? (row.empty() ? Obj() : row.back().obj()) : next.find("Prev");
+
+    Bookmark bookmark(createObject(NewDict()));
+    bookmark.setTitle(title);
+    bookmark.obj().put("Parent", above);
+    join(above, previous, bookmark.obj());
+    join(above, bookmark.obj(), next);
+    countLines(above, 1);
+    return bookmark;
+}
+
+} // namespace rudu

@@ -1,0 +1,71 @@
+#include <engine/inner/NameTree.h>
+
+namespace rudu::inner {
+
+namespace {
+
+QByteArray bytesAt(const Obj& array, int index)
+{
+    return array.at(index).asBytes().value_or(QByteArray());
+}
+
+Obj dictAt(Obj dictionary, const char* key)
+{
+    const Obj found = dictionary.find(key);
+    return found.isDict() ? found : dictionary.put(key, NewDict());
+}
+
+// The child among whose names this one belongs.
+Obj childFor(const Obj& kids, const QByteArray& name)
+{
+    for (int i = 0, count = kids.size(); i < count; ++i)
+        if (i == count - 1 || name <= bytesAt(kids.at(i).find("Limits"), 1))
+            return kids.at(i);
+    return {};
+}
+
+} // namespace
+
+Obj findDestination(const PDFDoc& document, const Obj& name)
+{
+    return Access::share(document, read(document, [&](fz_context* context, pdf_document* pdf) {
+        return pdf_lookup_dest(context, pdf, raw(name));
+    }));
+}
+
+void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination)
+{
+    const std::lock_guard lock(document.mutex());
+    Obj node = dictAt(dictAt(document.catalog(), "Names"), "Dests");
+    std::vector<Obj> path;
+    constexpr int deepest = 50;
+    for (Obj child = node; child.isDict() && int(path.size()) < deepest; child = childFor(node.find("Kids"), name))
+        path.push_back(node = child);
+
+    Obj names = node.find("Names");
+    if (!names.isArray())
+        names = node.put("Names", NewArray());
+    // Names and their values take turns, ordered by name.
+    int low = 0;
+    int high = names.size() / 2;
+    while (low < high) {
+        const int middle = (low + high) / 2;
+        if (bytesAt(names, middle * 2) < name)
+            low = middle + 1;
+        else
+            high = middle;
+    }
+    names.insert(low * 2, name);
+    names.insert(low * 2 + 1, destination);
+
+    for (std::size_t i = 1; i < path.size(); ++i) {
+        const Obj limits = path[i].find("Limits");
+        const QByteArray first = limits.size() == 2 ? std::min(bytesAt(limits, 0), name) : name;
+        const QByteArray last = limits.size() == 2 ? std::max(bytesAt(limits, 1), name) : name;
+        Obj wider = path[i].put("Limits", NewArray());
+        wider.append(first);
+        wider.append(last);
+    }
+}
+
+} // namespace rudu::inner

@@ -1,0 +1,11 @@
+#pragma once
+
+#include <engine/inner/Document.h>
+
+namespace rudu::inner {
+
+// The document's list of named destinations.
+Obj findDestination(const PDFDoc& document, const Obj& name);
+void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination);
+
+} // namespace rudu::inner
