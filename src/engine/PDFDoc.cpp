@@ -175,6 +175,7 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
     if (_state->isLocked)
         throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
             QStringLiteral("The document cannot be saved before its password is given."));
+    _state->records.refresh(*this);
     // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
     // would write one that nobody can read.
     if (unused == Unused::Keep || trailer().find("Encrypt")) {

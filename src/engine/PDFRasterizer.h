@@ -2,9 +2,11 @@
 
 #include <engine/Page.h>
 
-#include <atomic>
-
 namespace rudu {
+
+namespace inner {
+class Cancel;
+}
 
 // Draws pages into pixels. One rasterizer draws one picture at a time; any number of them draw the same page at once.
 //
@@ -12,6 +14,8 @@ namespace rudu {
 // drawn while the document is being saved. The record is made anew when the page has changed.
 class PDFRasterizer {
 public:
+    PDFRasterizer();
+
     void setDrawAnnotations(bool isOn) { _drawAnnotations = isOn; } // all but form fields; on in the beginning
     void setDrawFields(bool isOn) { _drawFields = isOn; } // on in the beginning
     void setHighlightFields(bool isOn) { _highlightFields = isOn; } // a tint on what can be filled in
@@ -37,7 +41,7 @@ private:
     bool _imageSmoothing = true;
     bool _thinLineAdjustment = false;
     bool _caching = true;
-    std::atomic<int> _isCanceled = 0;
+    std::shared_ptr<inner::Cancel> _cancel;
 };
 
 } // namespace rudu

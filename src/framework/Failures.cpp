@@ -57,6 +57,8 @@ QString failureText(const std::exception_ptr& failure)
 
 bool isCancellation(const std::exception_ptr& failure)
 {
+    if (!failure)
+        return false;
     try {
         std::rethrow_exception(failure);
     } catch (const CanceledError&) {

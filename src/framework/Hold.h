@@ -14,12 +14,15 @@ public:
     Hold& operator=(Hold&& other) noexcept
     {
         if (this != &other) {
-            releaseGuarded();
+            runGuarded([this] { release(); });
             _giveBack = std::exchange(other._giveBack, nullptr);
         }
         return *this;
     }
-    ~Hold() { releaseGuarded(); }
+    ~Hold()
+    {
+        runGuarded([this] { release(); });
+    }
 
     // Gives it back now; nothing is left to do for later calls and for the destructor.
     void release()
@@ -29,14 +32,5 @@ public:
     }
 
 private:
-    void releaseGuarded() noexcept
-    {
-        try {
-            release();
-        } catch (...) {
-            reportFailure(std::current_exception());
-        }
-    }
-
     std::function<void()> _giveBack;
 };

@@ -9,6 +9,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 #include <vector>
 
 template <class T = void> class Task;
@@ -52,9 +53,9 @@ public:
             std::rethrow_exception(_failure);
     }
 
-    // Stores the outcome by calling `store`, once: false when there is one already.
-    // `mayResumeInside`: the last waiter of the same side goes on inside this call, as after an ordinary return.
-    template <class F> bool finish(F store, bool mayResumeInside)
+    // Stores the outcome by calling `store`, once: false when there is one already. Whoever waits is queued on its
+    // side; with `next`, the first of this side is handed out instead, for the caller to go on with.
+    template <class F> bool finish(F store, std::coroutine_handle<>* next = nullptr)
     {
         std::vector<Waiter> waiters;
         {
@@ -65,15 +66,12 @@ public:
             _isDone.store(true, std::memory_order_release);
             waiters.swap(_waiters);
         }
-        std::coroutine_handle<> inside;
-        if (mayResumeInside && !waiters.empty() && waiters.back().side == currentSide()) {
-            inside = waiters.back().coroutine;
-            waiters.pop_back();
+        for (const auto& waiter : waiters) {
+            if (next && !*next && waiter.side == currentSide())
+                *next = waiter.coroutine;
+            else
+                resumeOn(waiter.side, waiter.coroutine);
         }
-        for (const auto& waiter : waiters)
-            resumeOn(waiter.side, waiter.coroutine);
-        if (inside)
-            inside.resume();
         return true;
     }
 
@@ -102,20 +100,26 @@ template <class T> struct PromiseBase {
     std::suspend_never initial_suspend() const noexcept { return {}; }
     void unhandled_exception() noexcept { state->fail(std::current_exception()); }
 
-    // The coroutine's frame, with its parameters, is gone before anybody who waits for it goes on.
+    // The coroutine's frame, with its parameters, is gone before anybody who waits for it goes on. A waiter of the same
+    // side goes on right here, as after an ordinary return.
     struct Finish : std::suspend_always {
         template <class P> void await_suspend(std::coroutine_handle<P> coroutine) const noexcept
         {
-            const auto state = std::move(coroutine.promise().state);
-            coroutine.destroy();
-            state->finish([] { }, true);
+            std::coroutine_handle<> next;
+            {
+                const auto state = std::move(coroutine.promise().state);
+                coroutine.destroy();
+                state->finish([] { }, &next);
+            }
+            if (next)
+                next.resume();
         }
     };
     Finish final_suspend() const noexcept { return {}; }
 };
 
 template <class T> struct Promise : PromiseBase<T> {
-    template <class V> void return_value(V&& value) { this->state->value.emplace(std::forward<V>(value)); }
+    template <class V = T> void return_value(V&& value) { this->state->value.emplace(std::forward<V>(value)); }
 };
 template <> struct Promise<void> : PromiseBase<void> {
     void return_void() const noexcept { }
@@ -144,37 +148,39 @@ public:
     {
         _state->throwIfFailed();
         if constexpr (!std::is_void_v<T>)
-            return take(*_state);
+            return take(_state);
     }
 
     // Says that nobody waits for this task on purpose. A failure is reported all the same.
     void forget() const { }
 
-    auto operator co_await() const
-    {
-        struct Awaiter {
-            std::shared_ptr<task_detail::State<T>> state;
-            bool await_ready() const { return state->isDone(); }
-            bool await_suspend(std::coroutine_handle<> coroutine) const { return state->addWaiter(coroutine); }
-            T await_resume() const
-            {
-                state->throwIfFailed();
-                if constexpr (!std::is_void_v<T>)
-                    return take(*state);
-            }
-        };
-        return Awaiter{_state};
-    }
+    auto operator co_await() const& { return Awaiter{_state}; }
+    auto operator co_await() && { return Awaiter{std::move(_state)}; }
 
 private:
-    // A result that cannot be copied belongs to the first who asks.
-    static T take(task_detail::State<T>& state)
+    struct Awaiter {
+        std::shared_ptr<task_detail::State<T>> state;
+        bool await_ready() const { return state->isDone(); }
+        bool await_suspend(std::coroutine_handle<> coroutine) const { return state->addWaiter(coroutine); }
+        T await_resume()
+        {
+            state->throwIfFailed();
+            if constexpr (!std::is_void_v<T>)
+                return take(std::move(state));
+        }
+    };
+
+    // Who awaits a task that nobody else holds gets the result itself, no copy. One that cannot be copied belongs to
+    // the first who asks.
+    static T take(std::shared_ptr<task_detail::State<T>> state)
         requires(!std::is_void_v<T>)
     {
-        if constexpr (std::is_copy_constructible_v<T>)
-            return *state.value;
-        else
-            return std::move(*state.value);
+        if constexpr (std::is_copy_constructible_v<T>) {
+            if (state.use_count() > 1)
+                return *state->value;
+            std::atomic_thread_fence(std::memory_order_acquire); // after the reads of owners that have just let go
+        }
+        return std::move(*state->value);
     }
 
     std::shared_ptr<task_detail::State<T>> _state;
@@ -188,16 +194,14 @@ public:
 
     template <class... V> bool complete(V&&... value) const
     {
-        return _shared->state->finish(
-            [&] {
-                if constexpr (!std::is_void_v<T>)
-                    _shared->state->value.emplace(std::forward<V>(value)...);
-            },
-            false);
+        return _shared->state->finish([&] {
+            if constexpr (!std::is_void_v<T>)
+                _shared->state->value.emplace(std::forward<V>(value)...);
+        });
     }
     bool fail(const std::exception_ptr& failure) const
     {
-        return _shared->state->finish([&] { _shared->state->fail(failure); }, false);
+        return _shared->state->finish([&] { _shared->state->fail(failure); });
     }
     bool cancel() const { return fail(std::make_exception_ptr(CanceledError())); }
 
@@ -207,7 +211,7 @@ private:
         ~Shared()
         {
             if (!state->isDone())
-                state->finish([this] { state->fail(std::make_exception_ptr(CanceledError())); }, false);
+                state->finish([this] { state->fail(std::make_exception_ptr(CanceledError())); });
         }
     };
     std::shared_ptr<Shared> _shared = std::make_shared<Shared>();
@@ -216,6 +220,13 @@ private:
 inline Task<> completedTask()
 {
     co_return;
+}
+
+// For work that looks at its token now and then: ends it with a CanceledError.
+inline void throwIfCancellationRequested(const std::stop_token& token)
+{
+    if (token.stop_requested())
+        throw CanceledError();
 }
 
 // Waits for every task, also after one has failed; then rethrows the first failure in the order of the list.

@@ -1,10 +1,147 @@
+#include <framework/Failures.h>
 #include <framework/Threads.h>
 
-#include <QThreadPool>
+#include <algorithm>
+#include <condition_variable>
+#include <deque>
+#include <fstream>
+#include <mutex>
+#include <QCoreApplication>
+#include <set>
+#include <thread>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Whether the thread runs or could run; else it waits for a file, a lock or the network.
+bool isRunnable(pid_t thread)
+{
+    std::ifstream file("/proc/self/task/" + std::to_string(thread) + "/stat");
+    const std::string stat(std::istreambuf_iterator<char>(file), {});
+    const auto nameEnd = stat.rfind(") ");
+    return nameEnd != std::string::npos && stat[nameEnd + 2] == 'R';
+}
+
+// Threads for work of all kinds: one for each core, and more while work waits in line behind threads that are blocked.
+// They end when there are too many again, or nothing to do.
+class Pool {
+public:
+    void run(std::function<void()> work)
+    {
+        const std::lock_guard guard(_mutex);
+        _queue.push_back(std::move(work));
+        if (_queue.size() <= _idle)
+            _hasWork.notify_one();
+        else if (_workers < _cores)
+            startWorker();
+        else if (!_isWatched)
+            _isWatched = start(&Pool::watch);
+    }
+
+    void waitUntilQuiet()
+    {
+        std::unique_lock guard(_mutex);
+        _isQuiet.wait(guard, [this] { return isQuiet(); });
+    }
+
+private:
+    bool isQuiet() const { return _queue.empty() && _idle == _workers; }
+
+    void startWorker() { _workers += start(&Pool::work); }
+
+    // False when the system gives no more threads: those that are there do the work.
+    bool start(void (Pool::*loop)())
+    {
+        try {
+            std::thread(loop, this).detach();
+            return true;
+        } catch (const std::system_error&) {
+            if (_workers == 0)
+                throw;
+            return false;
+        }
+    }
+
+    void work()
+    {
+        std::unique_lock guard(_mutex);
+        _threads.insert(gettid());
+        while (_surplus == 0 && waitForWork(guard)) {
+            auto work = std::move(_queue.front());
+            _queue.pop_front();
+            guard.unlock();
+            runGuarded(std::move(work));
+            guard.lock();
+        }
+        _surplus -= std::min(_surplus, 1u);
+        _threads.erase(gettid());
+        --_workers;
+        if (isQuiet())
+            _isQuiet.notify_all();
+    }
+
+    // False when there was none for a while.
+    bool waitForWork(std::unique_lock<std::mutex>& guard)
+    {
+        if (!_queue.empty())
+            return true;
+        ++_idle;
+        if (isQuiet())
+            _isQuiet.notify_all();
+        const bool hasWork = _hasWork.wait_for(guard, 10s, [this] { return !_queue.empty(); });
+        --_idle;
+        return hasWork;
+    }
+
+    // Compares, every few milliseconds while there is work, the threads that run with the cores.
+    void watch()
+    {
+        std::unique_lock guard(_mutex);
+        while (!isQuiet()) {
+            const auto threads = _queue.empty() ? std::set<pid_t>() : _threads;
+            guard.unlock();
+            std::this_thread::sleep_for(10ms);
+            const auto running = static_cast<unsigned>(std::ranges::count_if(threads, isRunnable));
+            guard.lock();
+            _surplus = running > _cores ? running - _cores : 0;
+            if (!threads.empty() && _queue.size() > _idle && running < _cores && _workers < maxWorkers)
+                startWorker();
+        }
+        _surplus = 0;
+        _isWatched = false;
+    }
+
+    static constexpr unsigned maxWorkers = 200;
+    const unsigned _cores = std::max(2u, std::thread::hardware_concurrency());
+
+    std::mutex _mutex;
+    std::condition_variable _hasWork;
+    std::condition_variable _isQuiet;
+    std::deque<std::function<void()>> _queue;
+    std::set<pid_t> _threads;
+    unsigned _workers = 0;
+    unsigned _idle = 0;
+    unsigned _surplus = 0;
+    bool _isWatched = false;
+};
+
+// Never destroyed, as its threads are never joined; but the application object waits for their work before it goes.
+Pool& pool()
+{
+    static auto* pool = [] {
+        qAddPostRoutine([] { ::pool().waitUntilQuiet(); });
+        return new Pool;
+    }();
+    return *pool;
+}
+
+} // namespace
 
 void runOnPool(std::function<void()> work)
 {
-    QThreadPool::globalInstance()->start(std::move(work));
+    pool().run(std::move(work));
 }
 
 void resumeOn(Side side, std::coroutine_handle<> coroutine)

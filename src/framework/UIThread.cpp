@@ -21,12 +21,10 @@ QObject* initializedReceiver()
 
 void UIThread::initialize()
 {
-    QObject* none = nullptr;
-    auto created = std::make_unique<QObject>();
-    if (!receiver.compare_exchange_strong(none, created.get()))
+    if (receiver)
         throw InvalidOperationError(
             QStringLiteral("UIThread cannot be initialized twice in the same process execution."));
-    (void)created.release();
+    receiver = new QObject;
 }
 
 bool UIThread::isUIThread()
@@ -38,13 +36,7 @@ void UIThread::invoke(std::function<void()> action, bool ignoreCurrentThread)
 {
     if (!ignoreCurrentThread && isUIThread())
         return action();
-    auto guarded = [action = std::move(action)] {
-        try {
-            action();
-        } catch (...) {
-            reportFailure(std::current_exception());
-        }
-    };
+    auto guarded = [action = std::move(action)] { runGuarded(action); };
     QMetaObject::invokeMethod(initializedReceiver(), std::move(guarded), Qt::QueuedConnection);
 }
 

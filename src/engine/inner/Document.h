@@ -1,5 +1,6 @@
 #pragma once
 
+#include <engine/inner/PageRecords.h>
 #include <engine/inner/Source.h>
 #include <engine/PDFDoc.h>
 
@@ -19,9 +20,10 @@ struct State {
     QString fileName;
 
     bool isLocked = false;
-    quint64 revision = 0;
+    std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
+    PageRecords records;
 
     std::unordered_set<int> enclosedPages; // whose own content leaves no graphics state behind, by object number
 

@@ -1,0 +1,62 @@
+#include <engine/PDFDraw.h>
+
+#include <engine/inner/Document.h>
+
+#include <cmath>
+#include <geometry/Polygon2D.h>
+
+namespace rudu {
+
+using inner::call;
+
+namespace {
+
+using PixmapHold = std::unique_ptr<fz_pixmap, inner::Drop<fz_drop_pixmap>>;
+
+} // namespace
+
+PDFDraw::PDFDraw()
+{
+    _rasterizer.setCaching(false);
+}
+
+void PDFDraw::setDrawAnnotations(bool isOn)
+{
+    _rasterizer.setDrawAnnotations(isOn);
+    _rasterizer.setDrawFields(isOn);
+}
+
+QByteArray PDFDraw::toPng(const Page& page, int width, int height)
+{
+    const Matrix2D upright = page.defaultMatrix(true);
+    const Rectangle2D box = page.cropBox();
+    const Rectangle2D turned = box.transform(upright).bounds();
+    const double scale = std::min(width / turned.width(), height / turned.height());
+    const int pixelWidth = std::max(1, int(std::lround(turned.width() * scale)));
+    const int pixelHeight = std::max(1, int(std::lround(turned.height() * scale)));
+
+    QByteArray pixels(qsizetype(pixelWidth) * pixelHeight * 4, '\xFF');
+    auto* const samples = reinterpret_cast<uchar*>(pixels.data());
+    const Matrix2D toPixels =
+        upright * Matrix2D::createScale(pixelWidth / turned.width(), pixelHeight / turned.height());
+    if (!_rasterizer.rasterize(page, samples, pixelWidth, pixelHeight, pixelWidth * 4, toPixels, box))
+        return {};
+
+    const PixmapHold picture(call([&](fz_context* context) {
+        return fz_new_pixmap_with_data(
+            context, fz_device_bgr(context), pixelWidth, pixelHeight, nullptr, 1, pixelWidth * 4, samples);
+    }));
+    // PNG knows no blue first.
+    const PixmapHold rgb(call([&](fz_context* context) {
+        if (_isInverted)
+            fz_invert_pixmap(context, picture.get());
+        return fz_convert_pixmap(
+            context, picture.get(), fz_device_rgb(context), nullptr, nullptr, fz_default_color_params, 1);
+    }));
+    const inner::BufferHold png(call([&](fz_context* context) {
+        return fz_new_buffer_from_pixmap_as_png(context, rgb.get(), fz_default_color_params);
+    }));
+    return {reinterpret_cast<const char*>(png->data), qsizetype(png->len)};
+}
+
+} // namespace rudu

@@ -1,0 +1,96 @@
+#include <engine/PDFRasterizer.h>
+
+#include <engine/inner/Document.h>
+#include <engine/inner/GuardedDevice.h>
+
+#include <cmath>
+
+namespace rudu {
+
+using inner::call;
+
+namespace {
+
+constexpr int maxSide = 1 << 15;
+constexpr float fieldTint[] = {0xDE / 255.F, 0xE4 / 255.F, 1};
+
+using PixmapHold = std::unique_ptr<fz_pixmap, inner::Drop<fz_drop_pixmap>>;
+using PathHold = std::unique_ptr<fz_path, inner::Drop<fz_drop_path>>;
+
+fz_matrix toMuPdf(const Matrix2D& m)
+{
+    return {float(m.m11), float(m.m12), float(m.m21), float(m.m22), float(m.m31), float(m.m32)};
+}
+
+// Darkens, so that the field's text stays readable.
+void tint(fz_device& device, const std::vector<fz_rect>& fields, fz_matrix transform)
+{
+    for (const fz_rect& field : fields) {
+        const PathHold path(call([](fz_context* context) { return fz_new_path(context); }));
+        call([&](fz_context* context) {
+            fz_rectto(context, path.get(), field.x0, field.y0, field.x1, field.y1);
+            const fz_rect area = fz_transform_rect(field, transform);
+            fz_begin_group(context, &device, area, nullptr, 0, 0, FZ_BLEND_MULTIPLY, 1);
+            fz_fill_path(context, &device, path.get(), 0, transform, fz_device_rgb(context), fieldTint, 1,
+                fz_default_color_params);
+            fz_end_group(context, &device);
+        });
+    }
+}
+
+} // namespace
+
+PDFRasterizer::PDFRasterizer() : _cancel(std::make_shared<inner::Cancel>()) { }
+
+void PDFRasterizer::setCancel(bool isCanceled)
+{
+    _cancel->set(isCanceled);
+}
+
+bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int height, int stride,
+    const Matrix2D& deviceMatrix, const Rectangle2D& clip)
+{
+    if (width < 1 || height < 1 || width > maxSide || height > maxSide || stride < width * 4)
+        throw ArgumentOutOfRangeError("width", QStringLiteral("The picture has no size, or is too large."));
+
+    const inner::RecordHold record =
+        inner::Access::state(*page.obj().document()).records.recordOf(page, _caching, *_cancel);
+    if (!record)
+        return false;
+
+    const fz_matrix transform = toMuPdf(deviceMatrix);
+    const fz_rect visible = fz_transform_rect(
+        fz_make_rect(float(clip.minX()), float(clip.minY()), float(clip.maxX()), float(clip.maxY())), transform);
+    const fz_irect area = fz_intersect_irect(fz_round_rect(visible), fz_make_irect(0, 0, width, height));
+
+    const PixmapHold pixmap(call([&](fz_context* context) {
+        return fz_new_pixmap_with_data(context, fz_device_bgr(context), width, height, nullptr, 1, stride, buffer);
+    }));
+    const inner::DeviceHold device(call([&](fz_context* context) {
+        fz_set_aa_level(context, _antiAliasing ? 8 : 0);
+        fz_set_graphics_min_line_width(context, _thinLineAdjustment ? 1 : 0);
+        return fz_new_draw_device_with_bbox(context, fz_identity, pixmap.get(), &area);
+    }));
+    if (!_imageSmoothing)
+        call([&](fz_context* context) { fz_enable_device_hints(context, device.get(), FZ_DONT_INTERPOLATE_IMAGES); });
+
+    const auto draw = [&](const inner::ListHold& list) {
+        call([&](fz_context* context) {
+            fz_run_display_list(
+                context, list.get(), device.get(), transform, fz_rect_from_irect(area), _cancel->cookie());
+        });
+    };
+    draw(record->content);
+    if (_drawAnnotations)
+        draw(record->annotations);
+    if (_drawFields)
+        draw(record->fields);
+    if (_highlightFields)
+        tint(*device, record->fillableFields, transform);
+    if (_cancel->isSet())
+        return false;
+    call([&](fz_context* context) { fz_close_device(context, device.get()); });
+    return true;
+}
+
+} // namespace rudu

@@ -1,0 +1,93 @@
+#include <engine/inner/GuardedDevice.h>
+
+namespace rudu::inner {
+
+namespace {
+
+// A dense map has some hundred thousand. One call takes about a hundred bytes of the record.
+constexpr int maxCalls = 5'000'000;
+// Of MuPDF's 256 levels of error handling. Real pages need about thirty.
+constexpr int maxDepth = 128;
+
+struct GuardedDevice {
+    fz_device base;
+    fz_device* target;
+    const Cancel* cancel;
+    int callsLeft;
+};
+
+GuardedDevice& guardOf(fz_device* device)
+{
+    return *reinterpret_cast<GuardedDevice*>(device);
+}
+
+void countCall(fz_context* context, GuardedDevice& guard)
+{
+    const auto depth = context->error.top - context->error.stack;
+    if (guard.cancel->isSet() || --guard.callsLeft < 0 || depth > maxDepth)
+        fz_throw(context, FZ_ERROR_ABORT, "drawing was stopped");
+}
+
+// Lets one of the device's functions count its calls and go on to the target's.
+template <auto function> struct Forward;
+template <class Result, class... Arguments, Result (*fz_device::*function)(fz_context*, fz_device*, Arguments...)>
+struct Forward<function> {
+    static Result call(fz_context* context, fz_device* device, Arguments... arguments)
+    {
+        GuardedDevice& guard = guardOf(device);
+        countCall(context, guard);
+        return (guard.target->*function)(context, guard.target, arguments...);
+    }
+};
+
+template <auto... functions> void forward(fz_device& device, const fz_device& target)
+{
+    (((device.*functions) = target.*functions ? &Forward<functions>::call : nullptr), ...);
+}
+
+DeviceHold guard(fz_device& target, const Cancel& cancel)
+{
+    DeviceHold device(
+        call([](fz_context* context) { return fz_new_device_of_size(context, int(sizeof(GuardedDevice))); }));
+    GuardedDevice& guard = guardOf(device.get());
+    guard.target = &target;
+    guard.cancel = &cancel;
+    guard.callsLeft = maxCalls;
+    device->hints = target.hints;
+    device->flags = target.flags;
+    forward<&fz_device::fill_path, &fz_device::stroke_path, &fz_device::clip_path, &fz_device::clip_stroke_path,
+        &fz_device::fill_text, &fz_device::stroke_text, &fz_device::clip_text, &fz_device::clip_stroke_text,
+        &fz_device::ignore_text, &fz_device::fill_shade, &fz_device::fill_image, &fz_device::fill_image_mask,
+        &fz_device::clip_image_mask, &fz_device::pop_clip, &fz_device::begin_mask, &fz_device::end_mask,
+        &fz_device::begin_group, &fz_device::end_group, &fz_device::render_flags, &fz_device::set_default_colorspaces,
+        &fz_device::begin_tile, &fz_device::end_tile, &fz_device::begin_layer, &fz_device::end_layer>(*device, target);
+    return device;
+}
+
+void endWhatIsOpen(const fz_device& guarded, fz_device& target)
+{
+    for (int i = guarded.container_len; i-- > 0;)
+        call([&](fz_context* context) {
+            const int type = guarded.container[i].type;
+            const auto end = type == fz_device_container_stack_is_group ? target.end_group
+                : type == fz_device_container_stack_is_tile             ? target.end_tile
+                                                                        : target.pop_clip;
+            if (end)
+                end(context, &target);
+        });
+}
+
+} // namespace
+
+bool runGuarded(fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
+{
+    const DeviceHold device = guard(target, cancel);
+    try {
+        call([&](fz_context* context) { run(context, device.get()); });
+    } catch (const EngineError&) {
+        endWhatIsOpen(*device, target);
+    }
+    return !cancel.isSet();
+}
+
+} // namespace rudu::inner

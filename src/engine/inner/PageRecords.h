@@ -1,0 +1,41 @@
+#pragma once
+
+#include <engine/inner/Cancel.h>
+#include <engine/Page.h>
+
+#include <mutex>
+
+namespace rudu::inner {
+
+using ListHold = std::shared_ptr<fz_display_list>;
+
+// What a page paints, in page space. Any number of threads draw it at once, without the document's mutex.
+struct PageRecord {
+    ListHold content;
+    ListHold annotations;
+    ListHold fields;
+    std::vector<fz_rect> fillableFields;
+
+    int pageNumber = 0; // of its object, which keeps it wherever the page moves
+    quint64 contentRevision = 0;
+    quint64 revision = 0; // of the document, when annotations and fields were recorded
+};
+using RecordHold = std::shared_ptr<const PageRecord>;
+
+// The records of the pages that one document showed last.
+class PageRecords {
+public:
+    // Records anew what has changed since the last time. None when it was cancelled.
+    RecordHold recordOf(const Page& page, bool keep, Cancel& cancel);
+    // Before the mutex is held for long: makes sure that the pages which are shown can still be drawn then.
+    void refresh(const PDFDoc& document);
+
+private:
+    RecordHold find(int pageNumber);
+    void store(const RecordHold& record);
+
+    std::mutex _mutex;
+    std::vector<RecordHold> _records; // the last used one at the end
+};
+
+} // namespace rudu::inner

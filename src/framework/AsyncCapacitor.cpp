@@ -1,0 +1,30 @@
+#include <framework/AsyncCapacitor.h>
+#include <framework/Delay.h>
+
+using Clock = std::chrono::steady_clock;
+
+Task<bool> AsyncCapacitor::requestExecute()
+{
+    // Asked again after each wait: another request may have opened the next window in the meantime.
+    while (Clock::now() < _windowEnd) {
+        if (!_executeFirst || std::exchange(_isNextRequested, true))
+            co_return false;
+        co_await windowEnd();
+    }
+    _windowEnd = Clock::now() + delay;
+    _isNextRequested = false;
+    if (!_executeFirst)
+        co_await windowEnd();
+    co_return true;
+}
+
+Task<> AsyncCapacitor::windowEnd() const
+{
+    return ::delay(std::chrono::ceil<std::chrono::milliseconds>(_windowEnd - Clock::now()));
+}
+
+void AsyncCapacitor::reset()
+{
+    _windowEnd = {};
+    _isNextRequested = false;
+}

@@ -1,0 +1,238 @@
+#pragma once
+
+#include <framework/AsyncLock.h>
+#include <framework/AsyncReadWriteLock.h>
+#include <framework/ObservableCollectionX.h>
+
+// A list that overlapping flows of work share: each operation waits for its turn, so that none sees or makes half a
+// change. Whatever an operation adds or removes is handed to a hook, and the operation is done when the hook is. Views
+// bind to `items()`.
+//
+// An operation must not be awaited by what it waits for itself: a predicate, a hook, or the holder of read() or
+// write().
+template <class T> class AsyncCollection {
+public:
+    using Hook = std::function<Task<>(T)>;
+    using Predicate = std::function<bool(const T&)>;
+
+    // The list and its lock, which is released with this object.
+    template <class List> struct Locked {
+        List& items;
+        Hold hold;
+    };
+
+    explicit AsyncCollection(Hook onItemAdded, Hook onItemRemoved = {})
+        : _onItemAdded(std::move(onItemAdded)), _onItemRemoved(std::move(onItemRemoved))
+    {
+    }
+    AsyncCollection(const AsyncCollection&) = delete;
+    AsyncCollection& operator=(const AsyncCollection&) = delete;
+    virtual ~AsyncCollection() = default;
+
+    // These look at the list as it is now, without waiting.
+    ReadOnlyObservableCollection<T>& items() { return _items; }
+    const ReadOnlyObservableCollection<T>& items() const { return _items; }
+    int count() const { return _items.count(); }
+    const T& at(int index) const { return _items.at(index); }
+    auto begin() const { return _items.begin(); }
+    auto end() const { return _items.end(); }
+
+    // Changes made through write() run no hooks.
+    Task<Locked<const ReadOnlyObservableCollection<T>>> read();
+    Task<Locked<ObservableCollectionX<T>>> write();
+
+    Task<std::vector<T>> find(Predicate predicate);
+    Task<bool> exists(T item);
+    // The one item that the predicate accepts; more than one is an error.
+    Task<std::optional<T>> singleOrDefault(Predicate predicate);
+    Task<bool> any(Predicate predicate);
+
+    // Several items enter one by one, each after the hook of the one before.
+    Task<> add(T item) { return add(single(std::move(item))); }
+    Task<> add(std::vector<T> items);
+    // False when an equal item is there already.
+    Task<bool> addUnique(T item);
+    Task<> insert(int index, T item) { return insert(index, single(std::move(item))); }
+    Task<> insert(int index, std::vector<T> items);
+
+    // Removes the first item that is equal; false when there is none.
+    Task<bool> remove(T item);
+    Task<T> removeAt(int index);
+    // One by one; a range that runs past the end fails there, and what was removed stays removed.
+    Task<> removeRange(int index, int count);
+    Task<> clear() { return reset({}); }
+    // Clears the list, then adds the new items.
+    Task<> reset(std::vector<T> newItems);
+
+    // The item then stands at `newIndex`; no hook runs.
+    Task<> move(int oldIndex, int newIndex);
+    Task<> moveItem(T item, int newIndex);
+    Task<> replace(int index, T newItem);
+
+    // For callers' own sequences of several operations; the list never takes it.
+    AsyncLock locker;
+
+protected:
+    AsyncCollection() = default;
+
+    virtual Task<> onItemAdded(T item) { return _onItemAdded ? _onItemAdded(std::move(item)) : completedTask(); }
+    virtual Task<> onItemRemoved(T item) { return _onItemRemoved ? _onItemRemoved(std::move(item)) : completedTask(); }
+
+    // Several changes under one lock: for who holds the write lock of `internalLocker`.
+    Task<> clearUnlocked();
+    Task<T> removeUnlocked(int index);
+    Task<> addUnlocked(std::vector<T> items) { return insertUnlocked(count(), std::move(items)); }
+
+    AsyncReadWriteLock internalLocker;
+
+private:
+    static std::vector<T> single(T item)
+    {
+        std::vector<T> items;
+        items.push_back(std::move(item));
+        return items;
+    }
+    Task<> insertUnlocked(int index, std::vector<T> items);
+
+    ObservableCollectionX<T> _items;
+    Hook _onItemAdded;
+    Hook _onItemRemoved;
+};
+
+template <class T> auto AsyncCollection<T>::read() -> Task<Locked<const ReadOnlyObservableCollection<T>>>
+{
+    auto hold = co_await internalLocker.lockRead();
+    co_return Locked<const ReadOnlyObservableCollection<T>>{_items, std::move(hold)};
+}
+
+template <class T> auto AsyncCollection<T>::write() -> Task<Locked<ObservableCollectionX<T>>>
+{
+    auto hold = co_await internalLocker.lockWrite();
+    co_return Locked<ObservableCollectionX<T>>{_items, std::move(hold)};
+}
+
+template <class T> Task<std::vector<T>> AsyncCollection<T>::find(Predicate predicate)
+{
+    const auto hold = co_await internalLocker.lockRead();
+    std::vector<T> found;
+    std::ranges::copy_if(_items, std::back_inserter(found), predicate);
+    co_return found;
+}
+
+template <class T> Task<bool> AsyncCollection<T>::exists(T item)
+{
+    const auto hold = co_await internalLocker.lockRead();
+    co_return _items.contains(item);
+}
+
+template <class T> Task<std::optional<T>> AsyncCollection<T>::singleOrDefault(Predicate predicate)
+{
+    const auto found = co_await find(std::move(predicate));
+    Guard::isValid(found.size() < 2, QStringLiteral("The list contains more than one matching item."));
+    co_return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+template <class T> Task<bool> AsyncCollection<T>::any(Predicate predicate)
+{
+    const auto hold = co_await internalLocker.lockRead();
+    co_return std::ranges::any_of(_items, predicate);
+}
+
+template <class T> Task<> AsyncCollection<T>::add(std::vector<T> items)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    co_await addUnlocked(std::move(items));
+}
+
+template <class T> Task<bool> AsyncCollection<T>::addUnique(T item)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    if (_items.contains(item))
+        co_return false;
+    co_await addUnlocked(single(std::move(item)));
+    co_return true;
+}
+
+template <class T> Task<> AsyncCollection<T>::insert(int index, std::vector<T> items)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    co_await insertUnlocked(index, std::move(items));
+}
+
+template <class T> Task<bool> AsyncCollection<T>::remove(T item)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    if (!_items.remove(item))
+        co_return false;
+    co_await onItemRemoved(std::move(item));
+    co_return true;
+}
+
+template <class T> Task<T> AsyncCollection<T>::removeAt(int index)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    co_return co_await removeUnlocked(index);
+}
+
+template <class T> Task<> AsyncCollection<T>::removeRange(int index, int count)
+{
+    Guard::isPositive(count, "count");
+    const auto hold = co_await internalLocker.lockWrite();
+    for (; count > 0; --count)
+        co_await removeUnlocked(index);
+}
+
+template <class T> Task<> AsyncCollection<T>::reset(std::vector<T> newItems)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    co_await clearUnlocked();
+    co_await addUnlocked(std::move(newItems));
+}
+
+template <class T> Task<> AsyncCollection<T>::move(int oldIndex, int newIndex)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    _items.move(oldIndex, newIndex);
+}
+
+template <class T> Task<> AsyncCollection<T>::moveItem(T item, int newIndex)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    _items.move(_items.indexOf(item), newIndex);
+}
+
+template <class T> Task<> AsyncCollection<T>::replace(int index, T newItem)
+{
+    const auto hold = co_await internalLocker.lockWrite();
+    T oldItem = at(index);
+    _items.replace(index, newItem);
+    std::vector<Task<>> hooks;
+    hooks.push_back(onItemRemoved(std::move(oldItem)));
+    hooks.push_back(onItemAdded(std::move(newItem)));
+    co_await all(std::move(hooks));
+}
+
+template <class T> Task<> AsyncCollection<T>::clearUnlocked()
+{
+    const auto removed = _items.items();
+    _items.clear();
+    std::vector<Task<>> hooks;
+    for (const T& item : removed)
+        hooks.push_back(onItemRemoved(item));
+    co_await all(std::move(hooks));
+}
+
+template <class T> Task<T> AsyncCollection<T>::removeUnlocked(int index)
+{
+    T item = _items.removeAt(index);
+    co_await onItemRemoved(item);
+    co_return item;
+}
+
+template <class T> Task<> AsyncCollection<T>::insertUnlocked(int index, std::vector<T> items)
+{
+    for (T& item : items) {
+        _items.insert(index++, item);
+        co_await onItemAdded(std::move(item));
+    }
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <framework/NotifyBase.h>
+#include <framework/Task.h>
+
+#include <algorithm>
+#include <concepts>
+#include <stop_token>
+
+// Waiting for an observable value to reach or to leave a state:
+//
+//     const auto state = co_await whileIs(document->savingState, LoadingState::Loading);
+//
+// Each gives the value that ended the wait, or a CanceledError once the token is cancelled. The observable must outlive
+// the wait.
+
+template <class O> using ObservedValue = std::decay_t<decltype(std::declval<const O&>().value())>;
+
+// Until the predicate holds; it runs on the UI thread.
+template <class O, std::predicate<const ObservedValue<O>&> P>
+Task<ObservedValue<O>> when(const O& observable, P predicate, std::stop_token token = {})
+{
+    co_await toUi();
+    throwIfCancellationRequested(token);
+    const TaskSource<ObservedValue<O>> outcome;
+    const auto test = [&](const auto&...) {
+        try {
+            if (predicate(observable.value()))
+                outcome.complete(observable.value());
+        } catch (...) {
+            outcome.fail(std::current_exception());
+        }
+    };
+    const std::stop_callback onCancel(token, [&] { outcome.cancel(); });
+    const auto subscription = observable.changed.subscribe(test);
+    test();
+    co_return co_await outcome.task();
+}
+
+// Until the value is one of these.
+template <class O>
+Task<ObservedValue<O>> whenAny(
+    const O& observable, std::vector<ObservedValue<O>> expectedValues, std::stop_token token = {})
+{
+    const auto isExpected = [expected = std::move(expectedValues)](const ObservedValue<O>& value) {
+        return std::ranges::any_of(expected, [&](const auto& other) { return isSameValue(other, value); });
+    };
+    return when(observable, isExpected, std::move(token));
+}
+
+// Until the value is none of these.
+template <class O>
+Task<ObservedValue<O>> whileAny(const O& observable, std::vector<ObservedValue<O>> values, std::stop_token token = {})
+{
+    const auto isOther = [values = std::move(values)](const ObservedValue<O>& value) {
+        return std::ranges::none_of(values, [&](const auto& other) { return isSameValue(other, value); });
+    };
+    return when(observable, isOther, std::move(token));
+}
+
+template <class O>
+Task<ObservedValue<O>> when(const O& observable, ObservedValue<O> expected, std::stop_token token = {})
+{
+    return whenAny(observable, {std::move(expected)}, std::move(token));
+}
+
+template <class O>
+Task<ObservedValue<O>> whileIs(const O& observable, ObservedValue<O> value, std::stop_token token = {})
+{
+    return whileAny(observable, {std::move(value)}, std::move(token));
+}

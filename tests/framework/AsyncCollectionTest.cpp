@@ -1,0 +1,90 @@
+#include <framework/AsyncCollection.h>
+#include <framework/Delay.h>
+#include <gtest/gtest.h>
+#include <support/Await.h>
+
+namespace {
+
+using Names = std::vector<QString>;
+
+// A collection whose changes and hooks are written down in the order in which they happen. Hooks take a while.
+class AsyncCollectionTest : public testing::Test {
+protected:
+    void SetUp() override { await(names.add(Names{"a", "b", "c", "d"})); }
+
+    // What was written down since the last call.
+    Names story() { return std::exchange(_story, {}); }
+
+    Task<> tell(QString what, QString name)
+    {
+        _story.push_back(what + name);
+        co_await delay(std::chrono::milliseconds(1));
+        _story.push_back(what + name + "!");
+    }
+
+    AsyncCollection<QString> names{
+        [this](QString name) { return tell("+", name); },
+        [this](QString name) { return tell("-", name); },
+    };
+
+private:
+    Names _story;
+    Subscription _changes = names.items().changed.subscribe([this](const CollectionChange<QString>& change) {
+        static const std::map<CollectionAction, QString> actions = {{CollectionAction::Add, "add"},
+            {CollectionAction::Remove, "remove"}, {CollectionAction::Replace, "replace"},
+            {CollectionAction::Move, "move"}, {CollectionAction::Reset, "reset"}};
+        _story.push_back(actions.at(change.action));
+    });
+};
+
+} // namespace
+
+TEST_F(AsyncCollectionTest, itemsEnterOneByOneAfterTheHookOfTheOneBefore)
+{
+    EXPECT_EQ(story(), (Names{"add", "+a", "+a!", "add", "+b", "+b!", "add", "+c", "+c!", "add", "+d", "+d!"}));
+    const auto inserted = names.insert(1, Names{"x", "y"});
+    const auto removed = names.removeRange(3, 2);
+    await(inserted);
+    await(removed);
+    EXPECT_EQ(names.items().items(), (Names{"a", "x", "y", "d"}));
+    EXPECT_EQ(story(), (Names{"add", "+x", "+x!", "add", "+y", "+y!", "remove", "-b", "-b!", "remove", "-c", "-c!"}));
+}
+
+TEST_F(AsyncCollectionTest, clearingAndReplacingRunTheirHooksTogether)
+{
+    story();
+    await(names.replace(0, "x"));
+    EXPECT_EQ(story(), (Names{"replace", "-a", "+x", "-a!", "+x!"}));
+    await(names.removeRange(0, 2));
+    story();
+    await(names.reset({"n"}));
+    EXPECT_EQ(story(), (Names{"reset", "-c", "-d", "-c!", "-d!", "add", "+n", "+n!"}));
+}
+
+TEST_F(AsyncCollectionTest, aRefusedOperationChangesNothingAndReleasesTheLock)
+{
+    EXPECT_THROW(await(names.insert(5, "x")), ArgumentOutOfRangeError);
+    EXPECT_THROW(await(names.removeAt(4)), ArgumentOutOfRangeError);
+    EXPECT_THROW(await(names.removeRange(0, 0)), ArgumentOutOfRangeError);
+    EXPECT_THROW(await(names.moveItem("x", 0)), ArgumentOutOfRangeError);
+    EXPECT_THROW(await(names.replace(-1, "x")), ArgumentOutOfRangeError);
+    EXPECT_FALSE(await(names.addUnique("a")) || await(names.remove("x")));
+    EXPECT_EQ(names.items().items(), (Names{"a", "b", "c", "d"}));
+
+    EXPECT_THROW(await(names.removeRange(2, 5)), ArgumentOutOfRangeError); // ends at the list's end
+    EXPECT_EQ(names.items().items(), (Names{"a", "b"}));
+}
+
+TEST_F(AsyncCollectionTest, queriesWaitForWhoeverWrites)
+{
+    auto writing = await(names.write());
+    const auto found = names.find([](const QString& name) { return name > "b"; });
+    const auto one = names.singleOrDefault([](const QString& name) { return name == "x"; });
+    const auto two = names.singleOrDefault([](const QString& name) { return name < "c"; });
+    writing.items.add("x");
+    EXPECT_FALSE(waitUntil([&] { return found.isDone() || one.isDone(); }, 20));
+    writing.hold.release();
+    EXPECT_EQ(await(found), (Names{"c", "d", "x"}));
+    EXPECT_EQ(await(one), "x");
+    EXPECT_THROW(await(two), InvalidOperationError);
+}

@@ -1,0 +1,40 @@
+#include <framework/Threads.h>
+#include <gtest/gtest.h>
+#include <latch>
+#include <QDir>
+#include <support/Await.h>
+#include <thread>
+
+TEST(Pool, blockedWorkDoesNotHoldUpOtherWork)
+{
+    const int blocked = static_cast<int>(std::thread::hardware_concurrency()) * 2;
+    std::latch release(1);
+    std::atomic<int> ended = 0;
+    for (int i = 0; i < blocked; ++i)
+        runOnPool([&] {
+            release.wait();
+            ++ended;
+        });
+    std::atomic<bool> hasRun = false;
+    runOnPool([&] { hasRun = true; });
+    EXPECT_TRUE(waitUntil([&] { return hasRun.load(); }));
+    EXPECT_EQ(ended, 0);
+    release.count_down();
+    EXPECT_TRUE(waitUntil([&] { return ended == blocked; }));
+}
+
+TEST(Pool, busyWorkDoesNotMakeItGrow)
+{
+    const auto threads = [] { return QDir("/proc/self/task").count(); };
+    const auto before = threads();
+    const int cores = static_cast<int>(std::thread::hardware_concurrency());
+    std::atomic<int> ended = 0;
+    for (int i = 0; i < cores * 8; ++i)
+        runOnPool([&] {
+            const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(30);
+            while (std::chrono::steady_clock::now() < end) { }
+            ++ended;
+        });
+    EXPECT_TRUE(waitUntil([&] { return ended == cores * 8; }));
+    EXPECT_LE(threads(), before + cores + 2); // at most all workers and the one who watches them are new
+}

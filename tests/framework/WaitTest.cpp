@@ -1,0 +1,103 @@
+#include <framework/AsyncEnumerator.h>
+#include <framework/Attempt.h>
+#include <framework/Observable.h>
+#include <framework/ObservableWaits.h>
+#include <gtest/gtest.h>
+#include <support/Await.h>
+
+using namespace std::chrono_literals;
+
+TEST(Delay, endsInTimeOrAtOnceWhenCancelled)
+{
+    QElapsedTimer timer;
+    timer.start();
+    await(delay(30ms));
+    EXPECT_GE(timer.elapsed(), 30);
+    std::stop_source impatient;
+    const auto wait = delay(1h, impatient.get_token());
+    EXPECT_FALSE(wait.isDone());
+    impatient.request_stop();
+    EXPECT_THROW(await(wait), CanceledError);
+}
+
+TEST(Attempt, triesAgainOnlyAfterFailuresOfItsKind)
+{
+    int tries = 0;
+    const auto failing = [&](int failures) {
+        return [&tries, failures]() -> Task<int> {
+            co_await toPool();
+            if (++tries <= failures)
+                throw AccessDeniedError("locked");
+            co_return 42;
+        };
+    };
+    EXPECT_EQ(await(attempt<AccessDeniedError>(failing(2), 10, 1ms)), 42);
+    EXPECT_EQ(tries, 3);
+
+    tries = 0;
+    EXPECT_EQ(await(attempt<StorageError>(failing(100), 3, 1ms)), 0);
+    EXPECT_EQ(tries, 4);
+    EXPECT_THROW(await(attempt<StorageError>(failing(100), 3, 1ms, true)), AccessDeniedError);
+
+    tries = 0;
+    EXPECT_THROW(await(attempt<NotFoundError>(failing(100))), AccessDeniedError);
+    EXPECT_EQ(tries, 1);
+}
+
+TEST(Attempt, tellsWhetherWorkWithoutAResultSucceeded)
+{
+    const auto fail = []() -> Task<> { throw StorageError("gone"); };
+    EXPECT_TRUE(await(attempt<StorageError>(completedTask)));
+    EXPECT_FALSE(await(attempt<StorageError>(fail, 0)));
+}
+
+TEST(ObservableWaits, endWithTheValueThatWasWaitedFor)
+{
+    Observable<int> state(1);
+    EXPECT_EQ(await(whileIs(state, 2)), 1);
+    const auto left = whileIs(state, 1);
+    const auto reached = whenAny(state, {4, 5});
+    const auto large = when(state, [](int value) { return value > 2; });
+    EXPECT_FALSE(waitUntil([&] { return left.isDone() || reached.isDone() || large.isDone(); }, 10));
+    state.set(4);
+    state.set(1); // a short visit counts as well
+    EXPECT_EQ(await(left), 4);
+    EXPECT_EQ(await(reached), 4);
+    EXPECT_EQ(await(large), 4);
+    EXPECT_FALSE(state.changed.hasSubscribers());
+}
+
+TEST(ObservableWaits, endWithTheirTokenOrTheFailureOfTheirTest)
+{
+    Observable<int> state(1);
+    std::stop_source impatient;
+    const auto wait = when(state, 2, impatient.get_token());
+    impatient.request_stop();
+    EXPECT_THROW(await(wait), CanceledError);
+    EXPECT_TRUE(whileIs(state, 2, impatient.get_token()).isCanceled());
+
+    const auto broken = when(state, [](int value) { return value > 1 ? throw FormatError("broken") : false; });
+    state.set(2);
+    EXPECT_THROW(await(broken), FormatError);
+}
+
+TEST(AsyncEnumerator, deliversBatchesUntilTheEnd)
+{
+    int produced = 0;
+    std::stop_source impatient;
+    const auto produce = [&](AsyncEnumeratorArgs<int>& step) -> Task<> {
+        co_await toPool();
+        if (produced == 5)
+            step.isValid = false;
+        else
+            step.result = ++produced;
+        if (produced == 4)
+            impatient.request_stop();
+    };
+    AsyncEnumerator<int> numbers(produce);
+    EXPECT_EQ(await(numbers.moveNext(0)), std::vector<int>());
+    EXPECT_EQ(await(numbers.moveNext(2)), (std::vector{1, 2}));
+    EXPECT_THROW(await(numbers.moveNext(25, impatient.get_token())), CanceledError);
+    EXPECT_EQ(await(numbers.moveNext(25)), std::vector{5});
+    EXPECT_FALSE(await(numbers.moveNext()));
+}
