@@ -60,9 +60,18 @@ Point2D toPoint(fz_point point, fz_matrix transform)
     return {double(moved.x), double(moved.y)};
 }
 
+// Arabic fonts have a glyph for each place in the word, and files name the glyph. The letter is meant.
+char32_t plainLetter(int code)
+{
+    if (code < 0xFB50 || code > 0xFEFC)
+        return char32_t(code);
+    const QString letters = QString(QChar(code)).normalized(QString::NormalizationForm_KC);
+    return letters.size() == 1 ? letters[0].unicode() : char32_t(code);
+}
+
 inner::Letter toLetter(const fz_stext_char& c, fz_matrix transform)
 {
-    return {char32_t(c.c),
+    return {plainLetter(c.c),
         {toPoint(c.quad.ll, transform), toPoint(c.quad.lr, transform), toPoint(c.quad.ur, transform),
             toPoint(c.quad.ul, transform)}};
 }
@@ -104,15 +113,12 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
             joinGlyph(fragment.letters, glyph);
         glyph = fragment.letters.size();
     };
-    const fz_stext_char* previous = nullptr;
-    for (const fz_stext_char* c = line.first_char; c; previous = c, c = c->next) {
+    for (const fz_stext_char* c = line.first_char; c; c = c->next) {
         const inner::Letter letter = toLetter(*c, toPage);
         if (c->c < 0x20 || !visible.contains(letter.quad.bounds().center()))
             continue;
         const bool hasWidth = letter.quad.point1 != letter.quad.point2;
-        const bool isSameGlyph =
-            previous && !hasWidth && previous->origin.x == c->origin.x && previous->origin.y == c->origin.y;
-        if (!isSameGlyph)
+        if (hasWidth || QChar::isMark(letter.code))
             endGlyph();
         fragment.letters.push_back(letter);
         fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
