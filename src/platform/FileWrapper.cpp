@@ -226,7 +226,7 @@ Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token t
     target->refuseReadOnly();
     const auto self = shared_from_this();
     co_await toPool();
-    LockedFile source(path(), Hold());
+    QFile source(path());
     source.open(openDescriptor(path(), O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
     ::close(openDescriptor(target->path(), O_WRONLY)); // one that is gone does not come back
     replaceFile(target->path(), [&](QIODevice& file) { copyRest(source, file, token); });
