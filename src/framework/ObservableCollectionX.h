@@ -1,13 +1,10 @@
 #pragma once
 
-#include <framework/Event.h>
-#include <framework/Guard.h>
+#include <framework/Collections.h>
 #include <framework/MarkupValue.h>
 #include <framework/Threads.h>
 
-#include <algorithm>
 #include <QAbstractListModel>
-#include <vector>
 
 // What markup sees of a list: a model with the one role `item`, and the property `count`.
 class ObservableCollectionBase : public QAbstractListModel {
@@ -204,11 +201,7 @@ template <class T> void ObservableCollectionX<T>::move(int oldIndex, int newInde
     change.oldItems = change.newItems = {this->_items[oldIndex]};
     // A model counts the target among the rows as they stand before the move.
     this->beginMoveRows({}, oldIndex, oldIndex, {}, newIndex > oldIndex ? newIndex + 1 : newIndex);
-    const auto begin = this->_items.begin();
-    if (oldIndex < newIndex)
-        std::rotate(begin + oldIndex, begin + oldIndex + 1, begin + newIndex + 1);
-    else
-        std::rotate(begin + newIndex, begin + oldIndex, begin + oldIndex + 1);
+    moveItem(this->_items, oldIndex, newIndex);
     this->endMoveRows();
     announce(std::move(change), false);
 }

@@ -1,28 +1,7 @@
 #include <framework/ViewModelBase.h>
 
 #include <framework/Guard.h>
-
-#include <functional>
-
-namespace {
-
-// Runs every step, also after one has failed; then rethrows the first failure.
-Task<> runAll(std::vector<std::function<Task<>()>> steps)
-{
-    std::exception_ptr firstFailure;
-    for (const auto& step : steps) {
-        try {
-            co_await step();
-        } catch (...) {
-            if (!firstFailure)
-                firstFailure = std::current_exception();
-        }
-    }
-    if (firstFailure)
-        std::rethrow_exception(firstFailure);
-}
-
-} // namespace
+#include <framework/Steps.h>
 
 Task<> ViewModelBase::activate()
 {
@@ -32,7 +11,7 @@ Task<> ViewModelBase::activate()
         !_isDisposed, QStringLiteral("Cannot activate a disposed view model - id:%1.").arg(QString::number(id())));
     if (_isActive)
         co_return;
-    co_await cascade(&IActivatable::activate);
+    co_await cascade(_dependents, &IActivatable::activate);
     setProperty(_isActive, true, {"isActive"});
     if (++_activationCount == 1)
         co_await onInitialize();
@@ -45,7 +24,7 @@ Task<> ViewModelBase::deactivate()
     const auto hold = co_await _activationLock.lock();
     if (_isDisposed || !_isActive)
         co_return;
-    co_await cascade(&IActivatable::deactivate);
+    co_await cascade(_dependents, &IActivatable::deactivate);
     setProperty(_isActive, false, {"isActive"});
     co_await onDeactivate();
 }
@@ -58,7 +37,7 @@ Task<> ViewModelBase::disposeAsync()
         co_return;
     _isDisposed = true;
     const std::vector<std::function<Task<>()>> steps{
-        [this] { return cascade(&IActivatable::disposeAsync); },
+        [this] { return cascade(_dependents, &IActivatable::disposeAsync); },
         [this] { return _isActive ? onDeactivate() : completedTask(); },
         [this] {
             setProperty(_isActive, false, {"isActive"});
@@ -70,7 +49,7 @@ Task<> ViewModelBase::disposeAsync()
             return completedTask();
         },
     };
-    co_await runAll(steps);
+    co_await allInOrder(steps);
 }
 
 void ViewModelBase::setParentViewModel(IViewModel* parent)
@@ -115,15 +94,6 @@ Task<> ViewModelBase::removeDependents(std::vector<std::shared_ptr<IViewModel>> 
     for (auto& dependent : dependents)
         tasks.push_back(removeDependent(std::move(dependent)));
     return all(std::move(tasks));
-}
-
-Task<> ViewModelBase::cascade(Task<> (IActivatable::*step)()) const
-{
-    const auto dependents = _dependents; // they may change while it runs
-    std::vector<Task<>> tasks;
-    for (const auto& dependent : dependents)
-        tasks.push_back((dependent.get()->*step)());
-    co_await all(std::move(tasks));
 }
 
 void ViewModelPartBase::setIsSelected(bool isSelected)

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <framework/AsyncLock.h>
+#include <framework/DependentCollection.h>
 #include <framework/SharedObject.h>
-#include <framework/ViewModels.h>
 
 #include <QPointer>
 
@@ -63,8 +63,24 @@ protected:
         return true;
     }
 
+    // Child view models in a list that follows this view model; `parent` is this.
+    template <class TItem = IViewModelPart, class TSource>
+    std::shared_ptr<DependentCollectionSingleSelect<TSource, TItem>> createCollectionSingleSelect(TSource* parent)
+    {
+        return addCollection(makeShared<DependentCollectionSingleSelect<TSource, TItem>>(parent));
+    }
+    template <class TItem = IViewModelPart, class TSource>
+    std::shared_ptr<DependentCollectionMultiSelect<TSource, TItem>> createCollectionMultiSelect(TSource* parent)
+    {
+        return addCollection(makeShared<DependentCollectionMultiSelect<TSource, TItem>>(parent));
+    }
+
 private:
-    Task<> cascade(Task<> (IActivatable::*step)()) const;
+    template <class T> std::shared_ptr<T> addCollection(std::shared_ptr<T> collection)
+    {
+        _dependents.push_back(collection);
+        return collection;
+    }
 
     AsyncLock _activationLock;
     std::vector<std::shared_ptr<IActivatable>> _dependents;

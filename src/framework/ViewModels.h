@@ -15,6 +15,15 @@ public:
     virtual Task<> disposeAsync() = 0;
 };
 
+// Takes the step with every one of them: all are started before any is awaited, and one that fails stops no other.
+template <class T> Task<> cascade(std::vector<std::shared_ptr<T>> dependents, Task<> (IActivatable::*step)())
+{
+    std::vector<Task<>> tasks;
+    for (const auto& dependent : dependents)
+        tasks.push_back((dependent.get()->*step)());
+    co_await all(std::move(tasks));
+}
+
 // A view model as its owner and the views see it.
 class IViewModel : public virtual IActivatable {
 public:

@@ -21,8 +21,9 @@ FluffyCloud FluffyCloud::createFromBounds(const Rectangle2D& bounds, UFloat radi
     cloud.strokeThickness = strokeThickness;
     cloud.fitInto(bounds, radius);
     const double room = std::max(bounds.shortestSide() - strokeThickness, 0.0);
-    if (radius > 0 && (room < 2 * radius || cloud.createBumps().size() < 4))
-        cloud.fitInto(bounds, static_cast<float>(room / 4));
+    const auto smallerRadius = static_cast<float>(room / 4);
+    if (smallerRadius < radius && (room < 2 * radius || cloud.createBumps().size() < 4))
+        cloud.fitInto(bounds, smallerRadius);
     return cloud;
 }
 

@@ -20,7 +20,6 @@ struct State {
     QString fileName;
 
     bool isLocked = false;
-    QString password; // the one that opened it; saving in small opens a copy with it
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number

@@ -1,0 +1,207 @@
+#pragma once
+
+#include <framework/AsyncCollection.h>
+#include <framework/Commands.h>
+#include <framework/Observable.h>
+#include <framework/Steps.h>
+#include <framework/ViewModels.h>
+
+// Child view models in a list that live along with the list's owner: one that enters becomes as active as the owner is,
+// one that leaves is deactivated. The owner outlives the list.
+template <class T> class DependentCollection : public AsyncCollection<std::shared_ptr<T>>, public virtual IActivatable {
+public:
+    using Item = std::shared_ptr<T>;
+
+    explicit DependentCollection(const IViewModel& parent) : _parent(parent) { }
+
+    Task<> activate() override { return cascadeLocked(&IActivatable::activate); }
+    Task<> deactivate() override { return cascadeLocked(&IActivatable::deactivate); }
+    // The items stay in the list.
+    Task<> disposeAsync() override { return cascadeLocked(&IActivatable::disposeAsync); }
+
+    // Every item is disposed, also when deactivating one of them fails.
+    Task<> clearAndDisposeAll();
+
+protected:
+    Task<> onItemAdded(Item item) override
+    {
+        Guard::isNotNull(item, "item");
+        return _parent.isActive() ? item->activate() : item->deactivate();
+    }
+    Task<> onItemRemoved(Item item) override { return item->deactivate(); }
+
+private:
+    Task<> cascadeLocked(Task<> (IActivatable::*step)())
+    {
+        const auto hold = co_await this->internalLocker.lockRead();
+        co_await cascade(this->items().items(), step);
+    }
+    Task<> clearInto(std::shared_ptr<std::vector<Item>> former)
+    {
+        const auto hold = co_await this->internalLocker.lockWrite();
+        *former = this->items().items();
+        co_await this->clearUnlocked();
+    }
+
+    const IViewModel& _parent;
+};
+
+// What markup sees of a list with one selected item.
+class SingleSelectBase : public NotifyBase {
+    Q_OBJECT
+    Q_PROPERTY(ObservableCollectionBase* items READ itemsForMarkup CONSTANT)
+    Q_PROPERTY(ObservableBase* selectedItem READ selectedItemForMarkup CONSTANT)
+    Q_PROPERTY(ObservableBase* selectedIndex READ selectedIndexForMarkup CONSTANT)
+    Q_PROPERTY(ICommand* commandSelectNext READ selectNextForMarkup CONSTANT)
+    Q_PROPERTY(ICommand* commandSelectPrevious READ selectPreviousForMarkup CONSTANT)
+
+protected:
+    virtual ObservableCollectionBase* itemsForMarkup() = 0;
+    virtual ObservableBase* selectedItemForMarkup() = 0;
+    virtual ObservableBase* selectedIndexForMarkup() = 0;
+    virtual ICommand* selectNextForMarkup() = 0;
+    virtual ICommand* selectPreviousForMarkup() = 0;
+};
+
+// Child view models of which one may be selected, by setting `selectedItem` or `selectedIndex`: both follow each other,
+// and the item's own flag follows them. The selection stays with its item when others come, go or move.
+template <class TSource, class TItem>
+class DependentCollectionSingleSelect : public SingleSelectBase, public DependentCollection<TItem> {
+public:
+    using Item = std::shared_ptr<TItem>;
+
+    explicit DependentCollectionSingleSelect(TSource* parent);
+
+    Observable<TSource, Item> selectedItem;
+    Observable<TSource, int> selectedIndex; // −1 for none
+    DelegateCommand<> commandSelectNext{[this] { trySelect(selectedIndex.value() + 1); }, false};
+    DelegateCommand<> commandSelectPrevious{[this] { trySelect(selectedIndex.value() - 1); }, false};
+
+private:
+    ObservableCollectionBase* itemsForMarkup() final { return &this->items(); }
+    ObservableBase* selectedItemForMarkup() final { return &selectedItem; }
+    ObservableBase* selectedIndexForMarkup() final { return &selectedIndex; }
+    ICommand* selectNextForMarkup() final { return &commandSelectNext; }
+    ICommand* selectPreviousForMarkup() final { return &commandSelectPrevious; }
+
+    void trySelect(int newIndex)
+    {
+        if (newIndex >= 0 && newIndex < this->count())
+            selectedIndex.set(newIndex);
+    }
+    void updateCommands();
+    void onItemsChanged(const CollectionChange<Item>& change);
+    void onSelectedIndexChanged(int newIndex);
+    void onSelectedItemChanged(const Item& old, const Item& now);
+
+    std::vector<Subscription> _subscriptions;
+};
+
+// Child view models of which any number may be selected, by adding them to `selectedItems` and removing them there.
+template <class TSource, class TItem> class DependentCollectionMultiSelect : public DependentCollection<TItem> {
+public:
+    using Item = std::shared_ptr<TItem>;
+
+    explicit DependentCollectionMultiSelect(TSource* parent);
+
+    ObservableCollectionX<Item> selectedItems;
+
+private:
+    void onItemsChanged(const CollectionChange<Item>& change);
+    static void onSelectedChanged(const CollectionChange<Item>& change);
+
+    std::vector<Subscription> _subscriptions;
+};
+
+template <class T> Task<> DependentCollection<T>::clearAndDisposeAll()
+{
+    const auto former = std::make_shared<std::vector<Item>>();
+    const std::vector<std::function<Task<>()>> steps{
+        [this, former] { return clearInto(former); },
+        [former] { return cascade(*former, &IActivatable::disposeAsync); },
+    };
+    return allInOrder(steps);
+}
+
+template <class TSource, class TItem>
+DependentCollectionSingleSelect<TSource, TItem>::DependentCollectionSingleSelect(TSource* parent)
+    : DependentCollection<TItem>(*parent), selectedItem(parent), selectedIndex(parent, -1)
+{
+    _subscriptions.push_back(this->items().changed.subscribe([this](const auto& change) { onItemsChanged(change); }));
+    _subscriptions.push_back(
+        selectedIndex.changed.subscribe([this](auto*, int, int newIndex) { onSelectedIndexChanged(newIndex); }));
+    _subscriptions.push_back(selectedItem.changed.subscribe(
+        [this](auto*, const Item& old, const Item& now) { onSelectedItemChanged(old, now); }));
+}
+
+template <class TSource, class TItem>
+void DependentCollectionSingleSelect<TSource, TItem>::onItemsChanged(const CollectionChange<Item>& change)
+{
+    const Item selected = selectedItem.value();
+    if (change.action == CollectionAction::Replace && selected && selected == change.oldItems.front())
+        selectedItem.set(change.newItems.front());
+    else
+        selectedIndex.set(selected ? this->items().indexOf(selected) : -1);
+
+    if (selectedIndex.value() >= 0)
+        return updateCommands();
+    commandSelectNext.setIsEnabled(this->count() > 0);
+    if (change.action == CollectionAction::Remove || change.action == CollectionAction::Reset)
+        commandSelectPrevious.setIsEnabled(this->count() > 0);
+}
+
+template <class TSource, class TItem> void DependentCollectionSingleSelect<TSource, TItem>::updateCommands()
+{
+    commandSelectPrevious.setIsEnabled(selectedIndex.value() > 0);
+    commandSelectNext.setIsEnabled(selectedIndex.value() < this->count() - 1);
+}
+
+template <class TSource, class TItem>
+void DependentCollectionSingleSelect<TSource, TItem>::onSelectedIndexChanged(int newIndex)
+{
+    if (newIndex >= this->count()) {
+        selectedIndex.set(-1); // as of a view that has not heard yet of a removal
+        return;
+    }
+    selectedItem.set(newIndex >= 0 ? this->at(newIndex) : nullptr);
+    updateCommands();
+}
+
+template <class TSource, class TItem>
+void DependentCollectionSingleSelect<TSource, TItem>::onSelectedItemChanged(const Item& old, const Item& now)
+{
+    if (old)
+        old->setIsSelected(false);
+    if (now)
+        now->setIsSelected(true);
+    selectedIndex.set(now ? this->items().indexOf(now) : -1);
+}
+
+template <class TSource, class TItem>
+DependentCollectionMultiSelect<TSource, TItem>::DependentCollectionMultiSelect(TSource* parent)
+    : DependentCollection<TItem>(*parent)
+{
+    _subscriptions.push_back(this->items().changed.subscribe([this](const auto& change) { onItemsChanged(change); }));
+    _subscriptions.push_back(selectedItems.changed.subscribe(&onSelectedChanged));
+}
+
+template <class TSource, class TItem>
+void DependentCollectionMultiSelect<TSource, TItem>::onItemsChanged(const CollectionChange<Item>& change)
+{
+    if (change.action == CollectionAction::Move)
+        return;
+    for (const Item& item : change.oldItems)
+        if (selectedItems.remove(item) && change.action == CollectionAction::Replace)
+            selectedItems.add(change.newItems.front());
+}
+
+template <class TSource, class TItem>
+void DependentCollectionMultiSelect<TSource, TItem>::onSelectedChanged(const CollectionChange<Item>& change)
+{
+    if (change.action == CollectionAction::Move)
+        return;
+    for (const Item& item : change.oldItems)
+        item->setIsSelected(false);
+    for (const Item& item : change.newItems)
+        item->setIsSelected(true);
+}

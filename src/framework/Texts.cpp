@@ -1,0 +1,129 @@
+#include <framework/Errors.h>
+#include <framework/Texts.h>
+
+#include <algorithm>
+#include <QLocale>
+#include <QRegularExpression>
+
+namespace {
+
+constexpr quint64 bytesInKilobyte = 1024;
+constexpr quint64 bytesInMegabyte = 1024 * bytesInKilobyte;
+constexpr quint64 bytesInGigabyte = 1024 * bytesInMegabyte;
+
+QString readable(quint64 bytes, quint64 unit, const char* name)
+{
+    return QLocale().toString(static_cast<double>(bytes) / static_cast<double>(unit), 'f', 2) + QLatin1String(name);
+}
+
+struct Ligature {
+    char16_t character;
+    const char16_t* letters;
+};
+constexpr Ligature ligatures[] = {
+    {0x00C6, u"AE"},
+    {0x00E6, u"ae"},
+    {0x0132, u"IJ"},
+    {0x0133, u"ij"},
+    {0x0152, u"OE"},
+    {0x0153, u"oe"},
+    {0x1D6B, u"ue"},
+    {0xA728, u"TZ"},
+    {0xA729, u"tz"},
+    {0xA732, u"AA"},
+    {0xA733, u"aa"},
+    {0xA734, u"AO"},
+    {0xA735, u"ao"},
+    {0xA736, u"AU"},
+    {0xA737, u"au"},
+    {0xA738, u"AV"},
+    {0xA739, u"av"},
+    {0xA73C, u"AY"},
+    {0xA73D, u"ay"},
+    {0xA74E, u"OO"},
+    {0xA74F, u"oo"},
+    {0xFB00, u"ff"},
+    {0xFB01, u"fi"},
+    {0xFB02, u"fl"},
+    {0xFB03, u"ffi"},
+    {0xFB04, u"ffl"},
+    {0xFB05, u"\u017Ft"},
+    {0xFB06, u"st"},
+};
+
+// Both forms of the local part, then the domain: a label may hold dots itself, so that one before the top level stands
+// for any number.
+QRegularExpression emailPattern()
+{
+    const QString wide = QStringLiteral(R"(\x{A0}-\x{D7FF}\x{F900}-\x{FDCF}\x{FDF0}-\x{FFEF})");
+    const QString atom = QStringLiteral(R"([a-z\d!#$%&'*+\-/=?^_`{|}~%1]+)").arg(wide);
+    const QString space = QStringLiteral(R"((?:(?:[ \t]*\r\n)?[ \t]+)?)");
+    const QString quoted =
+        QStringLiteral(R"([\x01-\x08\x0b\x0c\x0e-\x1f\x7f!\x23-\x5b\x5d-\x7e%1]|\\[\x01-\x09\x0b-\x7f%1])").arg(wide);
+    const QString local = QStringLiteral(R"((?:%1(?:\.%1)*|"(?:%2(?:%3))*%2"))").arg(atom, space, quoted);
+    const QString inner = QStringLiteral(R"([a-z\d\-._~%1]*)").arg(wide);
+    const QString label = QStringLiteral(R"([a-z\d%1](?:%2[a-z\d%1])?)").arg(wide, inner);
+    const QString topLevel = QStringLiteral(R"([a-z%1](?:%2[a-z%1])?)").arg(wide, inner);
+    return QRegularExpression(
+        QStringLiteral(R"(^%1@%2\.%3\.?$)").arg(local, label, topLevel), QRegularExpression::CaseInsensitiveOption);
+}
+
+} // namespace
+
+QByteArray fromHexToByteArray(const QString& hex)
+{
+    const QByteArray digits = hex.toLatin1();
+    const bool isHex = digits.size() % 2 == 0
+        && std::ranges::all_of(digits, [](char digit) { return std::isxdigit(static_cast<unsigned char>(digit)); });
+    if (!isHex)
+        throw FormatError(QStringLiteral("The text is not made of pairs of hexadecimal digits."));
+    return QByteArray::fromHex(digits);
+}
+
+bool isValidEmailAddress(const QString& email)
+{
+    static const QRegularExpression pattern = emailPattern();
+    return pattern.match(email).hasMatch();
+}
+
+QString expandLigature(QChar character)
+{
+    const auto* found = std::ranges::find(ligatures, character.unicode(), &Ligature::character);
+    return found == std::end(ligatures) ? QString(character) : QString::fromUtf16(found->letters);
+}
+
+QString createCountLabel(
+    qint64 count, const QString& emptyFormat, const QString& singularFormat, const QString& pluralFormat)
+{
+    QString label = count == 0 ? emptyFormat : std::abs(count) == 1 ? singularFormat : pluralFormat;
+    return label.replace(QStringLiteral("%1"), QString::number(count));
+}
+
+QString readableBytes(quint64 bytes)
+{
+    return QLocale().toString(bytes) + QStringLiteral(" B");
+}
+
+QString readableKiloBytes(quint64 bytes)
+{
+    return readable(bytes, bytesInKilobyte, " KB");
+}
+
+QString readableMegaBytes(quint64 bytes)
+{
+    return readable(bytes, bytesInMegabyte, " MB");
+}
+
+QString readableGigaBytes(quint64 bytes)
+{
+    return readable(bytes, bytesInGigabyte, " GB");
+}
+
+QString readableFileSize(quint64 bytes)
+{
+    if (bytes < bytesInKilobyte)
+        return readableBytes(bytes);
+    if (bytes < bytesInMegabyte)
+        return readableKiloBytes(bytes);
+    return bytes < bytesInGigabyte ? readableMegaBytes(bytes) : readableGigaBytes(bytes);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+// Texts for people to read, in the numbers of their language, and the checks and conversions that Qt lacks.
+
+// Pairs of hexadecimal digits; anything else throws.
+QByteArray fromHexToByteArray(const QString& hex);
+
+bool isValidEmailAddress(const QString& email);
+
+// The letters that a ligature stands for; any other character is itself.
+QString expandLigature(QChar character);
+
+// Picks the text for none, one or many; %1 in it is the count.
+QString createCountLabel(
+    qint64 count, const QString& emptyFormat, const QString& singularFormat, const QString& pluralFormat);
+
+QString readableBytes(quint64 bytes);
+QString readableKiloBytes(quint64 bytes);
+QString readableMegaBytes(quint64 bytes);
+QString readableGigaBytes(quint64 bytes);
+// In the largest unit that gives one or more.
+QString readableFileSize(quint64 bytes);
