@@ -63,6 +63,21 @@ std::vector<Obj> widgetsOf(const Obj& field)
     return widgets;
 }
 
+bool isSwitch(FieldType type)
+{
+    return type == FieldType::CheckBox || type == FieldType::RadioButton;
+}
+
+// Check boxes of one field that mean the same are on together; of radio buttons only one is.
+void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
+{
+    field.put("V", Name{state});
+    for (Obj widget : widgetsOf(field)) {
+        const bool isMeant = onlyOne ? widget == onlyOne : onState(widget) == state;
+        widget.put("AS", Name{isMeant ? state : "Off"});
+    }
+}
+
 // What a choice shows for an option, and what it stores: often the same text.
 QString optionText(const Obj& option, bool isStored)
 {
@@ -129,6 +144,8 @@ QString Field::name() const
 
 QString Field::text() const
 {
+    if (isSwitch(type()))
+        return QString::fromUtf8(inheritedValue(_widget, "V").asName().value_or("Off"));
     const Obj value = inheritedValue(_widget, "V");
     const QString text = (value.isArray() ? value.at(0) : value).asText().value_or(QString());
     const Obj options = inheritedValue(_widget, "Opt");
@@ -143,6 +160,14 @@ void Field::setText(const QString& text)
 {
     const std::lock_guard lock(_widget.document()->mutex());
     Obj field = fieldOf(_widget);
+    if (isSwitch(type())) {
+        const QByteArray state = text.toUtf8();
+        const std::vector<Obj> widgets = widgetsOf(field);
+        const auto found = std::ranges::find(widgets, state, onState);
+        const bool isAlone = type() == FieldType::RadioButton && found != widgets.end();
+        setState(field, state, isAlone ? *found : Obj());
+        return;
+    }
     QString value = text;
     if (type() == FieldType::Choice) {
         field.erase("I"); // the places of the selected options, which would win over the value
@@ -163,15 +188,8 @@ bool Field::isOn() const
 void Field::setOn(bool isOn)
 {
     const std::lock_guard lock(_widget.document()->mutex());
-    const QByteArray state = isOn ? onState(_widget) : "Off";
-    Obj field = fieldOf(_widget);
-    field.put("V", Name{state});
-    // Check boxes of one field that mean the same are on together; of radio buttons only one is.
-    const bool isAlone = type() == FieldType::RadioButton;
-    for (Obj widget : widgetsOf(field)) {
-        const bool isMeant = widget == _widget || (!isAlone && onState(widget) == state);
-        widget.put("AS", Name{isMeant ? state : "Off"});
-    }
+    setState(
+        fieldOf(_widget), isOn ? onState(_widget) : "Off", isOn && type() == FieldType::RadioButton ? _widget : Obj());
 }
 
 bool Field::has(FieldFlag flag) const
@@ -223,7 +241,7 @@ void Field::eraseAppearance()
 {
     const std::lock_guard lock(_widget.document()->mutex());
     // The pictures of a check box or radio button also name its states.
-    if (type() == FieldType::CheckBox || type() == FieldType::RadioButton)
+    if (isSwitch(type()))
         return;
     for (Obj widget : widgetsOf(fieldOf(_widget)))
         widget.erase("AP");

@@ -60,6 +60,10 @@ int numberOf(pdf_obj* object);
 // An entry of this dictionary, or of the next one above it that has it.
 Obj inheritedValue(const Obj& dictionary, const char* key);
 
+// "Highlight" for AnnotType::Highlight, as the file has it.
+const char* nameOf(AnnotType type);
+bool isMarkup(AnnotType type);
+
 // A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
 template <class F>
 auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())
