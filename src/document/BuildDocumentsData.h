@@ -3,6 +3,7 @@
 #include <geometry/Orientations.h>
 
 #include <memory>
+#include <numeric>
 #include <vector>
 
 class IPdfDocument;
@@ -24,5 +25,9 @@ struct BuildRun {
 struct BuildDocumentsData {
     std::vector<BuildRun> runs;
 
-    quint32 pageCount() const;
+    quint32 pageCount() const
+    {
+        return std::accumulate(runs.begin(), runs.end(), quint32(0),
+            [](quint32 count, const BuildRun& run) { return count + run.pageCount(); });
+    }
 };

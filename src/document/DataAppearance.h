@@ -30,7 +30,7 @@ public:
     using Ptr = std::shared_ptr<DataAppearance>;
 
     // Of every measurement label.
-    static constexpr auto defaultFontFamily = u"Helvetica, Arial, Sans-Serif";
+    static QString defaultFontFamily() { return QStringLiteral("Helvetica, Arial, Sans-Serif"); }
 
     DataAppearance() = default;
     // With `populateElements` the copy stands for the whole drawing, otherwise for its box and matrix only.
@@ -52,8 +52,8 @@ public:
     const std::shared_ptr<const IPdfAppearance>& associatedAppearance() const { return _associatedAppearance; }
     // The live appearance that this one repeats whole. It may hold what no path, image or text here can say, so whoever
     // writes this record copies that drawing as long as its document is there. Null for any other appearance.
-    std::shared_ptr<const IPdfAppearance> wholeSource() const;
-    bool isEmpty() const { return _paths.empty() && _images.empty() && _text.empty() && !wholeSource(); }
+    const std::shared_ptr<const IPdfAppearance>& wholeSource() const { return _wholeSource; }
+    bool isEmpty() const { return _paths.empty() && _images.empty() && _text.empty() && !_wholeSource; }
 
     void setMatrix(const Matrix2D& matrix) { _matrix = matrix; }
     void addElement(IVectorElement2D element);
@@ -108,7 +108,7 @@ private:
 
     Matrix2D _matrix;
     std::shared_ptr<const IPdfAppearance> _associatedAppearance;
-    bool _isWhole = false;
+    std::shared_ptr<const IPdfAppearance> _wholeSource;
     std::vector<Path2D> _paths;
     std::vector<std::shared_ptr<const IPdfImage>> _images;
     std::vector<Text2D> _text;

@@ -48,8 +48,8 @@ public:
     // A cloud around the diagonal that was dragged. The caller sets the page.
     static std::shared_ptr<DataRectangle> createCloudFromLineDrag(
         const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
-    // A picture, at its own size or as large as fits into `maxBounds`; `isUpright` as the page is shown. Width and
-    // height are the file's pixels, before the orientation turns them.
+    // A picture, at its own size or as large as fits into `maxBounds`; with `isUpright` it stands upright on a turned
+    // page. Width and height are those of the picture as it is seen, that is after the orientation has turned it.
     static std::shared_ptr<DataRectangle> createNewImage(std::shared_ptr<IPdfPage> page, const Rectangle2D& maxBounds,
         bool forceMaxBounds, bool isUpright, QByteArray imageStream, quint32 width, quint32 height,
         PhotoOrientation orientation);
@@ -90,8 +90,8 @@ public:
 
 private:
     Line2D _line;
-    LineEndStyle _startStyle{};
-    LineEndStyle _endStyle{};
+    LineEndStyle _startStyle = LineEndStyle::None;
+    LineEndStyle _endStyle = LineEndStyle::None;
 };
 
 class DataPolygon : public DataShapeBase, public virtual IPdfPolygon {

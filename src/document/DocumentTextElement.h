@@ -9,6 +9,7 @@
 class DocumentTextElement : public virtual IPdfTextElement, public std::enable_shared_from_this<DocumentTextElement> {
 public:
     using Ptr = std::shared_ptr<DocumentTextElement>;
+    using Children = std::vector<std::shared_ptr<const DocumentTextElement>>;
 
     static Ptr createPage(std::shared_ptr<IPdfPage> page);
     // A node one level below the parent, which does not get it as a child yet.
@@ -16,8 +17,8 @@ public:
     static Ptr createCharacter(const Ptr& parent, const TextQuad2D& quad, char32_t value);
     // A word of one space that fills the gap between two others.
     static Ptr createSpace(const Ptr& parent, const DocumentTextElement& text1, const DocumentTextElement& text2);
-    // A node of no tree, around a selected part of one.
-    static Ptr createPart(std::shared_ptr<IPdfPage> page, TextElementType type, std::vector<Ptr> children);
+    // A node outside the tree, around a selected part of it.
+    static Ptr createPart(std::shared_ptr<IPdfPage> page, TextElementType type, Children children);
 
     PdfObjectType objectType() const final { return PdfObjectType::Text; }
     PdfObjectState objectState() const final { return PdfObjectState::Attached; }
@@ -37,16 +38,19 @@ public:
     TextSelectionArgs createSelection(
         const Line2D& selectionLine, TextElementType mode, TextElementType granularity) const final;
     TextSelectionArgs selectSingle(const Line2D& selectionLine, TextElementType granularity) const final;
-    bool isOpposing(const Line2D& selectionLine, bool asSingular) const final;
+    bool isOpposing(const Line2D& selectionLine, bool asSingular) const final
+    {
+        return _quad.isOpposing(selectionLine, asSingular);
+    }
 
     // None for a page and for parts.
     std::shared_ptr<const DocumentTextElement> parent() const { return _parent.lock(); }
-    const std::vector<Ptr>& children() const { return _children; }
+    const Children& children() const { return _children; }
     void appendTo(QString& text) const;
 
-    void addChild(Ptr child) { _children.push_back(std::move(child)); }
-    void setChildren(std::vector<Ptr> children) { _children = std::move(children); }
-    // The quad follows the children only when this is called.
+    // The quad follows the children only when `updateBounds` is called.
+    void addChild(std::shared_ptr<const DocumentTextElement> child) { _children.push_back(std::move(child)); }
+    void setChildren(Children children) { _children = std::move(children); }
     void updateBounds();
 
 private:
@@ -57,5 +61,5 @@ private:
     TextElementType _type;
     TextQuad2D _quad;
     char32_t _value = 0;
-    std::vector<Ptr> _children;
+    Children _children;
 };

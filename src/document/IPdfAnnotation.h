@@ -4,11 +4,10 @@
 #include <document/IPdfMeasure.h>
 #include <framework/Event.h>
 #include <geometry/Circle2D.h>
+#include <geometry/LineArrow.h>
 
 #include <QDateTime>
 #include <QUrl>
-
-enum class LineEndStyle : qint32;
 
 // An annotation on a page: live in an open document, or a record of one.
 class IPdfAnnotation : public virtual IPdfElement {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <document/DocumentEnums.h>
-#include <geometry/ColorComponents.h>
+#include <framework/Range.h>
 #include <geometry/IVectorElement2D.h>
 #include <geometry/PaperSize.h>
 
@@ -39,15 +39,10 @@ struct PagesDuplicateArgs {
 };
 
 struct PagesReorderArgs {
-    struct ChangedRange {
-        quint32 min;
-        quint32 max;
-    };
-
     QUuid id = QUuid::createUuid();
     std::vector<quint32> pagesBefore; // a run of page numbers
     std::vector<quint32> pagesAfter; // the same numbers in their new order
-    ChangedRange changedRange;
+    Range<quint32> changedRange;
 
     PagesReorderArgs(std::vector<quint32> pagesBefore, std::vector<quint32> pagesAfter);
 };

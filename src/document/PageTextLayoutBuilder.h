@@ -8,7 +8,10 @@
 // for each of its words `beginWord`, `commitCharacter` …, `commitWord`, then `commitLine`; at the end `extractRoot`.
 class PageTextLayoutBuilder {
 public:
-    explicit PageTextLayoutBuilder(std::shared_ptr<IPdfPage> page);
+    explicit PageTextLayoutBuilder(std::shared_ptr<IPdfPage> page)
+        : _root(DocumentTextElement::createPage(std::move(page)))
+    {
+    }
 
     // A line with other ids than the one before begins a new flow or paragraph.
     void beginLine(int flowId, int paragraphId);
@@ -16,11 +19,9 @@ public:
     void commitCharacter(const TextQuad2D& quad, char32_t value);
     void commitWord();
     void commitLine();
-    std::shared_ptr<const IPdfTextElement> extractRoot();
+    std::shared_ptr<const DocumentTextElement> extractRoot();
 
 private:
-    void beginFlow();
-    void beginParagraph();
     void commitParagraph();
     void commitFlow();
 
@@ -30,6 +31,6 @@ private:
     DocumentTextElement::Ptr _line;
     DocumentTextElement::Ptr _word;
     DocumentTextElement::Ptr _previousWord; // of the same line
-    std::optional<int> _flowId;
-    std::optional<int> _paragraphId;
+    int _flowId = 0;
+    int _paragraphId = 0;
 };

@@ -23,6 +23,8 @@ public:
     std::vector<std::shared_ptr<IPdfPage>> run(const std::vector<std::shared_ptr<IPdfPage>>& source) const;
 
 private:
+    bool accepts(const IPdfPage& page) const;
+
     std::optional<PageRotation> _rotation;
     std::optional<PaperSize> _paperSize;
     std::optional<bool> _hasAnnotations;
@@ -52,6 +54,7 @@ public:
     std::vector<std::shared_ptr<IPdfAnnotation>> run(const std::vector<std::shared_ptr<IPdfAnnotation>>& source) const;
 
 private:
+    bool acceptsKind(PdfAnnotationType type) const;
     bool accepts(const IPdfAnnotation& annotation) const;
 
     std::optional<Point2D> _pointHitTest;

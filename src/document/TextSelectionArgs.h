@@ -1,34 +1,36 @@
 #pragma once
 
-#include <document/IPdfTextElement.h>
+#include <document/DocumentTextElement.h>
 #include <geometry/PathGeometry2D.h>
-
-#include <vector>
 
 // The text that a drag selected on a page: nodes of the level `mode` in reading order, the first and the last one cut
 // where the drag began and ended.
 class TextSelectionArgs {
 public:
-    using Elements = std::vector<std::shared_ptr<const IPdfTextElement>>;
+    using Elements = std::vector<std::shared_ptr<const DocumentTextElement>>;
 
-    TextSelectionArgs(std::shared_ptr<const IPdfTextElement> root, TextElementType mode, TextElementType granularity,
-        const Line2D& correctedLine, Elements elements = {});
+    TextSelectionArgs(std::shared_ptr<const DocumentTextElement> root, TextElementType mode,
+        TextElementType granularity, const Line2D& correctedLine, Elements elements = {})
+        : _root(std::move(root)), _mode(mode), _granularity(granularity), _correctedLine(correctedLine),
+          _elements(std::move(elements))
+    {
+    }
 
     std::shared_ptr<IPdfPage> page() const { return _root->page(); }
-    const std::shared_ptr<const IPdfTextElement>& root() const { return _root; }
+    std::shared_ptr<const IPdfTextElement> root() const { return _root; }
     TextElementType mode() const { return _mode; }
     TextElementType granularity() const { return _granularity; } // nothing was cut finer than that
     // From where the drag began to where it ended, moved onto the carets of the text: the selection's handles.
     const Line2D& correctedLine() const { return _correctedLine; }
     const Elements& elements() const { return _elements; }
 
-    bool isEmpty() const;
+    bool isEmpty() const { return !bounds().hasDimensions(); }
     Rectangle2D bounds() const;
     PathGeometry2D createGeometry() const; // to paint the selection
     QString toString() const;
 
 private:
-    std::shared_ptr<const IPdfTextElement> _root;
+    std::shared_ptr<const DocumentTextElement> _root;
     TextElementType _mode;
     TextElementType _granularity;
     Line2D _correctedLine;

@@ -61,12 +61,17 @@ std::vector<double> numbersOf(const std::vector<Point2D>& points)
 
 } // namespace
 
+const char* inner::nameOf(AnnotType type)
+{
+    return typeNames.at(std::size_t(type));
+}
+
 Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
 {
     const std::lock_guard lock(mutex());
     Annot annot(createObject(NewDict()));
     annot.obj().put("Type", Name{"Annot"});
-    annot.obj().put("Subtype", Name{typeNames.at(std::size_t(type))});
+    annot.obj().put("Subtype", Name{inner::nameOf(type)});
     annot.setBounds(bounds);
     constexpr int isPrinted = 1 << 2;
     annot.obj().put("F", isPrinted);
@@ -86,7 +91,12 @@ AnnotType Annot::type() const
 
 bool Annot::isMarkup() const
 {
-    switch (type()) {
+    return inner::isMarkup(type());
+}
+
+bool inner::isMarkup(AnnotType type)
+{
+    switch (type) {
     case AnnotType::Link:
     case AnnotType::Popup:
     case AnnotType::Movie:

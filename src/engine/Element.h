@@ -1,7 +1,7 @@
 #pragma once
 
 #include <engine/Color.h>
-#include <engine/Obj.h>
+#include <engine/Image.h>
 #include <geometry/IVectorElement2D.h>
 
 namespace rudu {
@@ -21,22 +21,6 @@ struct GraphicsState {
     std::vector<double> dashes;
     double dashPhase = 0;
     BlendMode2D blendMode = BlendMode2D::Normal;
-};
-
-// A picture inside a PDF file. It stays readable whatever happens to the document.
-class Image {
-public:
-    Image() = default;
-
-    explicit operator bool() const { return _image != nullptr; }
-    int width() const; // in pixels
-    int height() const;
-    QByteArray toPng() const;
-
-private:
-    friend struct inner::Access;
-    std::shared_ptr<void> _image;
-    Obj _object; // null when it stands in the middle of other content
 };
 
 enum class TextMode { Fill, Stroke, FillAndStroke, Invisible };

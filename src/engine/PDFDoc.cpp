@@ -140,9 +140,13 @@ bool PDFDoc::unlock(const QString& password)
         return authenticate(openPdf(_state->source).get(), password);
     if (!authenticate(_state->pdf, password))
         return false;
-    // What was read so far was deciphered without the key.
+    // What was read so far was deciphered without the key, all but the description of the encryption itself. That one
+    // is held, so that it stays.
+    const ObjHold encryption(call([&](fz_context* context) {
+        return pdf_keep_obj(context,
+            pdf_resolve_indirect(context, pdf_dict_gets(context, pdf_trailer(context, _state->pdf), "Encrypt")));
+    }));
     call([&](fz_context* context) { pdf_clear_xref(context, _state->pdf); });
-    _state->password = password;
     _state->isLocked = false;
     return true;
 }
@@ -172,17 +176,16 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
         throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
             QStringLiteral("The document cannot be saved before its password is given."));
     _state->records.refresh(*this);
-    if (unused == Unused::Keep) {
+    // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
+    // would write one that nobody can read.
+    if (unused == Unused::Keep || trailer().find("Encrypt")) {
         writePdf(_state->pdf, device, writeOptions(leaveUnusedOut));
         return;
     }
-    // Renumbering spoils every object that is held outside, so it happens to a copy.
     auto copy = std::make_shared<QBuffer>();
     copy->open(QIODevice::ReadWrite);
     writePdf(_state->pdf, *copy, writeOptions(leaveUnusedOut));
-    const DocumentHold second = openPdf(std::make_shared<inner::Source>(copy));
-    authenticate(second.get(), _state->password);
-    writePdf(second.get(), device, writeOptions(joinEqualAndRenumber));
+    writePdf(openPdf(std::make_shared<inner::Source>(copy)).get(), device, writeOptions(joinEqualAndRenumber));
 }
 
 void PDFDoc::save(Unused unused)

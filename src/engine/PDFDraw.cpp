@@ -51,7 +51,7 @@ QByteArray PDFDraw::toPng(const Page& page, int width, int height)
         if (_isInverted)
             fz_invert_pixmap(context, picture.get());
         return fz_convert_pixmap(
-            context, picture.get(), fz_device_rgb(context), nullptr, nullptr, fz_default_color_params, 0);
+            context, picture.get(), fz_device_rgb(context), nullptr, nullptr, fz_default_color_params, 1);
     }));
     const inner::BufferHold png(call([&](fz_context* context) {
         return fz_new_buffer_from_pixmap_as_png(context, rgb.get(), fz_default_color_params);

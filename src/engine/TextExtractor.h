@@ -16,7 +16,8 @@ struct TextLine {
     std::vector<TextWord> words;
 };
 
-// The text of a page, in the order in which one reads it. Annotations and form fields are not part of it.
+// The text that is to be seen on a page, in the order in which one reads it. Annotations and form fields are not part
+// of it.
 class TextExtractor {
 public:
     explicit TextExtractor(const Page& page);

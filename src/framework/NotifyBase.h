@@ -24,7 +24,7 @@ protected:
     void notify(std::initializer_list<const char*> names);
 
     // Stores a value that differs, and announces it together with the properties that follow from it. The value stays
-    // stored when a subscriber fails; that failure is reported, not thrown.
+    // stored when a subscriber fails; that failure is logged, not thrown.
     template <class T> bool setProperty(T& field, T value, std::initializer_list<const char*> names)
     {
         if (isSameValue(field, value))
@@ -34,7 +34,7 @@ protected:
         return true;
     }
 
-private:
+    // As notify; a subscriber's failure is logged.
     void notifyGuarded(std::initializer_list<const char*> names) noexcept;
 };
 

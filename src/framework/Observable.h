@@ -41,15 +41,14 @@ public:
     {
         if (isSameValue(_value, value))
             return false;
-        const TValue old = _value;
-        const TValue now = value; // a listener may write again
-        setProperty(_value, std::move(value), {"value"});
-        onValueChanged(old, now);
+        const TValue old = std::exchange(_value, value);
+        notifyGuarded({"value"});
+        onValueChanged(old, value); // not the member: a listener may write again
         return true;
     }
 
     // Tells the handler the current value now (the old one being the type's default), and every change from then on.
-    Subscription attachAndNotify(std::function<void(const TValue&, const TValue&)> handler)
+    Subscription attachAndNotify(std::function<void(const TValue&, const TValue&)> handler) const
     {
         handler(TValue{}, _value);
         return changed.subscribe(std::move(handler));
@@ -76,7 +75,7 @@ public:
 
     TSender* sender() const { return _sender; }
 
-    Subscription attachAndNotify(Handler handler)
+    Subscription attachAndNotify(Handler handler) const
     {
         handler(_sender, TValue{}, this->value());
         return changed.subscribe(std::move(handler));
@@ -114,7 +113,7 @@ public:
 
     const TValue& value() const { return _source.value(); }
 
-    Subscription attachAndNotify(Handler handler)
+    Subscription attachAndNotify(Handler handler) const
     {
         handler(_source.sender(), TValue{}, value());
         return changed.subscribe(std::move(handler));

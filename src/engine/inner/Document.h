@@ -20,7 +20,6 @@ struct State {
     QString fileName;
 
     bool isLocked = false;
-    QString password; // the one that opened it; saving in small opens a copy with it
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
@@ -60,6 +59,10 @@ inline pdf_obj* raw(const Page& page)
 int numberOf(pdf_obj* object);
 // An entry of this dictionary, or of the next one above it that has it.
 Obj inheritedValue(const Obj& dictionary, const char* key);
+
+// "Highlight" for AnnotType::Highlight, as the file has it.
+const char* nameOf(AnnotType type);
+bool isMarkup(AnnotType type);
 
 // A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
 template <class F>

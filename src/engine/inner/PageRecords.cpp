@@ -2,6 +2,7 @@
 
 #include <engine/inner/Document.h>
 #include <engine/inner/GuardedDevice.h>
+#include <engine/inner/LoadedPage.h>
 
 #include <algorithm>
 #include <chrono>
@@ -14,26 +15,7 @@ namespace {
 // About what is near the view: pages side by side, those before and after them, and some in the thumbnails.
 constexpr std::size_t maxRecords = 24;
 
-using PageHold = std::unique_ptr<fz_page, Drop<fz_drop_page>>;
 using DocumentHold = std::unique_ptr<pdf_document, Drop<pdf_drop_document>>;
-
-PageHold loadPage(pdf_document* pdf, int index)
-{
-    return PageHold(call([&](fz_context* context) { return &pdf_load_page(context, pdf, index)->super; }));
-}
-
-pdf_page* pdfPage(const PageHold& page)
-{
-    return reinterpret_cast<pdf_page*>(page.get());
-}
-
-// MuPDF turns pages upright while it runs them. This takes it back.
-fz_matrix toPageSpace(const PageHold& page)
-{
-    fz_matrix upright = fz_identity;
-    call([&](fz_context* context) { pdf_page_transform(context, pdfPage(page), nullptr, &upright); });
-    return fz_invert_matrix(upright);
-}
 
 class Recorder {
 public:
@@ -56,12 +38,12 @@ private:
     DeviceHold _device;
 };
 
-ListHold recordContent(const PageHold& page, Cancel& cancel)
+ListHold recordContent(const LoadedPage& page, Cancel& cancel)
 {
     Recorder recorder;
-    const fz_matrix transform = toPageSpace(page);
+    const fz_matrix transform = page.toPageSpace();
     const bool isDone = runGuarded(recorder.device(), cancel, [&](fz_context* context, fz_device* device) {
-        pdf_run_page_contents(context, pdfPage(page), device, transform, cancel.cookie());
+        pdf_run_page_contents(context, page.get(), device, transform, cancel.cookie());
     });
     return isDone ? recorder.finish() : nullptr;
 }
@@ -107,25 +89,25 @@ bool paintWithoutAppearance(pdf_document* pdf, pdf_annot* annot, fz_device& devi
         pdf_drop_obj(context, page);
         pdf_array_push_drop(context, annots, pdf_graft_object(context, target, copy.get()));
     });
-    const PageHold page = loadPage(scratch.get(), 0);
+    const LoadedPage page(scratch.get(), 0);
     pdf_annot* const twin = call([&](fz_context* context) {
-        pdf_annot* const annotation = pdf_first_annot(context, pdfPage(page));
-        pdf_annot* const drawn = annotation ? annotation : pdf_first_widget(context, pdfPage(page));
+        pdf_annot* const annotation = pdf_first_annot(context, page.get());
+        pdf_annot* const drawn = annotation ? annotation : pdf_first_widget(context, page.get());
         if (drawn) {
             pdf_annot_request_resynthesis(context, drawn);
             pdf_update_annot(context, drawn);
         }
         return drawn;
     });
-    return !twin || paint(twin, toPageSpace(page), device, cancel);
+    return !twin || paint(twin, page.toPageSpace(), device, cancel);
 }
 
 using NextAnnot = pdf_annot* (*)(fz_context*, pdf_annot*);
 
-ListHold recordAnnots(pdf_document* pdf, const PageHold& page, pdf_annot* first, NextAnnot next, Cancel& cancel)
+ListHold recordAnnots(pdf_document* pdf, const LoadedPage& page, pdf_annot* first, NextAnnot next, Cancel& cancel)
 {
     Recorder recorder;
-    const fz_matrix transform = toPageSpace(page);
+    const fz_matrix transform = page.toPageSpace();
     for (pdf_annot* annot = first; annot; annot = call([&](fz_context* context) { return next(context, annot); })) {
         const bool hasAppearance = call([&](fz_context* context) {
             return pdf_dict_getp(context, pdf_annot_obj(context, annot), "AP/N") != nullptr;
@@ -175,24 +157,20 @@ RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
 {
     const PDFDoc& document = *page.obj().document();
     pdf_document* const pdf = Access::pdf(document);
-    const int number = page.number();
-    if (number == 0)
-        throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
-
+    const LoadedPage loaded(page);
     auto record = std::make_shared<PageRecord>();
     record->pageNumber = numberOf(raw(page));
     record->revision = Access::state(document).revision;
     record->contentRevision = contentRevision(page);
 
-    const PageHold loaded = loadPage(pdf, number - 1);
     const bool isContentKnown = older && older->contentRevision == record->contentRevision;
     record->content = isContentKnown ? older->content : recordContent(loaded, cancel);
     if (!record->content)
         return nullptr;
 
     const auto [annotation, field] =
-        std::pair(call([&](fz_context* context) { return pdf_first_annot(context, pdfPage(loaded)); }),
-            call([&](fz_context* context) { return pdf_first_widget(context, pdfPage(loaded)); }));
+        std::pair(call([&](fz_context* context) { return pdf_first_annot(context, loaded.get()); }),
+            call([&](fz_context* context) { return pdf_first_widget(context, loaded.get()); }));
     record->annotations = recordAnnots(pdf, loaded, annotation, pdf_next_annot, cancel);
     if (!record->annotations)
         return nullptr;

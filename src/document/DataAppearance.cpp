@@ -1,0 +1,385 @@
+#include <document/DataAppearance.h>
+
+#include <document/DocumentExtensions.h>
+#include <document/IPdfDocument.h>
+#include <document/IPdfPage.h>
+#include <geometry/FluffyCloud.h>
+#include <geometry/FrameworkSettings.h>
+#include <geometry/LineArrow.h>
+#include <geometry/TextMarks.h>
+
+namespace {
+
+using Ptr = DataAppearance::Ptr;
+
+Path2D createPath(PathFigure2D figure, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    Path2D path{PathGeometry2D(std::move(figure))};
+    path.strokeThickness = strokeThickness;
+    path.stroke = strokeColor;
+    path.fill = fillColor;
+    return path;
+}
+
+Angle uprightAngle(const IPdfElement& element)
+{
+    const auto page = element.page();
+    return page ? Angle(page->rotation()) : Angle();
+}
+
+// The largest label that fits: a long number in a small shape is written smaller, never larger than usual.
+void fitLabel(Text2D& label, const Rectangle2D& room)
+{
+    const Rectangle2D text = label.computeBounds();
+    double scale = room.width() / text.width();
+    if (scale * text.height() > room.height() + 1e-8)
+        scale = room.height() / text.height();
+    if (scale < 1) {
+        label.fontSize = static_cast<float>(label.fontSize * scale);
+        label.lineHeight = static_cast<float>(label.lineHeight * scale);
+    }
+}
+
+void addAreaLabel(DataAppearance& appearance, const Rectangle2D& shapeBounds, double area, Angle rotation,
+    UFloat strokeThickness, ColorComponents color, const IPdfMeasure& measure)
+{
+    const QString text = convert(measure, Length::fromPostScriptPoints(area), MeasureType::Area);
+    if (text.isEmpty())
+        return;
+
+    Text2D label;
+    label.setText(text);
+    label.fontFamily = DataAppearance::defaultFontFamily();
+    label.fontSize = label.lineHeight = DataAppearance::computeOptimalFontSize(strokeThickness);
+    label.fill = color;
+    fitLabel(label, shapeBounds.pad(-strokeThickness));
+
+    const Point2D center = label.computeBounds().center();
+    label.transform =
+        Matrix2D::createRotation(-rotation, center) * Matrix2D::createTranslation(shapeBounds.center() - center);
+    appearance.setBounds(appearance.bounds().unite(label.computeBounds()));
+    appearance.addElement(std::move(label));
+}
+
+// Draws a turned shape as if it stood upright, and leaves the turn to the matrix.
+template <class F> Ptr createTurned(Angle rotation, const Polygon2D& quad, F create)
+{
+    const Point2D center = quad.bounds().center();
+    auto appearance = create(quad.rotate(-rotation, center).bounds());
+    appearance->setMatrix(Matrix2D::createRotation(rotation, center));
+    return appearance;
+}
+
+Ptr createFor(const IPdfRectangle& rectangle, const Rectangle2D& bounds)
+{
+    const UFloat thickness = rectangle.strokeThickness();
+    if (rectangle.isCloudy())
+        return DataAppearance::createCloud(bounds, thickness, rectangle.strokeColor(), rectangle.fillColor());
+    if (const auto measure = rectangle.measure())
+        return DataAppearance::createRectangleArea(
+            bounds, uprightAngle(rectangle), thickness, rectangle.strokeColor(), rectangle.fillColor(), *measure);
+    return DataAppearance::createRectangle(bounds, thickness, rectangle.strokeColor(), rectangle.fillColor());
+}
+
+Ptr createFor(const IPdfEllipse& ellipse, const Rectangle2D& bounds)
+{
+    return DataAppearance::createEllipse(bounds, ellipse.strokeThickness(), ellipse.strokeColor(), ellipse.fillColor());
+}
+
+Ptr createFor(const IPdfFreeText& freeText, const Rectangle2D& bounds)
+{
+    const auto page = freeText.page();
+    return DataAppearance::createText(freeText.contents(), freeText.fontSize(), freeText.foreground(), bounds,
+        page ? page->rotation() : PageRotation::None);
+}
+
+template <class TMark> Ptr createTextMark(TMark mark, const std::vector<TextQuad2D>& regions, ColorComponents color)
+{
+    if (regions.empty())
+        return nullptr;
+    mark.regions = regions;
+    mark.color = color;
+    mark.updateBounds();
+    return std::make_shared<DataAppearance>(mark.bounds, mark.draw());
+}
+
+} // namespace
+
+DataAppearance::DataAppearance(std::shared_ptr<const IPdfAppearance> source, bool populateElements)
+    : _matrix(source->matrix()), _associatedAppearance(std::move(source))
+{
+    setBounds(_associatedAppearance->bounds());
+    if (populateElements)
+        this->populateElements(*_associatedAppearance);
+}
+
+DataAppearance::DataAppearance(const Rectangle2D& bounds, IVectorElement2D element)
+{
+    setBounds(bounds);
+    addElement(std::move(element));
+}
+
+DataAppearance::DataAppearance(const Rectangle2D& bounds, std::vector<IVectorElement2D> elements)
+{
+    setBounds(bounds);
+    for (auto& element : elements)
+        addElement(std::move(element));
+}
+
+DataAppearance::DataAppearance(const Rectangle2D& bounds, QByteArray image, Proportion opacity)
+{
+    setBounds(bounds);
+    _images.push_back(std::make_shared<DataImage>(std::move(image), opacity));
+}
+
+void DataAppearance::addElement(IVectorElement2D element)
+{
+    _wholeSource = nullptr; // from now on the drawing is another one
+    if (auto* path = std::get_if<Path2D>(&element))
+        _paths.push_back(std::move(*path));
+    else
+        _text.push_back(std::get<Text2D>(std::move(element)));
+}
+
+void DataAppearance::populateElements(const IPdfAppearance& source)
+{
+    if (const auto* record = dynamic_cast<const DataAppearance*>(&source)) {
+        _paths = record->_paths;
+        _images = record->_images;
+        _text = record->_text;
+        _wholeSource = record->_wholeSource;
+        return;
+    }
+    _wholeSource = _associatedAppearance;
+    const auto document = source.page()->document();
+    _paths = document->getPaths(_associatedAppearance);
+    for (const auto& image : document->getImages(_associatedAppearance))
+        _images.push_back(std::make_shared<DataImage>(*image));
+}
+
+Ptr DataAppearance::createRectangle(
+    const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    // The stroke lies inside the bounds.
+    auto figure = PathFigure2D::createRectangle(bounds.inflate(-strokeThickness), !fillColor.isTransparent());
+    return std::make_shared<DataAppearance>(
+        bounds, createPath(std::move(figure), strokeThickness, strokeColor, fillColor));
+}
+
+Ptr DataAppearance::createEllipse(
+    const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    const Rectangle2D box = bounds.inflate(-strokeThickness);
+    auto figure =
+        PathFigure2D::createEllipse({box.center(), box.width() / 2, box.height() / 2}, !fillColor.isTransparent());
+    return std::make_shared<DataAppearance>(
+        bounds, createPath(std::move(figure), strokeThickness, strokeColor, fillColor));
+}
+
+Ptr DataAppearance::createPolygon(
+    const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    auto figure = PathFigure2D::createPolygon(shape, !fillColor.isTransparent());
+    const Path2D path = createPath(std::move(figure), strokeThickness, strokeColor, fillColor);
+    return std::make_shared<DataAppearance>(path.computeBounds(), path);
+}
+
+Ptr DataAppearance::createCloud(
+    const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    FluffyCloud cloud = FluffyCloud::createFromBounds(bounds, 5 * strokeThickness, strokeThickness);
+    cloud.strokeColor = strokeColor;
+    cloud.fillColor = fillColor;
+    cloud.matrix = Matrix2D::createFlipY(bounds.center());
+    return std::make_shared<DataAppearance>(bounds, cloud.draw());
+}
+
+Ptr DataAppearance::createRectangleArea(const Rectangle2D& bounds, Angle rotation, UFloat strokeThickness,
+    ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure)
+{
+    auto appearance = createRectangle(bounds, strokeThickness, strokeColor, fillColor);
+    addAreaLabel(*appearance, bounds, bounds.area(), rotation, strokeThickness, strokeColor, measure);
+    return appearance;
+}
+
+Ptr DataAppearance::createPolygonArea(const Polygon2D& shape, Angle rotation, UFloat strokeThickness,
+    ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure)
+{
+    auto appearance = createPolygon(shape, strokeThickness, strokeColor, fillColor);
+    addAreaLabel(
+        *appearance, appearance->bounds(), shape.computeSimpleArea(), rotation, strokeThickness, strokeColor, measure);
+    return appearance;
+}
+
+Ptr DataAppearance::createText(
+    const QString& text, UFloat fontSize, ColorComponents foreground, const Rectangle2D& bounds, PageRotation rotation)
+{
+    // Text is laid out from the top left corner with y down, in a box that the page's rotation turns onto the bounds.
+    const Dimensions size(bounds.width(), bounds.height());
+    const bool isTurned = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
+    const Dimensions box = isTurned ? size.rotated() : size;
+    const Matrix2D toPage = Matrix2D::createFlipY() * Matrix2D::createRotation(-Angle(rotation))
+        * Matrix2D::createTranslation(bounds.getCorner(flipY(getTextRotationCorner(rotation))));
+
+    Path2D path(FrameworkSettings::canvas().createText(text, QStringLiteral("Arial"), fontSize, box, toPage));
+    path.fill = path.stroke = foreground;
+    return std::make_shared<DataAppearance>(bounds, std::move(path));
+}
+
+Ptr DataAppearance::createTextHighlight(const std::vector<TextQuad2D>& regions, ColorComponents color)
+{
+    TextHighlight mark;
+    mark.blendMode = BlendMode2D::Multiply; // the text stays readable under the colour
+    return createTextMark(std::move(mark), regions, color);
+}
+
+Ptr DataAppearance::createTextUnderline(
+    const std::vector<TextQuad2D>& regions, ColorComponents color, UFloat strokeThickness)
+{
+    TextUnderline mark;
+    mark.thickness = strokeThickness;
+    return createTextMark(std::move(mark), regions, color);
+}
+
+Ptr DataAppearance::createTextStrikeout(
+    const std::vector<TextQuad2D>& regions, ColorComponents color, UFloat strokeThickness)
+{
+    TextStrikeout mark;
+    mark.thickness = strokeThickness;
+    return createTextMark(std::move(mark), regions, color);
+}
+
+Ptr DataAppearance::createTextSquiggly(
+    const std::vector<TextQuad2D>& regions, ColorComponents color, UFloat strokeThickness)
+{
+    TextSquiggles mark;
+    mark.thickness = strokeThickness;
+    mark.selectionLine = {0, 0, 1, 0};
+    return createTextMark(std::move(mark), regions, color);
+}
+
+Path2D DataAppearance::createInk(
+    PathGeometry2D geometry, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    Path2D path(std::move(geometry));
+    path.strokeThickness = strokeThickness;
+    path.stroke = strokeColor;
+    path.fill = fillColor;
+    path.startCap = path.endCap = CapStyle::Round;
+    path.lineJoin = LineJoin::Round;
+    return path;
+}
+
+Path2D DataAppearance::createInk(const IPdfPath& path)
+{
+    return createInk(path.inkPaths(), path.strokeThickness(), path.strokeColor(), path.fillColor());
+}
+
+UFloat DataAppearance::computeOptimalFontSize(UFloat strokeThickness)
+{
+    return static_cast<float>(strokeThickness * 1.1 + 8);
+}
+
+Ptr DataAppearance::from(const IPdfRectangle& rectangle)
+{
+    return createFor(rectangle, rectangle.bounds());
+}
+
+Ptr DataAppearance::from(const IPdfRectangle& rectangle, Angle rotation, const Polygon2D& quad)
+{
+    return createTurned(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(rectangle, bounds); });
+}
+
+Ptr DataAppearance::from(const IPdfEllipse& ellipse)
+{
+    return createFor(ellipse, ellipse.bounds());
+}
+
+Ptr DataAppearance::from(const IPdfEllipse& ellipse, Angle rotation, const Polygon2D& quad)
+{
+    return createTurned(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(ellipse, bounds); });
+}
+
+Ptr DataAppearance::from(const IPdfPolygon& polygon)
+{
+    const UFloat thickness = polygon.strokeThickness();
+    if (const auto measure = polygon.measure())
+        return createPolygonArea(
+            polygon.shape(), uprightAngle(polygon), thickness, polygon.strokeColor(), polygon.fillColor(), *measure);
+    return createPolygon(polygon.shape(), thickness, polygon.strokeColor(), polygon.fillColor());
+}
+
+Ptr DataAppearance::from(const IPdfPolygon& polygon, const Matrix2D& matrix)
+{
+    auto appearance = from(polygon);
+    appearance->setMatrix(matrix);
+    return appearance;
+}
+
+Ptr DataAppearance::from(const IPdfFreeText& freeText)
+{
+    return createFor(freeText, freeText.bounds());
+}
+
+Ptr DataAppearance::from(const IPdfFreeText& freeText, Angle rotation, const Polygon2D& quad)
+{
+    return createTurned(rotation, quad, [&](const Rectangle2D& bounds) { return createFor(freeText, bounds); });
+}
+
+Ptr DataAppearance::from(const IPdfLine& line)
+{
+    const float length = line.line().length();
+    if (!(length > 0))
+        return std::make_shared<DataAppearance>();
+
+    LineArrow arrow;
+    arrow.line = line.line();
+    arrow.startStyle = line.startStyle();
+    arrow.endStyle = line.endStyle();
+    arrow.thickness = line.strokeThickness();
+    arrow.strokeColor = line.strokeColor();
+    arrow.fillColor = line.fillColor();
+    if (const auto measure = line.measure()) {
+        arrow.labelText = convert(*measure, Length::fromPostScriptPoints(length), MeasureType::Distance);
+        arrow.labelSize = computeOptimalFontSize(line.strokeThickness());
+        arrow.labelColor = line.strokeColor();
+        arrow.labelFontFamily = defaultFontFamily();
+        arrow.targetRotation = uprightAngle(line);
+        arrow.includeMeasurementButts = true;
+    }
+
+    auto elements = arrow.draw();
+    Rectangle2D bounds;
+    for (const auto& element : elements)
+        bounds = bounds.unite(element.computeBounds());
+    auto appearance = std::make_shared<DataAppearance>(bounds, std::move(elements));
+    if (const auto existing = line.appearance())
+        appearance->setMatrix(existing->matrix());
+    return appearance;
+}
+
+Ptr DataAppearance::from(const IPdfPath& path)
+{
+    const Path2D ink = createInk(path);
+    return std::make_shared<DataAppearance>(ink.computeBounds(), ink);
+}
+
+Ptr DataAppearance::from(const IPdfTextHighlight& highlight)
+{
+    return createTextHighlight(highlight.regions(), highlight.color());
+}
+
+Ptr DataAppearance::from(const IPdfTextUnderline& underline)
+{
+    return createTextUnderline(underline.regions(), underline.color(), underline.strokeThickness());
+}
+
+Ptr DataAppearance::from(const IPdfTextStrikeout& strikeout)
+{
+    return createTextStrikeout(strikeout.regions(), strikeout.color(), strikeout.strokeThickness());
+}
+
+Ptr DataAppearance::from(const IPdfTextSquiggly& squiggly)
+{
+    return createTextSquiggly(squiggly.regions(), squiggly.color(), squiggly.strokeThickness());
+}

@@ -1,0 +1,202 @@
+#include <document/DataShapes.h>
+
+#include <document/DataMeasure.h>
+#include <document/IPdfPage.h>
+#include <geometry/FluffyCloud.h>
+#include <geometry/FrameworkSettings.h>
+
+#include <numbers>
+
+namespace {
+
+void setStyle(DataShapeBase& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    shape.setStrokeThickness(strokeThickness);
+    shape.setStrokeColor(strokeColor);
+    shape.setFillColor(fillColor);
+}
+
+// A measured shape reaches as far as its label, and says the same in words.
+void setMeasuredAppearance(DataShapeBase& shape, std::shared_ptr<DataAppearance> appearance)
+{
+    const auto texts = appearance->text();
+    shape.setBounds(appearance->bounds());
+    shape.setContents(texts.size() == 1 ? texts.front().text() : QString());
+    shape.setAppearance(std::move(appearance));
+}
+
+// How far a camera's picture has to be turned to be seen upright.
+Angle toAngle(PhotoOrientation orientation)
+{
+    switch (orientation) {
+    case PhotoOrientation::Rotate90:
+        return std::numbers::pi / 2;
+    case PhotoOrientation::Rotate180:
+        return std::numbers::pi;
+    case PhotoOrientation::Rotate270:
+        return std::numbers::pi * 3 / 2;
+    case PhotoOrientation::Unspecified:
+    case PhotoOrientation::Normal:
+    case PhotoOrientation::FlipHorizontal:
+    case PhotoOrientation::FlipVertical:
+    case PhotoOrientation::Transpose:
+    case PhotoOrientation::Transverse:
+        return 0;
+    }
+    throw ArgumentOutOfRangeError(QStringLiteral("orientation"), QStringLiteral("There is no such orientation."));
+}
+
+} // namespace
+
+DataShapeBase::DataShapeBase(const std::shared_ptr<IPdfShape>& source, bool populateElements)
+    : DataMarkupBase(source, populateElements), _strokeThickness(source->strokeThickness()),
+      _strokeColor(source->strokeColor()), _fillColor(source->fillColor()), _isCloudy(source->isCloudy()),
+      _borderEffectIntensity(source->borderEffectIntensity())
+{
+    if (const auto measure = source->measure())
+        _measure = DataMeasure::createCopy(*measure);
+}
+
+DataRectangle::DataRectangle(const std::shared_ptr<IPdfRectangle>& source, bool populateElements)
+    : DataShapeBase(source, populateElements)
+{
+}
+
+std::shared_ptr<DataRectangle> DataRectangle::createNew(std::shared_ptr<IPdfPage> page, const Rectangle2D& bounds,
+    UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    auto record = std::make_shared<DataRectangle>();
+    record->setPage(std::move(page));
+    record->setBounds(bounds);
+    setStyle(*record, strokeThickness, strokeColor, fillColor);
+    record->setAppearance(DataAppearance::from(*record));
+    return record;
+}
+
+std::shared_ptr<DataRectangle> DataRectangle::createNewWithArea(std::shared_ptr<IPdfPage> page,
+    const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
+    std::shared_ptr<const IPdfMeasure> measure)
+{
+    auto record = createNew(std::move(page), bounds, strokeThickness, strokeColor, fillColor);
+    record->setMeasure(std::move(measure));
+    setMeasuredAppearance(*record, DataAppearance::from(*record));
+    return record;
+}
+
+std::shared_ptr<DataRectangle> DataRectangle::createCloudFromLineDrag(
+    const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    const double radius = 5 * strokeThickness;
+    auto record = std::make_shared<DataRectangle>();
+    record->setBounds(FluffyCloud::computeBounds(line.toRectangle().toPolygon(), radius, strokeThickness));
+    setStyle(*record, strokeThickness, strokeColor, fillColor);
+    record->setIsCloudy(true);
+    record->setBorderEffectIntensity(strokeThickness * 17.0 / 15);
+    record->setAppearance(DataAppearance::from(*record));
+    return record;
+}
+
+std::shared_ptr<DataRectangle> DataRectangle::createNewImage(std::shared_ptr<IPdfPage> page,
+    const Rectangle2D& maxBounds, bool forceMaxBounds, bool isUpright, QByteArray imageStream, quint32 width,
+    quint32 height, PhotoOrientation orientation)
+{
+    Angle angle = toAngle(orientation);
+    const bool isTurned = orientation == PhotoOrientation::Rotate90 || orientation == PhotoOrientation::Rotate270;
+    const Dimensions stored(isTurned ? height : width, isTurned ? width : height);
+    if (isUpright)
+        angle = angle + Angle::fromDegrees(static_cast<double>(page->rotation()));
+
+    // The room is measured along the sides of the picture as it is stored, before it is turned.
+    const Rectangle2D room = maxBounds.rotate(-angle, {}).bounds();
+    Rectangle2D image(room.center(), stored.width(), stored.height());
+    if (forceMaxBounds || !room.contains(image))
+        image = image.fitInside(room);
+
+    const Rectangle2D content(0, 0, stored.width(), stored.height());
+    auto appearance = std::make_shared<DataAppearance>(content, std::move(imageStream), 1);
+    appearance->setMatrix(Matrix2D::createRotation(angle, content.center()));
+
+    auto record = std::make_shared<DataRectangle>();
+    record->setPage(std::move(page));
+    record->setBounds(image.moveCenter(maxBounds.center()).rotate(angle, maxBounds.center()).bounds());
+    record->setFillColor(ColorPalette::orange);
+    record->setAppearance(std::move(appearance));
+    return record;
+}
+
+std::shared_ptr<DataRectangle> DataRectangle::createNewImage(std::shared_ptr<IPdfPage> page,
+    const Rectangle2D& maxBounds, bool forceMaxBounds, bool isUpright, QByteArray imageStream,
+    const FilePropertiesImage& properties)
+{
+    return createNewImage(std::move(page), maxBounds, forceMaxBounds, isUpright, std::move(imageStream),
+        properties.width, properties.height, properties.orientation);
+}
+
+DataEllipse::DataEllipse(const std::shared_ptr<IPdfEllipse>& source, bool populateElements)
+    : DataShapeBase(source, populateElements)
+{
+}
+
+std::shared_ptr<DataEllipse> DataEllipse::createFromLineDrag(
+    const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    auto record = std::make_shared<DataEllipse>();
+    record->setBounds(Ellipse2D::fromLineDrag(line, strokeThickness).bounds().pad(strokeThickness / 2));
+    setStyle(*record, strokeThickness, strokeColor, fillColor);
+    record->setAppearance(DataAppearance::from(*record));
+    return record;
+}
+
+DataLine::DataLine(const std::shared_ptr<IPdfLine>& source, bool populateElements)
+    : DataShapeBase(source, populateElements), _line(source->line()), _startStyle(source->startStyle()),
+      _endStyle(source->endStyle())
+{
+}
+
+std::shared_ptr<DataLine> DataLine::createNew(std::shared_ptr<IPdfPage> page, const Line2D& line,
+    LineEndStyle startStyle, LineEndStyle endStyle, UFloat strokeThickness, ColorComponents strokeColor,
+    ColorComponents fillColor, std::shared_ptr<const IPdfMeasure> measure)
+{
+    auto record = std::make_shared<DataLine>();
+    record->setPage(std::move(page));
+    record->_line = line;
+    record->_startStyle = startStyle;
+    record->_endStyle = endStyle;
+    setStyle(*record, strokeThickness, strokeColor, fillColor);
+    record->setMeasure(std::move(measure));
+    setMeasuredAppearance(*record, DataAppearance::from(*record));
+    return record;
+}
+
+DataPolygon::DataPolygon(const std::shared_ptr<IPdfPolygon>& source, bool populateElements)
+    : DataShapeBase(source, populateElements), _shape(source->shape())
+{
+}
+
+std::shared_ptr<DataPolygon> DataPolygon::createNew(std::shared_ptr<IPdfPage> page, Polygon2D shape,
+    UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor,
+    std::shared_ptr<const IPdfMeasure> measure)
+{
+    auto record = std::make_shared<DataPolygon>();
+    record->setPage(std::move(page));
+    record->_shape = std::move(shape);
+    setStyle(*record, strokeThickness, strokeColor, fillColor);
+    record->setMeasure(std::move(measure));
+    setMeasuredAppearance(*record, DataAppearance::from(*record));
+    return record;
+}
+
+DataPath::DataPath(const std::shared_ptr<IPdfPath>& source, bool populateElements)
+    : DataShapeBase(source, populateElements), _inkPaths(source->inkPaths())
+{
+}
+
+void DataPath::transformContent(const Matrix2D& matrix)
+{
+    _inkPaths = _inkPaths.clone(matrix);
+}
+
+Rectangle2D DataPath::computeContentBounds() const
+{
+    return FrameworkSettings::canvas().computeBounds(_inkPaths, strokeThickness());
+}

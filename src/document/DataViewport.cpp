@@ -1,0 +1,39 @@
+#include <document/DataViewport.h>
+
+#include <document/DataMeasure.h>
+#include <document/IPdfPage.h>
+
+#include <QUuid>
+
+std::shared_ptr<DataViewport> DataViewport::createFrom(const std::shared_ptr<IPdfViewport>& viewport)
+{
+    auto record = std::make_shared<DataViewport>();
+    record->setPage(viewport->page());
+    record->setBounds(viewport->bounds());
+    record->setIndex(viewport->index());
+    record->_id = viewport->id();
+    record->_name = viewport->name();
+    if (const auto measurement = viewport->measurement())
+        record->_measurement = DataMeasure::createCopy(*measurement);
+    return record;
+}
+
+std::shared_ptr<DataViewport> DataViewport::createCopy(const std::shared_ptr<IPdfViewport>& viewport)
+{
+    auto record = createFrom(viewport);
+    record->setIndex(-1);
+    record->_id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    return record;
+}
+
+std::shared_ptr<DataViewport> DataViewport::createFrom(const std::shared_ptr<IPdfPage>& page, bool isMetric)
+{
+    const LengthUnit unit = isMetric ? LengthUnit::Millimeters : LengthUnit::Inches;
+    auto record = std::make_shared<DataViewport>();
+    record->setPage(page);
+    record->setBounds(page->bounds());
+    record->_id = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    record->_name = QStringLiteral("Page %1").arg(page->pageNumber());
+    record->_measurement = DataMeasure::createNew(1, unit, 1, unit, isMetric ? 0 : 2);
+    return record;
+}

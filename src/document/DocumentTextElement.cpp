@@ -1,0 +1,164 @@
+#include <document/DocumentTextElement.h>
+
+#include <document/DocumentExtensions.h>
+#include <document/TextSelector.h>
+
+#include <limits>
+#include <QHash>
+
+namespace {
+
+// Typographic ligatures read as their letters.
+QString expandLigature(char32_t character)
+{
+    static const QHash<char32_t, QString> letters = {{0x00C6, "AE"}, {0x00E6, "ae"}, {0x0132, "IJ"}, {0x0133, "ij"},
+        {0x0152, "OE"}, {0x0153, "oe"}, {0x1D6B, "ue"}, {0xA728, "TZ"}, {0xA729, "tz"}, {0xA732, "AA"}, {0xA733, "aa"},
+        {0xA734, "AO"}, {0xA735, "ao"}, {0xA736, "AU"}, {0xA737, "au"}, {0xA738, "AV"}, {0xA739, "av"}, {0xA73C, "AY"},
+        {0xA73D, "ay"}, {0xA74E, "OO"}, {0xA74F, "oo"}, {0xFB00, "ff"}, {0xFB01, "fi"}, {0xFB02, "fl"}, {0xFB03, "ffi"},
+        {0xFB04, "ffl"}, {0xFB05, "\u017Ft"}, {0xFB06, "st"}};
+    const auto found = letters.constFind(character);
+    return found == letters.constEnd() ? QString::fromUcs4(&character, 1) : *found;
+}
+
+TextElementType levelBelow(TextElementType type)
+{
+    return static_cast<TextElementType>(static_cast<int>(type) + 1);
+}
+
+struct Nearest {
+    std::shared_ptr<const DocumentTextElement> node;
+    double distance;
+};
+
+// A later node must be nearer by more than the tolerance: of two that are about as near, the first in reading order
+// wins.
+Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, const Point2D& point,
+    TextElementType granularity, double tolerance)
+{
+    if (node->type() == granularity || node->children().empty())
+        return {node, point.distanceTo(node->quad())};
+
+    Nearest best{node, std::numeric_limits<double>::max()};
+    for (const auto& child : node->children()) {
+        Nearest candidate = findNearest(child, point, granularity, tolerance);
+        if (best.distance - candidate.distance > tolerance)
+            best = std::move(candidate);
+    }
+    return best;
+}
+
+} // namespace
+
+DocumentTextElement::DocumentTextElement(std::shared_ptr<IPdfPage> page, const Ptr& parent, TextElementType type)
+    : _page(std::move(page)), _parent(parent), _type(type)
+{
+}
+
+DocumentTextElement::Ptr DocumentTextElement::createPage(std::shared_ptr<IPdfPage> page)
+{
+    return Ptr(new DocumentTextElement(std::move(page), nullptr, TextElementType::Page));
+}
+
+DocumentTextElement::Ptr DocumentTextElement::createUnder(const Ptr& parent)
+{
+    return Ptr(new DocumentTextElement(parent->_page, parent, levelBelow(parent->_type)));
+}
+
+DocumentTextElement::Ptr DocumentTextElement::createCharacter(const Ptr& parent, const TextQuad2D& quad, char32_t value)
+{
+    auto character = createUnder(parent);
+    character->_quad = quad;
+    character->_value = value;
+    return character;
+}
+
+DocumentTextElement::Ptr DocumentTextElement::createSpace(
+    const Ptr& parent, const DocumentTextElement& text1, const DocumentTextElement& text2)
+{
+    auto word = createUnder(parent);
+    word->addChild(createCharacter(word, TextQuad2D::createSpace(text1._quad, text2._quad), U' '));
+    word->updateBounds();
+    return word;
+}
+
+DocumentTextElement::Ptr DocumentTextElement::createPart(
+    std::shared_ptr<IPdfPage> page, TextElementType type, Children children)
+{
+    Ptr part(new DocumentTextElement(std::move(page), nullptr, type));
+    part->_children = std::move(children);
+    part->updateBounds();
+    return part;
+}
+
+// The carets lie a hair inside the first and the last character, so that a selection between them finds both.
+Point2D DocumentTextElement::caretStart() const
+{
+    return _children.empty() ? _quad.point4.interpolate(_quad.point3, 0.01) : _children.front()->caretStart();
+}
+
+Point2D DocumentTextElement::caretEnd() const
+{
+    return _children.empty() ? _quad.point2.interpolate(_quad.point1, 0.01) : _children.back()->caretEnd();
+}
+
+QString DocumentTextElement::toString() const
+{
+    QString text;
+    appendTo(text);
+    return text;
+}
+
+void DocumentTextElement::appendTo(QString& text) const
+{
+    if (_type == TextElementType::Character)
+        text += expandLigature(_value);
+    for (size_t i = 0; i < _children.size(); ++i) {
+        if (i > 0)
+            pad(text, levelBelow(_type));
+        _children[i]->appendTo(text);
+    }
+}
+
+void DocumentTextElement::updateBounds()
+{
+    if (_type == TextElementType::Character)
+        return;
+    _quad = _children.empty() ? TextQuad2D() : _children.front()->_quad;
+    for (size_t i = 1; i < _children.size(); ++i)
+        _quad = _quad.unite(_children[i]->_quad);
+}
+
+std::shared_ptr<const IPdfTextElement> DocumentTextElement::findElementAt(
+    const Point2D& point, TextElementType granularity, double tolerance) const
+{
+    if (_type == granularity)
+        return shared_from_this();
+    for (const auto& child : _children)
+        if (child->bounds().contains(point, tolerance))
+            return child->findElementAt(point, granularity, tolerance);
+    return nullptr;
+}
+
+std::shared_ptr<const IPdfTextElement> DocumentTextElement::findNearestElement(
+    const Point2D& point, TextElementType granularity, double tolerance) const
+{
+    return findNearest(shared_from_this(), point, granularity, tolerance).node;
+}
+
+TextSelectionArgs DocumentTextElement::createSelection(
+    const Line2D& selectionLine, TextElementType mode, TextElementType granularity) const
+{
+    return selectText(shared_from_this(), selectionLine, mode, granularity);
+}
+
+TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine, TextElementType granularity) const
+{
+    TextSelectionArgs selection = createSelection(selectionLine, granularity, granularity);
+    if (selection.isEmpty())
+        return selection;
+    for (const auto& element : selection.elements())
+        if (!element->toString().trimmed().isEmpty())
+            return {
+                shared_from_this(), granularity, granularity, {element->caretStart(), element->caretEnd()}, {element}};
+    return selection;
+}

@@ -1,0 +1,45 @@
+#include <engine/ElementBuilder.h>
+
+#include <engine/inner/Pictures.h>
+#include <engine/PDFDoc.h>
+
+namespace rudu {
+
+ElementBuilder::ElementBuilder(PDFDoc& document) : _document(document.shared_from_this()) { }
+
+Element ElementBuilder::createPath(PathGeometry2D path) const
+{
+    Element element;
+    element.type = Element::Type::Path;
+    element.path = std::move(path);
+    return element;
+}
+
+Element ElementBuilder::createImage(const QByteArray& file, const Rectangle2D& box) const
+{
+    Element element;
+    element.type = Element::Type::Image;
+    element.image = inner::Pictures::embed(*_document, file);
+    element.state.transform = {box.width(), 0, 0, box.height(), box.minX(), box.minY()};
+    return element;
+}
+
+Element ElementBuilder::createImage(const QByteArray& file) const
+{
+    Element element = createImage(file, {0, 0, 1, 1});
+    element.state.transform = Matrix2D::createScale(element.image.width(), element.image.height());
+    return element;
+}
+
+Element ElementBuilder::createText(const QString& text, const QString& fontFamily, double fontSize) const
+{
+    Element element;
+    element.type = Element::Type::Text;
+    element.text.text = text;
+    element.text.fontFamily = fontFamily;
+    element.text.fontSize = fontSize;
+    element.text.lineHeight = fontSize;
+    return element;
+}
+
+} // namespace rudu

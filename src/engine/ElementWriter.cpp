@@ -1,0 +1,286 @@
+#include <engine/ElementWriter.h>
+
+#include <engine/inner/PageContent.h>
+#include <engine/inner/Pictures.h>
+#include <engine/inner/TextFont.h>
+#include <geometry/Arc2D.h>
+
+#include <array>
+#include <charconv>
+#include <cmath>
+
+namespace rudu {
+
+namespace {
+
+constexpr const char* blendModeNames[] = {"Normal", "Multiply", "Screen", "Difference", "Darken", "Lighten",
+    "ColorDodge", "ColorBurn", "Exclusion", "HardLight", "Overlay", "SoftLight", "Luminosity", "Hue", "Saturation",
+    "Color"};
+
+// A ten-thousandth of a point is more than any printer shows; a matrix needs more.
+constexpr int fine = 4;
+constexpr int finest = 7;
+
+// Writes the operators of a content stream: their operands first, then their name.
+class Operators {
+public:
+    template <class... Numbers> void write(const char* name, Numbers... operands)
+    {
+        (appendNumber(operands, fine), ...);
+        _text.append(name).append('\n');
+    }
+    void write(const char* name, const Point2D& point) { write(name, point.x, point.y); }
+    void write(const char* name, const Color& color) { write(name, color.red, color.green, color.blue); }
+    void write(const char* name, const Matrix2D& m)
+    {
+        for (const double number : {m.m11, m.m12, m.m21, m.m22})
+            appendNumber(number, finest);
+        write(name, m.m31, m.m32);
+    }
+    void writeNamed(const QByteArray& resource, const char* name)
+    {
+        _text.append('/').append(resource).append(' ').append(name).append('\n');
+    }
+    void writeDashes(const std::vector<double>& dashes, double phase)
+    {
+        _text.append('[');
+        for (const double dash : dashes)
+            appendNumber(std::max(0.0, dash), fine);
+        _text.append("] ");
+        write("d", phase);
+    }
+    void append(const QByteArray& text) { _text.append(text); }
+    const QByteArray& text() const { return _text; }
+
+private:
+    void appendNumber(double number, int digits)
+    {
+        constexpr double limit = 1e9;
+        number = std::isfinite(number) ? std::clamp(number, -limit, limit) : 0;
+        std::array<char, 32> buffer;
+        char* end =
+            std::to_chars(buffer.data(), buffer.data() + buffer.size(), number, std::chars_format::fixed, digits).ptr;
+        while (end[-1] == '0')
+            --end;
+        if (end[-1] == '.')
+            --end;
+        _text.append(buffer.data(), end - buffer.data()).append(' ');
+    }
+
+    QByteArray _text;
+};
+
+void writeSegment(Operators& operators, const Point2D& from, const PathSegment2D& segment)
+{
+    const auto curve = [&](const Point2D& control1, const Point2D& control2, const Point2D& end) {
+        operators.write("c", control1.x, control1.y, control2.x, control2.y, end.x, end.y);
+    };
+    if (const auto* const line = std::get_if<LineSegment2D>(&segment))
+        operators.write("l", line->point);
+    else if (const auto* const bezier = std::get_if<BezierSegment2D>(&segment))
+        curve(bezier->controlPoint1, bezier->controlPoint2, bezier->point);
+    else if (const auto* const quadratic = std::get_if<QuadraticBezierSegment2D>(&segment))
+        curve(from, quadratic->controlPoint, quadratic->point);
+    else if (const auto* const arc = std::get_if<ArcSegment2D>(&segment)) {
+        const Dimensions radius(std::abs(arc->radiusX), std::abs(arc->radiusY));
+        const Arc2D whole(from, arc->point, radius, arc->angle, arc->isLarge, arc->direction);
+        for (const Curve2D& piece : whole.toCurves())
+            curve(piece.control1, piece.control2, piece.end);
+    }
+}
+
+const char* paintOperator(const Element& element)
+{
+    const bool isEvenOdd = element.path.fillRule == FillRule2D::EvenOdd;
+    if (element.isFilled && element.isStroked)
+        return isEvenOdd ? "B*" : "B";
+    if (element.isFilled)
+        return isEvenOdd ? "f*" : "f";
+    return "S";
+}
+
+} // namespace
+
+struct ElementWriter::Content {
+    std::shared_ptr<PDFDoc> document;
+    Obj resources;
+    Operators operators;
+    int openGroups = 0;
+
+    // Names the object as a resource, the same one twice by the same name.
+    QByteArray nameOf(const char* kind, const Obj& object)
+    {
+        Obj names = resources.find(kind);
+        if (!names)
+            names = resources.put(kind, NewDict());
+        const std::vector<QByteArray> keys = names.keys();
+        for (const QByteArray& key : keys)
+            if (names.find(key.constData()) == object)
+                return key;
+        const QByteArray name = kind[0] + QByteArray::number(keys.size());
+        names.put(name.constData(), object);
+        return name;
+    }
+
+    void writeTransparency(const GraphicsState& state)
+    {
+        const auto mode = std::min(std::size_t(state.blendMode), std::size(blendModeNames) - 1);
+        if (state.fillOpacity >= 1 && state.strokeOpacity >= 1 && mode == 0)
+            return;
+        Obj names = resources.find("ExtGState");
+        if (!names)
+            names = resources.put("ExtGState", NewDict());
+        const QByteArray name = "G" + QByteArray::number(names.keys().size());
+        Obj entry = names.put(name.constData(), NewDict());
+        entry.put("ca", std::clamp(state.fillOpacity, 0.0, 1.0));
+        entry.put("CA", std::clamp(state.strokeOpacity, 0.0, 1.0));
+        entry.put("BM", Name{blendModeNames[mode]});
+        operators.writeNamed(name, "gs");
+    }
+
+    void writeState(const GraphicsState& state, bool isFilled, bool isStroked)
+    {
+        constexpr int caps[] = {0, 2, 1, 0}; // flat, square, round; PDF has no triangle
+        constexpr int joins[] = {0, 2, 1}; // miter, bevel, round
+        writeTransparency(state);
+        if (isStroked) {
+            operators.write("RG", state.strokeColor);
+            operators.write("w", std::max(0.0, state.lineWidth));
+            operators.write("J", caps[std::size_t(state.lineCap)]);
+            operators.write("j", joins[std::size_t(state.lineJoin)]);
+            operators.write("M", std::max(1.0, state.miterLimit));
+            if (!state.dashes.empty())
+                operators.writeDashes(state.dashes, state.dashPhase);
+        }
+        if (isFilled)
+            operators.write("rg", state.fillColor);
+        if (!state.transform.isIdentity())
+            operators.write("cm", state.transform);
+    }
+
+    void writePath(const Element& element)
+    {
+        if (!element.isFilled && !element.isStroked)
+            return;
+        writeState(element.state, element.isFilled, element.isStroked);
+        for (const PathFigure2D& figure : element.path.figures) {
+            operators.write("m", figure.startPoint);
+            Point2D from = figure.startPoint;
+            for (const PathSegment2D& segment : figure.segments) {
+                writeSegment(operators, from, segment);
+                from = segment.point();
+            }
+            if (figure.isClosed)
+                operators.write("h");
+        }
+        operators.write(paintOperator(element));
+    }
+
+    void writeImage(const Element& element)
+    {
+        writeState(element.state, false, false);
+        operators.writeNamed(nameOf("XObject", inner::Pictures::objectIn(*document, element.image)), "Do");
+    }
+
+    void writeText(const Element& element)
+    {
+        const TextContent& text = element.text;
+        const bool isFilled = text.mode == TextMode::Fill || text.mode == TextMode::FillAndStroke;
+        const bool isStroked = text.mode == TextMode::Stroke || text.mode == TextMode::FillAndStroke;
+        writeState(element.state, isFilled, isStroked);
+        operators.write("BT");
+        operators.write("TL", text.lineHeight);
+        operators.write("Ts", text.rise);
+        operators.write("Tr", int(text.mode));
+        const inner::TextFont font(*document, text.fontFamily);
+        bool isFirst = true;
+        for (const QString& line : text.text.split(QChar('\n'))) {
+            if (!isFirst)
+                operators.write("T*");
+            isFirst = false;
+            for (const inner::TextRun& run : font.encode(line)) {
+                operators.append('/' + nameOf("Font", run.font) + ' ');
+                operators.write("Tf", text.fontSize);
+                operators.append('<' + run.codes.toHex() + "> Tj\n");
+            }
+        }
+        operators.write("ET");
+    }
+
+    void finish()
+    {
+        for (; openGroups > 0; --openGroups)
+            operators.write("Q");
+    }
+};
+
+ElementWriter::ElementWriter(PDFDoc& document) : _content(std::make_unique<Content>())
+{
+    _content->document = document.shared_from_this();
+    _content->resources = document.createObject(NewDict());
+}
+
+ElementWriter::~ElementWriter() = default;
+
+void ElementWriter::write(const Element& element)
+{
+    const std::lock_guard lock(_content->document->mutex());
+    Operators& operators = _content->operators;
+    operators.write("q");
+    switch (element.type) {
+    case Element::Type::Path:
+        _content->writePath(element);
+        break;
+    case Element::Type::Image:
+        _content->writeImage(element);
+        break;
+    case Element::Type::Text:
+        _content->writeText(element);
+        break;
+    case Element::Type::Form:
+        _content->writeState(element.state, false, false);
+        operators.writeNamed(_content->nameOf("XObject", element.form), "Do");
+        break;
+    case Element::Type::Shading:
+        break;
+    }
+    operators.write("Q");
+}
+
+void ElementWriter::beginGroup(const Matrix2D& transform)
+{
+    _content->operators.write("q");
+    _content->operators.write("cm", transform);
+    ++_content->openGroups;
+}
+
+void ElementWriter::endGroup()
+{
+    if (_content->openGroups == 0)
+        throw InvalidOperationError(QStringLiteral("No group is open. Call beginGroup first."));
+    _content->operators.write("Q");
+    --_content->openGroups;
+}
+
+Obj ElementWriter::finishForm(const Rectangle2D& bounds, const Matrix2D& matrix)
+{
+    const std::lock_guard lock(_content->document->mutex());
+    _content->finish();
+    Obj form = _content->document->createStream(_content->operators.text());
+    form.put("BBox", bounds);
+    form.put("Matrix", matrix);
+    form.put("FormType", 1);
+    form.put("Subtype", Name{"Form"});
+    form.put("Type", Name{"XObject"});
+    form.put("Resources", _content->resources);
+    return form;
+}
+
+void ElementWriter::finishOn(const Page& page, Layer layer)
+{
+    const Obj form = finishForm(page.mediaBox());
+    const QByteArray name = inner::addResource(page, "XObject", form);
+    inner::addContent(page, '/' + name + " Do", layer == Layer::Above ? inner::Layer::Above : inner::Layer::Below);
+}
+
+} // namespace rudu

@@ -1,0 +1,150 @@
+#include <engine/TextExtractor.h>
+
+#include <engine/inner/Document.h>
+#include <engine/inner/GuardedDevice.h>
+#include <engine/inner/LoadedPage.h>
+#include <engine/inner/TextLayout.h>
+
+#include <cmath>
+#include <map>
+#include <numbers>
+
+namespace rudu {
+
+using inner::call;
+
+namespace {
+
+using TextHold = std::unique_ptr<fz_stext_page, inner::Drop<fz_drop_stext_page>>;
+using ProcessorHold = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
+
+// Everything that is no text is left out of the way: above all, pictures are not even read.
+void ignoreAllButText(pdf_processor& p)
+{
+    p.op_m = p.op_l = nullptr;
+    p.op_c = nullptr;
+    p.op_v = p.op_y = p.op_re = nullptr;
+    p.op_h = p.op_W = p.op_Wstar = p.op_n = nullptr;
+    p.op_S = p.op_s = p.op_F = p.op_f = p.op_fstar = p.op_B = p.op_Bstar = p.op_b = p.op_bstar = nullptr;
+    p.op_SC_pattern = p.op_sc_pattern = nullptr;
+    p.op_SC_shade = p.op_sc_shade = nullptr;
+    p.op_sh = nullptr;
+    p.op_Do_image = nullptr;
+}
+
+TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upright)
+{
+    TextHold text(call([](fz_context* context) { return fz_new_stext_page(context, fz_infinite_rect); }));
+    const inner::DeviceHold device(call([&](fz_context* context) {
+        const fz_stext_options options = {FZ_STEXT_PRESERVE_LIGATURES, 1};
+        return fz_new_stext_device(context, text.get(), &options);
+    }));
+    inner::Cancel never;
+    inner::runGuarded(*device, never, [&](fz_context* context, fz_device* guarded) {
+        const ProcessorHold processor(
+            pdf_new_run_processor(context, guarded, upright, "View", nullptr, nullptr, nullptr));
+        ignoreAllButText(*processor);
+        call([&](fz_context*) {
+            pdf_process_contents(context, processor.get(), pdf, pdf_page_resources(context, page.get()),
+                pdf_page_contents(context, page.get()), nullptr);
+            pdf_close_processor(context, processor.get());
+        });
+    });
+    call([&](fz_context* context) { fz_close_device(context, device.get()); });
+    return text;
+}
+
+Point2D toPoint(fz_point point, fz_matrix transform)
+{
+    const fz_point moved = fz_transform_point(point, transform);
+    return {double(moved.x), double(moved.y)};
+}
+
+// Arabic fonts have a glyph for each place in the word, and files name the glyph. The letter is meant.
+char32_t plainLetter(int code)
+{
+    if (code < 0xFB50 || code > 0xFEFC)
+        return char32_t(code);
+    const QString letters = QString(QChar(code)).normalized(QString::NormalizationForm_KC);
+    return letters.size() == 1 ? letters[0].unicode() : char32_t(code);
+}
+
+inner::Letter toLetter(const fz_stext_char& c, fz_matrix transform)
+{
+    return {plainLetter(c.c),
+        {toPoint(c.quad.ll, transform), toPoint(c.quad.lr, transform), toPoint(c.quad.ur, transform),
+            toPoint(c.quad.ul, transform)}};
+}
+
+// The letters of one glyph: the first has its whole width, the others none. They become the ligature that they are, or
+// share the width.
+void joinGlyph(std::vector<inner::Letter>& letters, std::size_t first)
+{
+    static const std::map<std::u32string, char32_t> ligatures = {
+        {U"ff", 0xFB00}, {U"fi", 0xFB01}, {U"fl", 0xFB02}, {U"ffi", 0xFB03}, {U"ffl", 0xFB04}, {U"st", 0xFB06}};
+    std::u32string text;
+    for (std::size_t i = first; i < letters.size(); ++i)
+        text += letters[i].code;
+    const TextQuad2D whole = letters[first].quad;
+    if (const auto found = ligatures.find(text); found != ligatures.end()) {
+        letters.resize(first + 1);
+        letters[first].code = found->second;
+        return;
+    }
+    const auto part = [&](std::size_t i) { return double(i) / double(text.size()); };
+    for (std::size_t i = 0; i < text.size(); ++i)
+        letters[first + i].quad = {whole.point1.interpolate(whole.point2, part(i)),
+            whole.point1.interpolate(whole.point2, part(i + 1)), whole.point4.interpolate(whole.point3, part(i + 1)),
+            whole.point4.interpolate(whole.point3, part(i))};
+}
+
+inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, const Rectangle2D& visible)
+{
+    inner::TextFragment fragment;
+    const fz_point direction = fz_transform_vector(line.dir, toPage);
+    constexpr double degrees = 180 / std::numbers::pi;
+    fragment.angle = std::round(std::atan2(double(direction.y), double(direction.x)) * degrees);
+    if (fragment.angle == -180)
+        fragment.angle = 180;
+
+    std::size_t glyph = 0;
+    const auto endGlyph = [&] {
+        if (fragment.letters.size() > glyph + 1)
+            joinGlyph(fragment.letters, glyph);
+        glyph = fragment.letters.size();
+    };
+    for (const fz_stext_char* c = line.first_char; c; c = c->next) {
+        const inner::Letter letter = toLetter(*c, toPage);
+        if (c->c < 0x20 || !visible.contains(letter.quad.bounds().center()))
+            continue;
+        const bool hasWidth = letter.quad.point1 != letter.quad.point2;
+        if (hasWidth || QChar::isMark(letter.code))
+            endGlyph();
+        fragment.letters.push_back(letter);
+        fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
+    }
+    endGlyph();
+    return fragment;
+}
+
+} // namespace
+
+TextExtractor::TextExtractor(const Page& page)
+{
+    const PDFDoc& document = *page.obj().document();
+    std::vector<inner::TextFragment> fragments;
+    {
+        const std::lock_guard lock(document.mutex());
+        const inner::LoadedPage loaded(page);
+        const fz_matrix toPage = loaded.toPageSpace();
+        const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage));
+        const Rectangle2D visible = page.cropBox();
+        for (const fz_stext_block* block = text->first_block; block; block = block->next)
+            if (block->type == FZ_STEXT_BLOCK_TEXT)
+                for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
+                    fragments.push_back(toFragment(*line, toPage, visible));
+    }
+    _lines = inner::arrange(std::move(fragments));
+}
+
+} // namespace rudu

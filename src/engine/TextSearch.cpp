@@ -1,0 +1,219 @@
+#include <engine/TextSearch.h>
+
+#include <engine/TextExtractor.h>
+
+#include <algorithm>
+#include <deque>
+
+namespace rudu {
+
+namespace {
+
+// Stands where a word is divided at the end of a line: it may be the word's own hyphen, or nothing.
+constexpr char16_t divide = 0xAD;
+// Nothing is found across the end of a column.
+constexpr char16_t barrier = 0xFFFF;
+constexpr int ambientLetters = 40; // on either side
+
+bool isHyphen(QChar letter)
+{
+    return letter == u'-' || letter == char16_t(0xAD) || letter == char16_t(0x2010);
+}
+
+// The letters by which a letter is found: without its case, its ligature, its typographic form.
+QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
+{
+    const char16_t code = letter.unicode();
+    if (code < 0x80)
+        return QChar(sensitivity == Qt::CaseInsensitive ? letter.toLower() : letter);
+    if (code == 0x2018 || code == 0x2019)
+        return QStringLiteral("'");
+    if (code == 0x201C || code == 0x201D)
+        return QStringLiteral("\"");
+    if (code == 0x2010 || code == 0x2011)
+        return QStringLiteral("-");
+    const QString form = QString(letter).normalized(QString::NormalizationForm_KD);
+    return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
+}
+
+struct PageLetter {
+    QChar letter;
+    int line = -1; // none for what stands between the words
+    TextQuad2D quad;
+};
+
+// A page as one string to search in, which knows where on the page each of its letters stands.
+class SearchablePage {
+public:
+    SearchablePage(const Page& page, Qt::CaseSensitivity sensitivity) : _sensitivity(sensitivity)
+    {
+        const TextExtractor extractor(page);
+        const std::vector<TextLine>& lines = extractor.lines();
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            if (i > 0)
+                endLine(lines[i - 1].flowId == lines[i].flowId);
+            for (const TextWord& word : lines[i].words) {
+                if (&word != &lines[i].words.front())
+                    add(' ', {});
+                for (qsizetype c = 0; c < word.text.size(); ++c)
+                    add(word.text[c], word.quads[std::size_t(c)], int(i));
+            }
+        }
+    }
+
+    std::vector<TextHit> find(const QString& pattern, bool matchWord) const
+    {
+        std::vector<TextHit> hits;
+        for (std::size_t start = 0; start < _text.size(); ++start) {
+            const std::size_t end = matchAt(start, pattern);
+            if (end == start || (matchWord && (isInWord(start) || isInWord(end))))
+                continue;
+            hits.push_back(makeHit(_origins[start], _origins[end - 1] + 1));
+            start = end - 1;
+        }
+        return hits;
+    }
+
+private:
+    void add(QChar letter, const TextQuad2D& quad, int line = -1)
+    {
+        for (const QChar folded : fold(letter, _sensitivity))
+            addFolded(folded.unicode());
+        _letters.push_back({letter, line, quad});
+    }
+
+    void addFolded(char16_t folded)
+    {
+        _text.push_back(folded);
+        _origins.push_back(_letters.size());
+    }
+
+    void endLine(bool isSameFlow)
+    {
+        const bool isDivided = isSameFlow && _letters.size() > 1 && isHyphen(_letters.back().letter)
+            && _letters[_letters.size() - 2].letter.isLetter();
+        if (isDivided) {
+            _text.back() = divide;
+            return;
+        }
+        if (!isSameFlow)
+            addFolded(barrier);
+        add(' ', {});
+    }
+
+    // The end of the match that begins here; the beginning when there is none.
+    std::size_t matchAt(std::size_t start, const QString& pattern) const
+    {
+        std::size_t position = start;
+        for (const QChar wanted : pattern) {
+            if (position < _text.size() && _text[position] == divide && wanted != u'-' && position > start)
+                ++position;
+            const bool isFound = position < _text.size()
+                && (_text[position] == wanted.unicode() || (_text[position] == divide && wanted == u'-'));
+            if (!isFound)
+                return start;
+            ++position;
+        }
+        return position;
+    }
+
+    // Whether a word goes on from the letter before this place to the one behind it.
+    bool isInWord(std::size_t place) const
+    {
+        const auto isWordLetter = [&](std::size_t i) {
+            return _text[i] == divide || QChar(_text[i]).isLetterOrNumber() || QChar(_text[i]).isMark();
+        };
+        return place > 0 && place < _text.size() && isWordLetter(place - 1) && isWordLetter(place);
+    }
+
+    QString plainText(std::size_t begin, std::size_t end) const
+    {
+        QString text;
+        for (std::size_t i = begin; i < end; ++i) {
+            const bool isDivided = i + 1 < _letters.size() && isHyphen(_letters[i].letter)
+                && _letters[i + 1].line > _letters[i].line && _letters[i].line >= 0;
+            if (!isDivided)
+                text += _letters[i].letter;
+        }
+        return text;
+    }
+
+    TextHit makeHit(std::size_t begin, std::size_t end) const
+    {
+        TextHit hit;
+        hit.text = plainText(begin, end);
+
+        const auto isBetweenWords = [](const PageLetter& letter) { return letter.line < 0; };
+        const auto first = _letters.begin() + std::ptrdiff_t(begin - std::min<std::size_t>(begin, ambientLetters));
+        const auto last = _letters.begin() + std::ptrdiff_t(std::min(end + ambientLetters, _letters.size()));
+        const auto from = first == _letters.begin()
+            ? first
+            : std::find_if(first, _letters.begin() + std::ptrdiff_t(begin), isBetweenWords);
+        const auto to = last == _letters.end()
+            ? last
+            : std::find_if(std::make_reverse_iterator(last),
+                  std::make_reverse_iterator(_letters.begin() + std::ptrdiff_t(end)), isBetweenWords)
+                  .base();
+        hit.ambientText = plainText(std::size_t(from - _letters.begin()), std::size_t(to - _letters.begin())).trimmed();
+
+        int line = -1;
+        for (std::size_t i = begin; i < end; ++i) {
+            const PageLetter& letter = _letters[i];
+            if (letter.line < 0)
+                continue;
+            if (letter.line != line)
+                hit.quads.push_back(letter.quad);
+            hit.quads.back() = hit.quads.back().unite(letter.quad);
+            line = letter.line;
+        }
+        return hit;
+    }
+
+    Qt::CaseSensitivity _sensitivity;
+    std::vector<char16_t> _text; // folded
+    std::vector<std::size_t> _origins; // for each of it, the letter that it comes from
+    std::vector<PageLetter> _letters;
+};
+
+} // namespace
+
+struct TextSearch::State {
+    std::shared_ptr<PDFDoc> document;
+    QString pattern;
+    Qt::CaseSensitivity sensitivity;
+    bool matchWord;
+    int pageNumber = 0;
+    std::deque<TextHit> hits; // on this page, not told yet
+};
+
+TextSearch::TextSearch(PDFDoc& document, const QString& pattern, bool isCaseSensitive, bool matchWord)
+    : _state(std::make_unique<State>())
+{
+    _state->document = document.shared_from_this();
+    _state->sensitivity = isCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
+    _state->matchWord = matchWord;
+    for (const QChar letter : pattern.simplified())
+        _state->pattern += fold(letter, _state->sensitivity);
+}
+
+TextSearch::~TextSearch() = default;
+
+TextSearch::Result TextSearch::run()
+{
+    State& state = *_state;
+    if (state.hits.empty()) {
+        if (state.pattern.isEmpty() || state.pageNumber >= state.document->pageCount())
+            return Result::Done;
+        const SearchablePage page(state.document->page(++state.pageNumber), state.sensitivity);
+        for (TextHit& hit : page.find(state.pattern, state.matchWord))
+            state.hits.push_back(std::move(hit));
+        if (state.hits.empty())
+            return Result::Page;
+    }
+    _hit = std::move(state.hits.front());
+    _hit.pageNumber = state.pageNumber;
+    state.hits.pop_front();
+    return Result::Found;
+}
+
+} // namespace rudu

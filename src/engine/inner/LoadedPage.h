@@ -1,0 +1,22 @@
+#pragma once
+
+#include <engine/inner/Context.h>
+#include <engine/Page.h>
+
+namespace rudu::inner {
+
+// A page as MuPDF reads it, to be used under its document's mutex.
+class LoadedPage {
+public:
+    explicit LoadedPage(const Page& page);
+    LoadedPage(pdf_document* pdf, int index);
+
+    pdf_page* get() const { return reinterpret_cast<pdf_page*>(_page.get()); }
+    // MuPDF turns pages upright while it runs them. This takes it back.
+    fz_matrix toPageSpace() const;
+
+private:
+    std::unique_ptr<fz_page, Drop<fz_drop_page>> _page;
+};
+
+} // namespace rudu::inner

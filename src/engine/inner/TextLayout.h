@@ -1,0 +1,23 @@
+#pragma once
+
+#include <engine/TextExtractor.h>
+
+namespace rudu::inner {
+
+struct Letter {
+    char32_t code = 0;
+    TextQuad2D quad; // in page space
+};
+
+// Letters that were drawn one after the other on one baseline.
+struct TextFragment {
+    double angle = 0; // of the baseline, in whole degrees
+    double fontSize = 0;
+    std::vector<Letter> letters; // spaces among them
+};
+
+// Files draw text in any order. This finds the one in which it is read: columns one after the other, a headline above
+// its columns, the cells of a table row by row.
+std::vector<TextLine> arrange(std::vector<TextFragment> fragments);
+
+} // namespace rudu::inner

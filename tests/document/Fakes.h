@@ -1,0 +1,90 @@
+#pragma once
+
+#include <document/IPdfAnnotation.h>
+#include <document/IPdfPage.h>
+#include <geometry/FrameworkSettings.h>
+
+#include <ostream>
+
+inline void PrintTo(const Rectangle2D& rectangle, std::ostream* out)
+{
+    *out << rectangle.toString().toStdString();
+}
+
+inline void PrintTo(const QString& text, std::ostream* out)
+{
+    *out << '"' << text.toStdString() << '"';
+}
+
+// A page without a document behind it.
+class FakePage : public IPdfPage {
+public:
+    explicit FakePage(PageRotation rotation = PageRotation::None, const PaperSize& size = {600, 800})
+        : _rotation(rotation), _size(size)
+    {
+    }
+
+    std::shared_ptr<IPdfDocument> document() const override { return nullptr; }
+    quint32 pageNumber() const override { return 3; }
+    PageRotation rotation() const override { return _rotation; }
+    PaperSize paperSize() const override { return _size; }
+    Rectangle2D bounds() const override { return {0, 0, _size.dimensions().width(), _size.dimensions().height()}; }
+    Rectangle2D cropBounds() const override { return bounds(); }
+    double resolution() const override { return 1; }
+    Matrix2D defaultMatrix() const override { return {}; }
+    bool hasAnnotations() const override { return isMarked; }
+    Task<QByteArray> renderThumbnail(quint32, quint32, bool, bool, std::stop_token) override { co_return QByteArray(); }
+    std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery&) override { return {}; }
+    std::vector<std::shared_ptr<IPdfViewport>> searchViewports() override { return {}; }
+    std::shared_ptr<const IPdfTextElement> extractText() override { return nullptr; }
+
+    bool isMarked = false;
+
+private:
+    PageRotation _rotation;
+    PaperSize _size;
+};
+
+// Letters are boxes as high as the font and half as wide, one line under the other with y down.
+class FakeCanvas : public ICanvasService {
+public:
+    Rectangle2D computeBounds(const PathGeometry2D& geometry, UFloat strokeThickness) const override
+    {
+        Rectangle2D bounds;
+        for (const auto& figure : geometry.figures)
+            bounds = bounds.unite(figure.computeBounds(strokeThickness));
+        return bounds;
+    }
+    Rectangle2D computeBounds(const Path2D& path) const override
+    {
+        return computeBounds(path.data, path.strokeThickness).transform(path.transform).bounds();
+    }
+    Rectangle2D computeBounds(const Text2D& text) const override
+    {
+        return Rectangle2D(0, 0, text.text().size() * text.fontSize / 2, text.fontSize)
+            .transform(text.transform)
+            .bounds();
+    }
+    PathGeometry2D createCircle(const Point2D&, double) const override { return {}; }
+    PathGeometry2D createText(const QString& text, const QString&, double fontSize, const Dimensions& dimensions,
+        const Matrix2D& transform) const override
+    {
+        PathGeometry2D letters;
+        Point2D position;
+        for (qsizetype i = 0; i < text.size(); ++i) {
+            if (position.x + fontSize / 2 > dimensions.width())
+                position = {0, position.y + fontSize};
+            letters.figures.push_back(
+                PathFigure2D::createRectangle(Rectangle2D::from(position, fontSize / 2, fontSize), true));
+            position.x += fontSize / 2;
+        }
+        return letters.clone(transform);
+    }
+    PathGeometry2D parseGeometry(const QString&) const override { return {}; }
+
+    static void install()
+    {
+        [[maybe_unused]] static const bool isInstalled =
+            (FrameworkSettings::setCanvas(std::make_shared<FakeCanvas>()), true);
+    }
+};

@@ -1,0 +1,62 @@
+#include "Fakes.h"
+
+#include <document/DataMeasure.h>
+#include <document/DocumentExtensions.h>
+#include <gtest/gtest.h>
+#include <QLocale>
+
+namespace {
+
+std::shared_ptr<DataNumberFormat> format(double multiplier, const QString& units, int precision,
+    NumberFormatType type = NumberFormatType::Decimal, bool isPrefix = false)
+{
+    auto result = std::make_shared<DataNumberFormat>(multiplier, units, precision);
+    result->setFormat(type);
+    result->setIsPrefix(isPrefix);
+    return result;
+}
+
+} // namespace
+
+TEST(Measure, writesLengthsAndAreasInTheUnitsOfTheWorld)
+{
+    const auto measure = DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2);
+    EXPECT_EQ(measure->ratioLabel(), u"1in = 2ft");
+    EXPECT_EQ(convert(*measure, Length::fromPostScriptPoints(72), MeasureType::Distance), u"2.00ft");
+    EXPECT_EQ(convert(*measure, Length::fromPostScriptPoints(72 * 36), MeasureType::Area), u"2.00sq ft");
+    EXPECT_NEAR(postScriptPointsPerUnit(*measure), 36, 1e-3);
+}
+
+TEST(Measure, writesEachKindOfNumber)
+{
+    struct Case {
+        NumberFormats distance;
+        double value;
+        QString label;
+    };
+    const Case cases[] = {
+        {{format(1, "ft", 1)}, 2.5, "2ft"}, // from the exact middle to the even number
+        {{format(1, "ft", 0)}, 3.4, "3ft"}, // a precision that no file should have
+        {{format(1, "m", 1000)}, 1234.5, "1,234.500m"},
+        {{format(1, "$", 100, NumberFormatType::Decimal, true)}, 5, "$5.00"},
+        {{format(1, "m", 1, NumberFormatType::Round)}, 1999.6, "2,000m"},
+        {{format(1, "m", 1, NumberFormatType::Truncate)}, 1999.6, "1,999m"},
+        {{format(1, "in", 1, NumberFormatType::Fraction)}, 0.5, "0 1/2in"},
+        {{format(1, "ft", 1), format(12, "in", 1, NumberFormatType::Fraction)}, 5.75, "5ft9 0/1in"},
+        {{}, 5, ""},
+    };
+    QLocale::setDefault(QLocale(QLocale::English));
+    for (const Case& c : cases) {
+        DataMeasure measure;
+        measure.setScaleX({format(1, "", 1)});
+        measure.setDistance(c.distance);
+        EXPECT_EQ(convert(measure, Length::fromPostScriptPoints(c.value), MeasureType::Distance), c.label);
+    }
+}
+
+TEST(Measure, withoutAScaleHasNoLabel)
+{
+    DataMeasure measure;
+    measure.setArea({format(1, "sq ft", 1)});
+    EXPECT_EQ(convert(measure, Length(1), MeasureType::Area), QString());
+}

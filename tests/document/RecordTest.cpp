@@ -1,0 +1,115 @@
+#include "Fakes.h"
+
+#include <document/DataMeasure.h>
+#include <document/DataShapes.h>
+#include <document/DataTexts.h>
+#include <document/DataViewport.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+class Record : public testing::Test {
+protected:
+    void SetUp() override { FakeCanvas::install(); }
+
+    static std::shared_ptr<DataPath> createStroke()
+    {
+        auto stroke = std::make_shared<DataPath>();
+        stroke->setStrokeThickness(2);
+        stroke->setInkPaths(PathGeometry2D(PathFigure2D::createLine({10, 10, 50, 30})));
+        stroke->setAppearance(DataAppearance::from(*stroke));
+        stroke->setBounds(stroke->dataAppearance()->bounds());
+        return stroke;
+    }
+};
+
+const Matrix2D toTheRight = Matrix2D::createTranslation({100, 0});
+
+} // namespace
+
+// Every move is kept in the appearance's matrix only, so a copy must look there for its place.
+TEST_F(Record, theCopyOfAMovedStrokeLandsBesideIt)
+{
+    const auto stroke = createStroke();
+    const Rectangle2D drawn = stroke->bounds();
+    stroke->transform(toTheRight);
+    EXPECT_TRUE(stroke->bounds().equals(drawn + Point2D(100, 0), 1e-9));
+
+    const auto copy = std::dynamic_pointer_cast<DataPath>(DataPageElementBase::createCopy(stroke, true));
+    copy->transform(Matrix2D::createTranslation({0, 10}));
+    EXPECT_TRUE(copy->bounds().equals(drawn + Point2D(100, 10), 1e-9));
+    EXPECT_EQ(copy->inkPaths().figures.front().startPoint, Point2D(110, 20));
+    EXPECT_EQ(copy->dataAppearance()->pathCount(), 1);
+    EXPECT_EQ(stroke->inkPaths().figures.front().startPoint, Point2D(110, 10)) << "the copy has ink of its own";
+}
+
+TEST_F(Record, aCopiedPictureStaysOnItsPlaceAndKeepsItsSize)
+{
+    const auto page = std::make_shared<FakePage>();
+    const auto picture = DataRectangle::createNewImage(
+        page, {200, 200, 400, 300}, true, false, "picture", 4000, 2000, PhotoOrientation::Normal);
+    EXPECT_EQ(picture->bounds(), Rectangle2D(200, 200, 400, 300));
+
+    const auto copy = DataPageElementBase::createCopy(picture, true);
+    copy->transform(Matrix2D::createTranslation({10, -10}));
+    EXPECT_TRUE(copy->bounds().equals({210, 190, 410, 290}, 1e-9));
+}
+
+TEST_F(Record, picturesStandUprightAndFitIntoTheirRoom)
+{
+    struct Case {
+        PageRotation rotation;
+        PhotoOrientation orientation;
+        bool forceMaxBounds;
+        Rectangle2D bounds;
+        double angle; // of the stored picture on the page
+    };
+    // A picture that is seen 400 wide and 300 high.
+    const Case cases[] = {
+        {PageRotation::None, PhotoOrientation::Normal, false, {100, 150, 500, 450}, 0},
+        {PageRotation::None, PhotoOrientation::Normal, true, {0, 75, 600, 525}, 0},
+        {PageRotation::None, PhotoOrientation::Rotate90, false, {100, 150, 500, 450}, 90},
+        {PageRotation::Clockwise90, PhotoOrientation::Normal, false, {150, 100, 450, 500}, 90},
+        {PageRotation::Clockwise90, PhotoOrientation::Rotate90, false, {150, 100, 450, 500}, 180},
+    };
+    for (const Case& c : cases) {
+        const auto picture = DataRectangle::createNewImage(std::make_shared<FakePage>(c.rotation), {0, 0, 600, 600},
+            c.forceMaxBounds, true, "picture", 400, 300, c.orientation);
+        EXPECT_TRUE(picture->bounds().equals(c.bounds, 1e-6)) << picture->bounds().toString().toStdString();
+        EXPECT_NEAR(picture->rotation().degrees(), c.angle, 1e-6);
+    }
+}
+
+TEST_F(Record, onlyACopyGetsAnIdOfItsOwn)
+{
+    const auto stroke = createStroke();
+    stroke->setIndex(4);
+    const auto record = DataAnnotationBase::createFrom(stroke);
+    EXPECT_EQ(record->id(), stroke->id());
+    EXPECT_EQ(record->associatedAnnotation(), stroke);
+    EXPECT_EQ(record->index(), 4);
+    EXPECT_EQ(record->dataAppearance()->pathCount(), 0) << "a shallow copy has the box only";
+    EXPECT_NE(DataAnnotationBase::createFrom(stroke, false, true)->id(), stroke->id());
+}
+
+TEST_F(Record, aCopiedMeasureCanBeChangedAlone)
+{
+    const auto page = std::make_shared<FakePage>();
+    const auto viewport = DataViewport::createFrom(page, true);
+    EXPECT_EQ(viewport->name(), u"Page 3");
+    EXPECT_EQ(viewport->measurement()->ratioLabel(), u"1mm = 1mm");
+
+    const auto copy = DataViewport::createCopy(viewport);
+    EXPECT_NE(copy->id(), viewport->id());
+    EXPECT_NE(copy->measurement()->distance().front(), viewport->measurement()->distance().front());
+    EXPECT_TRUE(copy->measurement()->scaleY().empty());
+}
+
+TEST_F(Record, aDraggedCloudHasRoomForItsBumps)
+{
+    const auto cloud = DataRectangle::createCloudFromLineDrag({100, 100, 300, 200}, 3, ColorPalette::red, 0);
+    EXPECT_TRUE(cloud->isCloudy());
+    EXPECT_NEAR(cloud->borderEffectIntensity(), 3.4, 1e-6);
+    EXPECT_EQ(cloud->bounds(), Rectangle2D(83.5, 83.5, 316.5, 216.5));
+    EXPECT_FALSE(cloud->dataAppearance()->isEmpty());
+}

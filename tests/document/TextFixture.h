@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Fakes.h"
+
+#include <document/PageTextLayoutBuilder.h>
+#include <document/TextSelectionArgs.h>
+
+// Builds text trees of letters that are 10 wide and 10 high. `toPage` turns the text on the page.
+class TextFixture {
+public:
+    Matrix2D toPage;
+
+    // Each line begins `left`, its baseline at `y`.
+    void addLine(const QString& text, double y, int flowId = 0, int paragraphId = 0, double left = 0)
+    {
+        _builder.beginLine(flowId, paragraphId);
+        double x = left;
+        for (const QString& word : text.split(u' ')) {
+            _builder.beginWord();
+            for (const char32_t letter : word.toStdU32String()) {
+                const Rectangle2D box(x, y, x + 10, y + 10);
+                _builder.commitCharacter(box.toQuadrilateral().transform(toPage), letter);
+                x += 10;
+            }
+            _builder.commitWord();
+            x += 10;
+        }
+        _builder.commitLine();
+    }
+
+    std::shared_ptr<const DocumentTextElement> root() { return _builder.extractRoot(); }
+
+private:
+    PageTextLayoutBuilder _builder{std::make_shared<FakePage>()};
+};

@@ -1,0 +1,108 @@
+#include "TextFixture.h"
+
+#include <framework/Errors.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+using enum TextElementType;
+
+// Three lines of one paragraph, with their baselines at 90, 75 and 60.
+class Selection : public testing::TestWithParam<int> {
+protected:
+    Selection()
+    {
+        text.toPage = Matrix2D::createRotation(Angle::fromDegrees(GetParam()), {300, 300});
+        text.addLine("one two", 90);
+        text.addLine("three four", 75);
+        text.addLine("five six", 60);
+        root = text.root();
+    }
+
+    TextSelectionArgs select(const Line2D& drag, TextElementType mode = Line, TextElementType granularity = Character)
+    {
+        return root->createSelection(drag.transform(text.toPage), mode, granularity);
+    }
+
+    static std::vector<QString> texts(const TextSelectionArgs& selection)
+    {
+        std::vector<QString> result;
+        for (const auto& element : selection.elements())
+            result.push_back(element->toString());
+        return result;
+    }
+
+    TextFixture text;
+    std::shared_ptr<const DocumentTextElement> root;
+};
+
+using Texts = std::vector<QString>;
+
+} // namespace
+
+INSTANTIATE_TEST_SUITE_P(TextTurnedBy, Selection, testing::Values(0, 90, 180, 270, 30));
+
+TEST_P(Selection, takesTheSameTextInBothDirections)
+{
+    const Line2D drag(41, 95, 39, 65); // from before "two" into the gap after "five"
+    const auto forward = select(drag);
+    EXPECT_EQ(texts(forward), (Texts{"two", "three four", "five"}));
+    EXPECT_EQ(forward.elements()[1]->parent(), root->children()[0]->children()[0]) << "whole lines are the tree's own";
+
+    const auto backward = select(drag.reverse());
+    EXPECT_EQ(texts(backward), texts(forward));
+    EXPECT_EQ(backward.correctedLine(), forward.correctedLine().reverse());
+    const Point2D start = forward.correctedLine().point1.transform(text.toPage.inverse());
+    EXPECT_TRUE(start.equalTo({40.1, 100}, 1e-6)) << "the handle stands before the first letter";
+}
+
+TEST_P(Selection, cutsAtTheMiddleOfLettersOrWords)
+{
+    struct Case {
+        Line2D drag;
+        TextElementType granularity;
+        Texts texts;
+    };
+    const Case cases[] = {
+        {{4, 95, 26, 95}, Character, {"one"}}, {{6, 95, 26, 95}, Character, {"ne"}},
+        {{4, 95, 24, 95}, Character, {"on"}}, {{26, 95, 4, 95}, Character, {"one"}},
+        {{10, 95, 60, 95}, Word, {"one two"}}, {{20, 95, 60, 95}, Word, {" two"}},
+        {{-50, 130, 300, 40}, Character, {"one two", "three four", "five six"}}, // from outside the text
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(texts(select(c.drag, Line, c.granularity)), c.texts) << c.drag.toString().toStdString();
+}
+
+TEST_P(Selection, takesTheWordUnderATap)
+{
+    const Line2D tap = Line2D(45, 80, 45, 80).transform(text.toPage);
+    const auto selection = root->selectSingle(tap, Word);
+    EXPECT_EQ(texts(selection), (Texts{"three"}));
+    EXPECT_TRUE(selection.bounds().equals(Rectangle2D(0, 75, 50, 85).transform(text.toPage).bounds(), 1e-6)
+        || GetParam() == 30);
+}
+
+TEST_P(Selection, isPaintedAndCopiedAsItReads)
+{
+    const auto selection = select({-10, 95, 500, 80});
+    EXPECT_EQ(selection.toString(), u"one two three four");
+    EXPECT_EQ(selection.createGeometry().figures.size(), 2U);
+}
+
+TEST(SelectionOfNothing, isEmptyAndKeepsItsLine)
+{
+    const auto root = TextFixture().root();
+    const auto selection = root->createSelection({1, 2, 3, 4}, Line, Character);
+    EXPECT_TRUE(selection.isEmpty());
+    EXPECT_EQ(selection.correctedLine(), Line2D(1, 2, 3, 4));
+    EXPECT_EQ(selection.toString(), QString());
+}
+
+TEST(SelectionOfWords, cannotBeCutAtLines)
+{
+    TextFixture text;
+    for (const double y : {90, 75, 60})
+        text.addLine("word", y);
+    const auto root = text.root();
+    EXPECT_THROW(root->createSelection({5, 95, 5, 65}, Word, Line), ArgumentError);
+}

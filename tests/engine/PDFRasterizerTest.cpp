@@ -1,0 +1,270 @@
+#include <engine/ElementBuilder.h>
+#include <engine/ElementWriter.h>
+#include <engine/PDFDoc.h>
+#include <engine/PDFDraw.h>
+
+#include <gtest/gtest.h>
+#include <QElapsedTimer>
+#include <QImage>
+#include <thread>
+
+using namespace rudu;
+
+namespace {
+
+// The colours of the picture as the file writes them, or '.' for white.
+struct Picture {
+    int width;
+    int height;
+    QByteArray bytes;
+
+    Picture(int width, int height) : width(width), height(height), bytes(qsizetype(width) * height * 4, '\xFF') { }
+    uchar* data() { return reinterpret_cast<uchar*>(bytes.data()); }
+    std::string pixel(int x, int row) const
+    {
+        return bytes.mid((qsizetype(row) * width + x) * 4, 4).toHex().toStdString();
+    }
+};
+
+constexpr const char* red = "0000ffff";
+constexpr const char* blue = "ff0000ff";
+constexpr const char* white = "ffffffff";
+
+Picture draw(const Page& page, const Rectangle2D& region, double scale = 1, PDFRasterizer&& rasterizer = {})
+{
+    Picture picture(int(std::ceil(region.width() * scale)), int(std::ceil(region.height() * scale)));
+    const Matrix2D toPixels = Matrix2D::createTranslation(-region.bottomLeft()) * Matrix2D::createScale(scale, scale);
+    EXPECT_TRUE(
+        rasterizer.rasterize(page, picture.data(), picture.width, picture.height, picture.width * 4, toPixels, region));
+    return picture;
+}
+
+Page appendPage(PDFDoc& document, const QByteArray& content = {})
+{
+    const Page page = document.createPage({0, 0, 100, 50});
+    page.obj().put("Contents", document.createStream(content));
+    document.appendPage(page);
+    return page;
+}
+
+// A blue square of ten points that starts at the point.
+Annot appendMark(Page page, const Point2D& place, AnnotType type = AnnotType::Square)
+{
+    PDFDoc& document = *page.obj().document();
+    Element square =
+        ElementBuilder(document).createPath(PathGeometry2D(PathFigure2D::createRectangle({0, 0, 10, 10}, true)));
+    square.isFilled = true;
+    square.state.fillColor = {0, 0, 1};
+    ElementWriter writer(document);
+    writer.write(square);
+    Annot annot = document.createAnnot(type, {place, place + Point2D(10, 10)});
+    annot.setAppearance(writer.finishForm({0, 0, 10, 10}));
+    page.appendAnnot(annot);
+    return annot;
+}
+
+// Many lines, each of them a call of its own.
+QByteArray heavyContent(int lines)
+{
+    QByteArray content;
+    for (int i = 0; i < lines; ++i)
+        content += "0 " + QByteArray::number(i % 50) + " m 100 " + QByteArray::number(i % 37) + " l S\n";
+    return content;
+}
+
+} // namespace
+
+TEST(PDFRasterizer, rowZeroIsThePagesLowerEdgeWhateverThePagesTurn)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f");
+    for (const PageRotation turn : {PageRotation::None, PageRotation::Clockwise90}) {
+        page.setRotation(turn);
+        const Picture picture = draw(page, {0, 0, 100, 50}, 1.5);
+        EXPECT_EQ(picture.bytes.size(), 45'000);
+        EXPECT_EQ(picture.pixel(0, 0), red);
+        EXPECT_EQ(picture.pixel(149, 0), white);
+        EXPECT_EQ(picture.pixel(0, 74), white);
+    }
+}
+
+TEST(PDFRasterizer, annotationsAndFieldsAreSwitchedApart)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    appendMark(page, {0, 0});
+    Obj field = appendMark(page, {20, 0}, AnnotType::Widget).obj();
+    field.put("FT", Name{"Tx"});
+    field.put("T", QStringLiteral("name"));
+
+    struct Case {
+        bool annotations, fields, highlight;
+        const char *annotation, *field;
+    };
+    for (const Case& c : {Case{true, true, false, blue, blue}, Case{false, true, false, white, blue},
+             Case{true, false, false, blue, white}, Case{true, false, true, blue, "ffe4deff"}}) {
+        PDFRasterizer rasterizer;
+        rasterizer.setDrawAnnotations(c.annotations);
+        rasterizer.setDrawFields(c.fields);
+        rasterizer.setHighlightFields(c.highlight);
+        const Picture picture = draw(page, {0, 0, 100, 50}, 1, std::move(rasterizer));
+        EXPECT_EQ(picture.pixel(5, 5), c.annotation);
+        EXPECT_EQ(picture.pixel(25, 5), c.field) << c.annotations << c.fields << c.highlight;
+        EXPECT_EQ(picture.pixel(45, 5), white);
+    }
+}
+
+TEST(PDFRasterizer, whatChangedShowsInTheNextPicture)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f");
+    const Rectangle2D all(0, 0, 100, 50);
+    EXPECT_EQ(draw(page, all).pixel(25, 5), white);
+
+    Annot mark = appendMark(page, {20, 0});
+    EXPECT_EQ(draw(page, all).pixel(25, 5), blue);
+    mark.setBounds({40, 0, 50, 10});
+    EXPECT_EQ(draw(page, all).pixel(25, 5), white);
+    EXPECT_EQ(draw(page, all).pixel(45, 5), blue);
+    page.flatten(mark);
+    PDFRasterizer withoutAnnotations;
+    withoutAnnotations.setDrawAnnotations(false);
+    EXPECT_EQ(draw(page, all, 1, std::move(withoutAnnotations)).pixel(45, 5), blue);
+    EXPECT_EQ(draw(page, all).pixel(5, 5), red);
+}
+
+TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsItIs)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Annot ink = document->createAnnot(AnnotType::Ink, {0, 0, 100, 50});
+    ink.setInkStrokes({{{0, 25}, {100, 25}}});
+    ink.setColor(Color{0, 0, 1});
+    ink.setBorderWidth(10);
+    page.appendAnnot(ink);
+    const quint64 revision = document->revision();
+    EXPECT_EQ(draw(page, {0, 0, 100, 50}).pixel(50, 25), blue);
+    EXPECT_EQ(document->revision(), revision);
+    EXPECT_FALSE(ink.appearance());
+}
+
+TEST(PDFRasterizer, aKnownPageIsDrawnWhileTheDocumentIsBusy)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f");
+    draw(page, {0, 0, 100, 50});
+    const std::lock_guard saving(document->mutex());
+    std::thread([&] { EXPECT_EQ(draw(page, {0, 0, 10, 10}).pixel(0, 0), red); }).join();
+}
+
+TEST(PDFRasterizer, manyThreadsDrawTheCellsOfOnePageAsOnePicture)
+{
+    const auto document = PDFDoc::create();
+    const Page page = appendPage(*document, heavyContent(2000) + "BT ET 1 0 0 rg 20 20 60 10 re f");
+    appendMark(page, {45, 20});
+    const Picture whole = draw(page, {0, 0, 100, 50}, 4);
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i)
+        threads.emplace_back([&, i] {
+            for (int round = 0; round < 5; ++round) {
+                const int x = 50 * (i % 2 + 0);
+                const int y = 10 * (i / 2);
+                const Picture cell = draw(page, Rectangle2D::from(x, y, 50, 10), 4);
+                int worst = 0;
+                for (int row = 0; row < cell.height; ++row)
+                    for (int column = 0; column < 800; ++column) {
+                        const uchar inWhole = uchar(whole.bytes[((y * 4 + row) * 400 + x * 4) * 4 + column]);
+                        worst = std::max(worst, std::abs(inWhole - uchar(cell.bytes[row * 800 + column])));
+                    }
+                EXPECT_LE(worst, 8) << "cell " << i;
+            }
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+}
+
+TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
+{
+    const auto document = PDFDoc::create();
+    const Page heavy = appendPage(*document, heavyContent(200'000));
+    const Page light = appendPage(*document, "1 0 0 rg 0 0 10 10 re f");
+    PDFRasterizer rasterizer;
+    const auto drawHeavy = [&] {
+        Picture picture(2000, 1000);
+        return rasterizer.rasterize(
+            heavy, picture.data(), 2000, 1000, 8000, Matrix2D::createScale(20), {0, 0, 100, 50});
+    };
+    // Once while the page is read for the first time, then while it is drawn.
+    for (const bool isKnown : {false, true}) {
+        if (isKnown)
+            draw(heavy, {0, 0, 1, 1});
+        QElapsedTimer sinceCancel;
+        std::thread other([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            sinceCancel.start();
+            rasterizer.setCancel(true);
+        });
+        EXPECT_FALSE(drawHeavy());
+        other.join();
+        EXPECT_LT(sinceCancel.elapsed(), 1000); // the whole picture takes many seconds under the sanitizers
+        rasterizer.setCancel(false);
+    }
+    EXPECT_EQ(draw(light, {0, 0, 10, 10}, 1, std::move(rasterizer)).pixel(0, 0), red);
+}
+
+// A glyph whose pattern is written in the same font.
+TEST(PDFRasterizer, contentThatContainsItselfEnds)
+{
+    const auto document = PDFDoc::create();
+    Obj font = document->createObject(NewDict());
+    font.put("Type", Name{"Font"});
+    font.put("Subtype", Name{"Type3"});
+    font.put("FontBBox", Rectangle2D(0, 0, 1, 1));
+    font.put("FontMatrix", Matrix2D());
+    font.put("FirstChar", 97);
+    font.put("LastChar", 97);
+    font.put("Widths", std::vector<double>{1});
+    font.put("Encoding", NewDict()).put("Differences", NewArray()).append(97);
+    font.find("Encoding").find("Differences").append(Name{"a"});
+    font.put("CharProcs", NewDict())
+        .put("a", document->createStream("1 0 d0 /Pattern cs /P scn BT /H 1 Tf (ab) Tj (cd) Tj ET"));
+    Obj pattern = document->createStream("BT /F 10 Tf (aaa) Tj (aaa) Tj ET");
+    pattern.put("PatternType", 1);
+    pattern.put("PaintType", 1);
+    pattern.put("TilingType", 1);
+    pattern.put("BBox", Rectangle2D(0, 0, 100, 100));
+    pattern.put("XStep", 100);
+    pattern.put("YStep", 100);
+    Obj helvetica = document->createObject(NewDict());
+    helvetica.put("Type", Name{"Font"});
+    helvetica.put("Subtype", Name{"Type1"});
+    helvetica.put("BaseFont", Name{"Helvetica"});
+    for (Obj user : {font, pattern}) {
+        Obj resources = user.put("Resources", NewDict());
+        Obj fonts = resources.put("Font", NewDict());
+        fonts.put("F", font);
+        fonts.put("H", helvetica);
+        resources.put("Pattern", NewDict()).put("P", pattern);
+    }
+    const Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f BT /F 20 Tf 20 20 Td (a) Tj ET");
+    page.obj().find("Resources").put("Font", NewDict()).put("F", font);
+    EXPECT_EQ(draw(page, {0, 0, 100, 50}).pixel(5, 5), red);
+}
+
+TEST(PDFDraw, picturesAreUprightFitTheSizeAndCanBeInverted)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document, "1 0 0 rg 0 0 20 20 re f");
+    PDFDraw draw;
+    const QImage upright = QImage::fromData(draw.toPng(page, 200, 200));
+    EXPECT_EQ(upright.size(), QSize(200, 100));
+    EXPECT_EQ(upright.pixelColor(5, 95), QColor(Qt::red));
+    EXPECT_EQ(upright.pixelColor(5, 5), QColor(Qt::white));
+
+    page.setRotation(PageRotation::Clockwise90);
+    draw.setInverted(true);
+    const QImage turned = QImage::fromData(draw.toPng(page, 200, 200));
+    EXPECT_EQ(turned.size(), QSize(100, 200));
+    EXPECT_EQ(turned.pixelColor(5, 5), QColor(Qt::cyan));
+    EXPECT_EQ(turned.pixelColor(95, 195), QColor(Qt::black));
+}

@@ -1,0 +1,199 @@
+#include <engine/PDFDoc.h>
+#include <engine/TextExtractor.h>
+#include <engine/TextSearch.h>
+
+#include <gmock/gmock.h>
+
+using namespace rudu;
+using testing::ElementsAre;
+
+namespace {
+
+// Pages whose text is set in two fonts: /H is plain, and in /L the codes 1 and 2 are the ligature "ffi", which the
+// first calls by its name and the second by its letters.
+struct Text {
+    std::shared_ptr<PDFDoc> document = PDFDoc::create();
+
+    Page append(const QByteArray& content)
+    {
+        Page page = document->createPage({0, 0, 600, 800});
+        page.obj().put("Contents", document->createStream("BT /H 10 Tf " + content + " ET"));
+        Obj fonts = page.obj().find("Resources").put("Font", NewDict());
+        fonts.put("H", newFont());
+        Obj ligatures = fonts.put("L", newFont());
+        Obj differences = ligatures.put("Encoding", NewDict()).put("Differences", NewArray());
+        differences.append(1);
+        differences.append(Name{"ffi"});
+        differences.append(Name{"ffi"});
+        ligatures.put("FirstChar", 1);
+        ligatures.put("LastChar", 2);
+        ligatures.put("Widths", std::vector<double>{800, 800});
+        ligatures.put("ToUnicode",
+            document->createStream(
+                "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <00> <ff> "
+                "endcodespacerange 2 beginbfchar <01> <fb03> <02> <006600660069> endbfchar endcmap"));
+        document->appendPage(page);
+        return page;
+    }
+
+    Obj newFont()
+    {
+        Obj font = document->createObject(NewDict());
+        font.put("Type", Name{"Font"});
+        font.put("Subtype", Name{"Type1"});
+        font.put("BaseFont", Name{"Helvetica"});
+        return font;
+    }
+};
+
+QByteArray line(int x, int y, const QByteArray& text)
+{
+    return "1 0 0 1 " + QByteArray::number(x) + ' ' + QByteArray::number(y) + " Tm (" + text + ") Tj ";
+}
+
+QString textOf(const TextLine& line)
+{
+    QStringList words;
+    for (const TextWord& word : line.words)
+        words += word.text;
+    return words.join(' ');
+}
+
+// The lines as they are read, a blank between paragraphs and a bar between columns.
+std::string readingOrder(const Page& page)
+{
+    QString text;
+    const TextExtractor extractor(page);
+    const TextLine* previous = nullptr;
+    for (const TextLine& line : extractor.lines()) {
+        if (previous)
+            text += previous->flowId != line.flowId ? "|" : previous->paragraphId != line.paragraphId ? "  " : "/";
+        text += textOf(line);
+        previous = &line;
+    }
+    return text.toStdString();
+}
+
+std::vector<TextHit> search(
+    const Text& text, const QString& pattern, bool isCaseSensitive = false, bool matchWord = false)
+{
+    std::vector<TextHit> hits;
+    TextSearch search(*text.document, pattern, isCaseSensitive, matchWord);
+    for (auto result = search.run(); result != TextSearch::Result::Done; result = search.run())
+        if (result == TextSearch::Result::Found)
+            hits.push_back(search.hit());
+    return hits;
+}
+
+} // namespace
+
+TEST(Text, aLigatureIsOneCharacterWithOneQuadAndFoundByItsLetters)
+{
+    for (const char* const code : {"\\001", "\\002"}) {
+        Text text;
+        const Page page = text.append(QByteArray("20 20 Td (O) Tj /L 10 Tf (") + code + ") Tj /H 10 Tf (ce) Tj");
+        const TextWord word = TextExtractor(page).lines().at(0).words.at(0);
+        EXPECT_EQ(word.text, QString::fromUtf8("Oﬃce"));
+        ASSERT_EQ(word.quads.size(), 4);
+        EXPECT_GT((word.quads[1].point2 - word.quads[1].point1).length(), 5);
+        ASSERT_EQ(search(text, "office").size(), 1);
+        EXPECT_EQ(search(text, "ffi").at(0).quads.at(0), word.quads[1]);
+        EXPECT_EQ(search(text, "ffi", false, true).size(), 0);
+    }
+}
+
+TEST(Text, quadsFollowTheTextWhereverItIsTurned)
+{
+    Text text;
+    Page page = text.append("0 1 -1 0 100 200 Tm (Up) Tj");
+    page.setRotation(PageRotation::Clockwise90);
+    const TextQuad2D quad = TextExtractor(page).lines().at(0).words.at(0).quads.at(0);
+    EXPECT_TRUE(quad.point1.equalTo({100, 200}, 3)) << quad.point1.toString().toStdString(); // below the baseline
+    EXPECT_GT(quad.point2.y, quad.point1.y + 5);
+    EXPECT_LT(quad.point4.x, quad.point1.x - 5);
+}
+
+TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
+{
+    const auto column = [](int x, const QByteArray& name) {
+        QByteArray content;
+        for (int i = 0; i < 4; ++i)
+            content += line(x, 700 - 12 * i, name + QByteArray::number(i) + " is a line of a column");
+        return content;
+    };
+    Text text;
+    const QByteArray headline = line(100, 730, "A headline that stands above of both of the columns there");
+    const QByteArray footer = line(180, 640, "The footer is below of both of them");
+    EXPECT_EQ(readingOrder(text.append(footer + column(250, "R") + column(100, "L") + headline)),
+        "A headline that stands above of both of the columns there"
+        "|L0 is a line of a column/L1 is a line of a column/L2 is a line of a column/L3 is a line of a column"
+        "|R0 is a line of a column/R1 is a line of a column/R2 is a line of a column/R3 is a line of a column"
+        "|The footer is below of both of them");
+
+    QByteArray table;
+    for (int i = 0; i < 4; ++i)
+        table += line(300, 700 - 12 * i, QByteArray::number(i) + ",50") + line(100, 700 - 12 * i, "tea");
+    EXPECT_EQ(readingOrder(text.append(table)), "tea 0,50/tea 1,50/tea 2,50/tea 3,50");
+}
+
+TEST(Text, paragraphsEndWhereTheirLastLineIsShortOrTheNextIsIndented)
+{
+    Text text;
+    EXPECT_EQ(readingOrder(text.append(line(50, 700, "The first paragraph has got two lines")
+                  + line(50, 688, "of text.") + line(50, 676, "The second has three, and a last line")
+                  + line(50, 664, "that is as long as any of them can be")
+                  + line(50, 652, "in this column of text that we do have")
+                  + line(62, 640, "So only the indent tells of the third") + line(50, 628, "one, which goes on here"))),
+        "The first paragraph has got two lines/of text."
+        "  The second has three, and a last line/that is as long as any of them can be/in this column of text that we "
+        "do "
+        "have"
+        "  So only the indent tells of the third/one, which goes on here");
+}
+
+TEST(Text, whatCannotBeSeenIsNotRead)
+{
+    Text text;
+    Page page = text.append(line(50, 700, "seen") + line(50, 100, "cut off") + line(50, 900, "outside"));
+    page.setCropBox({0, 600, 600, 800});
+    EXPECT_EQ(readingOrder(page), "seen");
+}
+
+TEST(TextSearch, findsPageByPageWhatIsAskedFor)
+{
+    Text text;
+    text.append(line(50, 700, "Nothing here"));
+    text.append(line(50, 700, "The cat sat with the other Cat on a con-") + line(50, 688, "catenated mat, well-")
+        + line(50, 676, "known to all of the cats and all others in the house of the long tails"));
+    text.append(line(50, 700, "cat"));
+
+    struct Case {
+        const char* pattern;
+        bool isCaseSensitive, matchWord;
+        std::vector<std::string> hits;
+    };
+    const Case cases[] = {
+        {"cat", false, false, {"2 cat", "2 Cat", "2 cat", "2 cat", "3 cat"}},
+        {"Cat", true, false, {"2 Cat"}},
+        {"cat", false, true, {"2 cat", "2 Cat", "3 cat"}},
+        {"concatenated", false, true, {"2 concatenated"}}, // the hyphen belongs to the line's end
+        {"well-known", false, true, {"2 wellknown"}},
+        {"  mat,   well", false, false, {"2 mat, well"}},
+        {"dog", false, false, {}},
+        {" ", false, false, {}},
+    };
+    for (const Case& c : cases) {
+        std::vector<std::string> hits;
+        for (const TextHit& hit : search(text, c.pattern, c.isCaseSensitive, c.matchWord))
+            hits.push_back(std::to_string(hit.pageNumber) + ' ' + hit.text.toStdString());
+        EXPECT_EQ(hits, c.hits) << c.pattern;
+    }
+
+    const TextHit divided = search(text, "concatenated").at(0);
+    EXPECT_EQ(divided.quads.size(), 2);
+    EXPECT_EQ(
+        divided.ambientText, "The cat sat with the other Cat on a concatenated mat, wellknown to all of the cats and");
+    TextSearch steps(*text.document, "cat", false, false);
+    EXPECT_EQ(steps.run(), TextSearch::Result::Page); // between the pages the caller can stop
+    EXPECT_EQ(steps.run(), TextSearch::Result::Found);
+}
