@@ -35,6 +35,20 @@ bool authenticate(pdf_document* pdf, const QString& password)
     return call([&](fz_context* context) { return pdf_authenticate_password(context, pdf, utf8.constData()) != 0; });
 }
 
+// MuPDF may decipher the description of the encryption like any other object. Written like that, nobody could open the
+// document any more. Whoever holds the result keeps it from being read again.
+ObjHold readEncryptionAsItIs(pdf_document* pdf)
+{
+    const int number = call([&](fz_context* context) {
+        return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt"));
+    });
+    if (number == 0)
+        return nullptr;
+    ObjHold plain(call([&](fz_context* context) { return pdf_load_unencrypted_object(context, pdf, number); }));
+    call([&](fz_context* context) { pdf_update_object(context, pdf, number, plain.get()); });
+    return plain;
+}
+
 // What MuPDF writes goes to a device; it asks only how far it has come.
 void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& options)
 {
@@ -73,6 +87,7 @@ constexpr int joinEqualAndRenumber = 3;
 inner::State::~State()
 {
     pages.reset();
+    encryption.reset();
     pdf_drop_document(inner::context(), pdf);
 }
 
@@ -112,6 +127,7 @@ std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
     auto state = std::make_unique<inner::State>();
     state->source = std::make_shared<inner::Source>(device);
     state->pdf = openPdf(state->source).release();
+    state->encryption = readEncryptionAsItIs(state->pdf);
     state->isLocked = call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
     if (device->isWritable())
         state->target = std::move(device);
@@ -140,12 +156,7 @@ bool PDFDoc::unlock(const QString& password)
         return authenticate(openPdf(_state->source).get(), password);
     if (!authenticate(_state->pdf, password))
         return false;
-    // What was read so far was deciphered without the key, all but the description of the encryption itself. That one
-    // is held, so that it stays.
-    const ObjHold encryption(call([&](fz_context* context) {
-        return pdf_keep_obj(context,
-            pdf_resolve_indirect(context, pdf_dict_gets(context, pdf_trailer(context, _state->pdf), "Encrypt")));
-    }));
+    // What was read so far was deciphered without the key.
     call([&](fz_context* context) { pdf_clear_xref(context, _state->pdf); });
     _state->isLocked = false;
     return true;

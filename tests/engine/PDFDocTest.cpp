@@ -89,6 +89,17 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("notes.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
 }
 
+// The engine then meets the description of the encryption while it looks for lost objects.
+TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
+{
+    QByteArray file = qpdf::encrypted(newDocument(1)->saveToBuffer(), "secret", "owner");
+    file.truncate(file.lastIndexOf("startxref"));
+    const auto document = PDFDoc::open(file);
+    EXPECT_TRUE(document->wasRepaired());
+    ASSERT_TRUE(document->unlock("secret"));
+    EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
+}
+
 TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)
 {
     const auto plain = newDocument(1);

@@ -20,6 +20,7 @@ struct State {
     QString fileName;
 
     bool isLocked = false;
+    ObjHold encryption; // its description, as the file has it
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
