@@ -158,7 +158,7 @@ QString Field::text() const
 
 void Field::setText(const QString& text)
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     Obj field = fieldOf(_widget);
     if (isSwitch(type())) {
         const QByteArray state = text.toUtf8();
@@ -187,7 +187,7 @@ bool Field::isOn() const
 
 void Field::setOn(bool isOn)
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     setState(
         fieldOf(_widget), isOn ? onState(_widget) : "Off", isOn && type() == FieldType::RadioButton ? _widget : Obj());
 }
@@ -230,7 +230,7 @@ std::vector<QString> Field::options() const
 
 void Field::refreshAppearance()
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     const FieldType kind = type();
     for (const Obj& widget : widgetsOf(fieldOf(_widget)))
         if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
@@ -239,7 +239,7 @@ void Field::refreshAppearance()
 
 void Field::eraseAppearance()
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     // The pictures of a check box or radio button also name its states.
     if (isSwitch(type()))
         return;

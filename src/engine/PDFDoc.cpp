@@ -84,13 +84,6 @@ constexpr int joinEqualAndRenumber = 3;
 
 } // namespace
 
-inner::State::~State()
-{
-    pages.reset();
-    encryption.reset();
-    pdf_drop_document(inner::context(), pdf);
-}
-
 PDFDoc::PDFDoc(std::unique_ptr<inner::State> state) : _state(std::move(state)) { }
 
 PDFDoc::~PDFDoc() = default;
@@ -164,8 +157,9 @@ bool PDFDoc::unlock(const QString& password)
 
 bool PDFDoc::wasRepaired() const
 {
-    return inner::read(
-        *this, [](fz_context* context, pdf_document* pdf) { return pdf_was_repaired(context, pdf) != 0; });
+    const std::lock_guard lock(mutex());
+    return _state->isSettled ? _state->wasRepaired
+                             : call([&](fz_context* context) { return pdf_was_repaired(context, _state->pdf) != 0; });
 }
 
 quint64 PDFDoc::revision() const
@@ -182,7 +176,7 @@ bool PDFDoc::isModified() const
 
 void PDFDoc::write(QIODevice& device, Unused unused) const
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     if (_state->isLocked)
         throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
             QStringLiteral("The document cannot be saved before its password is given."));
@@ -262,7 +256,7 @@ Obj PDFDoc::info() const
 
 void PDFDoc::setInfo(const char* key, const Value& value)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     if (!info().isDict())
         trailer().put("Info", createObject(NewDict()));
     info().put(key, value);
@@ -307,7 +301,7 @@ Page PDFDoc::page(int number) const
 
 Page PDFDoc::createPage(const Rectangle2D& mediaBox)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     Page page(createObject(NewDict()));
     page.obj().put("Type", Name{"Page"});
     page.obj().put("Resources", NewDict());
@@ -322,7 +316,7 @@ void PDFDoc::insertPage(int before, const Page& page)
 
 void PDFDoc::appendPage(const Page& page)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     insertPage(pageCount() + 1, page);
 }
 

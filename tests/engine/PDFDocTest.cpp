@@ -89,6 +89,31 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("notes.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
 }
 
+// The list of objects has a wrong place for the last page. Nobody notices before that page is looked at.
+TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
+{
+    const auto made = newDocument(3);
+    addNote(*made, 1, "old");
+    QByteArray file = made->saveToBuffer();
+    const qsizetype page = file.lastIndexOf('\n', file.lastIndexOf(" 0 obj", file.indexOf("MediaBox[0 0 300"))) + 1;
+    const auto listed = [](qsizetype place) { return QByteArray::number(place).rightJustified(10, '0') + " 00000 n"; };
+    ASSERT_TRUE(file.contains(listed(page)));
+    file.replace(listed(page), listed(page + 5));
+
+    for (const bool isEditedFirst : {true, false}) {
+        const auto document = PDFDoc::open(file);
+        ASSERT_FALSE(document->wasRepaired());
+        Annot old = document->page(1).annot(0);
+        if (isEditedFirst)
+            old.setContents("edited");
+        EXPECT_EQ(order(*document), (std::vector{1, 2, 3}));
+        EXPECT_TRUE(document->wasRepaired());
+        old.setContents("edited");
+        addNote(*document, 1, "new");
+        EXPECT_EQ(notes(PDFDoc::open(document->saveToBuffer())->page(1)), (std::vector<QString>{"edited", "new"}));
+    }
+}
+
 // The engine then meets the description of the encryption while it looks for lost objects.
 TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
 {
