@@ -1,5 +1,6 @@
 #include "Disk.h"
 
+#include <algorithm>
 #include <services/FileLoggingService.h>
 
 namespace {
@@ -16,9 +17,11 @@ TEST_F(FileLogTest, isContinuedWithoutWhatHappenedWhileItWasOff)
         const LogProperties properties{{"left", "out"}};
         Logger::write(SeverityLevel::Warning, text, properties, here);
     };
+    std::vector<std::weak_ptr<IFile>> files; // a line that is still being written holds its file
     for (const auto* text : {"first", "second"}) {
-        const auto log =
-            makeShared<FileLoggingService>(await(folder->createFile("Log.dat", CollisionOption::OpenIfExists)));
+        const auto file = await(folder->createFile("Log.dat", CollisionOption::OpenIfExists));
+        const auto log = makeShared<FileLoggingService>(file);
+        files.push_back(file);
         Logger::attach(log);
         act(text);
         Logger::detach(log);
@@ -26,7 +29,7 @@ TEST_F(FileLogTest, isContinuedWithoutWhatHappenedWhileItWasOff)
     }
     const auto line = QStringLiteral("Warning - FileLogTest.cpp - TestBody - Line:%1 - ").arg(here.line());
     const auto expected = (line + "first\r\n" + line + "second\r\n").toUtf8();
-    EXPECT_TRUE(waitUntil([&] { return read(path("Log.dat")).size() >= expected.size(); }));
+    EXPECT_TRUE(waitUntil([&] { return std::ranges::all_of(files, &std::weak_ptr<IFile>::expired); }));
     EXPECT_EQ(read(path("Log.dat")), expected);
 }
 
