@@ -1,6 +1,5 @@
 #include "Disk.h"
 
-#include <algorithm>
 #include <services/FileLoggingService.h>
 
 namespace {
@@ -17,19 +16,21 @@ TEST_F(FileLogTest, isContinuedWithoutWhatHappenedWhileItWasOff)
         const LogProperties properties{{"left", "out"}};
         Logger::write(SeverityLevel::Warning, text, properties, here);
     };
-    std::vector<std::weak_ptr<IFile>> files; // a line that is still being written holds its file
     for (const auto* text : {"first", "second"}) {
-        const auto file = await(folder->createFile("Log.dat", CollisionOption::OpenIfExists));
-        const auto log = makeShared<FileLoggingService>(file);
-        files.push_back(file);
+        auto file = await(folder->createFile("Log.dat", CollisionOption::OpenIfExists));
+        auto log = makeShared<FileLoggingService>(file);
         Logger::attach(log);
         act(text);
         Logger::detach(log);
         act("unheard");
+
+        const std::weak_ptr<IFile> stillWritten = file; // held by the line that is on its way
+        file.reset();
+        log.reset();
+        ASSERT_TRUE(waitUntil([&] { return stillWritten.expired(); }));
     }
     const auto line = QStringLiteral("Warning - FileLogTest.cpp - TestBody - Line:%1 - ").arg(here.line());
     const auto expected = (line + "first\r\n" + line + "second\r\n").toUtf8();
-    EXPECT_TRUE(waitUntil([&] { return std::ranges::all_of(files, &std::weak_ptr<IFile>::expired); }));
     EXPECT_EQ(read(path("Log.dat")), expected);
 }
 
