@@ -15,6 +15,7 @@ struct State {
 
     pdf_document* pdf = nullptr;
     mutable std::recursive_mutex mutex;
+    std::mutex saving; // one save at a time; taken before the other
     std::shared_ptr<Source> source; // null for a document made in memory
     std::shared_ptr<QIODevice> target; // where `save` writes to when the document has no file
     QString fileName;
