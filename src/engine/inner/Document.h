@@ -29,6 +29,8 @@ struct State {
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
 
+    // What was typed into password fields, by the field's object number: it never reaches a file.
+    std::unordered_map<int, QString> secrets;
     std::unordered_set<int> enclosedPages; // whose own content leaves no graphics state behind, by object number
 
     // The pages in order, as references: asking MuPDF for them one by one takes seconds in a long document.
