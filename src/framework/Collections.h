@@ -1,7 +1,7 @@
 #pragma once
 
 #include <framework/Guard.h>
-#include <framework/NotifyBase.h>
+#include <framework/SameValue.h>
 
 #include <algorithm>
 #include <iterator>

@@ -77,7 +77,7 @@ private:
     };
     using Entries = std::vector<std::shared_ptr<Entry>>;
 
-    // The entries are replaced, never changed: a raise goes on with the list that it began with.
+    // A raise goes on with the entries that it began with: while one runs, changes are made to a copy.
     class List {
     public:
         std::shared_ptr<const Entries> snapshot() const
@@ -88,14 +88,15 @@ private:
         template <class F> void change(F edit)
         {
             const std::lock_guard guard(_mutex);
-            auto copy = std::make_shared<Entries>(*_entries);
-            edit(*copy);
-            _entries = std::move(copy);
+            if (_entries.use_count() > 1)
+                _entries = std::make_shared<Entries>(*_entries);
+            std::atomic_thread_fence(std::memory_order_acquire); // after the reads of a raise that has just ended
+            edit(*_entries);
         }
 
     private:
         mutable std::mutex _mutex;
-        std::shared_ptr<const Entries> _entries = std::make_shared<Entries>();
+        std::shared_ptr<Entries> _entries = std::make_shared<Entries>();
     };
 
     std::shared_ptr<List> _list = std::make_shared<List>();

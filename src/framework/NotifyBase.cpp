@@ -1,4 +1,6 @@
+#include <framework/Logger.h>
 #include <framework/NotifyBase.h>
+#include <framework/Threads.h>
 
 #include <QMetaProperty>
 #include <QQmlEngine>
@@ -11,6 +13,7 @@ NotifyBase::NotifyBase()
 
 void NotifyBase::notify(std::initializer_list<const char*> names)
 {
+    Q_ASSERT_X(isOnUiThread(), metaObject()->className(), "What others watch changes on the UI thread only.");
     for (const char* name : names) {
         const auto property = metaObject()->property(metaObject()->indexOfProperty(name));
         if (property.hasNotifySignal())
@@ -21,5 +24,10 @@ void NotifyBase::notify(std::initializer_list<const char*> names)
 
 void NotifyBase::notifyGuarded(std::initializer_list<const char*> names) noexcept
 {
-    runGuarded([&] { notify(names); });
+    try {
+        notify(names);
+    } catch (...) {
+        // Only the name: the value may be a password.
+        Logger::write(std::current_exception(), true, QString::fromLatin1(*names.begin()));
+    }
 }

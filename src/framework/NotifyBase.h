@@ -7,12 +7,14 @@
 #include <initializer_list>
 #include <memory>
 #include <QObject>
+#include <QtQml/qqmlregistration.h>
 
 // The base of everything that markup binds to or that others watch. A property that changes is announced by its name:
 // to C++ through `propertyChanged`, to markup through the property's notify signal.
 // Subclasses share themselves through this base (see sharedFrom) and never repeat std::enable_shared_from_this.
 class NotifyBase : public QObject, public std::enable_shared_from_this<NotifyBase> {
     Q_OBJECT
+    QML_ANONYMOUS
 
 public:
     NotifyBase();
@@ -24,7 +26,7 @@ protected:
     void notify(std::initializer_list<const char*> names);
 
     // Stores a value that differs, and announces it together with the properties that follow from it. The value stays
-    // stored when a subscriber fails; that failure is reported, not thrown.
+    // stored when a subscriber fails; that failure is logged, not thrown.
     template <class T> bool setProperty(T& field, T value, std::initializer_list<const char*> names)
     {
         if (isSameValue(field, value))
@@ -34,7 +36,7 @@ protected:
         return true;
     }
 
-private:
+    // As notify; a subscriber's failure is logged.
     void notifyGuarded(std::initializer_list<const char*> names) noexcept;
 };
 

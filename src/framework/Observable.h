@@ -5,6 +5,7 @@
 // What markup sees of an observable value that it may only read: the property `value`.
 class ObservableReadOnlyBase : public NotifyBase {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(QVariant value READ toVariant NOTIFY valueChanged)
 
 public:
@@ -16,6 +17,7 @@ public:
 // What markup sees of an observable value that it may also write.
 class ObservableBase : public ObservableReadOnlyBase {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(QVariant value READ toVariant WRITE writeFromMarkup NOTIFY valueChanged)
 
 public:
@@ -41,15 +43,14 @@ public:
     {
         if (isSameValue(_value, value))
             return false;
-        const TValue old = _value;
-        const TValue now = value; // a listener may write again
-        setProperty(_value, std::move(value), {"value"});
-        onValueChanged(old, now);
+        const TValue old = std::exchange(_value, value);
+        notifyGuarded({"value"});
+        onValueChanged(old, value); // not the member: a listener may write again
         return true;
     }
 
     // Tells the handler the current value now (the old one being the type's default), and every change from then on.
-    Subscription attachAndNotify(std::function<void(const TValue&, const TValue&)> handler)
+    Subscription attachAndNotify(std::function<void(const TValue&, const TValue&)> handler) const
     {
         handler(TValue{}, _value);
         return changed.subscribe(std::move(handler));
@@ -76,7 +77,7 @@ public:
 
     TSender* sender() const { return _sender; }
 
-    Subscription attachAndNotify(Handler handler)
+    Subscription attachAndNotify(Handler handler) const
     {
         handler(_sender, TValue{}, this->value());
         return changed.subscribe(std::move(handler));
@@ -114,7 +115,7 @@ public:
 
     const TValue& value() const { return _source.value(); }
 
-    Subscription attachAndNotify(Handler handler)
+    Subscription attachAndNotify(Handler handler) const
     {
         handler(_source.sender(), TValue{}, value());
         return changed.subscribe(std::move(handler));

@@ -206,7 +206,7 @@ TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
         });
         EXPECT_FALSE(drawHeavy());
         other.join();
-        EXPECT_LT(sinceCancel.elapsed(), 100);
+        EXPECT_LT(sinceCancel.elapsed(), 1000); // the whole picture takes many seconds under the sanitizers
         rasterizer.setCancel(false);
     }
     EXPECT_EQ(draw(light, {0, 0, 10, 10}, 1, std::move(rasterizer)).pixel(0, 0), red);

@@ -1,5 +1,5 @@
 #include <framework/AsyncCollection.h>
-#include <framework/Delay.h>
+#include <framework/UIThread.h>
 #include <gtest/gtest.h>
 #include <support/Await.h>
 
@@ -18,7 +18,8 @@ protected:
     Task<> tell(QString what, QString name)
     {
         _story.push_back(what + name);
-        co_await delay(std::chrono::milliseconds(1));
+        const auto later = [] { };
+        co_await UIThread::invokeAsync(later);
         _story.push_back(what + name + "!");
     }
 

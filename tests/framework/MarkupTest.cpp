@@ -116,6 +116,7 @@ TEST(Markup, listViewKeepsTheSelectedItemHighlightedWhenOthersGo)
         currentIndex: screen.rows.selectedIndex.value
         delegate: Text { required property var item; text: item.name + (item.isSelected ? "*" : ""); height: 10 }
         function selectPrevious() { screen.rows.commandSelectPrevious.execute() }
+        function selectLast() { screen.rows.selectedItem.value = itemAtIndex(count - 1).item }
     })");
     await(rows.add({makeShared<Row>("a"), makeShared<Row>("b"), makeShared<Row>("c")}));
     rows.selectedIndex.set(2);
@@ -125,6 +126,8 @@ TEST(Markup, listViewKeepsTheSelectedItemHighlightedWhenOthersGo)
     QMetaObject::invokeMethod(markup.item.get(), "selectPrevious");
     EXPECT_EQ(markup.shownRows(), (QStringList{"b*", "c"}));
     EXPECT_EQ(markup.item->property("currentIndex"), 0);
+    QMetaObject::invokeMethod(markup.item.get(), "selectLast");
+    EXPECT_EQ(rows.selectedItem.value(), rows.at(1));
 }
 
 TEST(Markup, readsAndWritesValuesAndRunsCommandsWithoutLettingFailuresOut)

@@ -37,3 +37,35 @@ TEST(Observable, keepsTheValueWhenAListenerFails)
     EXPECT_THROW(observable.set(2), std::runtime_error);
     EXPECT_EQ(observable.value(), 2);
 }
+
+TEST(Observable, ownersAndTheReadOnlyFaceHearInAFixedOrder)
+{
+    struct Document {
+    } document;
+    Observable<Document, int> source(&document, 5);
+    const ObservableReadOnly<Document, int> face(source);
+    QStringList heard;
+    const auto listener = [&](const char* name) {
+        return [&heard, &document, name](Document* sender, int old, int now) {
+            EXPECT_EQ(sender, &document);
+            heard += QStringLiteral("%1 %2>%3").arg(name).arg(old).arg(now);
+        };
+    };
+    const auto last = source.changed.subscribe(listener("owner"));
+    const auto first = static_cast<Observable<int>&>(source).changed.subscribe(
+        [&](int old, int now) { heard += QStringLiteral("value %1>%2").arg(old).arg(now); });
+    const auto second = face.attachAndNotify(listener("face"));
+    source.set(6);
+    EXPECT_EQ(heard, (QStringList{"face 0>5", "value 5>6", "face 5>6", "owner 5>6"}));
+    EXPECT_EQ(face.value(), 6);
+}
+
+TEST(Observable, everyListenerHearsTheValuesOfItsChangeAlsoWhenOneWritesAgain)
+{
+    Observable<int> observable;
+    const auto first = observable.changed.subscribe([&](int, int now) { observable.set(std::min(now + 1, 3)); });
+    std::vector<std::pair<int, int>> changes;
+    const auto second = observable.changed.subscribe([&](int old, int now) { changes.emplace_back(old, now); });
+    observable.set(1);
+    EXPECT_EQ(changes, (std::vector<std::pair<int, int>>{{2, 3}, {1, 2}, {0, 1}}));
+}

@@ -5,15 +5,16 @@
 namespace {
 
 class TestViewModel : public ViewModelBase {
+    Q_OBJECT
+    DEPENDENT_PROPERTY(TestViewModel, child, setChild)
+
 public:
     TestViewModel(QString name, QStringList& log) : _name(std::move(name)), _log(log) { }
 
     int id() const override { return 38; }
 
     using ViewModelBase::addDependent;
-    using ViewModelBase::setDependent;
 
-    std::shared_ptr<IViewModel> child;
     QString failingHook;
 
 protected:
@@ -53,3 +54,55 @@ TEST(ViewModelBase, initialisesOnceAndBringsChildrenUpAndDownFirst)
     EXPECT_EQ(owner->activationCount(), 2);
     EXPECT_TRUE(child->isActive());
 }
+
+TEST(ViewModelBase, disposesEverythingAlsoAfterFailures)
+{
+    QStringList log;
+    const auto owner = makeShared<TestViewModel>("owner", log);
+    const auto child = makeShared<TestViewModel>("child", log);
+    await(owner->addDependent(child));
+    await(owner->activate());
+    log.clear();
+    child->failingHook = "dispose";
+    owner->failingHook = "deactivate";
+    try {
+        await(owner->disposeAsync());
+        ADD_FAILURE() << "The failures got lost.";
+    } catch (const Error& error) {
+        EXPECT_EQ(error.message(), "child dispose");
+    }
+    EXPECT_EQ(log, (QStringList{"child deactivate", "child dispose", "owner deactivate", "owner dispose"}));
+    EXPECT_FALSE(owner->isActive());
+
+    await(owner->disposeAsync());
+    await(owner->deactivate());
+    EXPECT_EQ(log.size(), 4);
+    try {
+        await(owner->activate());
+        ADD_FAILURE() << "A disposed view model came back.";
+    } catch (const InvalidOperationError& error) {
+        EXPECT_EQ(error.message(), "Cannot activate a disposed view model - id:38.");
+    }
+}
+
+TEST(ViewModelBase, replacedChildStopsFollowingAndItsFailureIsReported)
+{
+    std::vector<QString> reported;
+    setFailureHandler([&](const auto& failure, const auto&) { reported.push_back(failureText(failure)); });
+    QStringList log;
+    const auto owner = makeShared<TestViewModel>("owner", log);
+    const auto first = makeShared<TestViewModel>("first", log);
+    const auto second = makeShared<TestViewModel>("second", log);
+    await(owner->activate());
+    EXPECT_TRUE(owner->setChild(first));
+    ASSERT_TRUE(waitUntil([&] { return log.endsWith("first activate"); }));
+    first->failingHook = "deactivate";
+    EXPECT_TRUE(owner->setChild(second));
+    EXPECT_FALSE(owner->setChild(second));
+    EXPECT_TRUE(waitUntil([&] { return second->isActive() && !reported.empty(); }));
+    setFailureHandler(nullptr);
+    EXPECT_EQ(reported, (std::vector<QString>{"first deactivate"}));
+    EXPECT_FALSE(first->isActive() || first->isDisposed());
+}
+
+#include "ViewModelBaseTest.moc"

@@ -1,0 +1,294 @@
+#include <engine/Field.h>
+
+#include <engine/inner/Document.h>
+#include <engine/inner/ListBox.h>
+
+#include <algorithm>
+#include <array>
+#include <QScopeGuard>
+#include <unordered_set>
+
+namespace rudu {
+
+using inner::inheritedValue;
+using inner::numberOf;
+using inner::raw;
+
+namespace {
+
+constexpr int isReadOnly = 1 << 0;
+constexpr int isRadio = 1 << 15;
+constexpr int isPushButton = 1 << 16;
+constexpr int isCombo = 1 << 17;
+constexpr int isMultiSelect = 1 << 21;
+
+int flagsOf(const Obj& widget)
+{
+    return inheritedValue(widget, "Ff").asInt().value_or(0);
+}
+
+// The name of a button's picture for "on"; each of several radio buttons has its own.
+QByteArray onState(const Obj& widget)
+{
+    for (const QByteArray& name : widget.find("AP").find("N").keys())
+        if (name != "Off")
+            return name;
+    const QByteArray shown = widget.find("AS").asName().value_or("Off");
+    return shown == "Off" ? "Yes" : shown;
+}
+
+// A widget is the field itself, or one of several places where the field above it is shown.
+Obj fieldOf(const Obj& widget)
+{
+    Obj field = widget;
+    for (int level = 0; level < 100 && !field.find("T") && field.find("Parent").isDict(); ++level)
+        field = field.find("Parent");
+    return field;
+}
+
+// Calls back for each widget at or below a node of the form's tree.
+template <class F> void forEachWidget(const Obj& node, std::unordered_set<int>& seen, F callback)
+{
+    if (!node.isDict() || !seen.insert(numberOf(raw(node))).second)
+        return;
+    const Obj kids = node.find("Kids");
+    for (int i = 0, count = kids.size(); i < count; ++i)
+        forEachWidget(kids.at(i), seen, callback);
+    if (!kids.isArray())
+        callback(node);
+}
+
+std::vector<Obj> widgetsOf(const Obj& field)
+{
+    std::vector<Obj> widgets;
+    std::unordered_set<int> seen;
+    forEachWidget(field, seen, [&](const Obj& widget) { widgets.push_back(widget); });
+    return widgets;
+}
+
+bool isSwitch(FieldType type)
+{
+    return type == FieldType::CheckBox || type == FieldType::RadioButton;
+}
+
+// Check boxes of one field that mean the same are on together; of radio buttons only one is.
+void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
+{
+    field.put("V", Name{state});
+    for (Obj widget : widgetsOf(field)) {
+        const bool isMeant = onlyOne ? widget == onlyOne : onState(widget) == state;
+        widget.put("AS", Name{isMeant ? state : "Off"});
+    }
+}
+
+// What a choice shows for an option, and what it stores: often the same text.
+QString optionText(const Obj& option, bool isStored)
+{
+    return (option.isArray() ? option.at(isStored ? 0 : 1) : option).asText().value_or(QString());
+}
+
+// Null when nothing was typed into this password field.
+const QString* secretOf(const Obj& widget)
+{
+    const auto& secrets = inner::Access::state(*widget.document()).secrets;
+    const auto found = secrets.find(numberOf(raw(fieldOf(widget))));
+    return found == secrets.end() ? nullptr : &found->second;
+}
+
+int pageNumberOf(const Obj& widget)
+{
+    if (const int number = Page(widget.find("P")).number())
+        return number;
+    const PDFDoc& document = *widget.document();
+    for (int number = 1; number <= document.pageCount(); ++number)
+        if (std::ranges::count(document.page(number).annots(), Annot(widget)))
+            return number;
+    return 0;
+}
+
+// MuPDF lays out the text: it knows the field's font, and others for what that font does not have.
+void drawText(const Obj& widget)
+{
+    const int pageNumber = pageNumberOf(widget);
+    if (pageNumber == 0)
+        return;
+    using PageHold = std::unique_ptr<pdf_page,
+        inner::Drop<[](fz_context* context, pdf_page* page) { fz_drop_page(context, &page->super); }>>;
+    PDFDoc& document = *widget.document();
+    const PageHold page(inner::edit(
+        document, [&](fz_context* context, pdf_document* pdf) { return pdf_load_page(context, pdf, pageNumber - 1); }));
+    inner::edit(document, [&](fz_context* context, auto) {
+        for (pdf_annot* shown = pdf_first_widget(context, page.get()); shown; shown = pdf_next_widget(context, shown))
+            if (pdf_to_num(context, pdf_annot_obj(context, shown)) == pdf_to_num(context, raw(widget))) {
+                pdf_annot_request_resynthesis(context, shown);
+                pdf_update_annot(context, shown);
+            }
+    });
+}
+
+} // namespace
+
+FieldType Field::type() const
+{
+    const QByteArray kind = inheritedValue(_widget, "FT").asName().value_or(QByteArray());
+    if (kind == "Btn") {
+        const int flags = flagsOf(_widget);
+        return flags & isPushButton ? FieldType::PushButton
+            : flags & isRadio       ? FieldType::RadioButton
+                                    : FieldType::CheckBox;
+    }
+    return kind == "Tx" ? FieldType::Text
+        : kind == "Ch"  ? FieldType::Choice
+        : kind == "Sig" ? FieldType::Signature
+                        : FieldType::None;
+}
+
+QString Field::name() const
+{
+    QString name;
+    Obj node = _widget;
+    for (int level = 0; level < 100 && node.isDict(); ++level, node = node.find("Parent"))
+        if (const auto part = node.find("T").asText())
+            name = name.isEmpty() ? *part : *part + QLatin1Char('.') + name;
+    return name;
+}
+
+QString Field::text() const
+{
+    if (!_widget)
+        return {};
+    const std::lock_guard lock(_widget.document()->mutex());
+    if (isSwitch(type()))
+        return QString::fromUtf8(inheritedValue(_widget, "V").asName().value_or("Off"));
+    if (const QString* const secret = secretOf(_widget))
+        return *secret;
+    const Obj value = inheritedValue(_widget, "V");
+    const QString text = (value.isArray() ? value.at(0) : value).asText().value_or(QString());
+    const Obj options = inheritedValue(_widget, "Opt");
+    if (type() == FieldType::Choice)
+        for (int i = 0, count = options.size(); i < count; ++i)
+            if (optionText(options.at(i), true) == text)
+                return optionText(options.at(i), false);
+    return text;
+}
+
+void Field::setText(const QString& text)
+{
+    const inner::EditLock lock(*_widget.document());
+    Obj field = fieldOf(_widget);
+    if (isSwitch(type())) {
+        const QByteArray state = text.toUtf8();
+        const std::vector<Obj> widgets = widgetsOf(field);
+        const auto found = std::ranges::find(widgets, state, onState);
+        const bool isAlone = type() == FieldType::RadioButton && found != widgets.end();
+        setState(field, state, isAlone ? *found : Obj());
+        return;
+    }
+    if (has(FieldFlag::Password)) {
+        inner::Access::state(*_widget.document()).secrets[numberOf(raw(field))] = text;
+        field.erase("V");
+        return;
+    }
+    QString value = text;
+    if (type() == FieldType::Choice) {
+        field.erase("I"); // the places of the selected options, which would win over the value
+        const Obj options = inheritedValue(_widget, "Opt");
+        for (int i = 0, count = options.size(); i < count; ++i)
+            if (optionText(options.at(i), false) == text)
+                value = optionText(options.at(i), true);
+    }
+    field.put("V", value);
+}
+
+bool Field::isOn() const
+{
+    const auto shown = _widget.find("AS").asName();
+    return (shown ? *shown : inheritedValue(_widget, "V").asName().value_or("Off")) == onState(_widget);
+}
+
+void Field::setOn(bool isOn)
+{
+    const inner::EditLock lock(*_widget.document());
+    setState(
+        fieldOf(_widget), isOn ? onState(_widget) : "Off", isOn && type() == FieldType::RadioButton ? _widget : Obj());
+}
+
+bool Field::has(FieldFlag flag) const
+{
+    // In the order of FieldFlag.
+    constexpr std::array bits = {isReadOnly, 1 << 12, 1 << 13, 1 << 22, isMultiSelect};
+    return flagsOf(_widget) & bits.at(std::size_t(flag));
+}
+
+int Field::maxLength() const
+{
+    return std::max(-1, inheritedValue(_widget, "MaxLen").asInt().value_or(-1));
+}
+
+CharacterAlignment Field::alignment() const
+{
+    Obj alignment = inheritedValue(_widget, "Q");
+    if (!alignment && _widget)
+        alignment = _widget.document()->catalog().find("AcroForm").find("Q");
+    switch (alignment.asInt().value_or(0)) {
+    case 1:
+        return CharacterAlignment::Center;
+    case 2:
+        return CharacterAlignment::Right;
+    default:
+        return CharacterAlignment::Left;
+    }
+}
+
+std::vector<QString> Field::options() const
+{
+    std::vector<QString> texts;
+    const Obj options = inheritedValue(_widget, "Opt");
+    for (int i = 0, count = options.size(); i < count; ++i)
+        texts.push_back(optionText(options.at(i), false));
+    return texts;
+}
+
+void Field::refreshAppearance()
+{
+    const inner::EditLock lock(*_widget.document());
+    const FieldType kind = type();
+    // Of a password only the length shows. It is the field's value for as long as it takes to draw it.
+    Obj field = fieldOf(_widget);
+    const QString* const secret = secretOf(_widget);
+    const auto forget = qScopeGuard([&] {
+        if (secret)
+            field.erase("V");
+    });
+    if (secret)
+        field.put("V", QString(secret->size(), '*'));
+    const bool isListBox = kind == FieldType::Choice && !(flagsOf(_widget) & isCombo);
+    for (const Obj& widget : widgetsOf(field))
+        if (isListBox)
+            inner::drawListBox(Field(widget));
+        else if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
+            drawText(widget);
+}
+
+void Field::eraseAppearance()
+{
+    const inner::EditLock lock(*_widget.document());
+    // The pictures of a check box or radio button also name its states.
+    if (isSwitch(type()))
+        return;
+    for (Obj widget : widgetsOf(fieldOf(_widget)))
+        widget.erase("AP");
+}
+
+std::vector<Field> PDFDoc::fields() const
+{
+    const std::lock_guard lock(mutex());
+    std::vector<Field> fields;
+    std::unordered_set<int> seen;
+    const Obj list = catalog().find("AcroForm").find("Fields");
+    for (int i = 0, count = list.size(); i < count; ++i)
+        forEachWidget(list.at(i), seen, [&](const Obj& widget) { fields.emplace_back(widget); });
+    return fields;
+}
+
+} // namespace rudu

@@ -1,0 +1,142 @@
+#include <engine/inner/Copier.h>
+
+namespace rudu::inner {
+
+namespace {
+
+bool isNamed(fz_context* context, pdf_obj* dictionary, pdf_obj* key, pdf_obj* name)
+{
+    return pdf_name_eq(context, pdf_dict_get(context, dictionary, key), name) != 0;
+}
+
+ObjHold keep(pdf_obj* object)
+{
+    return ObjHold(pdf_keep_obj(context(), object));
+}
+
+} // namespace
+
+Copier::Copier(const PDFDoc& source, PDFDoc& target)
+    : _source(source), _target(target), _isSameDocument(&source == &target)
+{
+}
+
+void Copier::replacePage(const Page& original, const Page& copy)
+{
+    _pages.try_emplace(numberOf(raw(original)), keep(raw(copy)));
+}
+
+Obj Copier::ownedCopy(const Obj& original) const
+{
+    const auto found = _owned.find(numberOf(raw(original)));
+    return found == _owned.end() ? Obj() : Access::share(_target, found->second.get());
+}
+
+void Copier::setOwnedCopy(const Obj& original, const Obj& copy)
+{
+    _owned[numberOf(raw(original))] = keep(raw(copy));
+}
+
+Obj Copier::copy(const Obj& original, Copies& copies)
+{
+    ObjHold result = copyValue(raw(original), copies);
+    while (!_open.empty()) {
+        const Task task = _open.back();
+        _open.pop_back();
+        copyContent(task.original, task.copy, *task.copies);
+    }
+    return Access::adopt(_target, result.release());
+}
+
+ObjHold Copier::copyValue(pdf_obj* original, Copies& copies, int depth)
+{
+    constexpr int deepest = 200;
+    if (depth > deepest)
+        return nullptr;
+    enum class Kind { Reference, Array, Dictionary, Other };
+    const Kind kind = call([&](fz_context* context) {
+        return pdf_is_indirect(context, original) ? Kind::Reference
+            : pdf_is_array(context, original)     ? Kind::Array
+            : pdf_is_dict(context, original)      ? Kind::Dictionary
+                                                  : Kind::Other;
+    });
+    if (kind == Kind::Reference)
+        return copyReference(original, copies);
+    if (kind == Kind::Other)
+        return keep(original);
+
+    pdf_document* const pdf = Access::pdf(_target);
+    const bool isArray = kind == Kind::Array;
+    ObjHold result(call(
+        [&](fz_context* context) { return isArray ? pdf_new_array(context, pdf, 8) : pdf_new_dict(context, pdf, 8); }));
+    const int count = call([&](fz_context* context) {
+        return isArray ? pdf_array_len(context, original) : pdf_dict_len(context, original);
+    });
+    for (int i = 0; i < count; ++i) {
+        pdf_obj* const entry = call([&](fz_context* context) {
+            return isArray ? pdf_array_get(context, original, i) : pdf_dict_get_val(context, original, i);
+        });
+        const ObjHold copied = copyValue(entry, copies, depth + 1);
+        call([&](fz_context* context) {
+            if (isArray)
+                pdf_array_push(context, result.get(), copied.get());
+            else
+                pdf_dict_put(context, result.get(), pdf_dict_get_key(context, original, i), copied.get());
+        });
+    }
+    return result;
+}
+
+ObjHold Copier::copyReference(pdf_obj* original, Copies& copies)
+{
+    const int number = numberOf(original);
+    if (const auto page = _pages.find(number); page != _pages.end())
+        return keep(page->second.get());
+    // Other pages, and through them the whole document, stay where they are.
+    const bool isStructure = call([&](fz_context* context) {
+        return isNamed(context, original, PDF_NAME(Type), PDF_NAME(Page))
+            || isNamed(context, original, PDF_NAME(Type), PDF_NAME(Pages))
+            || isNamed(context, original, PDF_NAME(Type), PDF_NAME(Catalog));
+    });
+    if (isStructure)
+        return _isSameDocument ? keep(original) : nullptr;
+
+    Copies& home = isHeavy(original) ? _shared : copies;
+    if (&home == &_shared && _isSameDocument)
+        return keep(original);
+    if (const auto known = home.find(number); known != home.end())
+        return keep(known->second.get());
+    pdf_document* const pdf = Access::pdf(_target);
+    ObjHold copy(
+        call([&](fz_context* context) { return pdf_new_indirect(context, pdf, pdf_create_object(context, pdf), 0); }));
+    _open.push_back({number, copy.get(), &home});
+    return keep(home.emplace(number, std::move(copy)).first->second.get());
+}
+
+void Copier::copyContent(int original, pdf_obj* copy, Copies& copies)
+{
+    pdf_document* const from = Access::pdf(_source);
+    pdf_document* const to = Access::pdf(_target);
+    const ObjHold content(call([&](fz_context* context) { return pdf_load_object(context, from, original); }));
+    const ObjHold copied = copyValue(content.get(), copies);
+    const int number = numberOf(copy);
+    edit(_target, [&](fz_context* context, auto) { pdf_update_object(context, to, number, copied.get()); });
+    if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, from, original) != 0; }))
+        return;
+    const BufferHold data(
+        call([&](fz_context* context) { return pdf_load_raw_stream_number(context, from, original); }));
+    call([&](fz_context* context) { pdf_update_stream(context, to, copy, data.get(), 1); });
+}
+
+// Fonts, pictures, colour profiles, attached files, layers: nobody edits them in place.
+bool Copier::isHeavy(pdf_obj* object) const
+{
+    return call([&](fz_context* context) {
+        if (pdf_is_stream(context, object))
+            return !isNamed(context, object, PDF_NAME(Subtype), PDF_NAME(Form));
+        return isNamed(context, object, PDF_NAME(Type), PDF_NAME(Font))
+            || isNamed(context, object, PDF_NAME(Type), PDF_NAME(OCG));
+    });
+}
+
+} // namespace rudu::inner

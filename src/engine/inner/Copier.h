@@ -1,0 +1,51 @@
+#pragma once
+
+#include <engine/inner/Document.h>
+
+#include <unordered_map>
+#include <vector>
+
+namespace rudu::inner {
+
+// Copies objects with everything they lead to, into another document or within one. Where a copy leads to a page, it
+// leads to that page's copy, if there is one.
+class Copier {
+public:
+    Copier(const PDFDoc& source, PDFDoc& target);
+
+    void replacePage(const Page& original, const Page& copy);
+
+    // Pictures, fonts and other heavy things are shared by all copies; within one document they are the original ones.
+    Obj copyShared(const Obj& original) { return copy(original, _shared); }
+    // Everything that may be edited later is a copy for this one owner.
+    Obj copyOwned(const Obj& original) { return copy(original, _owned); }
+    void beginNextOwner() { _owned.clear(); }
+    // What the copy of this object is, for the present owner; null before it was copied.
+    Obj ownedCopy(const Obj& original) const;
+    void setOwnedCopy(const Obj& original, const Obj& copy);
+
+private:
+    using Copies = std::unordered_map<int, ObjHold>; // by the original's number
+
+    Obj copy(const Obj& original, Copies& copies);
+    ObjHold copyValue(pdf_obj* original, Copies& copies, int depth = 0);
+    ObjHold copyReference(pdf_obj* original, Copies& copies);
+    void copyContent(int original, pdf_obj* copy, Copies& copies);
+    bool isHeavy(pdf_obj* object) const;
+
+    const PDFDoc& _source;
+    PDFDoc& _target;
+    bool _isSameDocument;
+    Copies _pages;
+    Copies _shared;
+    Copies _owned;
+    // Objects whose content is still to be copied: long chains of references would exhaust the stack.
+    struct Task {
+        int original;
+        pdf_obj* copy;
+        Copies* copies;
+    };
+    std::vector<Task> _open;
+};
+
+} // namespace rudu::inner

@@ -1,0 +1,190 @@
+#include <engine/inner/Copier.h>
+
+#include <algorithm>
+#include <QUuid>
+#include <set>
+
+namespace rudu {
+
+namespace {
+
+// Copies pages with everything on them. A form field comes along with those of its widgets that stand on the copied
+// pages, and gets another name where the form has one like it.
+class PageCopies {
+public:
+    PageCopies(const PDFDoc& source, PDFDoc& target) : _source(source), _target(target), _copier(source, target) { }
+
+    std::vector<Page> copy(const std::vector<Page>& originals)
+    {
+        std::vector<Page> copies;
+        for (const Page& original : originals) {
+            copies.push_back(_target.createPage(original.mediaBox()));
+            _copier.replacePage(original, copies.back());
+        }
+        for (std::size_t i = 0; i < originals.size(); ++i) {
+            // The second copy of a page is as independent of the first as of the original.
+            if (std::ranges::find(originals, originals[i]) - originals.begin() < std::ptrdiff_t(i))
+                _copier.beginNextOwner();
+            copyContent(originals[i].obj(), copies[i].obj());
+            for (const Annot& annot : originals[i].annots())
+                if (annot.isValid())
+                    copies[i].appendAnnot(copyAnnot(annot));
+        }
+        return copies;
+    }
+
+    // Bookmarks that lead to a copied page. The others leave their place to what stands below them.
+    void copyBookmarks(const Bookmark& from = {}, const Bookmark& to = {}, int depth = 0)
+    {
+        constexpr int deepest = 50;
+        if (depth > deepest)
+            return;
+        for (const Bookmark& original : _source.bookmarks(from)) {
+            Bookmark copy = to;
+            if (const Obj place = copyDestination(original.action().destination())) {
+                copy = _target.addBookmark(original.title(), to);
+                copy.obj().put("Dest", place);
+                copyEntries(original.obj(), copy.obj(), {"C", "F"});
+            }
+            copyBookmarks(original, copy, depth + 1);
+        }
+    }
+
+private:
+    void copyEntries(const Obj& original, Obj copy, std::initializer_list<const char*> keys)
+    {
+        for (const char* key : keys)
+            if (const Obj value = original.find(key))
+                copy.put(key, _copier.copyOwned(value));
+    }
+
+    void copyContent(const Obj& original, Obj copy)
+    {
+        for (const char* key : {"Resources", "Contents"})
+            if (const Obj value = inner::inheritedValue(original, key))
+                copy.put(key, _copier.copyShared(value));
+        for (const char* key : {"CropBox", "Rotate"})
+            if (const Obj value = inner::inheritedValue(original, key))
+                copy.put(key, _copier.copyOwned(value));
+        copyEntries(original, copy, {"UserUnit", "Group", "BleedBox", "TrimBox", "ArtBox", "VP", "Tabs"});
+    }
+
+    Annot copyAnnot(const Annot& original)
+    {
+        const bool isWidget = original.type() == AnnotType::Widget;
+        const Obj field = isWidget ? original.obj().find("Parent") : Obj();
+        if (field.isDict())
+            copyField(field); // before the widget leads to it
+        Annot copy(_copier.copyOwned(original.obj()));
+        copy.obj().erase("StructParent");
+        if (&_source == &_target && copy.obj().find("NM"))
+            copy.setUniqueId(QUuid::createUuid().toString(QUuid::WithoutBraces));
+        if (isWidget)
+            enterIntoForm(copy.obj(), field);
+        // The name of a destination means nothing, or something else, in another document.
+        const Action action = original.action();
+        if (&_source != &_target && action.type() == Action::Type::GoTo) {
+            copy.obj().erase("A");
+            copy.obj().put("Dest", copyDestination(action.destination()));
+        }
+        return copy;
+    }
+
+    // The field without its widgets: they enter themselves.
+    Obj copyField(const Obj& original)
+    {
+        if (const Obj known = _copier.ownedCopy(original))
+            return known;
+        Obj copy = _target.createObject(NewDict());
+        _copier.setOwnedCopy(original, copy);
+        for (const QByteArray& key : original.keys())
+            if (key != "Kids" && key != "Parent")
+                copy.put(key.constData(), _copier.copyOwned(original.find(key.constData())));
+        copy.put("Kids", NewArray());
+        enterIntoForm(copy, original.find("Parent"));
+        return copy;
+    }
+
+    void enterIntoForm(Obj copy, const Obj& originalParent)
+    {
+        if (originalParent.isDict()) {
+            Obj parent = copyField(originalParent);
+            copy.put("Parent", parent);
+            parent.find("Kids").append(copy);
+            return;
+        }
+        Obj fields = form().find("Fields");
+        if (_names.empty())
+            for (int i = 0, count = fields.size(); i < count; ++i)
+                _names.insert(fields.at(i).find("T").asText().value_or(QString()));
+        const QString name = copy.find("T").asText().value_or(QStringLiteral("Field"));
+        QString ownName = name;
+        for (int i = 2; !_names.insert(ownName).second; ++i)
+            ownName = name + QLatin1Char('_') + QString::number(i);
+        copy.put("T", ownName);
+        fields.append(copy);
+    }
+
+    // The target's form, with the fonts that the source's fields are written in.
+    Obj form()
+    {
+        Obj form = _target.catalog().find("AcroForm");
+        const Obj model = _source.catalog().find("AcroForm");
+        if (!form.isDict()) {
+            form = _target.createObject(NewDict());
+            for (const char* key : {"DR", "DA", "Q"})
+                if (const Obj value = model.find(key))
+                    form.put(key, _copier.copyShared(value));
+            _target.catalog().put("AcroForm", form);
+        }
+        if (!form.find("Fields").isArray())
+            form.put("Fields", NewArray());
+        Obj fonts = form.find("DR").find("Font");
+        const Obj modelFonts = model.find("DR").find("Font");
+        if (fonts.isDict())
+            for (const QByteArray& name : modelFonts.keys())
+                if (!fonts.find(name.constData()))
+                    fonts.put(name.constData(), _copier.copyShared(modelFonts.find(name.constData())));
+        return form;
+    }
+
+    // Null when its page was not copied.
+    Obj copyDestination(const Destination& original)
+    {
+        const Obj page = original.page() ? _copier.copyShared(original.page().obj()) : Obj();
+        if (!page)
+            return {};
+        Obj copy = _copier.copyShared(original.obj());
+        copy.eraseAt(0);
+        copy.insert(0, page);
+        return copy;
+    }
+
+    const PDFDoc& _source;
+    PDFDoc& _target;
+    inner::Copier _copier;
+    std::set<QString> _names; // of the form's highest fields
+};
+
+} // namespace
+
+Page PDFDoc::copyPage(const Page& page)
+{
+    const inner::EditLock lock(*this);
+    return PageCopies(*this, *this).copy({page}).front();
+}
+
+std::vector<Page> PDFDoc::importPages(PDFDoc& source, const std::vector<int>& numbers, bool withBookmarks)
+{
+    const std::scoped_lock lock(mutex(), source.mutex());
+    std::vector<Page> originals;
+    for (const int number : numbers)
+        originals.push_back(source.page(number));
+    PageCopies copies(source, *this);
+    std::vector<Page> pages = copies.copy(originals);
+    if (withBookmarks)
+        copies.copyBookmarks();
+    return pages;
+}
+
+} // namespace rudu

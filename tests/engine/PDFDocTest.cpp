@@ -1,0 +1,175 @@
+#include "Qpdf.h"
+
+#include <engine/PDFDoc.h>
+#include <QBuffer>
+
+using namespace rudu;
+
+namespace {
+
+std::shared_ptr<PDFDoc> newDocument(int pageCount)
+{
+    auto document = PDFDoc::create();
+    for (int i = 1; i <= pageCount; ++i)
+        document->appendPage(document->createPage({0, 0, 100.0 * i, 100}));
+    return document;
+}
+
+// Each page is known by its width: 100 for the first, 200 for the second, …
+std::vector<int> order(const PDFDoc& document)
+{
+    std::vector<int> widths;
+    for (int i = 1; i <= document.pageCount(); ++i)
+        widths.push_back(int(document.page(i).mediaBox().width()) / 100);
+    return widths;
+}
+
+Annot addNote(PDFDoc& document, int page, const QString& text)
+{
+    Annot note = document.createAnnot(AnnotType::Text, {10, 10, 30, 30});
+    note.setContents(text);
+    document.page(page).appendAnnot(note);
+    return note;
+}
+
+std::vector<QString> notes(const Page& page)
+{
+    std::vector<QString> texts;
+    for (const Annot& annot : page.annots())
+        texts.push_back(annot.contents());
+    return texts;
+}
+
+} // namespace
+
+TEST(PDFDoc, savedPagesAndInformationAreReadAgain)
+{
+    const auto document = newDocument(2);
+    document->setInfo("Title", QStringLiteral("Größe \U0001F600"));
+    document->setInfo("CreationDate", QDateTime({2024, 2, 29}, {23, 5, 7}, Qt::OffsetFromUTC, -19800));
+    const QByteArray file = document->saveToBuffer();
+
+    qpdf::expectValid(file);
+    const auto again = PDFDoc::open(file);
+    EXPECT_EQ(order(*again), (std::vector{1, 2}));
+    EXPECT_EQ(again->info().find("Title").asText(), QStringLiteral("Größe \U0001F600"));
+    EXPECT_EQ(again->info().find("CreationDate").asBytes(), "D:20240229230507-05'30'");
+    EXPECT_EQ(again->info().find("CreationDate").asDate(), QDateTime({2024, 3, 1}, {4, 35, 7}, Qt::UTC));
+    EXPECT_FALSE(again->info().find("Author").asText());
+}
+
+TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
+{
+    const QTemporaryDir folder;
+    const auto made = newDocument(2);
+    for (const char* text : {"a", "b", "c", "d"})
+        addNote(*made, 1, QString::fromLatin1(text));
+    made->saveAs(folder.filePath("notes.pdf"));
+
+    const auto document = PDFDoc::open(folder.filePath("notes.pdf"));
+    Page page = document->page(1);
+    const Annot b = page.annot(1);
+    const Annot d = page.annot(3);
+    page.removeAnnot(3);
+    page.removeAnnot(1);
+    document->save();
+    document->save(Unused::Remove);
+    document->saveAs(folder.filePath("other.pdf"));
+    EXPECT_EQ(notes(PDFDoc::open(folder.filePath("other.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
+
+    page.insertAnnot(1, b);
+    page.insertAnnot(3, d);
+    EXPECT_EQ(page.annot(1), b);
+    EXPECT_TRUE(document->isModified());
+    document->save();
+    EXPECT_FALSE(document->isModified());
+
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(notes(PDFDoc::open(folder.filePath("other.pdf"))->page(1)), (std::vector<QString>{"a", "b", "c", "d"}));
+    EXPECT_EQ(notes(PDFDoc::open(folder.filePath("notes.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
+}
+
+// The document goes on reading what the device held before.
+TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
+{
+    const auto device = std::make_shared<QBuffer>();
+    device->setData(newDocument(3)->saveToBuffer());
+    device->open(QIODevice::ReadWrite);
+    const auto document = PDFDoc::open(device);
+    for (const char* text : {"a", "b"}) {
+        addNote(*document, 1, text);
+        document->save();
+    }
+    EXPECT_FALSE(document->isModified());
+    const auto again = PDFDoc::open(device->data());
+    EXPECT_EQ(order(*again), (std::vector{1, 2, 3}));
+    EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"a", "b"}));
+
+    EXPECT_THROW(newDocument(1)->save(), InvalidOperationError);
+    EXPECT_THROW(document->saveAs("/no/such/folder/file.pdf"), StorageError);
+    EXPECT_THROW(PDFDoc::open(QString("/no/such/file.pdf")), NotFoundError);
+}
+
+// The list of objects has a wrong place for the last page. Nobody notices before that page is looked at.
+TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
+{
+    const auto made = newDocument(3);
+    addNote(*made, 1, "old");
+    QByteArray file = made->saveToBuffer();
+    const qsizetype page = file.lastIndexOf('\n', file.lastIndexOf(" 0 obj", file.indexOf("MediaBox[0 0 300"))) + 1;
+    const auto listed = [](qsizetype place) { return QByteArray::number(place).rightJustified(10, '0') + " 00000 n"; };
+    ASSERT_TRUE(file.contains(listed(page)));
+    file.replace(listed(page), listed(page + 5));
+
+    for (const bool isEditedFirst : {true, false}) {
+        const auto document = PDFDoc::open(file);
+        ASSERT_FALSE(document->wasRepaired());
+        Annot old = document->page(1).annot(0);
+        if (isEditedFirst)
+            old.setContents("edited");
+        EXPECT_EQ(order(*document), (std::vector{1, 2, 3}));
+        EXPECT_TRUE(document->wasRepaired());
+        old.setContents("edited");
+        addNote(*document, 1, "new");
+        EXPECT_EQ(notes(PDFDoc::open(document->saveToBuffer())->page(1)), (std::vector<QString>{"edited", "new"}));
+    }
+}
+
+// The engine then meets the description of the encryption while it looks for lost objects.
+TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
+{
+    QByteArray file = qpdf::encrypted(newDocument(1)->saveToBuffer(), "secret", "owner");
+    file.truncate(file.lastIndexOf("startxref"));
+    const auto document = PDFDoc::open(file);
+    EXPECT_TRUE(document->wasRepaired());
+    ASSERT_TRUE(document->unlock("secret"));
+    EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
+}
+
+TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)
+{
+    const auto plain = newDocument(1);
+    addNote(*plain, 1, "before");
+    plain->catalog().put("Lang", QStringLiteral("de-AT")); // the engine reads it before it has the key
+    const QByteArray file = qpdf::encrypted(plain->saveToBuffer(), "öffne", "owner");
+
+    for (const Unused unused : {Unused::Keep, Unused::Remove}) {
+        const auto document = PDFDoc::open(file);
+        EXPECT_TRUE(document->isLocked());
+        EXPECT_THROW(document->saveToBuffer(), EngineError);
+        EXPECT_FALSE(document->unlock("wrong"));
+        EXPECT_TRUE(document->unlock("öffne"));
+        EXPECT_FALSE(document->unlock("wrong"));
+        EXPECT_TRUE(document->unlock("owner"));
+        addNote(*document, 1, "after");
+
+        const QByteArray saved = document->saveToBuffer(unused);
+        qpdf::expectValid(saved, "öffne");
+        const auto again = PDFDoc::open(saved);
+        EXPECT_TRUE(again->isLocked());
+        ASSERT_TRUE(again->unlock("öffne"));
+        EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"before", "after"}));
+        EXPECT_EQ(again->catalog().find("Lang").asText(), "de-AT");
+    }
+}

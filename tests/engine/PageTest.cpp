@@ -1,0 +1,252 @@
+#include "Qpdf.h"
+
+#include <engine/Field.h>
+#include <engine/PDFDoc.h>
+
+#include <numeric>
+
+using namespace rudu;
+
+namespace {
+
+Page addPage(PDFDoc& document, double width)
+{
+    Page page = document.createPage({0, 0, width, 100});
+    document.appendPage(page);
+    return page;
+}
+
+// Pages that are 1, 2, 3, … points wide.
+std::shared_ptr<PDFDoc> newDocument(int pageCount)
+{
+    auto document = PDFDoc::create();
+    for (int i = 1; i <= pageCount; ++i)
+        addPage(*document, i);
+    return document;
+}
+
+std::vector<int> order(const PDFDoc& document)
+{
+    std::vector<int> widths;
+    for (int i = 1; i <= document.pageCount(); ++i)
+        widths.push_back(int(document.page(i).mediaBox().width()));
+    return widths;
+}
+
+void linkTo(Page page, const Page& target)
+{
+    Annot link = page.obj().document()->createAnnot(AnnotType::Link, {0, 0, 5, 5});
+    link.obj().put("Dest", Destination::createFit(target).obj());
+    page.appendAnnot(link);
+}
+
+// A text field on this page. Without a name it belongs to the field above it.
+Annot addTextField(Page page, const QString& name, const Obj& parent = {})
+{
+    PDFDoc& document = *page.obj().document();
+    Annot widget = document.createAnnot(AnnotType::Widget, {10, 10, 90, 30});
+    if (!name.isNull()) {
+        widget.obj().put("T", name);
+        widget.obj().put("FT", Name{"Tx"});
+    }
+    Obj form = document.catalog().find("AcroForm");
+    if (!form)
+        form = document.catalog().put("AcroForm", NewDict());
+    if (parent) {
+        widget.obj().put("Parent", parent);
+        parent.find("Kids").append(widget.obj());
+    } else {
+        (form.find("Fields") ? form.find("Fields") : form.put("Fields", NewArray())).append(widget.obj());
+    }
+    page.appendAnnot(widget);
+    return widget;
+}
+
+std::vector<QString> fieldNames(const PDFDoc& document)
+{
+    std::vector<QString> names;
+    for (const Field& field : document.fields())
+        names.push_back(field.name());
+    return names;
+}
+
+} // namespace
+
+// Pages of a tree with several levels have some of their properties from the nodes above them.
+TEST(Page, keepsWhatItInheritsWhereverItMoves)
+{
+    const auto made = PDFDoc::create();
+    Obj root = made->catalog().find("Pages");
+    for (const int size : {100, 200}) {
+        Obj node = made->createObject(NewDict());
+        node.put("Type", Name{"Pages"});
+        node.put("Parent", root);
+        node.put("MediaBox", Rectangle2D(0, 0, size, size));
+        node.put("Rotate", size == 200 ? -90 : 0);
+        node.put("Count", 2);
+        Obj kids = node.put("Kids", NewArray());
+        for (int i = 0; i < 2; ++i) {
+            Obj page = made->createObject(NewDict());
+            page.put("Type", Name{"Page"});
+            page.put("Parent", node);
+            kids.append(page);
+        }
+        root.find("Kids").append(node);
+    }
+    root.put("Count", 4);
+
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    ASSERT_EQ(order(*document), (std::vector{100, 100, 200, 200}));
+    const Page second = document->page(2);
+    const Page third = document->page(3);
+    document->reorderPages(2, {4, 2, 3});
+    EXPECT_EQ(order(*document), (std::vector{100, 200, 100, 200}));
+    EXPECT_EQ(second.number(), 3);
+    EXPECT_EQ(third.number(), 4);
+    document->removePage(1);
+
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    const auto again = PDFDoc::open(saved);
+    EXPECT_EQ(order(*again), (std::vector{200, 100, 200}));
+    EXPECT_EQ(again->page(1).rotation(), PageRotation::Clockwise270);
+    EXPECT_EQ(again->page(2).rotation(), PageRotation::None);
+}
+
+TEST(Page, bookmarksAndLinksFollowReorderedPages)
+{
+    const auto made = newDocument(4);
+    made->addBookmark("named").setAction(Action::createGoTo("id", Destination::createXYZ(made->page(2), 1, 2, 1.5)));
+    made->addBookmark("direct").obj().put("Dest", Destination::createFit(made->page(4)).obj());
+    linkTo(made->page(1), made->page(3));
+
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    document->reorderPages(1, {4, 3, 2, 1});
+
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    const auto again = PDFDoc::open(saved);
+    const auto targetWidth = [](const Action& action) { return action.destination().page().mediaBox().width(); };
+    EXPECT_EQ(order(*again), (std::vector{4, 3, 2, 1}));
+    EXPECT_EQ(targetWidth(again->bookmarks().at(0).action()), 2);
+    EXPECT_EQ(targetWidth(again->bookmarks().at(1).action()), 4);
+    EXPECT_EQ(targetWidth(again->page(4).annot(0).action()), 3);
+}
+
+TEST(Page, refusesPlacesThatDoNotExist)
+{
+    const auto document = newDocument(3);
+    const auto other = newDocument(1);
+    EXPECT_THROW(document->page(0), ArgumentOutOfRangeError);
+    EXPECT_THROW(document->page(4), ArgumentOutOfRangeError);
+    EXPECT_THROW(document->removePage(4), ArgumentOutOfRangeError);
+    EXPECT_THROW(document->insertPage(5, document->createPage({0, 0, 9, 9})), ArgumentOutOfRangeError);
+    EXPECT_THROW(document->appendPage(document->page(1)), ArgumentError);
+    EXPECT_THROW(document->appendPage(other->page(1)), ArgumentError);
+    EXPECT_THROW(document->reorderPages(1, {1, 3}), ArgumentError);
+    EXPECT_THROW(document->reorderPages(3, {3, 4}), ArgumentError);
+    EXPECT_EQ(order(*document), (std::vector{1, 2, 3}));
+}
+
+TEST(Page, copyHasAnnotationsAndFieldsOfItsOwn)
+{
+    const auto document = newDocument(2);
+    const Page original = document->page(1);
+    Annot note = document->createAnnot(AnnotType::Text, {10, 40, 30, 60});
+    note.setContents("original");
+    note.refreshNoteAppearance();
+    original.obj().document()->page(1).appendAnnot(note);
+    Obj group = document->createObject(NewDict()); // one field with a widget on each page
+    group.put("T", QStringLiteral("group"));
+    group.put("FT", Name{"Tx"});
+    group.put("Kids", NewArray());
+    addTextField(original, "name");
+    addTextField(original, {}, group);
+    addTextField(document->page(2), {}, group);
+    document->catalog().find("AcroForm").find("Fields").append(group);
+
+    const Page copy = document->copyPage(original);
+    document->appendPage(copy);
+    copy.annot(0).setContents("copy");
+    copy.annot(0).appearance().put("Matrix", Matrix2D{2, 0, 0, 2, 0, 0});
+    copy.annot(1).field().setText("copy");
+    copy.annot(2).field().setText("copy");
+
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    const auto again = PDFDoc::open(saved);
+    EXPECT_EQ(again->page(1).annot(0).contents(), "original");
+    EXPECT_FALSE(again->page(1).annot(0).appearance().find("Matrix"));
+    EXPECT_EQ(again->page(1).annot(1).field().text(), "");
+    EXPECT_EQ(again->page(2).annot(0).field().text(), "");
+    EXPECT_EQ(again->page(3).annot(2).field().text(), "copy");
+    EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"name", "group", "group", "name_2", "group_2"}));
+}
+
+TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
+{
+    const auto source = newDocument(5);
+    linkTo(source->page(2), source->page(4));
+    linkTo(source->page(2), source->page(5));
+    addTextField(source->page(4), "name");
+    const Bookmark chapter = source->addBookmark("chapter");
+    chapter.obj()
+        .document()
+        ->addBookmark("section", chapter)
+        .setAction(Action::createGoTo("section", Destination::createFit(source->page(4))));
+    source->addBookmark("gone").setAction(Action::createGoTo("gone", Destination::createFit(source->page(5))));
+
+    const auto target = newDocument(1);
+    addTextField(target->page(1), "name");
+    for (const Page& page : target->importPages(*source, {4, 2, 4}, true))
+        target->appendPage(page);
+
+    const QByteArray saved = target->saveToBuffer();
+    qpdf::expectValid(saved);
+    const auto again = PDFDoc::open(saved);
+    EXPECT_EQ(order(*again), (std::vector{1, 4, 2, 4}));
+    EXPECT_EQ(again->page(3).annot(0).action().destination().page().number(), 2);
+    EXPECT_FALSE(again->page(3).annot(1).action().destination().isValid());
+    EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"name", "name_2", "name_3"}));
+    ASSERT_EQ(again->bookmarks().size(), 1U);
+    EXPECT_EQ(again->bookmarks()[0].title(), "section");
+    EXPECT_EQ(again->bookmarks()[0].action().destination().page().number(), 2);
+    EXPECT_LT(saved.size(), 4000); // the pages that stayed behind are not in it
+}
+
+TEST(Page, uprightMatrixPutsTheVisibleCornerAtTheOrigin)
+{
+    struct {
+        PageRotation rotation;
+        Point2D flipped; // where the lower left corner of the crop box goes
+        Point2D unflipped;
+    } const cases[] = {
+        {PageRotation::None, {0, 40}, {0, 0}},
+        {PageRotation::Clockwise90, {0, 0}, {0, 60}},
+        {PageRotation::Clockwise180, {60, 0}, {60, 40}},
+        {PageRotation::Clockwise270, {40, 60}, {40, 0}},
+    };
+    const auto document = newDocument(1);
+    Page page = document->page(1);
+    page.setMediaBox({0, 0, 100, 100});
+    page.setCropBox({20, 30, 80, 70});
+    for (const auto& [rotation, flipped, unflipped] : cases) {
+        page.setRotation(rotation);
+        EXPECT_EQ(Point2D(20, 30).transform(page.defaultMatrix(true)), flipped) << int(rotation);
+        EXPECT_EQ(Point2D(20, 30).transform(page.defaultMatrix(false)), unflipped) << int(rotation);
+    }
+}
+
+// A page that is its own ancestor, a node without pages, entries that are no pages.
+TEST(Page, damagedTreesEnd)
+{
+    const auto made = newDocument(3);
+    Obj root = made->catalog().find("Pages");
+    root.find("Kids").append(root);
+    root.find("Kids").insert(1, 17);
+    const QByteArray saved = made->saveToBuffer();
+    const auto document = PDFDoc::open(saved);
+    EXPECT_EQ(order(*document), (std::vector{1, 2, 3}));
+    document->appendPage(document->createPage({0, 0, 4, 4}));
+    EXPECT_EQ(order(*PDFDoc::open(document->saveToBuffer())), (std::vector{1, 2, 3, 4}));
+}

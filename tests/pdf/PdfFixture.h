@@ -1,0 +1,105 @@
+#pragma once
+
+#include <document/IPdfDocument.h>
+#include <framework/ReplaceFile.h>
+#include <gtest/gtest.h>
+#include <pdf/PdfRuduDocument.h>
+#include <QFile>
+#include <QFileInfo>
+#include <QTemporaryDir>
+#include <services/IFile.h>
+#include <support/Await.h>
+
+// A file of the disk, as the platform would hand it over.
+class DiskFile : public DirectoryItemBase<IFile> {
+public:
+    explicit DiskFile(QString path)
+        : DirectoryItemBase(StorageType::External, DirectoryItemType::File), _path(std::move(path))
+    {
+    }
+
+    QString name() const override { return QFileInfo(_path).fileName(); }
+    QString path() const override { return _path; }
+    QDateTime dateCreated() const override { return QFileInfo(_path).birthTime(); }
+    QString contentType() const override { return QStringLiteral("application/pdf"); }
+    QString extension() const override { return QStringLiteral(".pdf"); }
+    QString fileType() const override { return QStringLiteral("PDF document"); }
+    bool isReadOnly() const override { return isReadOnlyFile(_path); }
+    Task<quint64> getSize() override { co_return quint64(QFileInfo(_path).size()); }
+    Task<QDateTime> getDateModified() override { co_return QFileInfo(_path).lastModified(); }
+    Task<FilePropertiesImage> getImageProperties() override { co_return FilePropertiesImage(); }
+    Task<> setReadOnlyProperty(bool) override { co_return; }
+    Task<std::unique_ptr<QIODevice>> openRead() override { return open(QIODevice::ReadOnly); }
+    Task<std::unique_ptr<QIODevice>> openWrite() override { return open(QIODevice::ReadWrite); }
+    Task<QString> readText() override { co_return QString::fromUtf8(content()); }
+    Task<> writeText(QString text) override
+    {
+        replaceFile(_path, text.toUtf8());
+        co_return;
+    }
+    Task<> appendText(QString text) override { return writeText(QString::fromUtf8(content()) + text); }
+    Task<> copyFrom(QIODevice& source) override
+    {
+        replaceFile(_path, source.readAll());
+        co_return;
+    }
+    Task<> copyFrom(std::shared_ptr<IFile> source) override { co_await copyFrom(*co_await source->openRead()); }
+    Task<> copyTo(QIODevice& destination) override
+    {
+        destination.write(content());
+        co_return;
+    }
+    Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token) override
+    {
+        co_await destination->copyFrom(*co_await openRead());
+    }
+    Task<> remove(bool) override
+    {
+        QFile::remove(_path);
+        co_return;
+    }
+    Task<> rename(QString) override { co_return; }
+
+    QByteArray content() const
+    {
+        QFile file(_path);
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+private:
+    Task<std::unique_ptr<QIODevice>> open(QIODevice::OpenMode mode)
+    {
+        auto file = std::make_unique<QFile>(_path);
+        if (!file->open(mode))
+            throw NotFoundError(file->errorString());
+        co_return file;
+    }
+
+    QString _path;
+};
+
+// A folder for the files of one test.
+class PdfTest : public testing::Test {
+protected:
+    std::shared_ptr<DiskFile> file(const QString& name, const QByteArray& content = {}) const
+    {
+        auto file = std::make_shared<DiskFile>(_folder.filePath(name));
+        if (!content.isNull())
+            replaceFile(file->path(), content);
+        return file;
+    }
+
+    // A document with empty pages of 600 × 800 points that lies on the disk.
+    std::shared_ptr<PdfRuduDocument> documentWithPages(int count, const QString& name = QStringLiteral("a.pdf")) const
+    {
+        const auto engine = rudu::PDFDoc::create();
+        for (int i = 0; i < count; ++i)
+            engine->appendPage(engine->createPage({0, 0, 600, 800}));
+        const auto document = await(PdfRuduDocument::open(file(name, engine->saveToBuffer()), true, nullptr));
+        document->initialize();
+        return document;
+    }
+
+private:
+    QTemporaryDir _folder;
+};
