@@ -61,12 +61,17 @@ std::vector<double> numbersOf(const std::vector<Point2D>& points)
 
 } // namespace
 
+const char* inner::nameOf(AnnotType type)
+{
+    return typeNames.at(std::size_t(type));
+}
+
 Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     Annot annot(createObject(NewDict()));
     annot.obj().put("Type", Name{"Annot"});
-    annot.obj().put("Subtype", Name{typeNames.at(std::size_t(type))});
+    annot.obj().put("Subtype", Name{inner::nameOf(type)});
     annot.setBounds(bounds);
     constexpr int isPrinted = 1 << 2;
     annot.obj().put("F", isPrinted);
@@ -86,7 +91,12 @@ AnnotType Annot::type() const
 
 bool Annot::isMarkup() const
 {
-    switch (type()) {
+    return inner::isMarkup(type());
+}
+
+bool inner::isMarkup(AnnotType type)
+{
+    switch (type) {
     case AnnotType::Link:
     case AnnotType::Popup:
     case AnnotType::Movie:
@@ -185,7 +195,7 @@ Obj Annot::appearance() const
 
 void Annot::setAppearance(const Obj& form)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     // Anew, because what it looked like under the pointer belonged to the old appearance.
     _dictionary.put("AP", NewDict()).put("N", form);
     _dictionary.erase("AS");
@@ -193,6 +203,7 @@ void Annot::setAppearance(const Obj& form)
 
 void Annot::removeAppearance()
 {
+    const inner::EditLock lock(*_dictionary.document());
     _dictionary.erase("AP");
     _dictionary.erase("AS");
 }
@@ -201,7 +212,7 @@ void Annot::refreshNoteAppearance()
 {
     if (type() != AnnotType::Text)
         return;
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     DefaultAppearance paint;
     paint.fill = color().value_or(Color{1, 0.82, 0.25});
     paint.stroke = {0.25, 0.25, 0.25};
@@ -256,7 +267,7 @@ double Annot::borderWidth() const
 
 void Annot::setBorderWidth(double width)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     Obj style = dictAt(_dictionary, "BS");
     style.put("W", width);
     if (!style.find("S"))
@@ -270,6 +281,7 @@ double Annot::borderEffectIntensity() const
 
 void Annot::setBorderEffectIntensity(double intensity)
 {
+    const inner::EditLock lock(*_dictionary.document());
     dictAt(_dictionary, "BE").put("I", intensity);
 }
 
@@ -280,6 +292,7 @@ bool Annot::isCloudy() const
 
 void Annot::setCloudy(bool isCloudy)
 {
+    const inner::EditLock lock(*_dictionary.document());
     dictAt(_dictionary, "BE").put("S", Name{isCloudy ? "C" : "S"});
 }
 
@@ -323,6 +336,7 @@ QByteArray Annot::endEnding() const
 
 void Annot::setEndings(const QByteArray& start, const QByteArray& end)
 {
+    const inner::EditLock lock(*_dictionary.document());
     Obj endings = _dictionary.put("LE", NewArray());
     endings.append(Name{start});
     endings.append(Name{end});
@@ -349,7 +363,7 @@ std::vector<std::vector<Point2D>> Annot::inkStrokes() const
 
 void Annot::setInkStrokes(const std::vector<std::vector<Point2D>>& strokes)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     Obj list = _dictionary.put("InkList", NewArray());
     for (const std::vector<Point2D>& stroke : strokes)
         list.append(numbersOf(stroke));

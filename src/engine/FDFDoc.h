@@ -2,22 +2,33 @@
 
 #include <engine/PDFDoc.h>
 
+#include <map>
+
 namespace rudu {
 
 // The annotations and field values of a document on their own, to be carried to another copy of it.
 class FDFDoc {
 public:
+    // Links, form fields and the like belong to the document, not to its readers: they are not among the annotations.
     static FDFDoc extract(const PDFDoc& document);
     // Fails on anything that is not XFDF, and on declarations of any kind: they could lead outside.
     static FDFDoc fromXfdf(const QByteArray& xml);
 
     void setPdfFileName(const QString& name) { _pdfFileName = name; }
-    QString toXfdf() const;
-    // Everything is entered, or nothing: an annotation replaces the one of the same id.
+    QByteArray toXfdf() const;
+    // An annotation takes the place of the one with the same id. What belongs to a page or a field that is not there is
+    // left out.
     void mergeInto(PDFDoc& document) const;
 
 private:
+    struct PlacedAnnot {
+        int pageNumber;
+        Annot annot;
+    };
+
     QString _pdfFileName;
+    std::vector<PlacedAnnot> _annots;
+    std::map<QString, QString> _fields; // the texts, by name
 };
 
 } // namespace rudu

@@ -18,7 +18,7 @@ public:
     QString name() const; // with the names above it: "address.street"
     Annot widget() const { return Annot(_widget); }
 
-    QString text() const; // of a choice: the option's text
+    QString text() const; // of a choice the option's text, of a button the name of its state: "Off" or another
     void setText(const QString& text);
     bool isOn() const; // this check box, this one of the radio buttons
     void setOn(bool isOn);

@@ -104,7 +104,7 @@ std::vector<Annot> Page::annots() const
 
 void Page::insertAnnot(int index, const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     Obj list = _dictionary.find("Annots");
     if (!list.isArray())
         list = _dictionary.put("Annots", NewArray());
@@ -114,18 +114,19 @@ void Page::insertAnnot(int index, const Annot& annot)
 
 void Page::appendAnnot(const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     insertAnnot(annotCount(), annot);
 }
 
 void Page::removeAnnot(int index)
 {
+    const inner::EditLock lock(*_dictionary.document());
     _dictionary.find("Annots").eraseAt(index);
 }
 
 void Page::removeAnnot(const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     const std::vector<Annot> present = annots();
     const auto found = std::ranges::find(present, annot);
     if (found != present.end())
@@ -134,7 +135,7 @@ void Page::removeAnnot(const Annot& annot)
 
 void Page::flatten(const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     constexpr int isHidden = 1 << 1 | 1 << 5;
     const Obj form = annot.appearance();
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
@@ -150,21 +151,6 @@ void Page::flatten(const Annot& annot)
         inner::addContent(*this, content, inner::Layer::Above);
     }
     removeAnnot(annot);
-}
-
-void inner::contentChanged(const Page& page)
-{
-    State& state = Access::state(*page.obj().document());
-    const std::lock_guard lock(state.mutex);
-    state.contentRevisions[numberOf(raw(page))] = ++state.revision;
-}
-
-quint64 inner::contentRevision(const Page& page)
-{
-    const State& state = Access::state(*page.obj().document());
-    const std::lock_guard lock(state.mutex);
-    const auto found = state.contentRevisions.find(numberOf(raw(page)));
-    return found == state.contentRevisions.end() ? 0 : found->second;
 }
 
 } // namespace rudu

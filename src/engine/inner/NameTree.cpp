@@ -35,7 +35,7 @@ Obj findDestination(const PDFDoc& document, const Obj& name)
 
 void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination)
 {
-    const std::lock_guard lock(document.mutex());
+    const EditLock lock(document);
     Obj node = dictAt(dictAt(document.catalog(), "Names"), "Dests");
     std::vector<Obj> path;
     constexpr int deepest = 50;

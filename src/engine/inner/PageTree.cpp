@@ -151,6 +151,7 @@ Obj PageTree::flatRoot()
 
 void PageTree::insert(int before, const Page& page)
 {
+    const EditLock lock(_document);
     requireNumber(before, count() + 1);
     if (numberOf(page) > 0 || page.obj().document().get() != &_document)
         throw ArgumentError(
@@ -165,6 +166,7 @@ void PageTree::insert(int before, const Page& page)
 
 void PageTree::remove(int number)
 {
+    const EditLock lock(_document);
     requireNumber(number, count());
     Obj root = flatRoot();
     root.find("Kids").eraseAt(number - 1);
@@ -175,6 +177,7 @@ void PageTree::remove(int number)
 
 void PageTree::reorder(int first, const std::vector<int>& numbers)
 {
+    const EditLock lock(_document);
     std::vector<int> sorted = numbers;
     std::ranges::sort(sorted);
     for (std::size_t i = 0; i < sorted.size(); ++i)

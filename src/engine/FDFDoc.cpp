@@ -1,0 +1,239 @@
+#include <engine/FDFDoc.h>
+
+#include <engine/Field.h>
+#include <engine/inner/Copier.h>
+#include <engine/inner/Xfdf.h>
+
+#include <algorithm>
+#include <functional>
+#include <QHash>
+#include <QXmlStreamReader>
+
+namespace rudu {
+
+using inner::Copier;
+using inner::toXmlText;
+
+namespace {
+
+const QString xfdfNamespace = QStringLiteral("http://ns.adobe.com/xfdf/");
+// XFDF has no words for appearances, measures and much else. So the annotations themselves stand in a small PDF
+// document among its elements, which other programs pass over.
+const QString ownNamespace = QStringLiteral("urn:quillmark:annotations");
+constexpr const char* listKey = "Annotations";
+
+QByteArray toPdf(const std::vector<Annot>& annots)
+{
+    const auto carrier = PDFDoc::create();
+    Obj list = carrier->catalog().put(listKey, NewArray());
+    Copier copier(*annots.front().obj().document(), *carrier);
+    for (const Annot& annot : annots)
+        list.append(copier.copyOwned(annot.obj()));
+    return carrier->saveToBuffer();
+}
+
+// As the file has it, which for a choice may be another text than the one it shows.
+QString valueOf(const Field& field)
+{
+    const Obj value = inner::inheritedValue(field.widget().obj(), "V");
+    return toXmlText(field.type() == FieldType::Choice
+            ? (value.isArray() ? value.at(0) : value).asText().value_or(QString())
+            : field.text());
+}
+
+// "address.street" stands as a field in a field.
+class FieldWriter {
+public:
+    explicit FieldWriter(QXmlStreamWriter& xml) : _xml(xml) { }
+
+    void write(const QString& name, const QString& text)
+    {
+        const QStringList parts = name.split('.');
+        qsizetype common = 0;
+        while (common < std::min(_open.size(), parts.size() - 1) && _open[common] == parts[common])
+            ++common;
+        closeTo(common);
+        for (const QString& part : parts.mid(common)) {
+            _xml.writeStartElement(QStringLiteral("field"));
+            _xml.writeAttribute(QStringLiteral("name"), toXmlText(part));
+            _open += part;
+        }
+        _xml.writeTextElement(QStringLiteral("value"), text);
+    }
+
+    void closeTo(qsizetype depth)
+    {
+        for (; _open.size() > depth; _open.removeLast())
+            _xml.writeEndElement();
+    }
+
+private:
+    QXmlStreamWriter& _xml;
+    QStringList _open;
+};
+
+using OnField = std::function<void(const QString& name, const QString& text)>;
+
+void readFields(QXmlStreamReader& xml, const QString& above, const OnField& onField)
+{
+    constexpr int deepest = 100;
+    while (xml.readNextStartElement()) {
+        if (xml.name() == QLatin1String("field") && above.count('.') < deepest) {
+            const QString name = xml.attributes().value(QLatin1String("name")).toString();
+            readFields(xml, above.isEmpty() ? name : above + '.' + name, onField);
+        } else if (xml.name() == QLatin1String("value")) {
+            onField(above, xml.readElementText());
+        } else {
+            xml.skipCurrentElement();
+        }
+    }
+}
+
+} // namespace
+
+FDFDoc FDFDoc::extract(const PDFDoc& document)
+{
+    const std::lock_guard lock(document.mutex());
+    FDFDoc result;
+    for (int number = 1; number <= document.pageCount(); ++number)
+        for (const Annot& annot : document.page(number).annots())
+            if (annot.isMarkup())
+                result._annots.push_back({number, annot});
+    for (const Field& field : document.fields()) {
+        const bool hasValue = field.type() != FieldType::PushButton && field.type() != FieldType::Signature;
+        // A password that somebody typed in stays where it is.
+        if (hasValue && !field.has(FieldFlag::Password))
+            result._fields.insert_or_assign(field.name(), valueOf(field));
+    }
+    return result;
+}
+
+QByteArray FDFDoc::toXfdf() const
+{
+    QByteArray result;
+    QXmlStreamWriter xml(&result);
+    xml.setAutoFormatting(false);
+    xml.writeStartDocument();
+    xml.writeStartElement(QStringLiteral("xfdf"));
+    xml.writeDefaultNamespace(xfdfNamespace);
+    xml.writeAttribute(QStringLiteral("xml:space"), QStringLiteral("preserve"));
+    if (!_pdfFileName.isEmpty()) {
+        xml.writeStartElement(QStringLiteral("f"));
+        xml.writeAttribute(QStringLiteral("href"), toXmlText(_pdfFileName));
+        xml.writeEndElement();
+    }
+
+    xml.writeStartElement(QStringLiteral("fields"));
+    FieldWriter fields(xml);
+    for (const auto& [name, text] : _fields)
+        fields.write(name, text);
+    fields.closeTo(0);
+    xml.writeEndElement();
+
+    if (!_annots.empty()) {
+        std::vector<Annot> annots;
+        for (const PlacedAnnot& placed : _annots)
+            annots.push_back(placed.annot);
+        xml.writeStartElement(QStringLiteral("pdf"));
+        xml.writeDefaultNamespace(ownNamespace);
+        xml.writeCharacters(QString::fromLatin1(toPdf(annots).toBase64()));
+        xml.writeEndElement();
+    }
+    xml.writeStartElement(QStringLiteral("annots"));
+    for (const PlacedAnnot& placed : _annots)
+        inner::writeXfdf(xml, placed.annot, placed.pageNumber);
+    xml.writeEndDocument();
+    return result;
+}
+
+FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
+{
+    FDFDoc result;
+    std::shared_ptr<PDFDoc> carrier = PDFDoc::create();
+    std::vector<Annot> carried;
+    QHash<QString, Annot> byId;
+    std::vector<std::pair<Annot, QString>> replies;
+
+    const auto takeOne = [&](AnnotType type, const QString& id) {
+        const auto found = std::ranges::find_if(
+            carried, [&](const Annot& annot) { return annot.type() == type && toXmlText(annot.uniqueId()) == id; });
+        if (found == carried.end())
+            return carrier->createAnnot(type, {});
+        const Annot annot = *found;
+        carried.erase(found);
+        return annot;
+    };
+    const auto readAnnot = [&](QXmlStreamReader& xml) {
+        const AnnotType type = inner::typeOfXfdf(xml.name());
+        if (type == AnnotType::Unknown)
+            return xml.skipCurrentElement();
+        const int pageNumber = xml.attributes().value(QLatin1String("page")).toInt() + 1;
+        Annot annot = takeOne(type, xml.attributes().value(QLatin1String("name")).toString());
+        if (const QString original = inner::readXfdf(xml, annot); !original.isEmpty())
+            replies.emplace_back(annot, original);
+        byId.insert(annot.uniqueId(), annot);
+        result._annots.push_back({pageNumber, annot});
+    };
+
+    QXmlStreamReader xml(bytes);
+    while (!xml.atEnd() && xml.readNext() != QXmlStreamReader::StartElement)
+        if (xml.isDTD())
+            throw FormatError(QStringLiteral("Declarations are not allowed in XFDF."));
+    if (!xml.hasError() && xml.name() != QLatin1String("xfdf"))
+        throw FormatError(QStringLiteral("This is not XFDF."));
+    while (xml.readNextStartElement()) {
+        if (xml.name() == QLatin1String("fields")) {
+            readFields(xml, {},
+                [&](const QString& name, const QString& text) { result._fields.insert_or_assign(name, text); });
+        } else if (xml.name() == QLatin1String("pdf") && xml.namespaceUri() == ownNamespace && result._annots.empty()) {
+            carrier = PDFDoc::open(QByteArray::fromBase64(xml.readElementText().toLatin1()));
+            const Obj list = carrier->catalog().find(listKey);
+            for (int i = 0, count = list.size(); i < count; ++i)
+                carried.emplace_back(list.at(i));
+        } else if (xml.name() == QLatin1String("annots")) {
+            while (xml.readNextStartElement())
+                readAnnot(xml);
+        } else {
+            xml.skipCurrentElement();
+        }
+    }
+    if (xml.hasError())
+        throw FormatError(QStringLiteral("Line %1: %2").arg(xml.lineNumber()).arg(xml.errorString()));
+    for (const auto& [reply, original] : replies)
+        if (byId.contains(original) && !reply.obj().find("IRT"))
+            reply.obj().put("IRT", byId.value(original).obj());
+    return result;
+}
+
+void FDFDoc::mergeInto(PDFDoc& document) const
+{
+    const PDFDoc& source = _annots.empty() ? document : *_annots.front().annot.obj().document();
+    const std::scoped_lock lock(document.mutex(), source.mutex());
+    Copier copier(source, document);
+    for (const auto& [pageNumber, annot] : _annots) {
+        if (pageNumber < 1 || pageNumber > document.pageCount())
+            continue;
+        Page page = document.page(pageNumber);
+        const Annot copy(copier.copyOwned(annot.obj()));
+        const std::vector<Annot> present = page.annots();
+        const auto old = std::ranges::find_if(present,
+            [&](const Annot& other) { return !annot.uniqueId().isEmpty() && other.uniqueId() == annot.uniqueId(); });
+        const int index = int(old - present.begin());
+        if (old != present.end()) {
+            page.removeAnnot(index);
+            page.removeAnnot(Annot(old->obj().find("Popup"))); // its window goes with it
+        }
+        page.insertAnnot(index, copy);
+        if (const Annot popup(copy.obj().find("Popup")); popup.isValid())
+            page.appendAnnot(popup);
+    }
+    for (Field& field : document.fields()) {
+        const auto found = _fields.find(field.name());
+        if (found == _fields.end() || found->second == valueOf(field))
+            continue;
+        field.setText(found->second);
+        field.refreshAppearance();
+    }
+}
+
+} // namespace rudu

@@ -1,0 +1,280 @@
+#include <engine/inner/Xfdf.h>
+
+#include <engine/inner/Document.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <QRegularExpression>
+#include <QXmlStreamReader>
+
+namespace rudu::inner {
+
+namespace {
+
+enum class Form { Text, Name, Number, Numbers, Points, Color, Flags, Style };
+
+// Where a part of an annotation stands in its dictionary, and how XFDF writes it.
+struct Part {
+    const char* name;
+    const char* key;
+    const char* innerKey;
+    Form form;
+};
+
+constexpr Part attributes[] = {
+    {"rect", "Rect", nullptr, Form::Numbers},
+    {"name", "NM", nullptr, Form::Text},
+    {"title", "T", nullptr, Form::Text},
+    {"subject", "Subj", nullptr, Form::Text},
+    {"date", "M", nullptr, Form::Text},
+    {"creationdate", "CreationDate", nullptr, Form::Text},
+    {"flags", "F", nullptr, Form::Flags},
+    {"color", "C", nullptr, Form::Color},
+    {"interior-color", "IC", nullptr, Form::Color},
+    {"opacity", "CA", nullptr, Form::Number},
+    {"icon", "Name", nullptr, Form::Name},
+    {"coords", "QuadPoints", nullptr, Form::Numbers},
+    {"width", "BS", "W", Form::Number},
+    {"dashes", "BS", "D", Form::Numbers},
+    {"style", "BS", "S", Form::Style},
+    {"intensity", "BE", "I", Form::Number},
+};
+
+constexpr Part elements[] = {
+    {"contents", "Contents", nullptr, Form::Text},
+    {"vertices", "Vertices", nullptr, Form::Points},
+    {"defaultappearance", "DA", nullptr, Form::Text},
+    {"defaultstyle", "DS", nullptr, Form::Text},
+};
+
+// In the order of their bits.
+constexpr std::array flagNames = {
+    "invisible", "hidden", "print", "nozoom", "norotate", "noview", "readonly", "locked", "togglenoview"};
+
+constexpr std::array<std::pair<const char*, const char*>, 5> styles = {
+    {{"S", "solid"}, {"D", "dash"}, {"B", "bevelled"}, {"I", "inset"}, {"U", "underline"}}};
+
+QString toText(const std::vector<double>& numbers)
+{
+    QStringList texts;
+    for (const double number : numbers)
+        texts += std::abs(number) < 0.0001 ? QStringLiteral("0") : QString::number(number, 'g', 9);
+    return texts.join(',');
+}
+
+std::vector<double> toNumbers(const QString& text)
+{
+    static const QRegularExpression separators(QStringLiteral(R"([,;\s]+)"));
+    std::vector<double> numbers;
+    for (const QString& part : text.split(separators, Qt::SkipEmptyParts)) {
+        bool isNumber = false;
+        numbers.push_back(part.toDouble(&isNumber));
+        if (!isNumber)
+            throw FormatError(QStringLiteral("\"%1\" is not a number.").arg(part));
+    }
+    return numbers;
+}
+
+std::vector<double> toNumbers(const Point2D& point)
+{
+    return {point.x, point.y};
+}
+
+Point2D toPoint(const QString& text)
+{
+    const std::vector<double> numbers = toNumbers(text);
+    return numbers.size() < 2 ? Point2D() : Point2D(numbers[0], numbers[1]);
+}
+
+// Null when there is nothing to say.
+QString toText(const Obj& value, Form form)
+{
+    switch (form) {
+    case Form::Text:
+        return toXmlText(value.asText().value_or(QString()));
+    case Form::Name:
+        return QString::fromUtf8(value.asName().value_or(QByteArray()));
+    case Form::Number:
+        return value.asNumber() ? toText(std::vector{*value.asNumber()}) : QString();
+    case Form::Numbers:
+        return toText(value.asNumbers().value_or(std::vector<double>()));
+    case Form::Points: {
+        QString text = toText(value, Form::Numbers);
+        // Every second comma parts two points.
+        bool isBetweenPoints = true;
+        for (QChar& character : text)
+            if (character == ',' && (isBetweenPoints = !isBetweenPoints))
+                character = ';';
+        return text;
+    }
+    case Form::Color: {
+        const auto color = Color::fromComponents(value.asNumbers().value_or(std::vector<double>()));
+        if (!color)
+            return {};
+        const auto byte = [](double part) { return int(part * 255 + 0.5); };
+        return QString::asprintf("#%02X%02X%02X", byte(color->red), byte(color->green), byte(color->blue));
+    }
+    case Form::Flags: {
+        QStringList names;
+        for (std::size_t bit = 0; bit < flagNames.size(); ++bit)
+            if (value.asInt().value_or(0) & 1 << bit)
+                names += QString::fromLatin1(flagNames[bit]);
+        return names.join(',');
+    }
+    case Form::Style: {
+        const QByteArray name = value.asName().value_or(QByteArray());
+        const auto* const found = std::ranges::find(styles, name, &std::pair<const char*, const char*>::first);
+        return found == styles.end() ? QString() : QString::fromLatin1(found->second);
+    }
+    }
+    return {};
+}
+
+Value toValue(const QString& text, Form form)
+{
+    switch (form) {
+    case Form::Text:
+        return text;
+    case Form::Name:
+        return Name{text.toUtf8()};
+    case Form::Number:
+        return toNumbers(text).at(0);
+    case Form::Numbers:
+    case Form::Points:
+        return toNumbers(text);
+    case Form::Color: {
+        static const QRegularExpression pattern(QStringLiteral(R"(\A#[0-9A-Fa-f]{6}\z)"));
+        if (!pattern.match(text).hasMatch())
+            throw FormatError(QStringLiteral("\"%1\" is not a colour.").arg(text));
+        const uint number = QStringView(text).mid(1).toUInt(nullptr, 16);
+        return std::vector{(number >> 16 & 255) / 255.0, (number >> 8 & 255) / 255.0, (number & 255) / 255.0};
+    }
+    case Form::Flags: {
+        int flags = 0;
+        for (std::size_t bit = 0; bit < flagNames.size(); ++bit)
+            if (text.split(',').contains(QLatin1String(flagNames[bit])))
+                flags |= 1 << bit;
+        return flags;
+    }
+    case Form::Style: {
+        const auto* const found = std::ranges::find(styles, text, &std::pair<const char*, const char*>::second);
+        return Name{found == styles.end() ? "S" : found->first};
+    }
+    }
+    return text;
+}
+
+QString textOf(const Annot& annot, const Part& part)
+{
+    const Obj value = annot.obj().find(part.key);
+    return toText(part.innerKey ? value.find(part.innerKey) : value, part.form);
+}
+
+void setText(Annot& annot, const Part& part, const QString& text)
+{
+    if (textOf(annot, part) == text)
+        return;
+    Obj home = annot.obj();
+    if (part.innerKey)
+        home = home.find(part.key).isDict() ? home.find(part.key) : home.put(part.key, NewDict());
+    home.put(part.innerKey ? part.innerKey : part.key, toValue(text, part.form));
+}
+
+} // namespace
+
+QString toXmlText(const QString& text)
+{
+    static const QRegularExpression lineEnds(QStringLiteral("\r\n?"));
+    static const QRegularExpression forbidden(
+        QStringLiteral("[^\\x{9}\\x{A}\\x{20}-\\x{D7FF}\\x{E000}-\\x{FFFD}\\x{10000}-\\x{10FFFF}]"));
+    return QString(text).replace(lineEnds, QStringLiteral("\n")).remove(forbidden);
+}
+
+QString xfdfName(AnnotType type)
+{
+    return QString::fromLatin1(nameOf(type)).toLower();
+}
+
+AnnotType typeOfXfdf(QStringView name)
+{
+    for (int type = 0; type < int(AnnotType::Unknown); ++type)
+        if (isMarkup(AnnotType(type)) && xfdfName(AnnotType(type)) == name)
+            return AnnotType(type);
+    return AnnotType::Unknown;
+}
+
+void writeXfdf(QXmlStreamWriter& xml, const Annot& annot, int pageNumber)
+{
+    const auto write = [&](const char* name, const QString& text) {
+        if (!text.isEmpty())
+            xml.writeAttribute(QLatin1String(name), text);
+    };
+    xml.writeStartElement(xfdfName(annot.type()));
+    write("page", QString::number(pageNumber - 1));
+    for (const Part& part : attributes)
+        if (part.form != Form::Style || !annot.isCloudy())
+            write(part.name, textOf(annot, part));
+    if (annot.isCloudy())
+        write("style", QStringLiteral("cloudy"));
+    write("inreplyto", toXmlText(Annot(annot.obj().find("IRT")).uniqueId()));
+    if (annot.obj().find("L")) {
+        write("start", toText(toNumbers(annot.line().point1)));
+        write("end", toText(toNumbers(annot.line().point2)));
+    }
+    if (annot.obj().find("LE").isArray()) {
+        write("head", QString::fromUtf8(annot.startEnding()));
+        write("tail", QString::fromUtf8(annot.endEnding()));
+    }
+    for (const Part& part : elements)
+        if (const QString text = textOf(annot, part); !text.isEmpty())
+            xml.writeTextElement(QLatin1String(part.name), text);
+    const Obj strokes = annot.obj().find("InkList");
+    if (strokes.isArray()) {
+        xml.writeStartElement(QStringLiteral("inklist"));
+        for (int i = 0, count = strokes.size(); i < count; ++i)
+            xml.writeTextElement(QStringLiteral("gesture"), toText(strokes.at(i), Form::Points));
+        xml.writeEndElement();
+    }
+    xml.writeEndElement();
+}
+
+QString readXfdf(QXmlStreamReader& xml, Annot& annot)
+{
+    const QXmlStreamAttributes said = xml.attributes();
+    const auto has = [&](const char* name) { return said.hasAttribute(QLatin1String(name)); };
+    const auto text = [&](const char* name) { return said.value(QLatin1String(name)).toString(); };
+    for (const Part& part : attributes)
+        if (has(part.name) && text(part.name) != QLatin1String("cloudy"))
+            setText(annot, part, text(part.name));
+    if (text("style") == QLatin1String("cloudy") && !annot.isCloudy())
+        annot.setCloudy(true);
+    const QString start = toText(toNumbers(annot.line().point1));
+    const QString end = toText(toNumbers(annot.line().point2));
+    if (has("start") && has("end") && (text("start") != start || text("end") != end))
+        annot.setLine({toPoint(text("start")), toPoint(text("end"))});
+    if (has("head") || has("tail"))
+        annot.setEndings(has("head") ? text("head").toUtf8() : "None", has("tail") ? text("tail").toUtf8() : "None");
+
+    while (xml.readNextStartElement()) {
+        const auto* const part =
+            std::ranges::find_if(elements, [&](const Part& p) { return xml.name() == QLatin1String(p.name); });
+        if (part != std::end(elements)) {
+            setText(annot, *part, xml.readElementText());
+        } else if (xml.name() == QLatin1String("inklist")) {
+            std::vector<std::vector<Point2D>> strokes;
+            while (xml.readNextStartElement()) {
+                const std::vector<double> numbers = toNumbers(xml.readElementText());
+                strokes.emplace_back();
+                for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
+                    strokes.back().emplace_back(numbers[i], numbers[i + 1]);
+            }
+            annot.setInkStrokes(strokes);
+        } else {
+            xml.skipCurrentElement();
+        }
+    }
+    return text("inreplyto");
+}
+
+} // namespace rudu::inner

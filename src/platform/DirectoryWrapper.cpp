@@ -1,0 +1,278 @@
+#include <framework/Errors.h>
+#include <framework/SharedObject.h>
+#include <platform/DirectoryWrapper.h>
+#include <platform/FileWrapper.h>
+
+#include <fcntl.h>
+#include <filesystem>
+#include <QDir>
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <unistd.h>
+
+namespace {
+
+std::shared_ptr<DirectoryWrapper> ownStore(QStandardPaths::StandardLocation location, StorageType storageType)
+{
+    return makeShared<DirectoryWrapper>(ownFolder(QStandardPaths::writableLocation(location)), storageType);
+}
+
+void makeFolder(const QString& path)
+{
+    std::error_code failure;
+    std::filesystem::create_directories(QFile::encodeName(path).toStdString(), failure);
+    if (failure)
+        throwStorageError(path, failure.value());
+}
+
+bool isThere(const QString& path)
+{
+    const QFileInfo item(path);
+    return item.exists() || item.isSymLink();
+}
+
+QString numbered(const QString& path, int number)
+{
+    const QFileInfo file(path);
+    const auto suffix = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
+    const auto stem = file.fileName().chopped(suffix.size());
+    return file.dir().filePath(QStringLiteral("%1 (%2)%3").arg(stem, QString::number(number), suffix));
+}
+
+Task<> removeOnPool(QString path)
+{
+    co_await toPool();
+    removePermanently(path);
+}
+
+} // namespace
+
+QString ownFolder(const QString& base)
+{
+    const auto path = base + QStringLiteral("/quillmark");
+    makeFolder(path);
+    constexpr auto ownerOnly = QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ExeOwner;
+    if (!QFile::setPermissions(path, ownerOnly))
+        throw AccessDeniedError(QStringLiteral("The folder '%1' belongs to somebody else.").arg(path));
+    return path;
+}
+
+DirectoryWrapper::DirectoryWrapper(const QString& path, StorageType storageType)
+    : StorageItem(path, storageType, DirectoryItemType::Directory)
+{
+}
+
+std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createLocal()
+{
+    return ownStore(QStandardPaths::GenericDataLocation, StorageType::Local);
+}
+
+std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
+{
+    return ownStore(QStandardPaths::GenericConfigLocation, StorageType::Roaming);
+}
+
+std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
+{
+    return ownStore(QStandardPaths::GenericCacheLocation, StorageType::Temporary);
+}
+
+QString DirectoryWrapper::getKey(const QString& path) const
+{
+    const auto folder = this->path().endsWith(u'/') ? this->path() : this->path() + u'/';
+    if (!path.startsWith(folder))
+        throw NotFoundError(QStringLiteral("File does not belong within this container."));
+    return path.sliced(folder.size());
+}
+
+Subscription DirectoryWrapper::subscribeChanged(std::function<void()> handler)
+{
+    const auto self = shared_from_this();
+    const auto subscription = std::make_shared<Subscription>(_changed.subscribe(std::move(handler)));
+    updateWatcher().forget();
+    return Subscription([self, subscription] {
+        subscription->reset();
+        self->updateWatcher().forget();
+    });
+}
+
+Task<std::shared_ptr<IFile>> DirectoryWrapper::getFile(QString name)
+{
+    const auto self = shared_from_this();
+    const auto path = pathOf(name);
+    const auto hold = co_await _lock.lockRead();
+    co_await toPool();
+    if (!QFileInfo(path).isFile())
+        co_return nullptr;
+    co_return makeShared<FileWrapper>(path, storageType());
+}
+
+Task<std::shared_ptr<IFile>> DirectoryWrapper::createFile(QString name, CollisionOption option)
+{
+    const auto self = shared_from_this();
+    const auto path = pathOf(name);
+    co_await toPool();
+    co_return makeShared<FileWrapper>(createFileAt(path, option), storageType());
+}
+
+Task<bool> DirectoryWrapper::remove(QString name)
+{
+    const auto self = shared_from_this();
+    const auto path = pathOf(name);
+    const auto hold = co_await _lock.lockWrite();
+    co_await toPool();
+    if (!isThere(path))
+        co_return false;
+    removePermanently(path);
+    co_return true;
+}
+
+Task<quint32> DirectoryWrapper::deleteAny(QString filter)
+{
+    const auto self = shared_from_this();
+    const auto hold = co_await _lock.lockWrite();
+    co_await toPool();
+    const auto isEverything = filter == QStringLiteral("*.*"); // also names without a dot
+    const QRegularExpression pattern(
+        QRegularExpression::wildcardToRegularExpression(filter), QRegularExpression::CaseInsensitiveOption);
+    std::vector<Task<>> removals;
+    const QDir folder(path());
+    for (const auto& name : folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+        if (isEverything || pattern.match(name).hasMatch())
+            removals.push_back(removeOnPool(folder.filePath(name)));
+    const auto count = static_cast<quint32>(removals.size());
+    co_await all(std::move(removals));
+    co_return count;
+}
+
+Task<bool> DirectoryWrapper::exists(QString name)
+{
+    const auto self = shared_from_this();
+    const auto path = pathOf(name);
+    const auto hold = co_await _lock.lockRead();
+    co_await toPool();
+    co_return isThere(path);
+}
+
+Task<std::shared_ptr<IDirectory>> DirectoryWrapper::createOrOpenDirectory(QString name)
+{
+    const auto self = shared_from_this();
+    const auto path = pathOf(name);
+    co_await toPool();
+    makeFolder(path);
+    co_return makeShared<DirectoryWrapper>(path, storageType());
+}
+
+Task<> DirectoryWrapper::rename(QString newName)
+{
+    const auto self = shared_from_this();
+    const auto target = siblingPath(path(), newName);
+    if (target == path())
+        co_return;
+    co_await toPool();
+    if (isThere(target))
+        removeToBin(target, storageType());
+    renameItem(path(), target);
+    setPath(target);
+    co_await toUi();
+    _watcher.reset();
+    co_await updateWatcher();
+}
+
+Task<std::vector<std::shared_ptr<IDirectoryItem>>> DirectoryWrapper::getItems()
+{
+    const auto self = shared_from_this();
+    const auto hold = co_await _lock.lockRead();
+    co_await toPool();
+    co_return itemsOf(path(), storageType());
+}
+
+// Names are compared as texts: a link in a user's folder may well lead out of it.
+QString DirectoryWrapper::pathOf(const QString& name) const
+{
+    const auto key = name.startsWith(u'/') ? getKey(name) : name;
+    if (key.split(u'/').contains(QStringLiteral("..")))
+        throw NotFoundError(QStringLiteral("File does not belong within this container."));
+    const auto result = QDir::cleanPath(path() + u'/' + key);
+    if (result == path())
+        throw ArgumentError(QStringLiteral("Must be a valid non-empty string."), QStringLiteral("name"));
+    return result;
+}
+
+// The disk is watched exactly while somebody listens.
+Task<> DirectoryWrapper::updateWatcher()
+{
+    const auto self = shared_from_this();
+    co_await toUi();
+    if (!_changed.hasSubscribers()) {
+        _watcher.reset();
+        co_return;
+    }
+    if (_watcher)
+        co_return;
+    _watcher.reset(new QFileSystemWatcher({path()}));
+    // The watcher may have something to tell when nobody is left to hear it.
+    QObject::connect(_watcher.get(), &QFileSystemWatcher::directoryChanged, [weak = weak_from_this()] {
+        try {
+            if (const auto folder = weak.lock())
+                folder->_changed();
+        } catch (...) {
+            reportFailure(std::current_exception());
+        }
+    });
+}
+
+std::vector<std::shared_ptr<IDirectoryItem>> itemsOf(
+    const QString& folder, StorageType storageType, const std::vector<QString>& extensions)
+{
+    const QDir directory(folder);
+    if (!directory.exists())
+        throwStorageError(folder, ENOENT);
+    const auto isWanted = [&](const QFileInfo& file) {
+        return extensions.empty() || std::ranges::any_of(extensions, [&](const QString& extension) {
+            return file.fileName().endsWith(extension, Qt::CaseInsensitive);
+        });
+    };
+    std::vector<std::shared_ptr<IDirectoryItem>> items;
+    constexpr auto order = QDir::DirsFirst | QDir::Name | QDir::IgnoreCase | QDir::LocaleAware;
+    for (const auto& item : directory.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot, order)) {
+        if (item.isDir())
+            items.push_back(makeShared<DirectoryWrapper>(item.filePath(), storageType));
+        else if (item.isFile() && isWanted(item))
+            items.push_back(makeShared<FileWrapper>(item.filePath(), storageType));
+    }
+    return items;
+}
+
+QString createFileAt(const QString& path, CollisionOption option)
+{
+    makeFolder(QFileInfo(path).absolutePath());
+    auto candidate = path;
+    for (int number = 2;; ++number) {
+        const auto name = QFile::encodeName(candidate);
+        const int descriptor = ::open(name.constData(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+        if (descriptor >= 0) {
+            ::close(descriptor);
+            return candidate;
+        }
+        if (errno != EEXIST)
+            throwStorageError(path, errno);
+        switch (option) {
+        case CollisionOption::GenerateUniqueName:
+            candidate = numbered(path, number);
+            break;
+        case CollisionOption::ReplaceExisting:
+            if (isReadOnlyFile(path))
+                throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(QFileInfo(path).fileName()));
+            if (::unlink(name.constData()) != 0 && errno != ENOENT)
+                throwStorageError(path, errno);
+            break;
+        case CollisionOption::OpenIfExists:
+            if (!QFileInfo(path).isDir())
+                return path;
+            [[fallthrough]];
+        case CollisionOption::FailIfExists:
+            throw StorageError(QStringLiteral("'%1' already exists.").arg(QFileInfo(path).fileName()));
+        }
+    }
+}

@@ -1,0 +1,241 @@
+#include <framework/Guard.h>
+#include <framework/SafeName.h>
+#include <framework/SharedObject.h>
+#include <platform/DirectoryWrapper.h>
+#include <platform/FileService.h>
+#include <platform/FileWrapper.h>
+
+#include <filesystem>
+#include <QFileDialog>
+#include <QGuiApplication>
+#include <QStandardPaths>
+#include <QWindow>
+
+namespace {
+
+using Item = std::shared_ptr<IDirectoryItem>;
+
+QString futureAccessPath()
+{
+    const auto base = qEnvironmentVariable("XDG_STATE_HOME");
+    return ownFolder(base.isEmpty() ? QDir::homePath() + QStringLiteral("/.local/state") : base)
+        + QStringLiteral("/FutureAccess.json");
+}
+
+// What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
+QString patterns(const std::vector<QString>& extensions)
+{
+    QStringList result;
+    for (const auto& extension : extensions)
+        result << u'*' + extension << u'*' + extension.toUpper();
+    return result.join(u' ');
+}
+
+std::shared_ptr<QFileDialog> createDialog(QFileDialog::FileMode mode)
+{
+    auto dialog = makeShared<QFileDialog>();
+    dialog->setFileMode(mode);
+    dialog->setDirectory(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+    return dialog;
+}
+
+// Shows the desktop's own dialog where there is one. Empty when the user cancels.
+Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
+{
+    const TaskSource<QStringList> answer;
+    QObject::connect(dialog.get(), &QDialog::finished, [answer, dialog = dialog.get()](int result) {
+        answer.complete(result == QDialog::Accepted ? dialog->selectedFiles() : QStringList());
+    });
+    dialog->winId(); // creates the window that the dialog belongs to
+    dialog->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
+    dialog->open();
+    co_return co_await answer.task();
+}
+
+Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, std::vector<FileTypeChoice> fileTypes)
+{
+    QStringList filters;
+    for (const auto& choice : fileTypes)
+        filters << QStringLiteral("%1 (%2)").arg(choice.label, patterns(choice.extensions));
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setNameFilters(filters);
+
+    const auto chosen = co_await choose(dialog);
+    if (chosen.isEmpty())
+        co_return nullptr;
+    const auto index = qMax(0, filters.indexOf(dialog->selectedNameFilter()));
+    const auto extensions = fileTypes.empty() ? std::vector<QString>() : fileTypes[index].extensions;
+    const auto hasExtension = std::ranges::any_of(
+        extensions, [&](const QString& extension) { return chosen.first().endsWith(extension, Qt::CaseInsensitive); });
+
+    co_await toPool();
+    // The dialog asked about replacing the name as it was typed, not the one with an extension.
+    const auto path = extensions.empty() || hasExtension
+        ? createFileAt(chosen.first(), CollisionOption::OpenIfExists)
+        : createFileAt(chosen.first() + extensions.front(), CollisionOption::GenerateUniqueName);
+    co_return makeShared<FileWrapper>(path, StorageType::External);
+}
+
+// A folder's items, read when the first one is asked for.
+struct Listing {
+    QString folder;
+    std::vector<QString> extensions;
+    std::optional<std::vector<Item>> items;
+    std::size_t next = 0;
+};
+
+Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& step)
+{
+    if (!listing->items) {
+        co_await toPool();
+        listing->items = itemsOf(listing->folder, StorageType::External, listing->extensions);
+    }
+    step.isValid = listing->next < listing->items->size();
+    if (step.isValid)
+        step.result = (*listing->items)[listing->next++];
+}
+
+} // namespace
+
+FileService::FileService()
+    : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),
+      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath())
+{
+}
+
+std::vector<QString> FileService::supportedImageFileTypes() const
+{
+    return {".jpg", ".jpeg", ".png", ".tiff", ".tif"};
+}
+
+Task<std::shared_ptr<IFile>> FileService::browseForFile(std::vector<QString> fileTypes)
+{
+    const auto dialog = createDialog(QFileDialog::ExistingFile);
+    dialog->setNameFilter(patterns(fileTypes));
+    const auto chosen = co_await choose(dialog);
+    if (chosen.isEmpty())
+        co_return nullptr;
+    co_return makeShared<FileWrapper>(chosen.first(), StorageType::External);
+}
+
+Task<std::vector<std::shared_ptr<IFile>>> FileService::browseForFiles(std::vector<QString> fileTypes)
+{
+    const auto dialog = createDialog(QFileDialog::ExistingFiles);
+    dialog->setNameFilter(patterns(fileTypes));
+    std::vector<std::shared_ptr<IFile>> files;
+    const auto chosen = co_await choose(dialog);
+    for (const auto& path : chosen)
+        files.push_back(makeShared<FileWrapper>(path, StorageType::External));
+    co_return files;
+}
+
+Task<std::shared_ptr<IFile>> FileService::browseForSave(std::vector<FileTypeChoice> fileTypes)
+{
+    return chooseTarget(createDialog(QFileDialog::AnyFile), std::move(fileTypes));
+}
+
+Task<std::shared_ptr<IFile>> FileService::browseForSave(
+    std::vector<FileTypeChoice> fileTypes, std::shared_ptr<IFile> suggestedTarget)
+{
+    Guard::isNotNull(suggestedTarget, "suggestedTarget");
+    const auto dialog = createDialog(QFileDialog::AnyFile);
+    dialog->selectFile(suggestedTarget->path());
+    return chooseTarget(dialog, std::move(fileTypes));
+}
+
+Task<std::shared_ptr<IFile>> FileService::browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName)
+{
+    Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
+    const auto dialog = createDialog(QFileDialog::AnyFile);
+    dialog->selectFile(safeFileName(suggestedName));
+    return chooseTarget(dialog, std::move(fileTypes));
+}
+
+Task<std::shared_ptr<IDirectory>> FileService::browseForDirectory()
+{
+    const auto dialog = createDialog(QFileDialog::Directory);
+    dialog->setOption(QFileDialog::ShowDirsOnly);
+    const auto chosen = co_await choose(dialog);
+    if (chosen.isEmpty())
+        co_return nullptr;
+    co_return makeShared<DirectoryWrapper>(chosen.first(), StorageType::External);
+}
+
+Task<QString> FileService::addFutureAccess(std::shared_ptr<IDirectoryItem> item)
+{
+    Guard::isNotNull(item, "item");
+    const auto token = _futureAccess.add(item->path());
+    co_await saveFutureAccess();
+    co_return token;
+}
+
+Task<> FileService::removeFutureAccess(QString token)
+{
+    _futureAccess.remove(token);
+    return saveFutureAccess();
+}
+
+Task<> FileService::clearFutureAccess()
+{
+    _futureAccess.trim({});
+    return saveFutureAccess();
+}
+
+Task<QString> FileService::checkFutureAccess(std::shared_ptr<IDirectoryItem> item)
+{
+    Guard::isNotNull(item, "item");
+    co_return _futureAccess.findToken(item->path());
+}
+
+std::vector<QString> FileService::trimFutureAccess(const std::vector<QString>& tokens)
+{
+    auto removed = _futureAccess.trim(tokens);
+    if (!removed.empty())
+        saveFutureAccess().forget();
+    return removed;
+}
+
+Task<std::shared_ptr<IFile>> FileService::getFile(QString token)
+{
+    const auto path = co_await findItem(token);
+    if (!QFileInfo(path).isFile())
+        co_return nullptr;
+    co_return makeShared<FileWrapper>(path, StorageType::External);
+}
+
+Task<std::shared_ptr<IDirectory>> FileService::getDirectory(QString token)
+{
+    const auto path = co_await findItem(token);
+    if (!QFileInfo(path).isDir())
+        co_return nullptr;
+    co_return makeShared<DirectoryWrapper>(path, StorageType::External);
+}
+
+AsyncEnumerator<Item> FileService::getItems(std::shared_ptr<IDirectory> directory, std::vector<QString> fileTypes)
+{
+    Guard::isNotNull(directory, "directory");
+    auto listing = std::make_shared<Listing>(Listing{directory->path(), std::move(fileTypes), {}, 0});
+    return AsyncEnumerator<Item>([listing](AsyncEnumeratorArgs<Item>& step) { return nextItem(listing, step); });
+}
+
+Task<> FileService::saveFutureAccess()
+{
+    const auto self = shared_from_this();
+    co_await toPool();
+    _futureAccess.save();
+}
+
+Task<QString> FileService::findItem(QString token)
+{
+    const auto self = shared_from_this();
+    const auto path = _futureAccess.findPath(token);
+    if (path.isEmpty())
+        co_return QString();
+    co_await toPool();
+    std::error_code failure;
+    if (std::filesystem::exists(QFile::encodeName(path).toStdString(), failure))
+        co_return path;
+    if (!failure) // gone, not just out of reach
+        co_await removeFutureAccess(token);
+    co_return QString();
+}

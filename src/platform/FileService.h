@@ -1,0 +1,45 @@
+#pragma once
+
+#include <framework/AsyncEnumerator.h>
+#include <platform/FutureAccessList.h>
+#include <services/IFileService.h>
+
+// The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.
+class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
+public:
+    FileService();
+
+    std::vector<QString> supportedImageFileTypes() const override;
+    std::shared_ptr<IDirectory> localStore() const override { return _localStore; }
+    std::shared_ptr<IDirectory> roamingStore() const override { return _roamingStore; }
+    std::shared_ptr<IDirectory> temporaryStore() const override { return _temporaryStore; }
+
+    Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) override;
+    Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) override;
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override;
+    Task<std::shared_ptr<IFile>> browseForSave(
+        std::vector<FileTypeChoice> fileTypes, std::shared_ptr<IFile> suggestedTarget) override;
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName) override;
+    Task<std::shared_ptr<IDirectory>> browseForDirectory() override;
+
+    Task<QString> addFutureAccess(std::shared_ptr<IDirectoryItem> item) override;
+    Task<> removeFutureAccess(QString token) override;
+    Task<> clearFutureAccess() override;
+    Task<QString> checkFutureAccess(std::shared_ptr<IDirectoryItem> item) override;
+    std::vector<QString> trimFutureAccess(const std::vector<QString>& tokens) override;
+    Task<std::shared_ptr<IFile>> getFile(QString token) override;
+    Task<std::shared_ptr<IDirectory>> getDirectory(QString token) override;
+
+    AsyncEnumerator<std::shared_ptr<IDirectoryItem>> getItems(
+        std::shared_ptr<IDirectory> directory, std::vector<QString> fileTypes) override;
+
+private:
+    Task<> saveFutureAccess();
+    // The path under the token if an item is there; an entry whose item is gone leaves the list.
+    Task<QString> findItem(QString token);
+
+    const std::shared_ptr<IDirectory> _localStore;
+    const std::shared_ptr<IDirectory> _roamingStore;
+    const std::shared_ptr<IDirectory> _temporaryStore;
+    FutureAccessList _futureAccess;
+};

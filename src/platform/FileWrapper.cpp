@@ -1,0 +1,270 @@
+#include <framework/Attempt.h>
+#include <framework/Guard.h>
+#include <platform/FileWrapper.h>
+#include <platform/ImageProperties.h>
+
+#include <fcntl.h>
+#include <QFile>
+#include <QMimeDatabase>
+#include <QStringDecoder>
+#include <sys/stat.h>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// An open file that keeps its wrapper's lock until it is closed.
+class LockedFile : public QFile {
+public:
+    LockedFile(const QString& path, Hold hold) : QFile(path), _hold(std::move(hold)) { }
+    ~LockedFile() override { close(); }
+
+private:
+    Hold _hold;
+};
+
+int openDescriptor(const QString& path, int flags)
+{
+    const int descriptor = ::open(QFile::encodeName(path).constData(), flags | O_CLOEXEC | O_NONBLOCK);
+    if (descriptor < 0)
+        throwStorageError(path, errno);
+    struct stat status = {};
+    if (::fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode))
+        return descriptor;
+    ::close(descriptor);
+    throw StorageError(QStringLiteral("'%1' is not a file.").arg(path));
+}
+
+void copyRest(QIODevice& from, QIODevice& to, const std::stop_token& token = {})
+{
+    QByteArray block(1 << 18, Qt::Uninitialized);
+    while (!from.atEnd()) {
+        if (token.stop_requested())
+            throw CanceledError();
+        const auto length = from.read(block.data(), block.size());
+        if (length < 0)
+            throw StorageError(QStringLiteral("Cannot read: %1").arg(from.errorString()));
+        if (length == 0)
+            return;
+        if (to.write(block.constData(), length) != length)
+            throw StorageError(QStringLiteral("Cannot write: %1").arg(to.errorString()));
+    }
+}
+
+} // namespace
+
+FileWrapper::FileWrapper(const QString& path, StorageType storageType)
+    : StorageItem(path, storageType, DirectoryItemType::File)
+{
+}
+
+QString FileWrapper::toString() const
+{
+    return QStringLiteral("Quillmark.FileWrapper (%1)").arg(name());
+}
+
+QString FileWrapper::contentType() const
+{
+    return QMimeDatabase().mimeTypeForFile(path(), QMimeDatabase::MatchExtension).name();
+}
+
+QString FileWrapper::extension() const
+{
+    const auto suffix = QFileInfo(path()).suffix();
+    return suffix.isEmpty() ? QString() : u'.' + suffix;
+}
+
+QString FileWrapper::fileType() const
+{
+    return QMimeDatabase().mimeTypeForFile(path(), QMimeDatabase::MatchExtension).comment();
+}
+
+bool FileWrapper::isReadOnly() const
+{
+    return isReadOnlyFile(path());
+}
+
+Task<quint64> FileWrapper::getSize()
+{
+    const auto size = [self = shared_from_this()]() -> Task<quint64> {
+        const auto path = self->path();
+        co_await toPool();
+        const QFileInfo file(path);
+        if (!file.exists())
+            throwStorageError(path, ENOENT);
+        co_return static_cast<quint64>(file.size());
+    };
+    return attempt<StorageError>(size, 10, 10ms);
+}
+
+Task<QDateTime> FileWrapper::getDateModified()
+{
+    const auto date = [self = shared_from_this()]() -> Task<QDateTime> {
+        const auto path = self->path();
+        co_await toPool();
+        const QFileInfo file(path);
+        if (!file.exists())
+            throwStorageError(path, ENOENT);
+        co_return file.lastModified().toUTC();
+    };
+    return attempt<StorageError>(date, 10, 10ms);
+}
+
+Task<FilePropertiesImage> FileWrapper::getImageProperties()
+{
+    const auto self = shared_from_this();
+    const auto hold = co_await _lock.lockRead();
+    co_await toPool();
+    ::close(openDescriptor(path(), O_RDONLY));
+    co_return readImageProperties(path());
+}
+
+Task<> FileWrapper::setReadOnlyProperty(bool readOnly)
+{
+    const auto path = this->path();
+    co_await toPool();
+    const auto name = QFile::encodeName(path);
+    struct stat status = {};
+    if (::stat(name.constData(), &status) != 0)
+        throwStorageError(path, errno);
+    constexpr mode_t writable = S_IWUSR | S_IWGRP | S_IWOTH;
+    const auto mode = readOnly ? status.st_mode & ~writable : status.st_mode | S_IWUSR;
+    if (::chmod(name.constData(), mode & 07777) != 0)
+        throwStorageError(path, errno);
+}
+
+// Another program may hold the file for a moment: access refused is tried again for two and a half seconds.
+Task<std::unique_ptr<QIODevice>> FileWrapper::open(int flags, Hold hold)
+{
+    const auto openOnce = [self = shared_from_this(), flags]() -> Task<int> {
+        const auto path = self->path();
+        co_await toPool();
+        co_return openDescriptor(path, flags);
+    };
+    const int descriptor = co_await attempt<AccessDeniedError>(openOnce, 10, 250ms, true);
+    auto file = std::make_unique<LockedFile>(path(), std::move(hold));
+    const auto mode = flags == O_RDONLY ? QIODevice::ReadOnly : QIODevice::ReadWrite;
+    if (!file->open(descriptor, mode, QFileDevice::AutoCloseHandle))
+        throw StorageError(file->errorString());
+    co_return file;
+}
+
+Task<std::unique_ptr<QIODevice>> FileWrapper::openRead()
+{
+    const auto self = shared_from_this();
+    auto hold = co_await _lock.lockRead();
+    co_return co_await open(O_RDONLY, std::move(hold));
+}
+
+Task<std::unique_ptr<QIODevice>> FileWrapper::openWrite()
+{
+    refuseReadOnly();
+    const auto self = shared_from_this();
+    auto hold = co_await _lock.lockWrite();
+    co_return co_await open(O_RDWR, std::move(hold));
+}
+
+Task<QString> FileWrapper::readText()
+{
+    const auto file = co_await openRead();
+    co_await toPool();
+    const auto content = file->readAll();
+    QStringDecoder decode(QStringConverter::encodingForData(content).value_or(QStringConverter::Utf8));
+    co_return decode(content);
+}
+
+Task<> FileWrapper::writeText(QString text)
+{
+    return replaceContent([content = text.toUtf8()](QIODevice& file) { file.write(content); });
+}
+
+Task<> FileWrapper::appendText(QString text)
+{
+    if (text.isEmpty())
+        co_return;
+    const auto file = co_await openWrite();
+    co_await toPool();
+    const auto content = text.toUtf8();
+    if (!file->seek(file->size()) || file->write(content) != content.size())
+        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(path(), file->errorString()));
+}
+
+Task<> FileWrapper::copyFrom(QIODevice& source)
+{
+    return replaceContent([&source](QIODevice& file) { copyRest(source, file); });
+}
+
+Task<> FileWrapper::copyFrom(std::shared_ptr<IFile> source)
+{
+    Guard::isNotNull(source, "source");
+    const auto self = shared_from_this();
+    if (dynamic_cast<FileWrapper*>(source.get()))
+        co_return co_await source->copyTo(self);
+    const auto stream = co_await source->openRead();
+    co_await copyFrom(*stream);
+}
+
+Task<> FileWrapper::copyTo(QIODevice& destination)
+{
+    const auto file = co_await openRead();
+    co_await toPool();
+    copyRest(*file, destination);
+}
+
+Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token token)
+{
+    Guard::isNotNull(destination, "destination");
+    const auto target = std::dynamic_pointer_cast<FileWrapper>(destination);
+    if (!target) {
+        const auto stream = co_await openRead();
+        if (stream->size() > 0)
+            co_await destination->copyFrom(*stream);
+        co_return;
+    }
+    // Without the locks: a document keeps its file open for reading while it saves over it.
+    target->refuseReadOnly();
+    const auto self = shared_from_this();
+    co_await toPool();
+    QFile source(path());
+    source.open(openDescriptor(path(), O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+    ::close(openDescriptor(target->path(), O_WRONLY)); // one that is gone does not come back
+    replaceFile(target->path(), [&](QIODevice& file) { copyRest(source, file, token); });
+}
+
+Task<> FileWrapper::remove(bool isPermanentDelete)
+{
+    const auto self = shared_from_this();
+    co_await toPool();
+    if (!QFileInfo::exists(path()))
+        throwStorageError(path(), ENOENT);
+    isPermanentDelete ? removePermanently(path()) : removeToBin(path(), storageType());
+}
+
+Task<> FileWrapper::rename(QString newName)
+{
+    const auto self = shared_from_this();
+    co_await toPool();
+    const auto target = siblingPath(path(), newName);
+    if (isReadOnlyFile(target))
+        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(newName));
+    renameItem(path(), target);
+    setPath(target);
+}
+
+Task<> FileWrapper::replaceContent(std::function<void(QIODevice&)> write)
+{
+    refuseReadOnly();
+    const auto self = shared_from_this();
+    const auto hold = co_await _lock.lockWrite();
+    (void)co_await open(O_RDWR, Hold()); // only to see that the file is there and lets itself be written
+    co_await toPool();
+    replaceFile(path(), write);
+}
+
+// Before any lock is taken: nobody waits for a refusal.
+void FileWrapper::refuseReadOnly() const
+{
+    if (isReadOnly())
+        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(name()));
+}

@@ -1,0 +1,76 @@
+#include <framework/ReplaceFile.h>
+#include <platform/FutureAccessList.h>
+
+#include <algorithm>
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QUuid>
+
+FutureAccessList::FutureAccessList(QString path) : _path(std::move(path))
+{
+    QFile file(_path);
+    if (!file.open(QIODevice::ReadOnly))
+        return;
+    for (const auto& value : QJsonDocument::fromJson(file.readAll()).array()) {
+        Entry entry{value[u"token"].toString(), value[u"path"].toString()};
+        if (!entry.token.isEmpty() && !entry.path.isEmpty())
+            _entries.push_back(std::move(entry));
+    }
+}
+
+QString FutureAccessList::add(const QString& itemPath)
+{
+    const std::lock_guard guard(_mutex);
+    if (_entries.size() >= maximumCount)
+        _entries.erase(_entries.begin());
+    _entries.push_back({QUuid::createUuid().toString(QUuid::WithoutBraces), itemPath});
+    return _entries.back().token;
+}
+
+QString FutureAccessList::findToken(const QString& itemPath) const
+{
+    const std::lock_guard guard(_mutex);
+    const auto found = std::ranges::find(_entries, itemPath, &Entry::path);
+    return found == _entries.end() ? QString() : found->token;
+}
+
+QString FutureAccessList::findPath(const QString& token) const
+{
+    const std::lock_guard guard(_mutex);
+    const auto found = std::ranges::find(_entries, token, &Entry::token);
+    return found == _entries.end() ? QString() : found->path;
+}
+
+void FutureAccessList::remove(const QString& token)
+{
+    const std::lock_guard guard(_mutex);
+    std::erase_if(_entries, [&](const Entry& entry) { return entry.token == token; });
+}
+
+std::vector<QString> FutureAccessList::trim(const std::vector<QString>& tokens)
+{
+    const std::lock_guard guard(_mutex);
+    std::vector<QString> removed;
+    std::erase_if(_entries, [&](const Entry& entry) {
+        const bool isKept = std::ranges::find(tokens, entry.token) != tokens.end();
+        if (!isKept)
+            removed.push_back(entry.token);
+        return !isKept;
+    });
+    return removed;
+}
+
+void FutureAccessList::save() const
+{
+    // One after the other: the last to write has the newest list.
+    const std::lock_guard saving(_saving);
+    QJsonArray list;
+    {
+        const std::lock_guard guard(_mutex);
+        for (const auto& entry : _entries)
+            list.append(QJsonObject{{"token", entry.token}, {"path", entry.path}});
+    }
+    replaceFile(_path, QJsonDocument(list).toJson());
+}

@@ -1,0 +1,154 @@
+#include <framework/Logger.h>
+#include <platform/ImageProperties.h>
+
+#include <exiv2/exiv2.hpp>
+#include <mutex>
+#include <QFile>
+#include <QImageReader>
+#include <QTimeZone>
+
+namespace {
+
+// The first entry of these keys that says something.
+template <class TData> QString text(const TData& data, std::initializer_list<const char*> keys)
+{
+    for (const auto& entry : data)
+        for (const auto* key : keys)
+            if (entry.key() == key)
+                if (const auto value = QString::fromStdString(entry.print()).trimmed(); !value.isEmpty())
+                    return value;
+    return {};
+}
+
+std::vector<QString> list(const QStringList& texts)
+{
+    return {texts.begin(), texts.end()};
+}
+
+QString title(const Exiv2::XmpData& xmp, const Exiv2::ExifData& exif)
+{
+    const auto found = xmp.findKey(Exiv2::XmpKey("Xmp.dc.title"));
+    if (found != xmp.end())
+        if (const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&found->value()))
+            return QString::fromStdString(languages->toString(0));
+    return text(exif, {"Exif.Image.XPTitle", "Exif.Image.ImageDescription"});
+}
+
+std::vector<QString> keywords(const Exiv2::XmpData& xmp, const Exiv2::IptcData& iptc, const Exiv2::ExifData& exif)
+{
+    QStringList words;
+    const auto found = xmp.findKey(Exiv2::XmpKey("Xmp.dc.subject"));
+    if (found != xmp.end())
+        for (long i = 0; i < found->count(); ++i)
+            words << QString::fromStdString(found->toString(i));
+    if (words.isEmpty())
+        for (const auto& entry : iptc)
+            if (entry.key() == "Iptc.Application2.Keywords")
+                words << QString::fromStdString(entry.toString());
+    if (words.isEmpty())
+        words = text(exif, {"Exif.Image.XPKeywords"}).split(u';', Qt::SkipEmptyParts);
+    return list(words);
+}
+
+std::vector<QString> peopleNames(const Exiv2::XmpData& xmp)
+{
+    QStringList names;
+    for (const auto& entry : xmp) {
+        const auto key = QString::fromStdString(entry.key());
+        if (key.endsWith(QStringLiteral(":PersonDisplayName")) || key.endsWith(QStringLiteral("/mwg-rs:Name")))
+            names << QString::fromStdString(entry.toString());
+    }
+    return list(names);
+}
+
+// One to five stars are told as 1, 25, 50, 75 and 99 of 99.
+quint32 rating(const Exiv2::XmpData& xmp, const Exiv2::ExifData& exif)
+{
+    constexpr quint32 ratings[] = {0, 1, 25, 50, 75, 99};
+    auto stars = text(xmp, {"Xmp.xmp.Rating"});
+    if (stars.isEmpty())
+        stars = text(exif, {"Exif.Image.Rating"});
+    return ratings[qBound(0, stars.toInt(), 5)];
+}
+
+// Cameras write their own clock; only newer ones add how far it is from UTC.
+std::optional<QDateTime> dateTaken(const Exiv2::ExifData& exif)
+{
+    auto date =
+        QDateTime::fromString(text(exif, {"Exif.Photo.DateTimeOriginal"}), QStringLiteral("yyyy:MM:dd HH:mm:ss"));
+    const auto offset = text(exif, {"Exif.Photo.OffsetTimeOriginal"});
+    if (date.isValid() && !offset.isEmpty())
+        date = QDateTime::fromString(date.toString(QStringLiteral("yyyy-MM-ddTHH:mm:ss")) + offset, Qt::ISODate);
+    return date.isValid() && date.date().year() > 1700 ? std::optional(date.toUTC()) : std::nullopt;
+}
+
+// Degrees, minutes and seconds, and the half of the globe; `negative` is its southern or western letter.
+std::optional<double> degrees(const Exiv2::ExifData& exif, const char* key, const char* halfKey, char negative)
+{
+    const auto found = exif.findKey(Exiv2::ExifKey(key));
+    if (found == exif.end() || found->count() != 3)
+        return std::nullopt;
+    double result = 0;
+    double unit = 1;
+    for (long i = 0; i < 3; ++i, unit /= 60) {
+        const auto [numerator, denominator] = found->toRational(i);
+        if (denominator == 0)
+            return std::nullopt;
+        result += unit * numerator / denominator;
+    }
+    const auto half = exif.findKey(Exiv2::ExifKey(halfKey));
+    return half != exif.end() && half->toString().starts_with(negative) ? -result : result;
+}
+
+qint64 orientationCode(const Exiv2::ExifData& exif)
+{
+    const auto found = exif.findKey(Exiv2::ExifKey("Exif.Image.Orientation"));
+    return found != exif.end() && found->count() > 0 ? found->toLong() : 0;
+}
+
+void readMetadata(const QString& path, FilePropertiesImage& properties)
+{
+    // The library's reader of text data is not made for several threads.
+    static std::mutex mutex;
+    const std::lock_guard guard(mutex);
+    Exiv2::LogMsg::setLevel(Exiv2::LogMsg::mute);
+
+    const auto image = Exiv2::ImageFactory::open(QFile::encodeName(path).toStdString());
+    image->readMetadata();
+    const auto& exif = image->exifData();
+    const auto& xmp = image->xmpData();
+    properties.title = title(xmp, exif);
+    properties.rating = rating(xmp, exif);
+    properties.dateTaken = dateTaken(exif);
+    properties.cameraModel = text(exif, {"Exif.Image.Model"});
+    properties.cameraManufacturer = text(exif, {"Exif.Image.Make"});
+    properties.keywords = keywords(xmp, image->iptcData(), exif);
+    properties.latitude = degrees(exif, "Exif.GPSInfo.GPSLatitude", "Exif.GPSInfo.GPSLatitudeRef", 'S');
+    properties.longitude = degrees(exif, "Exif.GPSInfo.GPSLongitude", "Exif.GPSInfo.GPSLongitudeRef", 'W');
+    properties.orientation = mapPhotoOrientation(orientationCode(exif));
+    properties.peopleNames = peopleNames(xmp);
+}
+
+} // namespace
+
+FilePropertiesImage readImageProperties(const QString& path)
+{
+    FilePropertiesImage properties;
+    const auto size = QImageReader(path).size();
+    if (size.isValid()) {
+        properties.width = static_cast<quint32>(size.width());
+        properties.height = static_cast<quint32>(size.height());
+    }
+    try {
+        readMetadata(path, properties);
+    } catch (const Exiv2::AnyError&) {
+        // The picture may be fine all the same.
+        Logger::write(std::current_exception(), true, QStringLiteral("Unable to read the properties of an image."));
+    }
+    return properties;
+}
+
+PhotoOrientation mapPhotoOrientation(qint64 code)
+{
+    return code >= 1 && code <= 8 ? static_cast<PhotoOrientation>(code) : PhotoOrientation::Unspecified;
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <toolkit/DragGesture.h>
+
+// Positive is counter-clockwise on the screen. More than one turn keeps counting.
+struct DialGestureArgs {
+    Angle delta;
+    Angle cumulative;
+};
+
+// Turns a drag on an item into a rotation about a point, as a knob is turned.
+class DialGesture {
+public:
+    // The centre is in the coordinates of the reference item.
+    DialGesture(QQuickItem& target, QQuickItem& reference, const Point2D& center);
+
+    Event<const DialGestureArgs&> started;
+    Event<const DialGestureArgs&> rotated;
+    // Not raised for a drag that was cancelled.
+    Event<const DialGestureArgs&> completed;
+};

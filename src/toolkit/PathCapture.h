@@ -1,0 +1,39 @@
+#pragma once
+
+#include <framework/Event.h>
+#include <toolkit/PointerHub.h>
+
+// Collects the path of one pointer over an item: what the drawing, erasing and selecting tools are made of.
+class PathCapture : public PointerListener {
+public:
+    // The samples are taken in the coordinates of the reference item.
+    PathCapture(QQuickItem& target, QQuickItem& reference);
+    // Takes over a pointer that is pressed already, as a listener does with the press that it is being offered. Every
+    // sample passes the transformer, if there is one. Nothing when the pointer has gone.
+    static std::unique_ptr<PathCapture> start(QQuickItem& target, QQuickItem& reference, const PointerSample& pointer,
+        std::shared_ptr<IInputTransformer> transformer = nullptr);
+    ~PathCapture() override;
+
+    // Take every reading of the pointer, not one for each frame.
+    bool usePrecision = false;
+    bool isMouseEnabled = true;
+    bool isPenEnabled = true;
+    bool isTouchEnabled = true;
+
+    // The path so far, from the press on. It is empty between strokes.
+    const std::vector<PointerInput>& points() const;
+    // Drops the stroke that is under way, without an event.
+    void reset();
+
+    Event<const PointerInput&> started;
+    Event<std::span<const PointerInput>> pointsAdded;
+    // With the last sample; `points` still has the whole path.
+    Event<const PointerInput&> ended;
+    // The pointer was lost in the middle of a stroke: undo what was drawn.
+    Event<> canceled;
+
+    bool pointerPressed(const PointerSample& press) override;
+    void pointerMoved(std::span<const PointerSample> samples) override;
+    void pointerReleased(const PointerSample& last) override;
+    void pointerCanceled(const PointerSample& last) override;
+};

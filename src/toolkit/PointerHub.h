@@ -1,0 +1,68 @@
+#pragma once
+
+#include <toolkit/PointerSample.h>
+
+#include <QQuickWindow>
+#include <QWheelEvent>
+#include <span>
+
+// Hears of the pointers over an item: see `PointerHub::listen`. What is not overridden lets the event pass.
+class PointerListener {
+public:
+    PointerListener() = default;
+    PointerListener(const PointerListener&) = delete;
+    PointerListener& operator=(const PointerListener&) = delete;
+    virtual ~PointerListener() = default;
+
+    // True takes the pointer: it belongs to this listener until it ends, wherever it moves.
+    virtual bool pointerPressed(const PointerSample&) { return false; }
+    // Everything that a pointer of this listener did since the last frame, in order and without gaps.
+    virtual void pointerMoved(std::span<const PointerSample>) { }
+    virtual void pointerReleased(const PointerSample&) { }
+    // The pointer was lost or taken by somebody else: undo what it has begun. No release follows.
+    virtual void pointerCanceled(const PointerSample&) { }
+    // In place of `pointerMoved`, once a frame, while this listener holds two fingers; and from touchpads. False has
+    // the fingers told one by one.
+    virtual bool pinched(const PinchStep&) { return false; }
+
+    // Pressed and released quickly on one spot. Told after the release, also when somebody took the press; true keeps
+    // it from the items below. The second of two quick taps is a double tap and no tap.
+    virtual bool tapped(const PointerSample&) { return false; }
+    virtual bool doubleTapped(const PointerSample&) { return false; }
+    // The event's position is in the window's coordinates.
+    virtual bool wheelTurned(const QWheelEvent&) { return false; }
+
+    // Over the item or its children; a finger only while it touches. While a pointer is pressed, others hear nothing of
+    // it. Hovering is told once a frame, with the latest sample.
+    virtual void pointerEntered(const PointerSample&) { }
+    virtual void pointerHovered(const PointerSample&) { }
+    virtual void pointerExited(const PointerSample&) { }
+
+protected:
+    // Whoever hears of a gesture may end it by destroying the listener that tells: this is how to notice.
+    std::weak_ptr<PointerListener> life() const { return _life; }
+
+private:
+    friend class PointerHub;
+    std::shared_ptr<PointerListener> _life{this, [](PointerListener*) { }}; // owns nothing
+};
+
+// Where all mouse, touch and pen input of a window arrives first, as one kind of sample. A press is offered to the
+// listeners of the topmost item under it, then to those of its parents. What nobody takes goes on to the stock
+// controls, and so does everything on a stock control that lies on top.
+//
+// A pointer is pressed once and released once; other buttons in between are moves with other flags. While a pen is near
+// the screen, and for half a second after, fingers are the writing hand and are ignored.
+class PointerHub : public QObject {
+public:
+    // The hub lives as long as its window.
+    static PointerHub& of(QQuickWindow& window);
+    // Until the listener or the item is destroyed. The item may change its window.
+    static void listen(QQuickItem& item, PointerListener& listener);
+
+    // Hands a pressed pointer over to the listener; whoever had it hears `pointerCanceled`. False when it is not
+    // pressed.
+    bool capture(quint32 pointerId, PointerListener& owner);
+    // The owner lets go of the pointer and hears no more of it; until its end it reaches nobody.
+    void release(quint32 pointerId, const PointerListener& owner);
+};

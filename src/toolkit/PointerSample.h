@@ -1,0 +1,28 @@
+#pragma once
+
+#include <services/PointerInput.h>
+
+#include <QQuickItem>
+
+// One reading of a mouse, a finger or a pen. Its point is in the window's coordinates until `relativeTo` maps it.
+// Mice and fingers have a pressure of 0.5. The id stays the same from the press to the release.
+struct PointerSample : PointerInput {
+    // The tip of a pen and the touch of a finger are the left button, the buttons on a pen's barrel the others.
+    Qt::MouseButtons buttons;
+    Qt::KeyboardModifiers modifiers;
+    // The pen is held upside down.
+    bool isEraser = false;
+    // Counts from an unknown moment: good for intervals between samples of one pointer.
+    quint64 timestampMs = 0;
+
+    bool isBarrelPressed() const { return type == PointerType::Pen && buttons & ~Qt::MouseButtons(Qt::LeftButton); }
+    PointerSample relativeTo(const QQuickItem& reference) const;
+};
+
+// What two fingers (or a touchpad) did since the last step: carry the point that lies under `previousCenter` to
+// `center`, and scale about it. Both are in the window's coordinates.
+struct PinchStep {
+    Point2D previousCenter;
+    Point2D center;
+    double scale = 1;
+};

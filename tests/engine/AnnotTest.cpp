@@ -1,0 +1,291 @@
+#include "Qpdf.h"
+
+#include <engine/Field.h>
+#include <engine/PDFDoc.h>
+#include <engine/PDFRasterizer.h>
+
+using namespace rudu;
+
+namespace {
+
+std::shared_ptr<PDFDoc> newDocument()
+{
+    auto document = PDFDoc::create();
+    document->appendPage(document->createPage({0, 0, 100, 100}));
+    return document;
+}
+
+Obj redSquare(PDFDoc& document)
+{
+    Obj form = document.createStream("1 0 0 rg 0 0 10 10 re f");
+    form.put("Type", Name{"XObject"});
+    form.put("Subtype", Name{"Form"});
+    form.put("BBox", Rectangle2D(0, 0, 10, 10));
+    return form;
+}
+
+// The colour at a point of the page, as blue, green, red.
+std::array<int, 3> pixel(const Page& page, int x, int y, bool withAnnotations = true)
+{
+    const int size = 100;
+    std::vector<uchar> buffer(size * size * 4, 0xFF);
+    PDFRasterizer rasterizer;
+    rasterizer.setDrawAnnotations(withAnnotations);
+    rasterizer.setDrawFields(withAnnotations);
+    EXPECT_TRUE(rasterizer.rasterize(page, buffer.data(), size, size, size * 4, Matrix2D(), {0, 0, 100, 100}));
+    const uchar* const found = &buffer[std::size_t(y * size + x) * 4];
+    return {found[0], found[1], found[2]};
+}
+
+constexpr std::array red = {0, 0, 255};
+constexpr std::array white = {255, 255, 255};
+
+// A widget on the first page; it belongs to the parent, if one is given, else to the form.
+Annot addWidget(PDFDoc& document, Obj parent = {})
+{
+    Annot widget = document.createAnnot(AnnotType::Widget, {5, 5, 95, 95});
+    Obj form = document.catalog().find("AcroForm");
+    if (!form) {
+        form = document.catalog().put("AcroForm", NewDict());
+        form.put("Fields", NewArray());
+        form.put("DA", QStringLiteral("0 0 1 rg /Helv 0 Tf"));
+    }
+    if (parent)
+        widget.obj().put("Parent", parent);
+    (parent ? parent.find("Kids") : form.find("Fields")).append(widget.obj());
+    document.page(1).appendAnnot(widget);
+    return widget;
+}
+
+} // namespace
+
+// What other programs leave out, or write in their own way.
+TEST(Annot, readsOddEntriesWithinTheirBounds)
+{
+    const auto document = newDocument();
+    Annot annot = document->createAnnot(AnnotType::Square, {9, 8, 1, 2});
+    EXPECT_EQ(annot.bounds(), Rectangle2D(1, 2, 9, 8));
+    EXPECT_EQ(annot.opacity(), 1);
+    EXPECT_EQ(annot.borderWidth(), 1);
+    EXPECT_EQ(annot.uniqueId(), "");
+    EXPECT_FALSE(annot.color());
+    EXPECT_FALSE(annot.creationDate());
+    EXPECT_FALSE(annot.appearance());
+    EXPECT_TRUE(annot.quads().empty());
+
+    Obj entries = annot.obj();
+    entries.put("C", std::vector{0.0, 1.0, 0.0, 0.5}); // printing inks
+    entries.put("IC", std::vector<double>());
+    entries.put("Border", std::vector{0.0, 0.0, 7.0});
+    entries.put("CreationDate", QStringLiteral("D:20240301"));
+    entries.put("M", QStringLiteral("yesterday"));
+    entries.put("Contents", 17);
+    EXPECT_EQ(annot.color(), (Color{0.5, 0, 0.5}));
+    EXPECT_FALSE(annot.interiorColor());
+    EXPECT_EQ(annot.borderWidth(), 7);
+    EXPECT_EQ(annot.creationDate(), QDateTime({2024, 3, 1}, {0, 0}, Qt::UTC));
+    EXPECT_FALSE(annot.modificationDate());
+    EXPECT_EQ(annot.contents(), "");
+    entries.put("C", std::vector{-3.0, 0.5, 900.0});
+    EXPECT_EQ(annot.color(), (Color{0, 0.5, 1}));
+    annot.setBorderWidth(-5);
+    EXPECT_EQ(annot.borderWidth(), 0);
+
+    entries.put("Subtype", Name{"Stamp"});
+    EXPECT_TRUE(annot.isMarkup());
+    entries.put("Subtype", Name{"NoSuchKind"});
+    EXPECT_EQ(annot.type(), AnnotType::Unknown);
+    entries.erase("Subtype");
+    EXPECT_FALSE(annot.isValid());
+}
+
+TEST(Annot, datesKeepTheirOffsetWithinWhatClocksHave)
+{
+    struct {
+        const char* text;
+        const char* date;
+    } const cases[] = {
+        {"D:20240229230507-05'30'", "2024-02-29T23:05:07-05:30"},
+        {"D:20240229230507-05'30", "2024-02-29T23:05:07-05:30"},
+        {"D:20240229230507Z", "2024-02-29T23:05:07+00:00"},
+        {"D:20240229230507+15'00'", "2024-02-29T23:05:07+01:00"},
+        {"202402", "2024-02-01T00:00:00+00:00"},
+        {"D:00000101000000Z", ""},
+        {"D:20240230000000Z", ""},
+    };
+    const auto document = newDocument();
+    for (const auto& [text, date] : cases) {
+        const auto read = document->createObject(QString::fromLatin1(text)).asDate();
+        EXPECT_EQ(read.has_value(), *date != 0) << text;
+        if (read)
+            EXPECT_EQ(*read, QDateTime::fromString(date, Qt::ISODate)) << text;
+    }
+}
+
+TEST(Annot, flatteningKeepsThePictureWhereItWas)
+{
+    const auto document = newDocument();
+    Page page = document->page(1);
+    page.obj().put("Contents", document->createStream("0.5 0 0 0.5 50 50 cm")); // a state that is never taken back
+    Annot shown = document->createAnnot(AnnotType::Stamp, {20, 60, 40, 80});
+    shown.setAppearance(redSquare(*document));
+    shown.appearance().put("Matrix", Matrix2D{0, 3, -3, 0, 7, 7}); // turned, scaled and moved: the bounds decide
+    Annot hidden = document->createAnnot(AnnotType::Stamp, {60, 20, 80, 40});
+    hidden.setAppearance(redSquare(*document));
+    hidden.obj().put("F", 2);
+    page.appendAnnot(shown);
+    page.appendAnnot(hidden);
+    ASSERT_EQ(pixel(page, 21, 61), red);
+
+    page.flatten(shown);
+    page.flatten(hidden);
+    EXPECT_EQ(page.annotCount(), 0);
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    const auto again = PDFDoc::open(saved);
+    EXPECT_EQ(pixel(again->page(1), 21, 61), red);
+    EXPECT_EQ(pixel(again->page(1), 38, 78), red);
+    EXPECT_EQ(pixel(again->page(1), 42, 70), white);
+    EXPECT_EQ(pixel(again->page(1), 70, 30), white);
+}
+
+TEST(Annot, notesGetAPictureInTheirColour)
+{
+    const auto document = newDocument();
+    Annot note = document->createAnnot(AnnotType::Text, {0, 0, 96, 96});
+    note.setColor(Color{1, 0, 0});
+    note.refreshNoteAppearance();
+    document->page(1).appendAnnot(note);
+    EXPECT_EQ(pixel(document->page(1), 20, 78), red);
+    qpdf::expectValid(document->saveToBuffer());
+}
+
+TEST(Field, inheritsFromTheFieldsAboveIt)
+{
+    const auto document = newDocument();
+    Obj address = document->createObject(NewDict());
+    address.put("T", QStringLiteral("address"));
+    address.put("FT", Name{"Tx"});
+    address.put("Ff", 1 | 1 << 12);
+    address.put("MaxLen", 20);
+    address.put("Q", 1);
+    address.put("Kids", NewArray());
+    address.put("Parent", address); // damaged: it never ends
+    Annot widget = addWidget(*document, address);
+    widget.obj().put("T", QStringLiteral("street"));
+
+    const Field field = widget.field();
+    EXPECT_EQ(field.type(), FieldType::Text);
+    EXPECT_TRUE(field.name().endsWith("address.street"));
+    EXPECT_TRUE(field.has(FieldFlag::ReadOnly));
+    EXPECT_TRUE(field.has(FieldFlag::Multiline));
+    EXPECT_FALSE(field.has(FieldFlag::Password));
+    EXPECT_EQ(field.maxLength(), 20);
+    EXPECT_EQ(field.alignment(), CharacterAlignment::Center);
+    EXPECT_EQ(widget.defaultAppearance()->fill, (Color{0, 0, 1}));
+    EXPECT_EQ(widget.defaultAppearance()->fontSize, 0);
+}
+
+// Of three radio buttons, two with the same name for "on".
+TEST(Field, oneRadioButtonIsOnAtATime)
+{
+    const auto document = newDocument();
+    Obj group = document->createObject(NewDict());
+    group.put("T", QStringLiteral("size"));
+    group.put("FT", Name{"Btn"});
+    group.put("Ff", 1 << 15);
+    group.put("Kids", NewArray());
+    std::vector<Field> buttons;
+    for (const char* state : {"S", "M", "M"}) {
+        Annot widget = addWidget(*document, group);
+        widget.obj().put("AP", NewDict()).put("N", NewDict()).put(state, redSquare(*document));
+        buttons.push_back(widget.field());
+    }
+    const auto areOn = [&] { return std::array{buttons[0].isOn(), buttons[1].isOn(), buttons[2].isOn()}; };
+
+    EXPECT_EQ(areOn(), (std::array{false, false, false}));
+    buttons[2].setOn(true);
+    EXPECT_EQ(areOn(), (std::array{false, false, true}));
+    EXPECT_EQ(buttons[0].text(), "M");
+    buttons[0].setOn(true);
+    EXPECT_EQ(areOn(), (std::array{true, false, false}));
+    buttons[0].setText("M");
+    EXPECT_EQ(areOn(), (std::array{false, true, false}));
+    buttons[1].setOn(false);
+    EXPECT_EQ(areOn(), (std::array{false, false, false}));
+}
+
+TEST(Field, choicesStoreOneTextAndShowAnother)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Ch"});
+    Obj options = widget.obj().put("Opt", NewArray());
+    options.append(QStringLiteral("plain"));
+    Obj pair = options.append(NewArray());
+    pair.append(QStringLiteral("AT"));
+    pair.append(QStringLiteral("Österreich"));
+
+    Field field = widget.field();
+    EXPECT_EQ(field.options(), (std::vector<QString>{"plain", "Österreich"}));
+    field.setText("Österreich");
+    EXPECT_EQ(widget.obj().find("V").asText(), "AT");
+    EXPECT_EQ(field.text(), "Österreich");
+}
+
+TEST(Field, newTextIsDrawnUprightOnATurnedPage)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Tx"});
+    widget.obj().put("T", QStringLiteral("text"));
+    widget.field().setText("HHHH Ж");
+    widget.field().refreshAppearance();
+    const QByteArray upright = widget.appearance().streamData();
+    EXPECT_TRUE(upright.contains("HHHH"));
+
+    document->page(1).setRotation(PageRotation::Clockwise90);
+    widget.field().eraseAppearance();
+    EXPECT_FALSE(widget.appearance());
+    widget.field().refreshAppearance();
+    EXPECT_EQ(widget.appearance().streamData(), upright);
+    EXPECT_EQ(widget.appearance().find("Matrix").asMatrix().value_or(Matrix2D()), Matrix2D());
+    qpdf::expectValid(document->saveToBuffer());
+}
+
+TEST(Field, listsMarkTheSelectedOption)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("T", QStringLiteral("list"));
+    widget.obj().put("FT", Name{"Ch"});
+    Obj options = widget.obj().put("Opt", NewArray());
+    for (int i = 0; i < 20; ++i)
+        options.append(QStringLiteral("Ж %1").arg(i));
+    const Page page = document->page(1);
+    constexpr int firstLine = 86;
+    constexpr int lastLine = 12;
+    for (const auto& [text, y] : {std::pair("Ж 0", firstLine), std::pair("Ж 17", lastLine)}) {
+        widget.field().setText(text);
+        widget.field().refreshAppearance();
+        EXPECT_NE(pixel(page, 80, y), white) << text;
+        EXPECT_EQ(pixel(page, 80, firstLine + lastLine - y), white) << text;
+    }
+    qpdf::expectValid(document->saveToBuffer());
+}
+
+TEST(Field, passwordsReachNoFile)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Tx"});
+    widget.obj().put("T", QStringLiteral("password"));
+    widget.obj().put("Ff", 1 << 13);
+    widget.field().setText("secret");
+    widget.field().refreshAppearance();
+    EXPECT_EQ(widget.field().text(), "secret");
+    EXPECT_TRUE(widget.appearance().streamData().contains("(******)"));
+
+    const Annot saved = PDFDoc::open(document->saveToBuffer())->page(1).annot(0);
+    EXPECT_EQ(saved.field().text(), "");
+}

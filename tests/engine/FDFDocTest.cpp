@@ -1,0 +1,140 @@
+#include "Qpdf.h"
+
+#include <engine/FDFDoc.h>
+#include <engine/Field.h>
+
+using namespace rudu;
+
+namespace {
+
+Annot add(PDFDoc& document, AnnotType type, const QString& id)
+{
+    Annot annot = document.createAnnot(type, {10, 20, 30.5, 40});
+    annot.setUniqueId(id);
+    document.page(1).appendAnnot(annot);
+    return annot;
+}
+
+Annot addField(PDFDoc& document, const char* kind, const QString& name)
+{
+    Annot widget = document.createAnnot(AnnotType::Widget, {10, 10, 90, 30});
+    widget.obj().put("FT", Name{kind});
+    widget.obj().put("T", name);
+    Obj form = document.catalog().find("AcroForm");
+    if (!form) {
+        form = document.catalog().put("AcroForm", NewDict());
+        form.put("Fields", NewArray());
+    }
+    form.find("Fields").append(widget.obj());
+    document.page(1).appendAnnot(widget);
+    return widget;
+}
+
+// A page with one annotation of several kinds, a text field and a check box.
+std::shared_ptr<PDFDoc> newDocument()
+{
+    auto document = PDFDoc::create();
+    document->appendPage(document->createPage({0, 0, 100, 100}));
+    Annot ink = add(*document, AnnotType::Ink, "ink");
+    ink.setInkStrokes({{{1, 2}, {3, 4.25}}, {{5, 6}}});
+    ink.setColor(Color{1, 0, 0.2});
+    ink.setBorderWidth(2.5);
+    Obj form = document->createStream("1 0 0 rg 0 0 5 5 re f");
+    form.put("Subtype", Name{"Form"});
+    form.put("BBox", Rectangle2D(0, 0, 5, 5));
+    ink.setAppearance(form);
+
+    Annot line = add(*document, AnnotType::Line, "line");
+    line.setLine({1, 2, 30, 40});
+    line.setEndings("None", "ClosedArrow");
+    line.obj().put("Measure", NewDict()).put("R", QStringLiteral("1 cm = 1 m"));
+    Annot note = add(*document, AnnotType::Text, "note");
+    note.setContents("Fish & <chips>\r\"ü\" \U0001F600");
+    note.setCreationDate(QDateTime({2024, 5, 6}, {7, 8, 9}, Qt::UTC));
+    note.obj().put("IRT", line.obj());
+
+    addField(*document, "Tx", "address.street").field().setText("Main & Side");
+    addField(*document, "Btn", "agreed").field().setOn(true);
+    return document;
+}
+
+} // namespace
+
+TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
+{
+    const auto document = newDocument();
+    const QByteArray xfdf = FDFDoc::extract(*document).toXfdf();
+    EXPECT_TRUE(xfdf.contains("<value>Main &amp; Side</value>"));
+
+    Page page = document->page(1);
+    for (int i = 0; i < 3; ++i)
+        page.removeAnnot(0);
+    for (Field field : document->fields())
+        field.setText(field.type() == FieldType::Text ? "" : "Off");
+    const FDFDoc read = FDFDoc::fromXfdf(xfdf);
+    read.mergeInto(*document);
+    read.mergeInto(*document); // the second time they take their own places
+
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    const auto again = PDFDoc::open(saved);
+    ASSERT_EQ(again->page(1).annotCount(), 5);
+    const Annot ink = again->page(1).annot(2);
+    EXPECT_EQ(ink.inkStrokes(), (std::vector<std::vector<Point2D>>{{{1, 2}, {3, 4.25}}, {{5, 6}}}));
+    EXPECT_EQ(ink.bounds(), Rectangle2D(10, 20, 30.5, 40));
+    EXPECT_EQ(ink.borderWidth(), 2.5);
+    EXPECT_EQ(ink.appearance().streamData(), "1 0 0 rg 0 0 5 5 re f");
+    const Annot line = again->page(1).annot(3);
+    EXPECT_EQ(line.endEnding(), "ClosedArrow");
+    EXPECT_EQ(line.obj().find("Measure").find("R").asText(), "1 cm = 1 m");
+    const Annot note = again->page(1).annot(4);
+    EXPECT_EQ(note.contents(), "Fish & <chips>\r\"ü\" \U0001F600");
+    EXPECT_EQ(note.creationDate(), QDateTime({2024, 5, 6}, {7, 8, 9}, Qt::UTC));
+    EXPECT_EQ(note.obj().find("IRT"), line.obj());
+    EXPECT_EQ(again->fields().at(0).text(), "Main & Side");
+    EXPECT_TRUE(again->fields().at(1).isOn());
+}
+
+// Without the annotations themselves, as other programs write it.
+TEST(FDFDoc, readsXfdfOfOtherPrograms)
+{
+    const auto document = newDocument();
+    FDFDoc::fromXfdf(R"(<?xml version="1.0" encoding="UTF-8"?>
+        <xfdf xmlns="http://ns.adobe.com/xfdf/" xml:space="preserve"><annots>
+          <polygon page="0" rect="0,0,9,9" color="#FF0000" style="cloudy" intensity="2" width="3" flags="print,locked"
+              name="new" title="A &amp; B"><contents>&lt;&#228;&gt;</contents><vertices>1,2;3,4;5,6.5</vertices></polygon>
+          <text page="7" rect="0,0,9,9" name="elsewhere"/>
+          <highlight page="0" rect="0,0,9,9" inreplyto="new" coords="1,2,3,4,5,6,7,8"><popup page="0" rect="0,0,9,9"/></highlight>
+        </annots></xfdf>)")
+        .mergeInto(*document);
+
+    ASSERT_EQ(document->page(1).annotCount(), 7);
+    const Annot polygon = document->page(1).annot(5);
+    EXPECT_EQ(polygon.type(), AnnotType::Polygon);
+    EXPECT_EQ(polygon.color(), (Color{1, 0, 0}));
+    EXPECT_TRUE(polygon.isCloudy());
+    EXPECT_EQ(polygon.borderWidth(), 3);
+    EXPECT_EQ(polygon.title(), "A & B");
+    EXPECT_EQ(polygon.contents(), "<ä>");
+    EXPECT_EQ(polygon.vertices(), (std::vector<Point2D>{{1, 2}, {3, 4}, {5, 6.5}}));
+    EXPECT_EQ(polygon.obj().find("F").asInt(), 4 | 128);
+    const Annot highlight = document->page(1).annot(6);
+    EXPECT_EQ(highlight.quads(), (std::vector<TextQuad2D>{{{1, 2}, {3, 4}, {5, 6}, {7, 8}}}));
+    EXPECT_EQ(highlight.obj().find("IRT"), polygon.obj());
+}
+
+TEST(FDFDoc, refusesWhatIsNotPlainXfdf)
+{
+    for (const char* text : {
+             "",
+             "no markup",
+             "<other/>",
+             "<xfdf><annots><text rect='1,2'></annots></xfdf>",
+             "<xfdf><annots><text rect='1,2,x,4'/></annots></xfdf>",
+             "<xfdf><annots><text color='red'/></annots></xfdf>",
+             "<xfdf><annots><text title='&unknown;'/></annots></xfdf>",
+             "<!DOCTYPE xfdf [<!ENTITY a 'b'>]><xfdf><annots><text title='&a;'/></annots></xfdf>",
+             "<!DOCTYPE xfdf SYSTEM 'file:///etc/passwd'><xfdf/>",
+         })
+        EXPECT_THROW(FDFDoc::fromXfdf(text), FormatError) << text;
+}

@@ -1,0 +1,123 @@
+#include "Disk.h"
+
+#include <framework/Errors.h>
+#include <platform/FileService.h>
+
+#include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+
+namespace {
+
+using FileServiceTest = Disk;
+
+QFileDialog* openDialog()
+{
+    for (auto* widget : QApplication::topLevelWidgets())
+        if (auto* dialog = qobject_cast<QFileDialog*>(widget); dialog && dialog->isVisible())
+            return dialog;
+    return nullptr;
+}
+
+} // namespace
+
+TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
+{
+    const auto file = createFile("a.pdf", "a");
+    const auto folder = directory();
+    const auto token = await(makeShared<FileService>()->addFutureAccess(file));
+    const auto folderToken = await(makeShared<FileService>()->addFutureAccess(folder));
+
+    const auto restarted = makeShared<FileService>();
+    EXPECT_EQ(await(await(restarted->getFile(token))->readText()), "a");
+    EXPECT_EQ(await(restarted->getDirectory(folderToken))->path(), folder->path());
+    EXPECT_FALSE(await(restarted->getDirectory(token)));
+    EXPECT_EQ(await(restarted->checkFutureAccess(file)), token);
+
+    await(file->remove(true));
+    EXPECT_FALSE(await(restarted->getFile(token)));
+    EXPECT_EQ(await(restarted->checkFutureAccess(file)), "");
+    EXPECT_EQ(await(makeShared<FileService>()->checkFutureAccess(file)), "");
+    EXPECT_FALSE(await(restarted->getFile({})));
+}
+
+TEST_F(FileServiceTest, filesOfOneNameHaveTokensOfTheirOwn)
+{
+    const auto service = makeShared<FileService>();
+    await(service->clearFutureAccess());
+    const auto first = createFile("one/a.pdf");
+    const auto second = createFile("two/a.pdf");
+    const auto firstToken = await(service->addFutureAccess(first));
+    const auto secondToken = await(service->addFutureAccess(second));
+    EXPECT_EQ(await(service->checkFutureAccess(second)), secondToken);
+
+    EXPECT_EQ(service->trimFutureAccess({secondToken}), std::vector{firstToken});
+    EXPECT_EQ(await(service->checkFutureAccess(first)), "");
+    EXPECT_EQ(await(service->checkFutureAccess(second)), secondToken);
+}
+
+TEST_F(FileServiceTest, aFullListDropsItsFirstEntryOnly)
+{
+    FutureAccessList list(path("list"));
+    std::vector<QString> tokens;
+    for (std::size_t i = 0; i <= FutureAccessList::maximumCount; ++i)
+        tokens.push_back(list.add(QString::number(i)));
+    EXPECT_EQ(list.findPath(tokens[0]), "");
+    EXPECT_EQ(list.findPath(tokens[1]), "1");
+    EXPECT_EQ(list.findPath(tokens.back()), QString::number(FutureAccessList::maximumCount));
+}
+
+TEST_F(FileServiceTest, theDataFoldersAreTheUsersAlone)
+{
+    const auto service = makeShared<FileService>();
+    const std::pair<std::shared_ptr<IDirectory>, StorageType> stores[] = {
+        {service->localStore(), StorageType::Local},
+        {service->roamingStore(), StorageType::Roaming},
+        {service->temporaryStore(), StorageType::Temporary},
+    };
+    for (const auto& [store, type] : stores) {
+        EXPECT_EQ(store->storageType(), type);
+        constexpr auto others =
+            QFileDevice::ReadGroup | QFileDevice::ExeGroup | QFileDevice::ReadOther | QFileDevice::ExeOther;
+        EXPECT_FALSE(QFileInfo(store->path()).permissions() & others);
+    }
+}
+
+TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked)
+{
+    const auto service = makeShared<FileService>();
+    create("Version 1.2.pdf", "precious");
+    const std::vector<FileTypeChoice> types{{"PDF document", {".pdf"}}};
+
+    const auto choosing = service->browseForSave(types, "Version 1.2");
+    auto* dialog = openDialog();
+    ASSERT_TRUE(dialog);
+    dialog->setDirectory(path(""));
+    dialog->findChild<QLineEdit*>()->setText("Version 1.2");
+    static_cast<QDialog*>(dialog)->accept();
+    const auto file = await(choosing);
+
+    ASSERT_TRUE(file);
+    EXPECT_EQ(file->path(), path("Version 1.2 (2).pdf"));
+    EXPECT_EQ(read(path("Version 1.2.pdf")), "precious");
+
+    const auto cancelled = service->browseForFile({".pdf"});
+    openDialog()->reject();
+    EXPECT_FALSE(await(cancelled));
+    EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
+    EXPECT_THROW(await(service->browseForSave(types, std::shared_ptr<IFile>())), MissingArgumentError);
+}
+
+TEST_F(FileServiceTest, aFolderArrivesItemByItem)
+{
+    for (int i = 0; i < 25; ++i)
+        create(QStringLiteral("%1.PDF").arg(i, 2, 10, QChar('0')));
+    create("notes.txt");
+    create("sub/deep.pdf");
+    const auto service = makeShared<FileService>();
+    auto items = service->getItems(directory(), {".pdf"});
+    ASSERT_TRUE(await(items.moveNext()));
+    EXPECT_EQ(items.current()->itemType(), DirectoryItemType::Directory);
+    EXPECT_EQ(await(items.moveNext(100)).size(), 25U);
+    EXPECT_FALSE(await(items.moveNext()));
+}
