@@ -138,8 +138,7 @@ private:
 
     void readContent(const rudu::PDFDoc& engine);
     void openPages();
-    static bool repair(const rudu::PDFDoc& engine, const QString& path);
-    void writeTo(const QString& path, rudu::Unused unused);
+    static bool repair(rudu::PDFDoc& engine, const QString& path);
     // `work` changes the engine and this list alike; the page objects then follow the list.
     void changePages(
         DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
@@ -148,11 +147,10 @@ private:
 
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;
-    bool _isRepairDue = false; // of a protected file; looked at while the engine is held
+    bool _isRepairDue = false; // once the protected document is unlocked
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the password was given
     Published<const Info> _info; // null before `initialize`
     Published<IFile> _file; // null for a document that was never saved
     AsyncLock _saveLock;
-    quint64 _savedRevision; // of the engine, looked at under the save lock
 };
