@@ -28,8 +28,9 @@ std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<
 
 } // namespace
 
-DataEditor::DataEditor(bool requiresSave) : _saved(noteSavePoint())
+DataEditor::DataEditor(bool requiresSave)
 {
+    _saved = noteSavePoint();
     if (!requiresSave)
         return;
     pushStub(false);
