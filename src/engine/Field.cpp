@@ -1,9 +1,11 @@
 #include <engine/Field.h>
 
 #include <engine/inner/Document.h>
+#include <engine/inner/ListBox.h>
 
 #include <algorithm>
 #include <array>
+#include <QScopeGuard>
 #include <unordered_set>
 
 namespace rudu {
@@ -17,6 +19,7 @@ namespace {
 constexpr int isReadOnly = 1 << 0;
 constexpr int isRadio = 1 << 15;
 constexpr int isPushButton = 1 << 16;
+constexpr int isCombo = 1 << 17;
 constexpr int isMultiSelect = 1 << 21;
 
 int flagsOf(const Obj& widget)
@@ -84,6 +87,14 @@ QString optionText(const Obj& option, bool isStored)
     return (option.isArray() ? option.at(isStored ? 0 : 1) : option).asText().value_or(QString());
 }
 
+// Null when nothing was typed into this password field.
+const QString* secretOf(const Obj& widget)
+{
+    const auto& secrets = inner::Access::state(*widget.document()).secrets;
+    const auto found = secrets.find(numberOf(raw(fieldOf(widget))));
+    return found == secrets.end() ? nullptr : &found->second;
+}
+
 int pageNumberOf(const Obj& widget)
 {
     if (const int number = Page(widget.find("P")).number())
@@ -144,8 +155,13 @@ QString Field::name() const
 
 QString Field::text() const
 {
+    if (!_widget)
+        return {};
+    const std::lock_guard lock(_widget.document()->mutex());
     if (isSwitch(type()))
         return QString::fromUtf8(inheritedValue(_widget, "V").asName().value_or("Off"));
+    if (const QString* const secret = secretOf(_widget))
+        return *secret;
     const Obj value = inheritedValue(_widget, "V");
     const QString text = (value.isArray() ? value.at(0) : value).asText().value_or(QString());
     const Obj options = inheritedValue(_widget, "Opt");
@@ -166,6 +182,11 @@ void Field::setText(const QString& text)
         const auto found = std::ranges::find(widgets, state, onState);
         const bool isAlone = type() == FieldType::RadioButton && found != widgets.end();
         setState(field, state, isAlone ? *found : Obj());
+        return;
+    }
+    if (has(FieldFlag::Password)) {
+        inner::Access::state(*_widget.document()).secrets[numberOf(raw(field))] = text;
+        field.erase("V");
         return;
     }
     QString value = text;
@@ -232,8 +253,20 @@ void Field::refreshAppearance()
 {
     const inner::EditLock lock(*_widget.document());
     const FieldType kind = type();
-    for (const Obj& widget : widgetsOf(fieldOf(_widget)))
-        if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
+    // Of a password only the length shows. It is the field's value for as long as it takes to draw it.
+    Obj field = fieldOf(_widget);
+    const QString* const secret = secretOf(_widget);
+    const auto forget = qScopeGuard([&] {
+        if (secret)
+            field.erase("V");
+    });
+    if (secret)
+        field.put("V", QString(secret->size(), '*'));
+    const bool isListBox = kind == FieldType::Choice && !(flagsOf(_widget) & isCombo);
+    for (const Obj& widget : widgetsOf(field))
+        if (isListBox)
+            inner::drawListBox(Field(widget));
+        else if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
             drawText(widget);
 }
 

@@ -2,10 +2,10 @@
 
 #include <engine/inner/Document.h>
 #include <engine/inner/PageTree.h>
+#include <framework/ReplaceFile.h>
 
 #include <QBuffer>
 #include <QFileInfo>
-#include <QSaveFile>
 
 namespace rudu {
 
@@ -16,11 +16,6 @@ using inner::ObjHold;
 namespace {
 
 using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
-
-EngineError storageError(const QIODevice& device)
-{
-    return {EngineError::Code::Storage, QStringLiteral("device"), device.errorString()};
-}
 
 DocumentHold openPdf(const std::shared_ptr<inner::Source>& source)
 {
@@ -55,20 +50,28 @@ void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& opt
     struct Writer {
         QIODevice& device;
         qint64 written = 0;
+        bool hasFailed = false;
     } writer{device};
     const auto write = [](fz_context* context, void* state, const void* data, std::size_t count) {
         auto* const self = static_cast<Writer*>(state);
-        if (self->device.write(static_cast<const char*>(data), qint64(count)) != qint64(count))
-            fz_throw(context, FZ_ERROR_GENERIC, "the document cannot be written: the disk may be full");
+        self->hasFailed = self->device.write(static_cast<const char*>(data), qint64(count)) != qint64(count);
+        if (self->hasFailed)
+            fz_throw(context, FZ_ERROR_GENERIC, "the device takes no more");
         self->written += qint64(count);
     };
     const std::unique_ptr<fz_output, inner::Drop<fz_drop_output>> output(
         call([&](fz_context* context) { return fz_new_output(context, 1 << 16, &writer, write, nullptr, nullptr); }));
     output->tell = [](fz_context*, void* state) { return int64_t(static_cast<Writer*>(state)->written); };
-    call([&](fz_context* context) {
-        pdf_write_document(context, pdf, output.get(), &options);
-        fz_close_output(context, output.get());
-    });
+    try {
+        call([&](fz_context* context) {
+            pdf_write_document(context, pdf, output.get(), &options);
+            fz_close_output(context, output.get());
+        });
+    } catch (const EngineError&) {
+        if (writer.hasFailed)
+            throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device.errorString()));
+        throw;
+    }
 }
 
 pdf_write_options writeOptions(int garbage)
@@ -98,8 +101,10 @@ std::shared_ptr<PDFDoc> PDFDoc::create()
 std::shared_ptr<PDFDoc> PDFDoc::open(const QString& path)
 {
     auto file = std::make_shared<QFile>(path);
+    if (!file->exists())
+        throw NotFoundError(QStringLiteral("'%1' does not exist.").arg(path));
     if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-        throw storageError(*file);
+        throw AccessDeniedError(QStringLiteral("Cannot open '%1': %2").arg(path, file->errorString()));
     auto document = open(file);
     document->_state->fileName = path;
     return document;
@@ -195,32 +200,37 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
 
 void PDFDoc::save(Unused unused)
 {
-    const std::lock_guard lock(mutex());
-    if (!_state->fileName.isEmpty())
-        saveAs(_state->fileName, unused);
-    else if (_state->target)
-        saveAs(_state->target, unused);
+    const auto [path, device] = [&] {
+        const std::lock_guard lock(mutex());
+        return std::pair(_state->fileName, _state->target);
+    }();
+    if (!path.isEmpty())
+        saveAs(path, unused);
+    else if (device)
+        saveAs(device, unused);
     else
         throw InvalidOperationError(QStringLiteral("The document has no file yet: save it under a name."));
 }
 
 void PDFDoc::saveAs(const QString& path, Unused unused)
 {
+    const std::lock_guard saving(_state->saving);
+    quint64 revision = 0;
+    replaceFile(path, [&](QIODevice& file) {
+        const inner::EditLock lock(*this); // but not for the time that the disk takes
+        write(file, unused);
+        revision = _state->revision;
+    });
     const std::lock_guard lock(mutex());
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        throw storageError(file);
-    write(file, unused);
-    if (!file.commit())
-        throw storageError(file);
     _state->fileName = path;
     _state->target = nullptr;
-    _state->savedRevision = _state->revision;
+    _state->savedRevision = revision;
 }
 
 void PDFDoc::saveAs(std::shared_ptr<QIODevice> device, Unused unused)
 {
-    const std::lock_guard lock(mutex());
+    const std::lock_guard saving(_state->saving);
+    const inner::EditLock lock(*this);
     const QByteArray content = saveToBuffer(unused);
     if (_state->source)
         _state->source->detachFrom(*device);
@@ -229,7 +239,7 @@ void PDFDoc::saveAs(std::shared_ptr<QIODevice> device, Unused unused)
     else if (auto* const buffer = qobject_cast<QBuffer*>(device.get()))
         buffer->buffer().clear();
     if (!device->seek(0) || device->write(content) != content.size())
-        throw storageError(*device);
+        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device->errorString()));
     _state->fileName.clear();
     _state->target = std::move(device);
     _state->savedRevision = _state->revision;

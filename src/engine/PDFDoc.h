@@ -43,6 +43,7 @@ public:
 
     // Saving writes the whole document, encrypted as it was, to a new file that then takes the old one's place. Objects
     // that nothing leads to are left out; `Unused::Remove` also joins equal ones, unless the document is encrypted.
+    // Not with the mutex in hand: another save may be waiting for it.
     void save(Unused unused = Unused::Keep);
     void saveAs(const QString& path, Unused unused = Unused::Keep); // from now on this is the document's file
     void saveAs(std::shared_ptr<QIODevice> device, Unused unused = Unused::Keep);

@@ -217,11 +217,13 @@ void PdfRuduDocument::initialize()
     }
     const EngineHold engine = holdEngine();
     if (!_info.get())
-        readInfo(*engine);
+        readContent(*engine);
 }
 
-void PdfRuduDocument::readInfo(const rudu::PDFDoc& engine)
+void PdfRuduDocument::readContent(const rudu::PDFDoc& engine)
 {
+    if (const auto pages = _pages.get())
+        pages->readAhead();
     // The texts of a locked document are still enciphered: they are read when it is unlocked.
     const rudu::Obj info = engine.isLocked() ? rudu::Obj() : engine.info();
     _info.set(std::make_shared<const Info>(Info{
@@ -237,7 +239,7 @@ bool PdfRuduDocument::setPassword(const QString& password)
         return true;
     openPages();
     if (isInitialized())
-        readInfo(*engine);
+        readContent(*engine);
     if (_isRepairDue)
         repair(*engine, _file.get()->path());
     return true;

@@ -126,7 +126,7 @@ private:
     PdfRuduDocument(
         std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file);
 
-    void readInfo(const rudu::PDFDoc& engine);
+    void readContent(const rudu::PDFDoc& engine);
     void openPages();
     static bool repair(const rudu::PDFDoc& engine, const QString& path);
     void writeTo(const QString& path, rudu::Unused unused);

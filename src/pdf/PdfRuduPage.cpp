@@ -1,5 +1,6 @@
 #include <pdf/PdfRuduPage.h>
 
+#include <framework/Guard.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/NotBuiltYet.h>
 #include <pdf/PdfRuduAnnotationBase.h>
@@ -12,19 +13,63 @@ struct PdfRuduPage::Layout {
     Rectangle2D cropBounds;
     double resolution;
     Matrix2D defaultMatrix;
+
+    bool operator==(const Layout&) const = default;
 };
 
-PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, rudu::Page page, quint32 pageNumber)
-    : _document(std::move(document)), _ruduPage(std::move(page)), _pageNumber(pageNumber)
+PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, const rudu::Page& page)
+    : _document(std::move(document)), _ruduPage(std::make_shared<const rudu::Page>(page))
 {
-    readLayout();
-    _hasAnnotations = _ruduPage.annotCount() > 0;
+    readLayout(page);
 }
 
-void PdfRuduPage::readLayout()
+PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, quint32 pageNumber, const PdfRuduPage& similar)
+    : _document(std::move(document)), _pageNumber(pageNumber), _layout(similar.layout())
 {
-    _layout.set(std::make_shared<const Layout>(Layout{_ruduPage.rotation(), _ruduPage.mediaBox(), _ruduPage.cropBox(),
-        _ruduPage.userUnit(), _ruduPage.defaultMatrix(true)}));
+}
+
+void PdfRuduPage::read() const
+{
+    const auto document = _document.lock();
+    if (_ruduPage.get() || !document)
+        return;
+    try {
+        const EngineHold engine = document->holdEngine();
+        if (_ruduPage.get())
+            return;
+        const rudu::Page page = engine->page(int(pageNumber()));
+        readLayout(page);
+        _ruduPage.set(std::make_shared<const rudu::Page>(page));
+    } catch (const ObjectDisposedError&) {
+        return; // nobody will ever need it
+    }
+}
+
+void PdfRuduPage::readLayout(const rudu::Page& page) const
+{
+    _layout.set(std::make_shared<const Layout>(
+        Layout{page.rotation(), page.mediaBox(), page.cropBox(), page.userUnit(), page.defaultMatrix(true)}));
+    _hasAnnotations = page.annotCount() > 0;
+}
+
+std::shared_ptr<const PdfRuduPage::Layout> PdfRuduPage::layout() const
+{
+    if (!isOnUiThread())
+        read();
+    return _layout.get();
+}
+
+bool PdfRuduPage::isSimilar(const PdfRuduPage& other) const
+{
+    return *layout() == *other.layout() && hasAnnotations() == other.hasAnnotations();
+}
+
+rudu::Page PdfRuduPage::ruduPage() const
+{
+    read();
+    const auto page = _ruduPage.get();
+    Guard::isNotDisposed(!page, "PdfRuduPage");
+    return *page;
 }
 
 std::shared_ptr<IPdfDocument> PdfRuduPage::document() const
@@ -34,7 +79,7 @@ std::shared_ptr<IPdfDocument> PdfRuduPage::document() const
 
 PageRotation PdfRuduPage::rotation() const
 {
-    return _layout.get()->rotation;
+    return layout()->rotation;
 }
 
 PaperSize PdfRuduPage::paperSize() const
@@ -45,26 +90,28 @@ PaperSize PdfRuduPage::paperSize() const
 
 Rectangle2D PdfRuduPage::bounds() const
 {
-    return _layout.get()->bounds;
+    return layout()->bounds;
 }
 
 Rectangle2D PdfRuduPage::cropBounds() const
 {
-    return _layout.get()->cropBounds;
+    return layout()->cropBounds;
 }
 
 double PdfRuduPage::resolution() const
 {
-    return _layout.get()->resolution;
+    return layout()->resolution;
 }
 
 Matrix2D PdfRuduPage::defaultMatrix() const
 {
-    return _layout.get()->defaultMatrix;
+    return layout()->defaultMatrix;
 }
 
 bool PdfRuduPage::hasAnnotations() const
 {
+    if (!isOnUiThread())
+        read();
     return _hasAnnotations;
 }
 
@@ -75,8 +122,9 @@ void PdfRuduPage::rotate(PageRotation rotation, RotationDirection direction, Doc
 
 void PdfRuduPage::setRotation(PageRotation absoluteRotation, DocumentChanges& changes)
 {
-    rudu::Page(_ruduPage).setRotation(absoluteRotation);
-    readLayout();
+    rudu::Page page = ruduPage();
+    page.setRotation(absoluteRotation);
+    readLayout(page);
     changes.layout(shared_from_this());
 }
 

@@ -21,7 +21,11 @@ public:
     using ViewportPtr = std::shared_ptr<PdfRuduViewport>;
     using Viewports = std::vector<ViewportPtr>;
 
-    PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, rudu::Page page, quint32 pageNumber);
+    PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, const rudu::Page& page);
+    // A page that is read later; until then it looks like that one to the UI thread, which must not wait. Others wait.
+    PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, quint32 pageNumber, const PdfRuduPage& similar);
+    void read() const;
+    bool isSimilar(const PdfRuduPage& other) const;
 
     std::shared_ptr<IPdfDocument> document() const override;
     quint32 pageNumber() const override { return _pageNumber; }
@@ -38,7 +42,7 @@ public:
     std::vector<std::shared_ptr<IPdfViewport>> searchViewports() override;
     std::shared_ptr<const IPdfTextElement> extractText() override; // PdfRuduPageText.cpp
 
-    const rudu::Page& ruduPage() const { return _ruduPage; }
+    rudu::Page ruduPage() const;
     std::shared_ptr<PdfRuduDocument> ruduDocument() const { return _document.lock(); }
 
     // For edits.
@@ -74,15 +78,16 @@ public:
 private:
     struct Layout;
 
-    void readLayout();
+    std::shared_ptr<const Layout> layout() const;
+    void readLayout(const rudu::Page& page) const;
     // Every change of the list ends here: the annotations get their places as index, and readers the new list.
     void setAnnotations(Annotations annotations);
 
     const std::weak_ptr<PdfRuduDocument> _document;
-    const rudu::Page _ruduPage;
-    std::atomic<quint32> _pageNumber;
-    std::atomic<bool> _hasAnnotations = false;
-    Published<const Layout> _layout;
+    std::atomic<quint32> _pageNumber = 0;
+    mutable Published<const rudu::Page> _ruduPage; // null until the page is read
+    mutable Published<const Layout> _layout;
+    mutable std::atomic<bool> _hasAnnotations = false;
     Published<const Annotations> _annotations; // null until somebody asks
     Published<const Viewports> _viewports;
 };

@@ -1,6 +1,7 @@
 #include "Qpdf.h"
 
 #include <engine/PDFDoc.h>
+#include <QBuffer>
 
 using namespace rudu;
 
@@ -87,6 +88,27 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     qpdf::expectValid(saved);
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("other.pdf"))->page(1)), (std::vector<QString>{"a", "b", "c", "d"}));
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("notes.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
+}
+
+// The document goes on reading what the device held before.
+TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
+{
+    const auto device = std::make_shared<QBuffer>();
+    device->setData(newDocument(3)->saveToBuffer());
+    device->open(QIODevice::ReadWrite);
+    const auto document = PDFDoc::open(device);
+    for (const char* text : {"a", "b"}) {
+        addNote(*document, 1, text);
+        document->save();
+    }
+    EXPECT_FALSE(document->isModified());
+    const auto again = PDFDoc::open(device->data());
+    EXPECT_EQ(order(*again), (std::vector{1, 2, 3}));
+    EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"a", "b"}));
+
+    EXPECT_THROW(newDocument(1)->save(), InvalidOperationError);
+    EXPECT_THROW(document->saveAs("/no/such/folder/file.pdf"), StorageError);
+    EXPECT_THROW(PDFDoc::open(QString("/no/such/file.pdf")), NotFoundError);
 }
 
 // The list of objects has a wrong place for the last page. Nobody notices before that page is looked at.

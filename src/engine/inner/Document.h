@@ -15,6 +15,7 @@ struct State {
 
     pdf_document* pdf = nullptr;
     mutable std::recursive_mutex mutex;
+    std::mutex saving; // one save at a time; taken before the other
     std::shared_ptr<Source> source; // null for a document made in memory
     std::shared_ptr<QIODevice> target; // where `save` writes to when the document has no file
     QString fileName;
@@ -28,6 +29,8 @@ struct State {
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
 
+    // What was typed into password fields, by the field's object number: it never reaches a file.
+    std::unordered_map<int, QString> secrets;
     std::unordered_set<int> enclosedPages; // whose own content leaves no graphics state behind, by object number
 
     // The pages in order, as references: asking MuPDF for them one by one takes seconds in a long document.
