@@ -2,6 +2,7 @@
 
 #include <engine/inner/Document.h>
 #include <engine/inner/ListBox.h>
+#include <engine/inner/MadeAppearance.h>
 
 #include <algorithm>
 #include <array>
@@ -95,35 +96,16 @@ const QString* secretOf(const Obj& widget)
     return found == secrets.end() ? nullptr : &found->second;
 }
 
-int pageNumberOf(const Obj& widget)
+Page pageOf(const Annot& widget)
 {
-    if (const int number = Page(widget.find("P")).number())
-        return number;
-    const PDFDoc& document = *widget.document();
+    const Page page(widget.obj().find("P"));
+    if (page.number() > 0)
+        return page;
+    const PDFDoc& document = *widget.obj().document();
     for (int number = 1; number <= document.pageCount(); ++number)
-        if (std::ranges::count(document.page(number).annots(), Annot(widget)))
-            return number;
-    return 0;
-}
-
-// MuPDF lays out the text: it knows the field's font, and others for what that font does not have.
-void drawText(const Obj& widget)
-{
-    const int pageNumber = pageNumberOf(widget);
-    if (pageNumber == 0)
-        return;
-    using PageHold = std::unique_ptr<pdf_page,
-        inner::Drop<[](fz_context* context, pdf_page* page) { fz_drop_page(context, &page->super); }>>;
-    PDFDoc& document = *widget.document();
-    const PageHold page(inner::edit(
-        document, [&](fz_context* context, pdf_document* pdf) { return pdf_load_page(context, pdf, pageNumber - 1); }));
-    inner::edit(document, [&](fz_context* context, auto) {
-        for (pdf_annot* shown = pdf_first_widget(context, page.get()); shown; shown = pdf_next_widget(context, shown))
-            if (pdf_to_num(context, pdf_annot_obj(context, shown)) == pdf_to_num(context, raw(widget))) {
-                pdf_annot_request_resynthesis(context, shown);
-                pdf_update_annot(context, shown);
-            }
-    });
+        if (std::ranges::count(document.page(number).annots(), widget))
+            return document.page(number);
+    return {};
 }
 
 } // namespace
@@ -267,7 +249,8 @@ void Field::refreshAppearance()
         if (isListBox)
             inner::drawListBox(Field(widget));
         else if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
-            drawText(widget);
+            if (const Page page = pageOf(Annot(widget)))
+                inner::makeAppearance(page, Annot(widget));
 }
 
 void Field::eraseAppearance()

@@ -58,8 +58,8 @@ void join(const Obj& parent, const Obj& previous, const Obj& next)
 
 Destination::Destination(const Obj& destination) : _array(destination)
 {
-    if (_array.asBytes() || _array.asName())
-        _array = inner::findDestination(*_array.document(), _array);
+    if (const auto name = _array.asBytes() ? _array.asBytes() : _array.asName())
+        _array = inner::findDestination(*_array.document(), *name);
     if (_array.isDict())
         _array = _array.find("D");
 }

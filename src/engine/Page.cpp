@@ -1,5 +1,6 @@
 #include <engine/Page.h>
 
+#include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
 #include <geometry/Polygon2D.h>
@@ -137,6 +138,8 @@ void Page::flatten(const Annot& annot)
 {
     const inner::EditLock lock(*_dictionary.document());
     constexpr int isHidden = 1 << 1 | 1 << 5;
+    if (!annot.appearance() && number() > 0)
+        inner::makeAppearance(*this, annot); // as it was drawn so far
     const Obj form = annot.appearance();
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
     const bool isShown = !(annot.obj().find("F").asInt().value_or(0) & isHidden);

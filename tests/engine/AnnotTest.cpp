@@ -133,18 +133,22 @@ TEST(Annot, flatteningKeepsThePictureWhereItWas)
     Annot hidden = document->createAnnot(AnnotType::Stamp, {60, 20, 80, 40});
     hidden.setAppearance(redSquare(*document));
     hidden.obj().put("F", 2);
-    page.appendAnnot(shown);
-    page.appendAnnot(hidden);
+    Annot plain = document->createAnnot(AnnotType::Square, {60, 60, 80, 80}); // every reader draws it by itself
+    plain.setInteriorColor(Color{1, 0, 0});
+    for (const Annot& annot : {shown, hidden, plain})
+        page.appendAnnot(annot);
     ASSERT_EQ(pixel(page, 21, 61), red);
+    ASSERT_EQ(pixel(page, 70, 70), red);
 
-    page.flatten(shown);
-    page.flatten(hidden);
+    for (const Annot& annot : {shown, hidden, plain})
+        page.flatten(annot);
     EXPECT_EQ(page.annotCount(), 0);
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved);
     const auto again = PDFDoc::open(saved);
     EXPECT_EQ(pixel(again->page(1), 21, 61), red);
     EXPECT_EQ(pixel(again->page(1), 38, 78), red);
+    EXPECT_EQ(pixel(again->page(1), 70, 70), red);
     EXPECT_EQ(pixel(again->page(1), 42, 70), white);
     EXPECT_EQ(pixel(again->page(1), 70, 30), white);
 }
