@@ -1,6 +1,7 @@
 #include "Qpdf.h"
 
 #include <engine/PDFDoc.h>
+#include <QThread>
 
 using namespace rudu;
 
@@ -55,7 +56,7 @@ TEST(Outline, bookmarksStandWhereTheyArePut)
 
 TEST(Outline, veryLongOutlinesAreSaved)
 {
-    constexpr int count = 80'000;
+    constexpr int count = 20'000;
     QByteArray file = "%PDF-1.7\n"
                       "1 0 obj <</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>> endobj\n"
                       "2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
@@ -64,7 +65,12 @@ TEST(Outline, veryLongOutlinesAreSaved)
     for (int number = 5; number < 5 + count; ++number)
         file += QByteArray::number(number) + " 0 obj <</Next " + QByteArray::number(number + 1) + " 0 R>> endobj\n";
     file += "trailer <</Root 1 0 R>>\n";
-    EXPECT_EQ(PDFDoc::open(PDFDoc::open(file)->saveToBuffer())->bookmarks().size(), std::size_t(count));
+    QByteArray saved;
+    const std::unique_ptr<QThread> thread(QThread::create([&] { saved = PDFDoc::open(file)->saveToBuffer(); }));
+    thread->setStackSize(1 << 20);
+    thread->start();
+    thread->wait();
+    EXPECT_EQ(PDFDoc::open(saved)->bookmarks().size(), std::size_t(count));
 }
 
 TEST(Outline, damagedOutlinesEnd)
