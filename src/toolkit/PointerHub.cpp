@@ -22,6 +22,15 @@ PointerListener* alive(const std::weak_ptr<PointerListener>& listener)
     return listener.lock().get(); // not kept: that would make a listener seem alive that dies during a call
 }
 
+// A pen or a finger that nobody took comes again as a mouse: it has been offered before.
+bool isSecondHand(const QMouseEvent& event)
+{
+    using enum QInputDevice::DeviceType;
+    const auto type = event.deviceType();
+    return event.source() != Qt::MouseEventNotSynthesized || type == TouchScreen || type == Stylus || type == Airbrush
+        || type == Puck;
+}
+
 } // namespace
 
 struct PointerHub::Pointer {
@@ -96,7 +105,6 @@ PointerHub::PointerHub(QQuickWindow& window) : QObject(&window), _window(window)
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
     // The application, not the window, is told when a pen comes near.
     QCoreApplication::instance()->installEventFilter(this);
-    connect(&window, &QQuickWindow::afterAnimating, this, &PointerHub::tellWaitingMoves);
 }
 
 PointerHub& PointerHub::of(QQuickWindow& window)
@@ -170,6 +178,9 @@ bool PointerHub::filter(QEvent& event)
         return filterWheel(static_cast<QWheelEvent&>(event));
     case QEvent::NativeGesture:
         return filterTouchpad(static_cast<QNativeGestureEvent&>(event));
+    case QEvent::UpdateRequest: // a frame is about to be made: what is told now is still in it
+        tellWaitingMoves();
+        return false;
     case QEvent::Leave:
         if (const auto mouse = pointerOf(PointerType::Mouse); !mouse->isPressed)
             mouse->tellOnlookers({});
@@ -192,8 +203,7 @@ bool PointerHub::filter(QEvent& event)
 
 bool PointerHub::filterMouse(const QMouseEvent& event)
 {
-    // A pen or a finger that nobody took has been here before.
-    if (event.source() != Qt::MouseEventNotSynthesized)
+    if (isSecondHand(event))
         return false;
 
     const auto mouse = pointerOf(PointerType::Mouse);
@@ -339,7 +349,7 @@ bool PointerHub::move(Pointer& pointer, const PointerSample& sample)
         pointer.waiting.clear(); // of hovering, only the latest is told
     if (!pointer.isForStockControls) {
         pointer.waiting.push_back(pointer.latest);
-        _window.update();
+        _window.requestUpdate();
     }
     return pointer.isPressed && !pointer.isForStockControls;
 }
@@ -448,9 +458,10 @@ void PointerHub::penCameNear()
 {
     const bool wasAway = !isHandResting();
     _handRests.setRemainingTime(_isPenInRange ? silentPenLeaves : handRestsAfterPen);
-    if (!wasAway)
+    const Pointers fingers = pressedFingers();
+    if (!wasAway || fingers.empty())
         return;
-    for (const auto& finger : pressedFingers()) {
+    for (const auto& finger : fingers) {
         finger->isForStockControls = false;
         cancel(*finger);
     }

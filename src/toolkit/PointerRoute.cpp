@@ -21,24 +21,32 @@ const Listeners& listenersOf(const QQuickItem& item)
     return entry == listenersByItem().cend() ? none : *entry;
 }
 
-bool hasHandler(const QQuickItem& item, bool (*isWanted)(const QObject&))
+// The layer of the pop-ups covers the whole window as long as one is open. Only a dialog, and a pop-up that a press
+// beside it closes, are to get that press.
+bool isAwaitingPress(const QQuickItem& popupLayer)
 {
-    return std::ranges::any_of(item.children(), [&](const QObject* child) { return isWanted(*child); });
+    return std::ranges::any_of(popupLayer.childItems(), [](const QQuickItem* item) {
+        constexpr int closeOnPressOutside = 1;
+        constexpr int closeOnReleaseOutside = 4;
+        const QObject* const popup = item->parent();
+        return popup && item->isVisible()
+            && (popup->property("modal").toBool()
+                || popup->property("closePolicy").toInt() & (closeOnPressOutside | closeOnReleaseOutside));
+    });
 }
 
 bool isPressable(const QQuickItem& item)
 {
-    const auto takesPresses = [](const QObject& child) {
-        return child.inherits("QQuickPointerHandler") && !child.inherits("QQuickHoverHandler")
-            && !child.inherits("QQuickWheelHandler");
-    };
-    return item.acceptedMouseButtons() != Qt::NoButton || item.acceptTouchEvents() || hasHandler(item, takesPresses);
+    if (item.inherits("QQuickOverlay"))
+        return isAwaitingPress(item);
+    return item.acceptedMouseButtons() != Qt::NoButton || item.acceptTouchEvents();
 }
 
 bool isScrollable(const QQuickItem& item)
 {
     return item.inherits("QQuickFlickable") || item.property("wheelEnabled").toBool()
-        || hasHandler(item, [](const QObject& child) { return child.inherits("QQuickWheelHandler"); });
+        || std::ranges::any_of(
+            item.children(), [](const QObject* child) { return child->inherits("QQuickWheelHandler"); });
 }
 
 // Children are drawn over their parent in the order of their z, those with a negative one under it.

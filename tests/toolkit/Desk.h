@@ -27,20 +27,28 @@ public:
         return *item;
     }
 
-    // What waits for the next frame is told.
-    void frame() { window.grabWindow(); }
+    // Makes a frame, as the screen asks for it.
+    void frame()
+    {
+        QEvent request(QEvent::UpdateRequest);
+        QCoreApplication::sendEvent(&window, &request);
+    }
 
-    // Whether the program took the event: Qt makes a mouse event of it otherwise.
-    bool pen(QEvent::Type type, const QPointF& point, Qt::MouseButtons buttons = Qt::LeftButton,
-        Qt::MouseButton button = Qt::LeftButton, double pressure = 0.5, quint64 timestampMs = 0)
+    const QPointingDevice& penDevice() const
     {
         using Capability = QInputDevice::Capability;
         static const QPointingDevice tip(QStringLiteral("pen"), 7, QInputDevice::DeviceType::Stylus,
             QPointingDevice::PointerType::Pen, Capability::Position | Capability::Pressure, 1, 3);
         static const QPointingDevice eraserEnd(QStringLiteral("eraser"), 8, QInputDevice::DeviceType::Stylus,
             QPointingDevice::PointerType::Eraser, Capability::Position | Capability::Pressure, 1, 3);
-        QTabletEvent event(type, isPenTurned ? &eraserEnd : &tip, point, window.mapToGlobal(point), pressure, 0, 0, 0,
-            0, 0, Qt::NoModifier, type == QEvent::TabletMove ? Qt::NoButton : button, buttons);
+        return isPenTurned ? eraserEnd : tip;
+    }
+    // Whether the program took the event: Qt makes a mouse event of it otherwise.
+    bool pen(QEvent::Type type, const QPointF& point, Qt::MouseButtons buttons = Qt::LeftButton,
+        Qt::MouseButton button = Qt::LeftButton, double pressure = 0.5, quint64 timestampMs = 0)
+    {
+        QTabletEvent event(type, &penDevice(), point, window.mapToGlobal(point), pressure, 0, 0, 0, 0, 0,
+            Qt::NoModifier, type == QEvent::TabletMove ? Qt::NoButton : button, buttons);
         event.setTimestamp(timestampMs);
         event.ignore();
         QObject* const receiver = type == QEvent::TabletEnterProximity || type == QEvent::TabletLeaveProximity

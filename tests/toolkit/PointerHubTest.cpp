@@ -138,8 +138,19 @@ TEST(PointerHub, stockControlsGetWhatNobodyTakes)
     auto& control = desk.add<StockControl>({0, 0, 400, 300});
     auto& sheet = desk.add({0, 0, 200, 300});
     Witness page(sheet, false);
-    EXPECT_FALSE(desk.penDown({10, 10})); // so Qt makes a mouse event of it
+    EXPECT_FALSE(desk.penDown({10, 10}));
     EXPECT_FALSE(desk.penUp({10, 10}));
+    page.heard();
+    // So Qt makes mouse events of it, which nobody needs to be offered again.
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        QMouseEvent again(type, {10, 10}, {10, 10}, {10, 10}, Qt::LeftButton,
+            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier, &desk.penDevice());
+        QCoreApplication::sendEvent(&desk.window, &again);
+    }
+    EXPECT_EQ(page.heard(), "");
+    EXPECT_EQ(std::exchange(control.presses, 0), 1);
+    EXPECT_EQ(std::exchange(control.releases, 0), 1);
+
     desk.pen(QEvent::TabletLeaveProximity, {});
     ASSERT_TRUE(waitUntil([&] { // until fingers are heard again
         desk.fingerDown(1, {20, 20});
