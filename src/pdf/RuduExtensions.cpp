@@ -22,3 +22,9 @@ rudu::Color RuduExtensions::toRudu(ColorComponents color)
 {
     return {color.red() / 255.0, color.green() / 255.0, color.blue() / 255.0};
 }
+
+ColorComponents RuduExtensions::toPortable(const rudu::Color& color, double opacity)
+{
+    const auto part = [](double value) { return ProportionF::clamp(static_cast<float>(value)); };
+    return ColorComponents::fromValues(part(color.red), part(color.green), part(color.blue), part(opacity));
+}

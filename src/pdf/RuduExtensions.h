@@ -12,5 +12,6 @@ namespace RuduExtensions {
 void log(const std::exception_ptr& failure, std::source_location caller = std::source_location::current());
 
 rudu::Color toRudu(ColorComponents color); // the opacity travels apart
+ColorComponents toPortable(const rudu::Color& color, double opacity = 1); // values outside 0 to 1 become the nearest
 
 } // namespace RuduExtensions
