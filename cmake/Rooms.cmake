@@ -7,8 +7,10 @@ function(room name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
     if(ROOM_QML)
         file(GLOB_RECURSE markup CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.qml)
+        get_property(modules GLOBAL PROPERTY ROOM_MODULES) # of the rooms so far: qmllint looks up their types
         qt_add_qml_module(${name} STATIC URI ${ROOM_QML} VERSION 1.0 RESOURCE_PREFIX /qt/qml
-            SOURCES ${sources} QML_FILES ${markup})
+            DEPENDENCIES QtQuick ${modules} SOURCES ${sources} QML_FILES ${markup})
+        set_property(GLOBAL APPEND PROPERTY ROOM_MODULES ${ROOM_QML})
     else()
         add_library(${name} STATIC ${sources})
     endif()

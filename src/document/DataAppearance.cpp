@@ -150,8 +150,11 @@ void DataAppearance::populateElements(const IPdfAppearance& source)
         _wholeSource = record->_wholeSource;
         return;
     }
+    const auto page = source.page();
+    const auto document = page ? page->document() : nullptr;
+    if (!document)
+        return;
     _wholeSource = _associatedAppearance;
-    const auto document = source.page()->document();
     _paths = document->getPaths(_associatedAppearance);
     for (const auto& image : document->getImages(_associatedAppearance))
         _images.push_back(std::make_shared<DataImage>(*image));

@@ -100,19 +100,18 @@ std::shared_ptr<DataRectangle> DataRectangle::createNewImage(std::shared_ptr<IPd
     const Rectangle2D& maxBounds, bool forceMaxBounds, bool isUpright, QByteArray imageStream, quint32 width,
     quint32 height, PhotoOrientation orientation)
 {
+    Guard::isTrue(width > 0 && height > 0, QStringLiteral("The picture cannot be read: it has no size."), "width");
     Angle angle = toAngle(orientation);
-    const bool isTurned = orientation == PhotoOrientation::Rotate90 || orientation == PhotoOrientation::Rotate270;
-    const Dimensions stored(isTurned ? height : width, isTurned ? width : height);
     if (isUpright)
         angle = angle + Angle::fromDegrees(static_cast<double>(page->rotation()));
 
-    // The room is measured along the sides of the picture as it is stored, before it is turned.
+    // The room is measured along the sides of the picture as the file has it, before it is turned.
     const Rectangle2D room = maxBounds.rotate(-angle, {}).bounds();
-    Rectangle2D image(room.center(), stored.width(), stored.height());
+    Rectangle2D image(room.center(), width, height);
     if (forceMaxBounds || !room.contains(image))
         image = image.fitInside(room);
 
-    const Rectangle2D content(0, 0, stored.width(), stored.height());
+    const Rectangle2D content(0, 0, width, height);
     auto appearance = std::make_shared<DataAppearance>(content, std::move(imageStream), 1);
     appearance->setMatrix(Matrix2D::createRotation(angle, content.center()));
 

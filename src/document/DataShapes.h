@@ -49,7 +49,7 @@ public:
     static std::shared_ptr<DataRectangle> createCloudFromLineDrag(
         const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
     // A picture, at its own size or as large as fits into `maxBounds`; with `isUpright` it stands upright on a turned
-    // page. Width and height are those of the picture as it is seen, that is after the orientation has turned it.
+    // page. Width and height are the file's pixels, before the orientation turns them.
     static std::shared_ptr<DataRectangle> createNewImage(std::shared_ptr<IPdfPage> page, const Rectangle2D& maxBounds,
         bool forceMaxBounds, bool isUpright, QByteArray imageStream, quint32 width, quint32 height,
         PhotoOrientation orientation);

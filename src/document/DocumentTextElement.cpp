@@ -2,23 +2,11 @@
 
 #include <document/DocumentExtensions.h>
 #include <document/TextSelector.h>
+#include <framework/Texts.h>
 
 #include <limits>
-#include <QHash>
 
 namespace {
-
-// Typographic ligatures read as their letters.
-QString expandLigature(char32_t character)
-{
-    static const QHash<char32_t, QString> letters = {{0x00C6, "AE"}, {0x00E6, "ae"}, {0x0132, "IJ"}, {0x0133, "ij"},
-        {0x0152, "OE"}, {0x0153, "oe"}, {0x1D6B, "ue"}, {0xA728, "TZ"}, {0xA729, "tz"}, {0xA732, "AA"}, {0xA733, "aa"},
-        {0xA734, "AO"}, {0xA735, "ao"}, {0xA736, "AU"}, {0xA737, "au"}, {0xA738, "AV"}, {0xA739, "av"}, {0xA73C, "AY"},
-        {0xA73D, "ay"}, {0xA74E, "OO"}, {0xA74F, "oo"}, {0xFB00, "ff"}, {0xFB01, "fi"}, {0xFB02, "fl"}, {0xFB03, "ffi"},
-        {0xFB04, "ffl"}, {0xFB05, "\u017Ft"}, {0xFB06, "st"}};
-    const auto found = letters.constFind(character);
-    return found == letters.constEnd() ? QString::fromUcs4(&character, 1) : *found;
-}
 
 TextElementType levelBelow(TextElementType type)
 {
@@ -111,7 +99,7 @@ QString DocumentTextElement::toString() const
 void DocumentTextElement::appendTo(QString& text) const
 {
     if (_type == TextElementType::Character)
-        text += expandLigature(_value);
+        text += QChar::requiresSurrogates(_value) ? QString::fromUcs4(&_value, 1) : expandLigature(QChar(_value));
     for (size_t i = 0; i < _children.size(); ++i) {
         if (i > 0)
             pad(text, levelBelow(_type));

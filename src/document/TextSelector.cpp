@@ -226,7 +226,9 @@ private:
         const UprightQuad region1 = first.quad().normalize();
         const UprightQuad region2 = last.quad().normalize();
         if (!region1.rectangle.hasDimensions() || !region2.rectangle.hasDimensions()) {
-            Logger::write(SeverityLevel::Warning, QStringLiteral("Region is empty when correcting line."));
+            Logger::write(SeverityLevel::Warning,
+                QStringLiteral("Region%1 is empty when correcting line.")
+                    .arg(region1.rectangle.hasDimensions() ? 2 : 1));
             return;
         }
         const bool isBackwards =

@@ -68,7 +68,7 @@ const char* inner::nameOf(AnnotType type)
 
 Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     Annot annot(createObject(NewDict()));
     annot.obj().put("Type", Name{"Annot"});
     annot.obj().put("Subtype", Name{inner::nameOf(type)});
@@ -195,7 +195,7 @@ Obj Annot::appearance() const
 
 void Annot::setAppearance(const Obj& form)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     // Anew, because what it looked like under the pointer belonged to the old appearance.
     _dictionary.put("AP", NewDict()).put("N", form);
     _dictionary.erase("AS");
@@ -203,6 +203,7 @@ void Annot::setAppearance(const Obj& form)
 
 void Annot::removeAppearance()
 {
+    const inner::EditLock lock(*_dictionary.document());
     _dictionary.erase("AP");
     _dictionary.erase("AS");
 }
@@ -211,7 +212,7 @@ void Annot::refreshNoteAppearance()
 {
     if (type() != AnnotType::Text)
         return;
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     DefaultAppearance paint;
     paint.fill = color().value_or(Color{1, 0.82, 0.25});
     paint.stroke = {0.25, 0.25, 0.25};
@@ -266,7 +267,7 @@ double Annot::borderWidth() const
 
 void Annot::setBorderWidth(double width)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     Obj style = dictAt(_dictionary, "BS");
     style.put("W", width);
     if (!style.find("S"))
@@ -280,6 +281,7 @@ double Annot::borderEffectIntensity() const
 
 void Annot::setBorderEffectIntensity(double intensity)
 {
+    const inner::EditLock lock(*_dictionary.document());
     dictAt(_dictionary, "BE").put("I", intensity);
 }
 
@@ -290,6 +292,7 @@ bool Annot::isCloudy() const
 
 void Annot::setCloudy(bool isCloudy)
 {
+    const inner::EditLock lock(*_dictionary.document());
     dictAt(_dictionary, "BE").put("S", Name{isCloudy ? "C" : "S"});
 }
 
@@ -333,6 +336,7 @@ QByteArray Annot::endEnding() const
 
 void Annot::setEndings(const QByteArray& start, const QByteArray& end)
 {
+    const inner::EditLock lock(*_dictionary.document());
     Obj endings = _dictionary.put("LE", NewArray());
     endings.append(Name{start});
     endings.append(Name{end});
@@ -359,7 +363,7 @@ std::vector<std::vector<Point2D>> Annot::inkStrokes() const
 
 void Annot::setInkStrokes(const std::vector<std::vector<Point2D>>& strokes)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     Obj list = _dictionary.put("InkList", NewArray());
     for (const std::vector<Point2D>& stroke : strokes)
         list.append(numbersOf(stroke));

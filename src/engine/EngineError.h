@@ -8,7 +8,7 @@ namespace rudu {
 // What the PDF engine refused to do, and where.
 class EngineError : public Error {
 public:
-    enum class Code { Generic, Memory, Syntax, LimitExceeded, WrongPassword, Storage, Canceled };
+    enum class Code { Generic, Memory, Syntax, LimitExceeded, WrongPassword, Canceled };
 
     EngineError(Code code, QString condition, const QString& message,
         std::source_location place = std::source_location::current())

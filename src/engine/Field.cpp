@@ -1,9 +1,12 @@
 #include <engine/Field.h>
 
 #include <engine/inner/Document.h>
+#include <engine/inner/ListBox.h>
+#include <engine/inner/MadeAppearance.h>
 
 #include <algorithm>
 #include <array>
+#include <QScopeGuard>
 #include <unordered_set>
 
 namespace rudu {
@@ -17,6 +20,7 @@ namespace {
 constexpr int isReadOnly = 1 << 0;
 constexpr int isRadio = 1 << 15;
 constexpr int isPushButton = 1 << 16;
+constexpr int isCombo = 1 << 17;
 constexpr int isMultiSelect = 1 << 21;
 
 int flagsOf(const Obj& widget)
@@ -84,35 +88,24 @@ QString optionText(const Obj& option, bool isStored)
     return (option.isArray() ? option.at(isStored ? 0 : 1) : option).asText().value_or(QString());
 }
 
-int pageNumberOf(const Obj& widget)
+// Null when nothing was typed into this password field.
+const QString* secretOf(const Obj& widget)
 {
-    if (const int number = Page(widget.find("P")).number())
-        return number;
-    const PDFDoc& document = *widget.document();
-    for (int number = 1; number <= document.pageCount(); ++number)
-        if (std::ranges::count(document.page(number).annots(), Annot(widget)))
-            return number;
-    return 0;
+    const auto& secrets = inner::Access::state(*widget.document()).secrets;
+    const auto found = secrets.find(numberOf(raw(fieldOf(widget))));
+    return found == secrets.end() ? nullptr : &found->second;
 }
 
-// MuPDF lays out the text: it knows the field's font, and others for what that font does not have.
-void drawText(const Obj& widget)
+Page pageOf(const Annot& widget)
 {
-    const int pageNumber = pageNumberOf(widget);
-    if (pageNumber == 0)
-        return;
-    using PageHold = std::unique_ptr<pdf_page,
-        inner::Drop<[](fz_context* context, pdf_page* page) { fz_drop_page(context, &page->super); }>>;
-    PDFDoc& document = *widget.document();
-    const PageHold page(inner::edit(
-        document, [&](fz_context* context, pdf_document* pdf) { return pdf_load_page(context, pdf, pageNumber - 1); }));
-    inner::edit(document, [&](fz_context* context, auto) {
-        for (pdf_annot* shown = pdf_first_widget(context, page.get()); shown; shown = pdf_next_widget(context, shown))
-            if (pdf_to_num(context, pdf_annot_obj(context, shown)) == pdf_to_num(context, raw(widget))) {
-                pdf_annot_request_resynthesis(context, shown);
-                pdf_update_annot(context, shown);
-            }
-    });
+    const Page page(widget.obj().find("P"));
+    if (page.number() > 0)
+        return page;
+    const PDFDoc& document = *widget.obj().document();
+    for (int number = 1; number <= document.pageCount(); ++number)
+        if (std::ranges::count(document.page(number).annots(), widget))
+            return document.page(number);
+    return {};
 }
 
 } // namespace
@@ -144,8 +137,13 @@ QString Field::name() const
 
 QString Field::text() const
 {
+    if (!_widget)
+        return {};
+    const std::lock_guard lock(_widget.document()->mutex());
     if (isSwitch(type()))
         return QString::fromUtf8(inheritedValue(_widget, "V").asName().value_or("Off"));
+    if (const QString* const secret = secretOf(_widget))
+        return *secret;
     const Obj value = inheritedValue(_widget, "V");
     const QString text = (value.isArray() ? value.at(0) : value).asText().value_or(QString());
     const Obj options = inheritedValue(_widget, "Opt");
@@ -158,7 +156,7 @@ QString Field::text() const
 
 void Field::setText(const QString& text)
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     Obj field = fieldOf(_widget);
     if (isSwitch(type())) {
         const QByteArray state = text.toUtf8();
@@ -166,6 +164,11 @@ void Field::setText(const QString& text)
         const auto found = std::ranges::find(widgets, state, onState);
         const bool isAlone = type() == FieldType::RadioButton && found != widgets.end();
         setState(field, state, isAlone ? *found : Obj());
+        return;
+    }
+    if (has(FieldFlag::Password)) {
+        inner::Access::state(*_widget.document()).secrets[numberOf(raw(field))] = text;
+        field.erase("V");
         return;
     }
     QString value = text;
@@ -187,7 +190,7 @@ bool Field::isOn() const
 
 void Field::setOn(bool isOn)
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     setState(
         fieldOf(_widget), isOn ? onState(_widget) : "Off", isOn && type() == FieldType::RadioButton ? _widget : Obj());
 }
@@ -230,16 +233,29 @@ std::vector<QString> Field::options() const
 
 void Field::refreshAppearance()
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     const FieldType kind = type();
-    for (const Obj& widget : widgetsOf(fieldOf(_widget)))
-        if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
-            drawText(widget);
+    // Of a password only the length shows. It is the field's value for as long as it takes to draw it.
+    Obj field = fieldOf(_widget);
+    const QString* const secret = secretOf(_widget);
+    const auto forget = qScopeGuard([&] {
+        if (secret)
+            field.erase("V");
+    });
+    if (secret)
+        field.put("V", QString(secret->size(), '*'));
+    const bool isListBox = kind == FieldType::Choice && !(flagsOf(_widget) & isCombo);
+    for (const Obj& widget : widgetsOf(field))
+        if (isListBox)
+            inner::drawListBox(Field(widget));
+        else if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
+            if (const Page page = pageOf(Annot(widget)))
+                inner::makeAppearance(page, Annot(widget));
 }
 
 void Field::eraseAppearance()
 {
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::EditLock lock(*_widget.document());
     // The pictures of a check box or radio button also name its states.
     if (isSwitch(type()))
         return;

@@ -149,6 +149,17 @@ void requireKind(const Obj& obj, bool isRight, const char* kind)
             raw(obj) ? QStringLiteral("The object is of another type.") : QStringLiteral("There is no such object."));
 }
 
+// A changed object of a document that turned out to be damaged just now may be one that no longer counts.
+class ObjEditLock : inner::EditLock {
+public:
+    explicit ObjEditLock(const Obj& obj) : EditLock(*obj.document())
+    {
+        if (hasRepaired() && inner::numberOf(raw(obj)) == 0)
+            throw EngineError(EngineError::Code::Syntax, QStringLiteral("hasRepaired"),
+                QStringLiteral("The document was damaged and has been repaired. Please try again."));
+    }
+};
+
 } // namespace
 
 Obj::operator bool() const
@@ -271,6 +282,7 @@ std::vector<QByteArray> Obj::keys() const
 Obj Obj::put(const char* key, const Value& value)
 {
     requireKind(*this, isDict(), "isDict");
+    const ObjEditLock lock(*this);
     const ObjHold made = inner::makeObject(*_document, value);
     edit(*_document, [&](fz_context* context, auto) { pdf_dict_puts(context, raw(*this), key, made.get()); });
     return inner::Access::share(*_document, made.get());
@@ -279,6 +291,7 @@ Obj Obj::put(const char* key, const Value& value)
 void Obj::erase(const char* key)
 {
     requireKind(*this, isDict(), "isDict");
+    const ObjEditLock lock(*this);
     edit(*_document, [&](fz_context* context, auto) { pdf_dict_dels(context, raw(*this), key); });
 }
 
@@ -305,6 +318,7 @@ Obj Obj::append(const Value& value)
 Obj Obj::insert(int index, const Value& value)
 {
     requireKind(*this, isArray(), "isArray");
+    const ObjEditLock lock(*this);
     requireKind(*this, index >= 0 && index <= size(), "index");
     const ObjHold made = inner::makeObject(*_document, value);
     edit(*_document, [&](fz_context* context, auto) { pdf_array_insert(context, raw(*this), made.get(), index); });
@@ -314,6 +328,7 @@ Obj Obj::insert(int index, const Value& value)
 void Obj::eraseAt(int index)
 {
     requireKind(*this, isArray(), "isArray");
+    const ObjEditLock lock(*this);
     requireKind(*this, index >= 0 && index < size(), "index");
     edit(*_document, [&](fz_context* context, auto) { pdf_array_delete(context, raw(*this), index); });
 }
@@ -329,6 +344,7 @@ QByteArray Obj::streamData() const
 void Obj::setStreamData(const QByteArray& data)
 {
     requireKind(*this, isStream(), "isStream");
+    const ObjEditLock lock(*this);
     const inner::BufferHold buffer = inner::makeBuffer(data);
     edit(*_document,
         [&](fz_context* context, pdf_document* pdf) { pdf_update_stream(context, pdf, raw(*this), buffer.get(), 0); });

@@ -58,8 +58,8 @@ void join(const Obj& parent, const Obj& previous, const Obj& next)
 
 Destination::Destination(const Obj& destination) : _array(destination)
 {
-    if (_array.asBytes() || _array.asName())
-        _array = inner::findDestination(*_array.document(), _array);
+    if (const auto name = _array.asBytes() ? _array.asBytes() : _array.asName())
+        _array = inner::findDestination(*_array.document(), *name);
     if (_array.isDict())
         _array = _array.find("D");
 }
@@ -151,14 +151,14 @@ Action Bookmark::action() const
 
 void Bookmark::setAction(const Action& action)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     _dictionary.erase("Dest");
     _dictionary.put("A", action.obj());
 }
 
 void Bookmark::setTargetPage(const Page& page)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     // An array of its own: others may lead to the old place by the same name.
     const Obj old = action().destination().obj();
     Obj array = page.obj().document()->createObject(NewArray());
@@ -173,7 +173,7 @@ void Bookmark::setTargetPage(const Page& page)
 
 void Bookmark::remove()
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     const Obj parent = _dictionary.find("Parent");
     if (!parent.isDict())
         return;
@@ -202,7 +202,7 @@ std::vector<Bookmark> PDFDoc::bookmarks(const Bookmark& parent) const
 
 Bookmark PDFDoc::addBookmark(const QString& title, const Bookmark& parent, int index)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
     if (!above.isDict()) {
         above = createObject(NewDict());

@@ -2,10 +2,10 @@
 
 #include <engine/inner/Document.h>
 #include <engine/inner/PageTree.h>
+#include <framework/ReplaceFile.h>
 
 #include <QBuffer>
 #include <QFileInfo>
-#include <QSaveFile>
 
 namespace rudu {
 
@@ -16,11 +16,6 @@ using inner::ObjHold;
 namespace {
 
 using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
-
-EngineError storageError(const QIODevice& device)
-{
-    return {EngineError::Code::Storage, QStringLiteral("device"), device.errorString()};
-}
 
 DocumentHold openPdf(const std::shared_ptr<inner::Source>& source)
 {
@@ -35,26 +30,48 @@ bool authenticate(pdf_document* pdf, const QString& password)
     return call([&](fz_context* context) { return pdf_authenticate_password(context, pdf, utf8.constData()) != 0; });
 }
 
+// MuPDF may decipher the description of the encryption like any other object. Written like that, nobody could open the
+// document any more. Whoever holds the result keeps it from being read again.
+ObjHold readEncryptionAsItIs(pdf_document* pdf)
+{
+    const int number = call([&](fz_context* context) {
+        return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt"));
+    });
+    if (number == 0)
+        return nullptr;
+    ObjHold plain(call([&](fz_context* context) { return pdf_load_unencrypted_object(context, pdf, number); }));
+    call([&](fz_context* context) { pdf_update_object(context, pdf, number, plain.get()); });
+    return plain;
+}
+
 // What MuPDF writes goes to a device; it asks only how far it has come.
 void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& options)
 {
     struct Writer {
         QIODevice& device;
         qint64 written = 0;
+        bool hasFailed = false;
     } writer{device};
     const auto write = [](fz_context* context, void* state, const void* data, std::size_t count) {
         auto* const self = static_cast<Writer*>(state);
-        if (self->device.write(static_cast<const char*>(data), qint64(count)) != qint64(count))
-            fz_throw(context, FZ_ERROR_GENERIC, "the document cannot be written: the disk may be full");
+        self->hasFailed = self->device.write(static_cast<const char*>(data), qint64(count)) != qint64(count);
+        if (self->hasFailed)
+            fz_throw(context, FZ_ERROR_GENERIC, "the device takes no more");
         self->written += qint64(count);
     };
     const std::unique_ptr<fz_output, inner::Drop<fz_drop_output>> output(
         call([&](fz_context* context) { return fz_new_output(context, 1 << 16, &writer, write, nullptr, nullptr); }));
     output->tell = [](fz_context*, void* state) { return int64_t(static_cast<Writer*>(state)->written); };
-    call([&](fz_context* context) {
-        pdf_write_document(context, pdf, output.get(), &options);
-        fz_close_output(context, output.get());
-    });
+    try {
+        call([&](fz_context* context) {
+            pdf_write_document(context, pdf, output.get(), &options);
+            fz_close_output(context, output.get());
+        });
+    } catch (const EngineError&) {
+        if (writer.hasFailed)
+            throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device.errorString()));
+        throw;
+    }
 }
 
 pdf_write_options writeOptions(int garbage)
@@ -70,12 +87,6 @@ constexpr int joinEqualAndRenumber = 3;
 
 } // namespace
 
-inner::State::~State()
-{
-    pages.reset();
-    pdf_drop_document(inner::context(), pdf);
-}
-
 PDFDoc::PDFDoc(std::unique_ptr<inner::State> state) : _state(std::move(state)) { }
 
 PDFDoc::~PDFDoc() = default;
@@ -90,8 +101,10 @@ std::shared_ptr<PDFDoc> PDFDoc::create()
 std::shared_ptr<PDFDoc> PDFDoc::open(const QString& path)
 {
     auto file = std::make_shared<QFile>(path);
+    if (!file->exists())
+        throw NotFoundError(QStringLiteral("'%1' does not exist.").arg(path));
     if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-        throw storageError(*file);
+        throw AccessDeniedError(QStringLiteral("Cannot open '%1': %2").arg(path, file->errorString()));
     auto document = open(file);
     document->_state->fileName = path;
     return document;
@@ -112,6 +125,7 @@ std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
     auto state = std::make_unique<inner::State>();
     state->source = std::make_shared<inner::Source>(device);
     state->pdf = openPdf(state->source).release();
+    state->encryption = readEncryptionAsItIs(state->pdf);
     state->isLocked = call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
     if (device->isWritable())
         state->target = std::move(device);
@@ -140,12 +154,7 @@ bool PDFDoc::unlock(const QString& password)
         return authenticate(openPdf(_state->source).get(), password);
     if (!authenticate(_state->pdf, password))
         return false;
-    // What was read so far was deciphered without the key, all but the description of the encryption itself. That one
-    // is held, so that it stays.
-    const ObjHold encryption(call([&](fz_context* context) {
-        return pdf_keep_obj(context,
-            pdf_resolve_indirect(context, pdf_dict_gets(context, pdf_trailer(context, _state->pdf), "Encrypt")));
-    }));
+    // What was read so far was deciphered without the key.
     call([&](fz_context* context) { pdf_clear_xref(context, _state->pdf); });
     _state->isLocked = false;
     return true;
@@ -153,8 +162,9 @@ bool PDFDoc::unlock(const QString& password)
 
 bool PDFDoc::wasRepaired() const
 {
-    return inner::read(
-        *this, [](fz_context* context, pdf_document* pdf) { return pdf_was_repaired(context, pdf) != 0; });
+    const std::lock_guard lock(mutex());
+    return _state->isSettled ? _state->wasRepaired
+                             : call([&](fz_context* context) { return pdf_was_repaired(context, _state->pdf) != 0; });
 }
 
 quint64 PDFDoc::revision() const
@@ -171,7 +181,7 @@ bool PDFDoc::isModified() const
 
 void PDFDoc::write(QIODevice& device, Unused unused) const
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     if (_state->isLocked)
         throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
             QStringLiteral("The document cannot be saved before its password is given."));
@@ -190,32 +200,37 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
 
 void PDFDoc::save(Unused unused)
 {
-    const std::lock_guard lock(mutex());
-    if (!_state->fileName.isEmpty())
-        saveAs(_state->fileName, unused);
-    else if (_state->target)
-        saveAs(_state->target, unused);
+    const auto [path, device] = [&] {
+        const std::lock_guard lock(mutex());
+        return std::pair(_state->fileName, _state->target);
+    }();
+    if (!path.isEmpty())
+        saveAs(path, unused);
+    else if (device)
+        saveAs(device, unused);
     else
         throw InvalidOperationError(QStringLiteral("The document has no file yet: save it under a name."));
 }
 
 void PDFDoc::saveAs(const QString& path, Unused unused)
 {
+    const std::lock_guard saving(_state->saving);
+    quint64 revision = 0;
+    replaceFile(path, [&](QIODevice& file) {
+        const inner::EditLock lock(*this); // but not for the time that the disk takes
+        write(file, unused);
+        revision = _state->revision;
+    });
     const std::lock_guard lock(mutex());
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly))
-        throw storageError(file);
-    write(file, unused);
-    if (!file.commit())
-        throw storageError(file);
     _state->fileName = path;
     _state->target = nullptr;
-    _state->savedRevision = _state->revision;
+    _state->savedRevision = revision;
 }
 
 void PDFDoc::saveAs(std::shared_ptr<QIODevice> device, Unused unused)
 {
-    const std::lock_guard lock(mutex());
+    const std::lock_guard saving(_state->saving);
+    const inner::EditLock lock(*this);
     const QByteArray content = saveToBuffer(unused);
     if (_state->source)
         _state->source->detachFrom(*device);
@@ -224,7 +239,7 @@ void PDFDoc::saveAs(std::shared_ptr<QIODevice> device, Unused unused)
     else if (auto* const buffer = qobject_cast<QBuffer*>(device.get()))
         buffer->buffer().clear();
     if (!device->seek(0) || device->write(content) != content.size())
-        throw storageError(*device);
+        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device->errorString()));
     _state->fileName.clear();
     _state->target = std::move(device);
     _state->savedRevision = _state->revision;
@@ -251,9 +266,11 @@ Obj PDFDoc::info() const
 
 void PDFDoc::setInfo(const char* key, const Value& value)
 {
-    const std::lock_guard lock(mutex());
-    if (!info().isDict())
-        trailer().put("Info", createObject(NewDict()));
+    const inner::EditLock lock(*this);
+    if (!info().isDict()) {
+        const Obj created = createObject(NewDict()); // the first new object brings a new trailer, so it comes first
+        trailer().put("Info", created);
+    }
     info().put(key, value);
 }
 
@@ -296,7 +313,7 @@ Page PDFDoc::page(int number) const
 
 Page PDFDoc::createPage(const Rectangle2D& mediaBox)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     Page page(createObject(NewDict()));
     page.obj().put("Type", Name{"Page"});
     page.obj().put("Resources", NewDict());
@@ -311,7 +328,7 @@ void PDFDoc::insertPage(int before, const Page& page)
 
 void PDFDoc::appendPage(const Page& page)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     insertPage(pageCount() + 1, page);
 }
 

@@ -43,6 +43,7 @@ public:
 
     // Saving writes the whole document, encrypted as it was, to a new file that then takes the old one's place. Objects
     // that nothing leads to are left out; `Unused::Remove` also joins equal ones, unless the document is encrypted.
+    // Not with the mutex in hand: another save may be waiting for it.
     void save(Unused unused = Unused::Keep);
     void saveAs(const QString& path, Unused unused = Unused::Keep); // from now on this is the document's file
     void saveAs(std::shared_ptr<QIODevice> device, Unused unused = Unused::Keep);
@@ -70,6 +71,9 @@ public:
     Obj catalog() const;
     Obj createObject(const Value& value); // a new one that nothing leads to yet
     Obj createStream(const QByteArray& data);
+    // With everything it leads to, except pages. Pictures and fonts of this document are not doubled. Whoever holds
+    // this document already must hold the original's, too.
+    Obj copyObject(const Obj& original);
     Annot createAnnot(AnnotType type, const Rectangle2D& bounds);
 
     // The outline, one level at a time; without a parent it is the highest one. An index that is negative or too high

@@ -4,6 +4,7 @@
 #include <engine/inner/GuardedDevice.h>
 
 #include <cmath>
+#include <cstring>
 
 namespace rudu {
 
@@ -38,6 +39,22 @@ void tint(fz_device& device, const std::vector<fz_rect>& fields, fz_matrix trans
     }
 }
 
+// Between blue first, which screens want, and red first, which pictures have: drawn so, they need not be converted for
+// every cell of a page that shows a part of them.
+void swapRedAndBlue(uchar* buffer, int width, int height, int stride)
+{
+    for (int row = 0; row < height; ++row) {
+        uchar* const pixels = buffer + qsizetype(row) * stride;
+        for (int x = 0; x < width; ++x) {
+            // As one number, so that the compiler does many pixels at once.
+            quint32 pixel = 0;
+            std::memcpy(&pixel, pixels + 4 * x, 4);
+            pixel = (pixel & 0xFF00FF00) | (pixel >> 16 & 0xFF) | (pixel & 0xFF) << 16;
+            std::memcpy(pixels + 4 * x, &pixel, 4);
+        }
+    }
+}
+
 } // namespace
 
 PDFRasterizer::PDFRasterizer() : _cancel(std::make_shared<inner::Cancel>()) { }
@@ -46,6 +63,39 @@ void PDFRasterizer::setCancel(bool isCanceled)
 {
     _cancel->set(isCanceled);
 }
+
+struct PDFRasterizer::Painter {
+    const PDFRasterizer& settings;
+
+    void paint(const inner::PageRecord& record, fz_pixmap& pixmap, fz_matrix transform, fz_irect area) const
+    {
+        const inner::DeviceHold device(call([&](fz_context* context) {
+            fz_set_aa_level(context, settings._antiAliasing ? 8 : 0);
+            fz_set_graphics_min_line_width(context, settings._thinLineAdjustment ? 1 : 0);
+            return fz_new_draw_device_with_bbox(context, fz_identity, &pixmap, &area);
+        }));
+        if (!settings._imageSmoothing)
+            call([&](fz_context* context) {
+                fz_enable_device_hints(context, device.get(), FZ_DONT_INTERPOLATE_IMAGES);
+            });
+
+        const auto run = [&](const inner::ListHold& list) {
+            call([&](fz_context* context) {
+                fz_run_display_list(
+                    context, list.get(), device.get(), transform, fz_rect_from_irect(area), settings._cancel->cookie());
+            });
+        };
+        run(record.content);
+        if (settings._drawAnnotations)
+            run(record.annotations);
+        if (settings._drawFields)
+            run(record.fields);
+        if (settings._highlightFields)
+            tint(*device, record.fillableFields, transform);
+        if (!settings._cancel->isSet())
+            call([&](fz_context* context) { fz_close_device(context, device.get()); });
+    }
+};
 
 bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int height, int stride,
     const Matrix2D& deviceMatrix, const Rectangle2D& clip)
@@ -63,34 +113,13 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
         fz_make_rect(float(clip.minX()), float(clip.minY()), float(clip.maxX()), float(clip.maxY())), transform);
     const fz_irect area = fz_intersect_irect(fz_round_rect(visible), fz_make_irect(0, 0, width, height));
 
+    swapRedAndBlue(buffer, width, height, stride);
     const PixmapHold pixmap(call([&](fz_context* context) {
-        return fz_new_pixmap_with_data(context, fz_device_bgr(context), width, height, nullptr, 1, stride, buffer);
+        return fz_new_pixmap_with_data(context, fz_device_rgb(context), width, height, nullptr, 1, stride, buffer);
     }));
-    const inner::DeviceHold device(call([&](fz_context* context) {
-        fz_set_aa_level(context, _antiAliasing ? 8 : 0);
-        fz_set_graphics_min_line_width(context, _thinLineAdjustment ? 1 : 0);
-        return fz_new_draw_device_with_bbox(context, fz_identity, pixmap.get(), &area);
-    }));
-    if (!_imageSmoothing)
-        call([&](fz_context* context) { fz_enable_device_hints(context, device.get(), FZ_DONT_INTERPOLATE_IMAGES); });
-
-    const auto draw = [&](const inner::ListHold& list) {
-        call([&](fz_context* context) {
-            fz_run_display_list(
-                context, list.get(), device.get(), transform, fz_rect_from_irect(area), _cancel->cookie());
-        });
-    };
-    draw(record->content);
-    if (_drawAnnotations)
-        draw(record->annotations);
-    if (_drawFields)
-        draw(record->fields);
-    if (_highlightFields)
-        tint(*device, record->fillableFields, transform);
-    if (_cancel->isSet())
-        return false;
-    call([&](fz_context* context) { fz_close_device(context, device.get()); });
-    return true;
+    Painter{*this}.paint(*record, *pixmap, transform, area);
+    swapRedAndBlue(buffer, width, height, stride);
+    return !_cancel->isSet();
 }
 
 } // namespace rudu

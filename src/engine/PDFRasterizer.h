@@ -34,6 +34,8 @@ public:
         const Rectangle2D& clip);
 
 private:
+    struct Painter;
+
     bool _drawAnnotations = true;
     bool _drawFields = true;
     bool _highlightFields = false;

@@ -1,5 +1,6 @@
 #include <engine/Page.h>
 
+#include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
 #include <geometry/Polygon2D.h>
@@ -104,7 +105,7 @@ std::vector<Annot> Page::annots() const
 
 void Page::insertAnnot(int index, const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     Obj list = _dictionary.find("Annots");
     if (!list.isArray())
         list = _dictionary.put("Annots", NewArray());
@@ -114,18 +115,19 @@ void Page::insertAnnot(int index, const Annot& annot)
 
 void Page::appendAnnot(const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     insertAnnot(annotCount(), annot);
 }
 
 void Page::removeAnnot(int index)
 {
+    const inner::EditLock lock(*_dictionary.document());
     _dictionary.find("Annots").eraseAt(index);
 }
 
 void Page::removeAnnot(const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     const std::vector<Annot> present = annots();
     const auto found = std::ranges::find(present, annot);
     if (found != present.end())
@@ -134,8 +136,10 @@ void Page::removeAnnot(const Annot& annot)
 
 void Page::flatten(const Annot& annot)
 {
-    const std::lock_guard lock(_dictionary.document()->mutex());
+    const inner::EditLock lock(*_dictionary.document());
     constexpr int isHidden = 1 << 1 | 1 << 5;
+    if (!annot.appearance() && number() > 0)
+        inner::makeAppearance(*this, annot); // as it was drawn so far
     const Obj form = annot.appearance();
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
     const bool isShown = !(annot.obj().find("F").asInt().value_or(0) & isHidden);
@@ -150,21 +154,6 @@ void Page::flatten(const Annot& annot)
         inner::addContent(*this, content, inner::Layer::Above);
     }
     removeAnnot(annot);
-}
-
-void inner::contentChanged(const Page& page)
-{
-    State& state = Access::state(*page.obj().document());
-    const std::lock_guard lock(state.mutex);
-    state.contentRevisions[numberOf(raw(page))] = ++state.revision;
-}
-
-quint64 inner::contentRevision(const Page& page)
-{
-    const State& state = Access::state(*page.obj().document());
-    const std::lock_guard lock(state.mutex);
-    const auto found = state.contentRevisions.find(numberOf(raw(page)));
-    return found == state.contentRevisions.end() ? 0 : found->second;
 }
 
 } // namespace rudu

@@ -3,9 +3,9 @@
 #include <framework/Hold.h>
 #include <framework/Task.h>
 
+#include <map>
 #include <mutex>
 #include <stop_token>
-#include <unordered_map>
 
 // A fixed number of slots. Whoever finds none free waits in line, first come first served, without blocking a thread.
 //
@@ -39,7 +39,7 @@ private:
 };
 
 // One AsyncLock for each key: a file, a page, a document. A key's lock stays for as long as this object.
-template <class Key, class Hash = std::hash<Key>> class KeyedAsyncLock {
+template <class Key> class KeyedAsyncLock {
 public:
     Task<Hold> lock(const Key& key, std::stop_token token = {})
     {
@@ -49,5 +49,5 @@ public:
 
 private:
     std::mutex _mutex;
-    std::unordered_map<Key, AsyncLock, Hash> _locks;
+    std::map<Key, AsyncLock> _locks;
 };

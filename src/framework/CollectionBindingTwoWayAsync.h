@@ -94,6 +94,7 @@ private:
     Subscription _sourceSubscription;
     Subscription _targetSubscription;
 };
+
 template <class TSource, class TTarget> void CollectionBindingTwoWayAsync<TSource, TTarget>::align()
 {
     _isAligning = true;

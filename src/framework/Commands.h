@@ -67,6 +67,7 @@ enum class CommandType {
 // fails in them is reported and goes no further. Only a change of `isEnabled` tells markup to ask again.
 class ICommand : public NotifyBase {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY canExecuteChanged)
 
 public:

@@ -14,7 +14,8 @@ public:
     void add(Clock::time_point due, const TaskSource<>& wait)
     {
         const std::lock_guard guard(_mutex);
-        if (_waits.emplace(due, wait) == _waits.begin())
+        const auto added = _waits.emplace(due, wait);
+        if (added == _waits.begin())
             _isNewFirst.notify_one();
     }
 

@@ -49,6 +49,7 @@ private:
 // What markup sees of a list with one selected item.
 class SingleSelectBase : public NotifyBase {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(ObservableCollectionBase* items READ itemsForMarkup CONSTANT)
     Q_PROPERTY(ObservableBase* selectedItem READ selectedItemForMarkup CONSTANT)
     Q_PROPERTY(ObservableBase* selectedIndex READ selectedIndexForMarkup CONSTANT)

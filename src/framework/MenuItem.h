@@ -19,6 +19,7 @@ public:
 // The command belongs to the view model that offers the entry, and lives at least as long.
 class MenuItem : public NotifyBase, public IMenuItem {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(int mode READ modeNumber CONSTANT)
     PROPERTY(CommandType, type, setType)
     PROPERTY(QString, label, setLabel)

@@ -7,12 +7,14 @@
 #include <initializer_list>
 #include <memory>
 #include <QObject>
+#include <QtQml/qqmlregistration.h>
 
 // The base of everything that markup binds to or that others watch. A property that changes is announced by its name:
 // to C++ through `propertyChanged`, to markup through the property's notify signal.
 // Subclasses share themselves through this base (see sharedFrom) and never repeat std::enable_shared_from_this.
 class NotifyBase : public QObject, public std::enable_shared_from_this<NotifyBase> {
     Q_OBJECT
+    QML_ANONYMOUS
 
 public:
     NotifyBase();

@@ -5,6 +5,7 @@
 // What markup sees of an observable value that it may only read: the property `value`.
 class ObservableReadOnlyBase : public NotifyBase {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(QVariant value READ toVariant NOTIFY valueChanged)
 
 public:
@@ -16,6 +17,7 @@ public:
 // What markup sees of an observable value that it may also write.
 class ObservableBase : public ObservableReadOnlyBase {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(QVariant value READ toVariant WRITE writeFromMarkup NOTIFY valueChanged)
 
 public:

@@ -9,6 +9,7 @@
 // What markup sees of a list: a model with the one role `item`, and the property `count`.
 class ObservableCollectionBase : public QAbstractListModel {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(int count READ count NOTIFY countChanged)
 
 public:

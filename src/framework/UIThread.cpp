@@ -1,15 +1,41 @@
 #include <framework/UIThread.h>
 
 #include <atomic>
+#include <deque>
 #include <QThread>
 
 namespace {
 
-// Lives on the UI thread and receives what is posted there. Never destroyed: others may still post while the program
-// ends.
-std::atomic<QObject*> receiver = nullptr;
+// Lives on the UI thread and runs what is posted there, one for each turn of the event loop. Never destroyed: others
+// may still post while the program ends, and what did not run by then is kept, not lost.
+class Receiver : public QObject {
+public:
+    void post(std::function<void()> action)
+    {
+        {
+            const std::lock_guard guard(_mutex);
+            _posted.push_back(std::move(action));
+        }
+        QMetaObject::invokeMethod(this, [this] { runNext(); }, Qt::QueuedConnection);
+    }
 
-QObject* initializedReceiver()
+private:
+    void runNext()
+    {
+        std::unique_lock guard(_mutex);
+        const auto action = std::move(_posted.front());
+        _posted.pop_front();
+        guard.unlock();
+        runGuarded(action);
+    }
+
+    std::mutex _mutex;
+    std::deque<std::function<void()>> _posted;
+};
+
+std::atomic<Receiver*> receiver = nullptr;
+
+Receiver* initializedReceiver()
 {
     if (auto* initialized = receiver.load())
         return initialized;
@@ -24,7 +50,7 @@ void UIThread::initialize()
     if (receiver)
         throw InvalidOperationError(
             QStringLiteral("UIThread cannot be initialized twice in the same process execution."));
-    receiver = new QObject;
+    receiver = new Receiver;
 }
 
 bool UIThread::isUIThread()
@@ -34,10 +60,11 @@ bool UIThread::isUIThread()
 
 void UIThread::invoke(std::function<void()> action, bool ignoreCurrentThread)
 {
+    if (!action)
+        return;
     if (!ignoreCurrentThread && isUIThread())
         return action();
-    auto guarded = [action = std::move(action)] { runGuarded(action); };
-    QMetaObject::invokeMethod(initializedReceiver(), std::move(guarded), Qt::QueuedConnection);
+    initializedReceiver()->post(std::move(action));
 }
 
 bool isOnUiThread()

@@ -11,6 +11,7 @@
 // models and their collections. Subclasses say what happens in the four hooks.
 class ViewModelBase : public NotifyBase, public virtual IViewModel {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(int id READ id CONSTANT)
     Q_PROPERTY(bool isActive READ isActive NOTIFY isActiveChanged)
 
@@ -94,6 +95,7 @@ private:
 // A view model that is an item of a selectable list.
 class ViewModelPartBase : public ViewModelBase, public virtual IViewModelPart {
     Q_OBJECT
+    QML_ANONYMOUS
     Q_PROPERTY(bool isSelected READ isSelected WRITE setIsSelected NOTIFY isSelectedChanged)
 
 public:

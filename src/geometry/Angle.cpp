@@ -1,7 +1,7 @@
 #include <geometry/Angle.h>
 
+#include <geometry/LocalNumbers.h>
 #include <geometry/Point2D.h>
-#include <geometry/Texts.h>
 
 #include <numbers>
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <QJsonObject>
+#include <QRandomGenerator>
 
 namespace {
 
@@ -28,6 +29,11 @@ ColorComponents fromChannels(const QJsonObject& json)
 }
 
 } // namespace
+
+ColorComponents ColorComponents::random(ProportionF opacity)
+{
+    return ColorComponents(QRandomGenerator::global()->generate()).withOpacity(opacity);
+}
 
 ColorComponents ColorComponents::fromHSV(double hue, double saturation, double value)
 {

@@ -26,6 +26,7 @@ struct ColorComponents {
     {
         return {red.byteValue(), green.byteValue(), blue.byteValue(), alpha.byteValue()};
     }
+    static ColorComponents random(ProportionF opacity = 1);
     // The hue in degrees, the others from 0 to 1.
     static ColorComponents fromHSV(double hue, double saturation, double value);
     // "#RRGGBB", "AARRGGBB" or "0xAARRGGBB".

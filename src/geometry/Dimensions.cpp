@@ -1,6 +1,6 @@
 #include <geometry/Dimensions.h>
 
-#include <geometry/Texts.h>
+#include <geometry/LocalNumbers.h>
 
 QString Dimensions::toString() const
 {

@@ -43,6 +43,9 @@ public:
     CapStyle endCap = CapStyle::Flat;
     LineJoin lineJoin = LineJoin::Miter;
 
+    bool hasStroke() const { return strokeThickness > 0 && !stroke.isTransparent(); }
+    bool hasFill() const { return !fill.isTransparent(); }
+
     UDouble miterLimit() const { return _miterLimit; }
     // At least 1.
     void setMiterLimit(UDouble limit);

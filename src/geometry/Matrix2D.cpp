@@ -1,6 +1,6 @@
 #include <geometry/Matrix2D.h>
 
-#include <geometry/Texts.h>
+#include <geometry/LocalNumbers.h>
 
 #include <numbers>
 

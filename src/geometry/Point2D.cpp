@@ -1,9 +1,9 @@
 #include <geometry/Point2D.h>
 
 #include <framework/Errors.h>
+#include <geometry/LocalNumbers.h>
 #include <geometry/Rectangle2D.h>
 #include <geometry/TextQuad2D.h>
-#include <geometry/Texts.h>
 
 Point2D Point2D::parse(QStringView text)
 {

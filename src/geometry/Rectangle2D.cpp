@@ -1,9 +1,9 @@
 #include <geometry/Rectangle2D.h>
 
 #include <framework/Numbers.h>
+#include <geometry/LocalNumbers.h>
 #include <geometry/Polygon2D.h>
 #include <geometry/TextQuad2D.h>
-#include <geometry/Texts.h>
 
 namespace {
 

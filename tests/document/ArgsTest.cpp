@@ -1,5 +1,6 @@
 #include "Fakes.h"
 
+#include <document/AnnotEditArgs.h>
 #include <document/DataShapes.h>
 #include <document/DocumentExtensions.h>
 #include <document/ElementChangeArgs.h>
@@ -38,6 +39,19 @@ TEST(ElementChange, coversTheOldPlaceAndTheNewOne)
     EXPECT_EQ(args.region(), Rectangle2D(10, 10, 20, 20));
     args.addRegion({50, 50, 60, 60});
     EXPECT_EQ(args.region(), Rectangle2D(10, 10, 60, 60));
+}
+
+TEST(EditArgs, nameAnAnnotationByItsPlaceAndChangeNothingYet)
+{
+    DataPath path;
+    path.setPage(std::make_shared<FakePage>());
+    path.setIndex(7);
+    const auto args = createEditArgs(path);
+    EXPECT_EQ(args->pageNumber, 3U);
+    EXPECT_EQ(args->index, 7);
+    EXPECT_FALSE(args->hasChanges());
+    args->color = ColorPalette::red;
+    EXPECT_TRUE(args->hasChanges());
 }
 
 TEST(DocLayoutMode, keepsWhatAConversionDoesNotName)

@@ -1,15 +1,10 @@
 #pragma once
 
+#include "../geometry/Printing.h"
+#include "../geometry/SimpleCanvas.h"
+
 #include <document/IPdfAnnotation.h>
 #include <document/IPdfPage.h>
-#include <geometry/FrameworkSettings.h>
-
-#include <ostream>
-
-inline void PrintTo(const Rectangle2D& rectangle, std::ostream* out)
-{
-    *out << rectangle.toString().toStdString();
-}
 
 inline void PrintTo(const QString& text, std::ostream* out)
 {
@@ -45,27 +40,9 @@ private:
     PaperSize _size;
 };
 
-// Letters are boxes as high as the font and half as wide, one line under the other with y down.
-class FakeCanvas : public ICanvasService {
+// Writes boxes for letters, as high as the font and half as wide, from the upper left corner on with y down.
+class FakeCanvas : public SimpleCanvas {
 public:
-    Rectangle2D computeBounds(const PathGeometry2D& geometry, UFloat strokeThickness) const override
-    {
-        Rectangle2D bounds;
-        for (const auto& figure : geometry.figures)
-            bounds = bounds.unite(figure.computeBounds(strokeThickness));
-        return bounds;
-    }
-    Rectangle2D computeBounds(const Path2D& path) const override
-    {
-        return computeBounds(path.data, path.strokeThickness).transform(path.transform).bounds();
-    }
-    Rectangle2D computeBounds(const Text2D& text) const override
-    {
-        return Rectangle2D(0, 0, text.text().size() * text.fontSize / 2, text.fontSize)
-            .transform(text.transform)
-            .bounds();
-    }
-    PathGeometry2D createCircle(const Point2D&, double) const override { return {}; }
     PathGeometry2D createText(const QString& text, const QString&, double fontSize, const Dimensions& dimensions,
         const Matrix2D& transform) const override
     {
@@ -80,7 +57,6 @@ public:
         }
         return letters.clone(transform);
     }
-    PathGeometry2D parseGeometry(const QString&) const override { return {}; }
 
     static void install()
     {

@@ -64,19 +64,24 @@ TEST_F(Record, picturesStandUprightAndFitIntoTheirRoom)
         Rectangle2D bounds;
         double angle; // of the stored picture on the page
     };
-    // A picture that is seen 400 wide and 300 high.
+    // 400 by 300 pixels in the file. A camera that was held upright stores its pictures lying on their side.
+    const Rectangle2D wide(100, 150, 500, 450);
+    const Rectangle2D tall(150, 100, 450, 500);
     const Case cases[] = {
-        {PageRotation::None, PhotoOrientation::Normal, false, {100, 150, 500, 450}, 0},
+        {PageRotation::None, PhotoOrientation::Normal, false, wide, 0},
         {PageRotation::None, PhotoOrientation::Normal, true, {0, 75, 600, 525}, 0},
-        {PageRotation::None, PhotoOrientation::Rotate90, false, {100, 150, 500, 450}, 90},
-        {PageRotation::Clockwise90, PhotoOrientation::Normal, false, {150, 100, 450, 500}, 90},
-        {PageRotation::Clockwise90, PhotoOrientation::Rotate90, false, {150, 100, 450, 500}, 180},
+        {PageRotation::None, PhotoOrientation::Rotate90, false, tall, 90},
+        {PageRotation::Clockwise90, PhotoOrientation::Normal, false, tall, 90},
+        {PageRotation::Clockwise90, PhotoOrientation::Rotate90, false, wide, 180},
     };
     for (const Case& c : cases) {
         const auto picture = DataRectangle::createNewImage(std::make_shared<FakePage>(c.rotation), {0, 0, 600, 600},
             c.forceMaxBounds, true, "picture", 400, 300, c.orientation);
         EXPECT_TRUE(picture->bounds().equals(c.bounds, 1e-6)) << picture->bounds().toString().toStdString();
         EXPECT_NEAR(picture->rotation().degrees(), c.angle, 1e-6);
+        const auto& drawing = *picture->dataAppearance();
+        const Rectangle2D drawn = drawing.bounds().transform(drawing.matrix()).bounds();
+        EXPECT_NEAR(drawn.width() / drawn.height(), c.bounds.width() / c.bounds.height(), 1e-6) << "not distorted";
     }
 }
 

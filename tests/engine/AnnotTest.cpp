@@ -133,18 +133,22 @@ TEST(Annot, flatteningKeepsThePictureWhereItWas)
     Annot hidden = document->createAnnot(AnnotType::Stamp, {60, 20, 80, 40});
     hidden.setAppearance(redSquare(*document));
     hidden.obj().put("F", 2);
-    page.appendAnnot(shown);
-    page.appendAnnot(hidden);
+    Annot plain = document->createAnnot(AnnotType::Square, {60, 60, 80, 80}); // every reader draws it by itself
+    plain.setInteriorColor(Color{1, 0, 0});
+    for (const Annot& annot : {shown, hidden, plain})
+        page.appendAnnot(annot);
     ASSERT_EQ(pixel(page, 21, 61), red);
+    ASSERT_EQ(pixel(page, 70, 70), red);
 
-    page.flatten(shown);
-    page.flatten(hidden);
+    for (const Annot& annot : {shown, hidden, plain})
+        page.flatten(annot);
     EXPECT_EQ(page.annotCount(), 0);
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved);
     const auto again = PDFDoc::open(saved);
     EXPECT_EQ(pixel(again->page(1), 21, 61), red);
     EXPECT_EQ(pixel(again->page(1), 38, 78), red);
+    EXPECT_EQ(pixel(again->page(1), 70, 70), red);
     EXPECT_EQ(pixel(again->page(1), 42, 70), white);
     EXPECT_EQ(pixel(again->page(1), 70, 30), white);
 }
@@ -251,4 +255,41 @@ TEST(Field, newTextIsDrawnUprightOnATurnedPage)
     EXPECT_EQ(widget.appearance().streamData(), upright);
     EXPECT_EQ(widget.appearance().find("Matrix").asMatrix().value_or(Matrix2D()), Matrix2D());
     qpdf::expectValid(document->saveToBuffer());
+}
+
+TEST(Field, listsMarkTheSelectedOption)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("T", QStringLiteral("list"));
+    widget.obj().put("FT", Name{"Ch"});
+    Obj options = widget.obj().put("Opt", NewArray());
+    for (int i = 0; i < 20; ++i)
+        options.append(QStringLiteral("Ж %1").arg(i));
+    const Page page = document->page(1);
+    constexpr int firstLine = 86;
+    constexpr int lastLine = 12;
+    for (const auto& [text, y] : {std::pair("Ж 0", firstLine), std::pair("Ж 17", lastLine)}) {
+        widget.field().setText(text);
+        widget.field().refreshAppearance();
+        EXPECT_NE(pixel(page, 80, y), white) << text;
+        EXPECT_EQ(pixel(page, 80, firstLine + lastLine - y), white) << text;
+    }
+    qpdf::expectValid(document->saveToBuffer());
+}
+
+TEST(Field, passwordsReachNoFile)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Tx"});
+    widget.obj().put("T", QStringLiteral("password"));
+    widget.obj().put("Ff", 1 << 13);
+    widget.field().setText("secret");
+    widget.field().refreshAppearance();
+    EXPECT_EQ(widget.field().text(), "secret");
+    EXPECT_TRUE(widget.appearance().streamData().contains("(******)"));
+
+    const Annot saved = PDFDoc::open(document->saveToBuffer())->page(1).annot(0);
+    EXPECT_EQ(saved.field().text(), "");
 }

@@ -1,6 +1,7 @@
 #include "Qpdf.h"
 
 #include <engine/PDFDoc.h>
+#include <QBuffer>
 
 using namespace rudu;
 
@@ -87,6 +88,63 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     qpdf::expectValid(saved);
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("other.pdf"))->page(1)), (std::vector<QString>{"a", "b", "c", "d"}));
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("notes.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
+}
+
+// The document goes on reading what the device held before.
+TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
+{
+    const auto device = std::make_shared<QBuffer>();
+    device->setData(newDocument(3)->saveToBuffer());
+    device->open(QIODevice::ReadWrite);
+    const auto document = PDFDoc::open(device);
+    for (const char* text : {"a", "b"}) {
+        addNote(*document, 1, text);
+        document->save();
+    }
+    EXPECT_FALSE(document->isModified());
+    const auto again = PDFDoc::open(device->data());
+    EXPECT_EQ(order(*again), (std::vector{1, 2, 3}));
+    EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"a", "b"}));
+
+    EXPECT_THROW(newDocument(1)->save(), InvalidOperationError);
+    EXPECT_THROW(document->saveAs("/no/such/folder/file.pdf"), StorageError);
+    EXPECT_THROW(PDFDoc::open(QString("/no/such/file.pdf")), NotFoundError);
+}
+
+// The list of objects has a wrong place for the last page. Nobody notices before that page is looked at.
+TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
+{
+    const auto made = newDocument(3);
+    addNote(*made, 1, "old");
+    QByteArray file = made->saveToBuffer();
+    const qsizetype page = file.lastIndexOf('\n', file.lastIndexOf(" 0 obj", file.indexOf("MediaBox[0 0 300"))) + 1;
+    const auto listed = [](qsizetype place) { return QByteArray::number(place).rightJustified(10, '0') + " 00000 n"; };
+    ASSERT_TRUE(file.contains(listed(page)));
+    file.replace(listed(page), listed(page + 5));
+
+    for (const bool isEditedFirst : {true, false}) {
+        const auto document = PDFDoc::open(file);
+        ASSERT_FALSE(document->wasRepaired());
+        Annot old = document->page(1).annot(0);
+        if (isEditedFirst)
+            old.setContents("edited");
+        EXPECT_EQ(order(*document), (std::vector{1, 2, 3}));
+        EXPECT_TRUE(document->wasRepaired());
+        old.setContents("edited");
+        addNote(*document, 1, "new");
+        EXPECT_EQ(notes(PDFDoc::open(document->saveToBuffer())->page(1)), (std::vector<QString>{"edited", "new"}));
+    }
+}
+
+// The engine then meets the description of the encryption while it looks for lost objects.
+TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
+{
+    QByteArray file = qpdf::encrypted(newDocument(1)->saveToBuffer(), "secret", "owner");
+    file.truncate(file.lastIndexOf("startxref"));
+    const auto document = PDFDoc::open(file);
+    EXPECT_TRUE(document->wasRepaired());
+    ASSERT_TRUE(document->unlock("secret"));
+    EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
 }
 
 TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)

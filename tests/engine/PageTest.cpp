@@ -244,9 +244,10 @@ TEST(Page, damagedTreesEnd)
     Obj root = made->catalog().find("Pages");
     root.find("Kids").append(root);
     root.find("Kids").insert(1, 17);
+    root.find("Kids").append(NewDict()).put("MediaBox", Rectangle2D(0, 0, 4, 100)); // a page without a number
     const QByteArray saved = made->saveToBuffer();
     const auto document = PDFDoc::open(saved);
-    EXPECT_EQ(order(*document), (std::vector{1, 2, 3}));
-    document->appendPage(document->createPage({0, 0, 4, 4}));
-    EXPECT_EQ(order(*PDFDoc::open(document->saveToBuffer())), (std::vector{1, 2, 3, 4}));
+    EXPECT_EQ(order(*document), (std::vector{1, 2, 3, 4}));
+    document->appendPage(document->createPage({0, 0, 5, 5}));
+    EXPECT_EQ(order(*PDFDoc::open(document->saveToBuffer())), (std::vector{1, 2, 3, 4, 5}));
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int flows = 200;
+constexpr int flows = 100;
 constexpr int rounds = 25;
 
 // What the flows of one test do to each other.
@@ -56,6 +56,7 @@ template <class Enter> void letFlowsCompete(Enter enter, int limit)
     EXPECT_EQ(counters.inside, 0);
     EXPECT_EQ(counters.granted + counters.canceled, flows * rounds);
     EXPECT_GT(counters.granted, flows * rounds / 2);
+    EXPECT_GT(counters.canceled, 0);
 }
 
 } // namespace

@@ -17,16 +17,20 @@ TEST_F(FileLogTest, isContinuedWithoutWhatHappenedWhileItWasOff)
         Logger::write(SeverityLevel::Warning, text, properties, here);
     };
     for (const auto* text : {"first", "second"}) {
-        const auto log =
-            makeShared<FileLoggingService>(await(folder->createFile("Log.dat", CollisionOption::OpenIfExists)));
+        auto file = await(folder->createFile("Log.dat", CollisionOption::OpenIfExists));
+        auto log = makeShared<FileLoggingService>(file);
         Logger::attach(log);
         act(text);
         Logger::detach(log);
         act("unheard");
+
+        const std::weak_ptr<IFile> stillWritten = file; // held by the line that is on its way
+        file.reset();
+        log.reset();
+        ASSERT_TRUE(waitUntil([&] { return stillWritten.expired(); }));
     }
     const auto line = QStringLiteral("Warning - FileLogTest.cpp - TestBody - Line:%1 - ").arg(here.line());
     const auto expected = (line + "first\r\n" + line + "second\r\n").toUtf8();
-    EXPECT_TRUE(waitUntil([&] { return read(path("Log.dat")).size() >= expected.size(); }));
     EXPECT_EQ(read(path("Log.dat")), expected);
 }
 

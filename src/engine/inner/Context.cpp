@@ -19,8 +19,21 @@ struct Locks {
         [](void* self, int lock) { static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)).unlock(); }};
 };
 
+// Pages are drawn in cells. Each of them would decode its own part of a picture, and to get there all that is above it.
+// So pictures are decoded whole, but for those that would fill the memory.
+void decodeWhole(void*, int width, int height, int log2OfReduction, fz_irect* part)
+{
+    constexpr qint64 mostPixels = 32'000'000;
+    if ((qint64(width) >> log2OfReduction) * (height >> log2OfReduction) <= mostPixels)
+        *part = {0, 0, width, height};
+}
+
 fz_context* newRootContext()
 {
+    // The decoder of JPEG 2000, by far the slowest, works on one core unless it is told so.
+    if (!qEnvironmentVariableIsSet("OPJ_NUM_THREADS"))
+        qputenv("OPJ_NUM_THREADS", "ALL_CPUS");
+
     static auto* const locks = new Locks;
     fz_context* const root = fz_new_context(nullptr, &locks->functions, FZ_STORE_DEFAULT);
     if (!root)
@@ -30,6 +43,7 @@ fz_context* newRootContext()
     const auto log = [](void*, const char* message) { qCDebug(engineLog) << message; };
     fz_set_warning_callback(root, log, nullptr);
     fz_set_error_callback(root, log, nullptr);
+    fz_tune_image_decode(root, decodeWhole, nullptr);
     return root;
 }
 

@@ -15,16 +15,22 @@ struct State {
 
     pdf_document* pdf = nullptr;
     mutable std::recursive_mutex mutex;
+    std::mutex saving; // one save at a time; taken before the other
     std::shared_ptr<Source> source; // null for a document made in memory
     std::shared_ptr<QIODevice> target; // where `save` writes to when the document has no file
     QString fileName;
 
     bool isLocked = false;
+    ObjHold encryption; // its description, as the file has it
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
+    bool isSettled = false;
+    bool wasRepaired = false; // while it was settled, or before
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
 
+    // What was typed into password fields, by the field's object number: it never reaches a file.
+    std::unordered_map<int, QString> secrets;
     std::unordered_set<int> enclosedPages; // whose own content leaves no graphics state behind, by object number
 
     // The pages in order, as references: asking MuPDF for them one by one takes seconds in a long document.
@@ -64,6 +70,21 @@ Obj inheritedValue(const Obj& dictionary, const char* key);
 const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);
 
+// Taken for every change, and before saving. MuPDF repairs a damaged file when it stumbles over the damage, and forgets
+// all changes by that. So the first of these locks reads the whole document once, and then no repair can happen any
+// more.
+class EditLock {
+public:
+    explicit EditLock(const PDFDoc& document);
+
+    // Whether this very lock repaired the document. What stands inside a numbered object is another object since then.
+    bool hasRepaired() const { return _hasRepaired; }
+
+private:
+    std::lock_guard<std::recursive_mutex> _lock;
+    bool _hasRepaired = false;
+};
+
 // A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
 template <class F>
 auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())
@@ -75,7 +96,7 @@ auto read(const PDFDoc& document, F work, std::source_location place = std::sour
 // The same for a group that changes the document.
 template <class F> auto edit(PDFDoc& document, F work, std::source_location place = std::source_location::current())
 {
-    const std::lock_guard lock(document.mutex());
+    const EditLock lock(document);
     ++Access::state(document).revision;
     return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
 }

@@ -4,6 +4,8 @@ namespace rudu::inner {
 
 namespace {
 
+constexpr int deepest = 50;
+
 QByteArray bytesAt(const Obj& array, int index)
 {
     return array.at(index).asBytes().value_or(QByteArray());
@@ -24,28 +26,9 @@ Obj childFor(const Obj& kids, const QByteArray& name)
     return {};
 }
 
-} // namespace
-
-Obj findDestination(const PDFDoc& document, const Obj& name)
+// Names and their values take turns, ordered by name. Answers the first name that is not before this one.
+int placeOf(const Obj& names, const QByteArray& name)
 {
-    return Access::share(document, read(document, [&](fz_context* context, pdf_document* pdf) {
-        return pdf_lookup_dest(context, pdf, raw(name));
-    }));
-}
-
-void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination)
-{
-    const std::lock_guard lock(document.mutex());
-    Obj node = dictAt(dictAt(document.catalog(), "Names"), "Dests");
-    std::vector<Obj> path;
-    constexpr int deepest = 50;
-    for (Obj child = node; child.isDict() && int(path.size()) < deepest; child = childFor(node.find("Kids"), name))
-        path.push_back(node = child);
-
-    Obj names = node.find("Names");
-    if (!names.isArray())
-        names = node.put("Names", NewArray());
-    // Names and their values take turns, ordered by name.
     int low = 0;
     int high = names.size() / 2;
     while (low < high) {
@@ -55,8 +38,38 @@ void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destina
         else
             high = middle;
     }
-    names.insert(low * 2, name);
-    names.insert(low * 2 + 1, destination);
+    return low * 2;
+}
+
+} // namespace
+
+Obj findDestination(const PDFDoc& document, const QByteArray& name)
+{
+    const std::lock_guard lock(document.mutex());
+    Obj node = document.catalog().find("Names").find("Dests");
+    for (int depth = 0; depth < deepest && node.find("Kids").size() > 0; ++depth)
+        node = childFor(node.find("Kids"), name);
+    const Obj names = node.find("Names");
+    const int index = placeOf(names, name);
+    if (bytesAt(names, index) == name)
+        return names.at(index + 1);
+    return document.catalog().find("Dests").find(name.constData()); // the older form
+}
+
+void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination)
+{
+    const EditLock lock(document);
+    Obj node = dictAt(dictAt(document.catalog(), "Names"), "Dests");
+    std::vector<Obj> path;
+    for (Obj child = node; child.isDict() && int(path.size()) < deepest; child = childFor(node.find("Kids"), name))
+        path.push_back(node = child);
+
+    Obj names = node.find("Names");
+    if (!names.isArray())
+        names = node.put("Names", NewArray());
+    const int index = placeOf(names, name);
+    names.insert(index, name);
+    names.insert(index + 1, destination);
 
     for (std::size_t i = 1; i < path.size(); ++i) {
         const Obj limits = path[i].find("Limits");

@@ -5,7 +5,7 @@
 namespace rudu::inner {
 
 // The document's list of named destinations.
-Obj findDestination(const PDFDoc& document, const Obj& name);
+Obj findDestination(const PDFDoc& document, const QByteArray& name);
 void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destination);
 
 } // namespace rudu::inner

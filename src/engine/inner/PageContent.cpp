@@ -20,7 +20,7 @@ Obj ownDict(Obj dictionary, const char* key, const Obj& model)
 
 QByteArray addResource(const Page& page, const char* kind, const Obj& object)
 {
-    const std::lock_guard lock(object.document()->mutex());
+    const EditLock lock(*object.document());
     Obj resources = ownDict(page.obj(), "Resources", inheritedValue(page.obj(), "Resources"));
     Obj names = ownDict(resources, kind, resources.find(kind));
     QByteArray name;
@@ -33,7 +33,7 @@ QByteArray addResource(const Page& page, const char* kind, const Obj& object)
 void addContent(const Page& page, const QByteArray& content, Layer layer)
 {
     PDFDoc& document = *page.obj().document();
-    const std::lock_guard lock(document.mutex());
+    const EditLock lock(document);
     const Obj old = page.obj().find("Contents");
     std::vector<Obj> parts;
     if (old.isStream())

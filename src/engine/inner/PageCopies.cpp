@@ -170,7 +170,7 @@ private:
 
 Page PDFDoc::copyPage(const Page& page)
 {
-    const std::lock_guard lock(mutex());
+    const inner::EditLock lock(*this);
     return PageCopies(*this, *this).copy({page}).front();
 }
 

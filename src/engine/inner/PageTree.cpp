@@ -16,7 +16,7 @@ class Walk {
 public:
     // A trusting walk believes a node whose count equals the number of its children that all of them are pages. So it
     // reads none of them, which is most of the work in a long document.
-    Walk(fz_context* context, bool isTrusting) : _context(context), _isTrusting(isTrusting) { }
+    Walk(pdf_document* pdf, bool isTrusting) : _pdf(pdf), _isTrusting(isTrusting) { }
 
     void visit(pdf_obj* node, int depth = 0)
     {
@@ -26,13 +26,21 @@ public:
         const int count = call([&](fz_context* context) { return pdf_array_len(context, kids); });
         const int pageCount =
             call([&](fz_context* context) { return pdf_dict_get_int(context, node, PDF_NAME(Count)); });
-        const bool holdsPagesOnly = _isTrusting && pageCount == count;
+        if (_isTrusting && pageCount == count) {
+            const std::size_t first = pages.size();
+            pages.resize(first + std::size_t(count));
+            call([&](fz_context* context) {
+                for (int i = 0; i < count; ++i)
+                    pages[first + std::size_t(i)].reset(pdf_keep_obj(context, pdf_array_get(context, kids, i)));
+            });
+            return;
+        }
         for (int i = 0; i < count; ++i) {
             pdf_obj* const kid = call([&](fz_context* context) { return pdf_array_get(context, kids, i); });
-            if (holdsPagesOnly || isPage(kid))
-                pages.emplace_back(pdf_keep_obj(_context, kid));
-            else if (isNode(kid))
+            if (isNode(kid))
                 visit(kid, depth + 1);
+            else if (isDict(kid))
+                pages.push_back(numbered(kid));
         }
     }
 
@@ -42,16 +50,25 @@ public:
             return pdf_is_array(context, pdf_dict_get(context, object, PDF_NAME(Kids))) != 0;
         });
     }
-    static bool isPage(pdf_obj* object)
-    {
-        return numberOf(object) > 0 && !isNode(object)
-            && call([&](fz_context* context) { return pdf_is_dict(context, object) != 0; });
-    }
+    static bool isPage(pdf_obj* object) { return numberOf(object) > 0 && !isNode(object) && isDict(object); }
 
     Pages pages;
 
 private:
-    fz_context* _context;
+    static bool isDict(pdf_obj* object)
+    {
+        return call([&](fz_context* context) { return pdf_is_dict(context, object) != 0; });
+    }
+    // Damaged files have pages that stand right in the list.
+    ObjHold numbered(pdf_obj* page)
+    {
+        const bool isNumbered = numberOf(page) > 0;
+        return ObjHold(call([&](fz_context* context) {
+            return isNumbered ? pdf_keep_obj(context, page) : pdf_add_object(context, _pdf, page);
+        }));
+    }
+
+    pdf_document* _pdf;
     bool _isTrusting;
     std::unordered_set<int> _seen;
 };
@@ -85,7 +102,7 @@ PageTree::PageTree(const PDFDoc& document)
 {
     if (_state.pages)
         return;
-    Walk walk(context(), !document.wasRepaired());
+    Walk walk(_state.pdf, !document.wasRepaired());
     walk.visit(raw(document.catalog().find("Pages")));
     _state.pages = std::move(walk.pages);
     if (document.wasRepaired())
@@ -95,7 +112,7 @@ PageTree::PageTree(const PDFDoc& document)
 // Leaves a tree that means the same to everyone, MuPDF included. That is no change that anybody made.
 void PageTree::straighten()
 {
-    Walk walk(context(), false);
+    Walk walk(_state.pdf, false);
     walk.visit(raw(_document.catalog().find("Pages")));
     _state.pages = std::move(walk.pages);
     _state.pageNumbers.clear();
@@ -151,6 +168,7 @@ Obj PageTree::flatRoot()
 
 void PageTree::insert(int before, const Page& page)
 {
+    const EditLock lock(_document);
     requireNumber(before, count() + 1);
     if (numberOf(page) > 0 || page.obj().document().get() != &_document)
         throw ArgumentError(
@@ -165,6 +183,7 @@ void PageTree::insert(int before, const Page& page)
 
 void PageTree::remove(int number)
 {
+    const EditLock lock(_document);
     requireNumber(number, count());
     Obj root = flatRoot();
     root.find("Kids").eraseAt(number - 1);
@@ -175,6 +194,7 @@ void PageTree::remove(int number)
 
 void PageTree::reorder(int first, const std::vector<int>& numbers)
 {
+    const EditLock lock(_document);
     std::vector<int> sorted = numbers;
     std::ranges::sort(sorted);
     for (std::size_t i = 0; i < sorted.size(); ++i)

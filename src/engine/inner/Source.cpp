@@ -80,8 +80,7 @@ void Source::detachFrom(const QIODevice& device)
     _device->seek(0);
     copy->setData(_device->readAll());
     if (copy->size() != _device->size())
-        throw EngineError(EngineError::Code::Storage, QStringLiteral("size"),
-            QStringLiteral("The document cannot be read any more. Save it under another name."));
+        throw StorageError(QStringLiteral("The document cannot be read any more. Save it under another name."));
     copy->open(QIODevice::ReadOnly);
     _device = std::move(copy);
 }

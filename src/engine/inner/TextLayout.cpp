@@ -103,6 +103,9 @@ std::optional<Columns> findColumns(Pieces pieces)
 
 bool isRightToLeft(char32_t code)
 {
+    constexpr char32_t firstHebrew = 0x590;
+    if (code < firstHebrew)
+        return false;
     const QChar::Direction direction = QChar::direction(code);
     return direction == QChar::DirR || direction == QChar::DirAL;
 }
@@ -182,9 +185,10 @@ void append(TextWord& word, const Letter& letter)
     const TextQuad2D& q = letter.quad;
     // The first side of a quad runs the way one reads.
     const TextQuad2D quad = isRightToLeft(letter.code) ? TextQuad2D{q.point2, q.point1, q.point4, q.point3} : q;
-    const QString text = QString::fromUcs4(&letter.code, 1);
-    word.text += text;
-    word.quads.insert(word.quads.end(), std::size_t(text.size()), quad);
+    for (const char16_t unit : QChar::fromUcs4(letter.code)) {
+        word.text += QChar(unit);
+        word.quads.push_back(quad);
+    }
 }
 
 std::vector<TextWord> splitWords(const std::vector<Letter>& letters)

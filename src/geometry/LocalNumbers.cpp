@@ -1,4 +1,4 @@
-#include <geometry/Texts.h>
+#include <geometry/LocalNumbers.h>
 
 #include <QLocale>
 

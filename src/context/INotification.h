@@ -1,0 +1,25 @@
+#pragma once
+
+#include <framework/Logger.h>
+#include <framework/Task.h>
+
+#include <functional>
+#include <optional>
+
+// How the program talks to its user. Called on the UI thread; dialogs are shown one at a time.
+class INotification {
+public:
+    virtual ~INotification() = default;
+
+    virtual void notify(QString message, std::function<void()> onActivated = {}) = 0;
+    virtual void notify(QString title, QString message, std::function<void()> onActivated, bool isShortDuration) = 0;
+
+    // Done when the user has dismissed it. A verbose one is a notice that nobody needs to dismiss.
+    virtual Task<> alert(QString title, QString message, SeverityLevel level) = 0;
+
+    virtual Task<bool> confirm(
+        QString title, QString message, QString acceptLabel = "Yes", QString rejectLabel = "No") = 0;
+    // No value: cancelled. This one may be called from any thread.
+    virtual Task<std::optional<bool>> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) = 0;
+};

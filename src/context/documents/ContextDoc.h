@@ -1,0 +1,162 @@
+#pragma once
+
+#include <context/documents/DataEditor.h>
+#include <context/documents/DocumentScratch.h>
+#include <context/documents/ThumbCache.h>
+#include <context/files/UserItems.h>
+#include <document/IDocumentView.h>
+#include <document/IPdfDocForView.h>
+#include <framework/AsyncCapacitor.h>
+#include <framework/ReadOnlySet.h>
+#include <services/LoadingState.h>
+
+enum class DocLoadingState {
+    Closed = 0,
+    Opening = 1,
+    Corrupt = 2,
+    PasswordRequired = 3,
+    Ready = 4,
+    Blank = 5, // ready, but without pages
+    Opened = 6, // a viewer shows it
+    Invalid = 7
+};
+
+// What is remembered of a tab.
+struct ContextDocStub {
+    bool isSelected = false;
+    bool isTemporary = true;
+    bool isModified = true;
+    QString sourceKey;
+};
+
+// What an open document asks of its owner.
+class IContextDocDelegate {
+public:
+    virtual ~IContextDocDelegate() = default;
+
+    virtual QString getCurrentAuthor() const = 0;
+    // Edits are not safe at the moment: the disk is full, or gone. Told once; the writing is tried again until it
+    // works.
+    virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason) = 0;
+};
+
+// One open document: the file it came from, the working copy that takes the edits, and the history of these.
+//
+// It belongs to the UI thread, and raises all its events there. Reading pages never waits for an edit or a save. The
+// user's own file is written only by the operations under "Saving".
+class ContextDoc : public DataEditor, public IPdfDocForView {
+    Q_OBJECT
+
+    template <class T> using Value = Observable<ContextDoc, T>;
+    template <class T> using ReadOnlyValue = const ObservableReadOnly<ContextDoc, T>;
+
+    Value<QString> _sourceName{this};
+    Value<QString> _sourcePath{this};
+    Value<QDateTime> _dateCreated{this};
+    Value<QDateTime> _dateModified{this};
+    Value<quint64> _fileSize{this};
+    Value<QString> _title{this};
+    Value<quint32> _pageCount{this};
+    Value<bool> _hasUnsavedChanges{this};
+    Value<DocLoadingState> _loadingState{this};
+    Value<LoadingState> _savingState{this};
+
+public:
+    // The document still has to be made ready.
+    static Task<std::shared_ptr<ContextDoc>> create(IContextDocDelegate& owner, ContextDocStub stub,
+        std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
+        std::shared_ptr<IPdfService> pdfService);
+    // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
+    Task<> ensurePdfDocIsReady();
+    Task<bool> unlock(QString password); // false: not this one
+    // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
+    // their turn are refused.
+    Task<> dispose();
+
+    const QUuid docId = QUuid::createUuid();
+
+    ReadOnlyValue<QString> sourceName{_sourceName};
+    ReadOnlyValue<QString> sourcePath{_sourcePath}; // empty for a temporary document
+    ReadOnlyValue<QDateTime> dateCreated{_dateCreated};
+    ReadOnlyValue<QDateTime> dateModified{_dateModified}; // of the file when it was opened or last saved
+    ReadOnlyValue<quint64> fileSize{_fileSize};
+    ReadOnlyValue<QString> title{_title};
+    ReadOnlyValue<quint32> pageCount{_pageCount};
+    ReadOnlyValue<bool> hasUnsavedChanges{_hasUnsavedChanges};
+    ReadOnlyValue<DocLoadingState> loadingState{_loadingState};
+    ReadOnlyValue<LoadingState> savingState{_savingState};
+
+    Event<const ReadOnlySet<quint32>&> pageAppearanceChanged; // page numbers
+    Event<const StructureChangedArgs&> docStructureChanged;
+    Event<> docDataChanged; // the change count
+
+    bool isReady() const;
+    bool isPasswordProtected() const;
+    // It has no file of its own yet: the first save asks for one.
+    bool isTemporary() const { return _isTemporary; }
+    QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
+    const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
+    void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
+    std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
+    const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }
+
+    // The viewer that shows the document.
+    IDocumentView* view() const { return _view; }
+    void attachView(IDocumentView& view);
+    void detachView(const IDocumentView& view);
+
+    // For the documents controller.
+    bool isSelected = false;
+    AsyncLock activationLocker; // held while a password is tried
+    void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
+    void setSavingState(LoadingState state) { _savingState.set(state); }
+
+    // Reading
+
+    QString author() const override;
+    std::shared_ptr<IPdfPage> getPage(quint32 pageNumber) override;
+    std::vector<std::shared_ptr<IPdfPage>> getPages() override;
+    PaperSize getPaperSize(quint32 pageNumber);
+    void searchText(const QString& pattern, bool isCaseSensitive, bool matchWord,
+        const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token) override;
+    std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
+    std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
+    QString exportXfdf() override;
+    MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
+    Task<> print(std::function<void()> printCompletedCallback) override;
+
+    // Saving. Edits go on meanwhile; those that a written file lacks stay counted as unsaved.
+
+    // The working copy is written by itself, about once a second while there are edits. This writes what is left, now.
+    Task<> saveScratch();
+    // Writes the document as it is now into another file, also without some of its pages: the open document loses these
+    // once the file is written. The answer tells `updateSourceFile` what the file holds.
+    Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(
+        std::shared_ptr<IFile> file, bool isOptimized = false, std::vector<quint32> droppedPages = {});
+    Task<> saveToSourceAndRefresh();
+    // Makes a file that was written from the document its source.
+    Task<> updateSourceFile(
+        QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);
+    // Somebody else has written the source file since it was opened or last saved.
+    Task<bool> isSourceChangedElsewhere();
+
+private:
+    ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub);
+    template <class T, class... A> friend std::shared_ptr<T> makeShared(A&&... arguments);
+
+    QString currentAuthor() const override { return _owner.getCurrentAuthor(); }
+    std::shared_ptr<IPdfDocument> pdf() const override;
+    void invalidatePageAppearance(std::set<quint32> pages) override;
+    void invalidateDocStructure(StructureChangedArgs args) override;
+
+    IContextDocDelegate& _owner;
+    bool _isTemporary;
+    QString _sourceKey;
+    std::shared_ptr<UserPdfFile> _sourceFile;
+    std::shared_ptr<DocumentScratch> _scratch;
+    std::shared_ptr<ThumbCache> _thumbCache;
+    std::shared_ptr<IPdfDocument> _pdf;
+    QString _password; // in memory only
+    IDocumentView* _view = nullptr;
+    std::vector<Subscription> _subscriptions;
+};

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <context/documents/IDocumentCommand.h>
+#include <document/AnnotEditArgs.h>
+#include <document/DataAnnotationBase.h>
+#include <document/DataBookmark.h>
+#include <document/PageStructureArgs.h>
+#include <framework/AsyncLock.h>
+#include <framework/NavigationCollection.h>
+#include <framework/Observable.h>
+
+// A file that was written from a document: which steps of the history it holds, and how many separate it from the
+// document now.
+struct SavePoint {
+    std::set<quint64> steps;
+    quint32 changeCount = 0;
+};
+
+// Every change that a user makes to a document: one after the other in the order of the calls, with undo and redo.
+//
+// Call it on the UI thread and await it there; the work runs on the pool. History and change count are state of the UI
+// thread and are up to date when the task is done. A change that fails has changed nothing, and fails its task.
+class DataEditor : public NotifyBase, protected ICommandDelegate {
+    Q_OBJECT
+
+    Observable<DataEditor, quint32> _changeCount{this};
+
+public:
+    using Elements = IPdfDocument::Elements;
+    using Markups = std::vector<std::shared_ptr<IPdfMarkup>>;
+
+    // The number of steps by which the document differs from its file.
+    const ObservableReadOnly<DataEditor, quint32> changeCount{_changeCount};
+    bool isModified() const { return changeCount.value() > 0; }
+
+    Task<> undo();
+    Task<> redo();
+
+    // Answers the live annotation. The second form makes the record on the pool, when its turn has come: what is drawn
+    // first is then added first, however long its outline takes.
+    Task<std::shared_ptr<IPdfMarkup>> addAnnotation(std::shared_ptr<DataMarkupBase> annotation);
+    Task<std::shared_ptr<IPdfMarkup>> addAnnotation(std::function<std::shared_ptr<DataMarkupBase>()> makeAnnotation);
+    Task<Markups> addAnnotations(std::vector<std::shared_ptr<DataMarkupBase>> annotations);
+    // From records that were made of live annotations.
+    Task<> updateAnnotations(std::vector<std::shared_ptr<DataAnnotationBase>> annotations);
+    Task<> updateAnnotationContents(std::shared_ptr<IPdfAnnotation> annotation, QString contents);
+    Task<> editAnnots(std::vector<std::shared_ptr<const IAnnotEditArgs>> args);
+    Task<> modifyShape(std::shared_ptr<IPdfPolygon> markup, Polygon2D shape);
+    Task<> modifyShape(std::shared_ptr<IPdfLine> markup, Line2D line);
+    Task<> clearAnnotations(quint32 pageNumber) { return clearAnnotations(Range(pageNumber, pageNumber)); }
+    Task<> clearAnnotations(Range<quint32> pageRange);
+
+    // Burns annotations into their pages: of the whole document, of one page, or these. Cannot be undone.
+    Task<> flattenAnnotations(bool includeForms);
+    Task<> flattenAnnotations(quint32 pageNumber, bool includeForms);
+    Task<> flattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation>> annotations);
+
+    Task<Elements> addElements(Elements elements); // the live ones
+    Task<> deleteElements(Elements elements);
+    Task<> moveElements(Elements elements, quint32 targetPage, Point2D offset);
+    Task<> transformElements(Elements elements, Matrix2D matrix);
+    Task<> updateElements(Elements elements, std::vector<std::shared_ptr<DataPageElementBase>> newData);
+
+    Task<> createPages(PagesAddArgs args);
+    Task<> importPages(quint32 startingPage, std::vector<quint32> pagesToImport, std::shared_ptr<IPdfDocument> source);
+    Task<> rotatePages(PagesRotateArgs pagesRotations);
+    Task<> deletePages(PagesDeleteArgs pagesDeletions); // cannot be undone
+    Task<> duplicatePages(PagesDuplicateArgs duplications);
+    Task<> reorderPages(PagesReorderArgs args);
+
+    Task<std::shared_ptr<IPdfBookmark>> addBookmark(std::shared_ptr<DataBookmark> data); // the live one
+    Task<> updateBookmark(std::shared_ptr<IPdfBookmark> bookmark, std::shared_ptr<DataBookmark> data);
+    Task<> deleteBookmark(std::shared_ptr<IPdfBookmark> bookmark); // cannot be undone
+
+    Task<> updateTextBox(std::shared_ptr<IPdfWidgetTextBox> textBox, QString newValue);
+    Task<> updateCheckBox(std::shared_ptr<IPdfWidgetCheckBox> checkBox, bool isChecked);
+    Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
+    Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, QString newValue);
+
+    Task<> importXfdf(QString content); // cannot be undone
+
+    // Waits for the edits that were asked for, and keeps later ones waiting while it is held. Whoever asks whether
+    // there are unsaved changes, holds it while asking. Await no edit and no save of the document meanwhile.
+    Task<Hold> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
+
+    // How many steps can be undone in a row.
+    void setMaxHistoryCount(quint32 max) { _history.setMaxCount(max); }
+
+protected:
+    // A document that has no file of its own yet counts as changed from the start.
+    explicit DataEditor(bool requiresSave);
+
+    virtual QString currentAuthor() const = 0;
+
+    // All of these belong to the UI thread.
+
+    // Adds a step that changes nothing: what lies before it cannot be undone. With `needsSave` it counts as a change.
+    void pushStub(bool needsSave);
+    void forceHasChanges();
+    void clearHistory();
+
+    // The document as it is now, about to be written. Edits made while the file is written stay counted when the
+    // written file becomes the document's own.
+    std::shared_ptr<SavePoint> noteSavePoint();
+    void resetChangeCounter(std::shared_ptr<SavePoint> saved);
+
+private:
+    struct Step {
+        std::shared_ptr<IDocumentCommand> command;
+        quint64 id;
+    };
+
+    template <class Command, class... A> Task<std::shared_ptr<Command>> apply(A... arguments);
+
+    AsyncLock _editLock;
+    NavigationCollection<Step> _history;
+    std::shared_ptr<SavePoint> _saved = std::make_shared<SavePoint>();
+    std::vector<std::weak_ptr<SavePoint>> _savePoints; // of files that are still being written
+};

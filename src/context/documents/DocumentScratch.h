@@ -1,0 +1,33 @@
+#pragma once
+
+#include <document/IPdfService.h>
+#include <services/IDirectory.h>
+
+// The folder that belongs to one open document. It holds the working copy, on which all edits are made, and which
+// brings unsaved edits back after a restart; page pictures lie beside it.
+class DocumentScratch {
+public:
+    static constexpr auto fileName = "Document.pdf";
+
+    DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService);
+
+    QString key() const { return _key; } // the folder's name
+    const std::shared_ptr<IDirectory>& directory() const { return _directory; }
+    const std::shared_ptr<IFile>& scratchFile() const { return _scratchFile; }
+    QDateTime dateCreated() const; // of the working copy
+
+    // Finds the copy that an earlier run left; false when there is none.
+    Task<bool> initializeScratchFileFromScratchDir();
+    // Copies the source, unless the copy that is there is as new.
+    Task<> initialize(std::shared_ptr<IFile> source, std::stop_token token = {});
+
+    Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
+    Task<> rename(QString newKey);
+    Task<> dispose(); // deletes the working copy; the folder stays
+
+private:
+    std::shared_ptr<IDirectory> _directory;
+    std::shared_ptr<IPdfService> _pdfService;
+    QString _key;
+    std::shared_ptr<IFile> _scratchFile;
+};

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <services/IDirectory.h>
+
+#include <QJsonObject>
+
+// A file or folder that the user picked once. Only its storage type and its token are kept over a restart; everything
+// else is read again from storage.
+class UserItemBase {
+public:
+    virtual ~UserItemBase() = default;
+
+    // The record of the kind that fits the item, without a key.
+    static std::shared_ptr<UserItemBase> create(const std::shared_ptr<IDirectoryItem>& item);
+
+    virtual DirectoryItemType itemType() const = 0;
+
+    QString key; // the token under which the program may open the item again; may be empty
+    StorageType storageType = StorageType::External;
+    QString path;
+    QString name;
+    QDateTime dateCreated;
+
+    // The same item in the same storage; letters of either case are equal in paths.
+    bool equals(StorageType otherStorageType, const QString& otherPath) const;
+    bool equals(const IDirectoryItem& item) const { return equals(item.storageType(), item.path()); }
+    // Also of the same kind.
+    bool operator==(const UserItemBase& other) const;
+    size_t hash() const; // the same for equal records
+
+    QJsonObject toJson() const;
+    void readJson(const QJsonObject& json);
+
+protected:
+    void readItem(const IDirectoryItem& item);
+};
+
+class UserFile : public UserItemBase {
+public:
+    static std::shared_ptr<UserFile> create(const std::shared_ptr<IFile>& file);
+    static bool determineIsPdf(const IFile& file);
+
+    DirectoryItemType itemType() const final { return DirectoryItemType::File; }
+    void populateFrom(std::shared_ptr<IFile> source);
+
+    std::shared_ptr<IFile> data; // empty until the record is resolved
+    QString extension;
+    QString fileType;
+};
+
+class UserPdfFile : public UserFile {
+public:
+    static std::shared_ptr<UserPdfFile> create(std::shared_ptr<IFile> file);
+};
+
+// Any accepted file that is not a PDF.
+class UserImageFile : public UserFile { };
+
+class UserDirectory : public UserItemBase {
+public:
+    static std::shared_ptr<UserDirectory> create(std::shared_ptr<IDirectory> directory);
+
+    DirectoryItemType itemType() const final { return DirectoryItemType::Directory; }
+    void populateFrom(std::shared_ptr<IDirectory> source);
+
+    std::shared_ptr<IDirectory> data; // hears of changes of its content
+};

@@ -1,0 +1,60 @@
+#include <engine/inner/ListBox.h>
+
+#include <engine/ElementBuilder.h>
+#include <engine/ElementWriter.h>
+#include <engine/PDFDoc.h>
+
+#include <algorithm>
+#include <QStringList>
+
+namespace rudu::inner {
+
+namespace {
+
+constexpr Color selectionColor = {0.6, 0.75, 0.86};
+constexpr double margin = 2;
+
+} // namespace
+
+void drawListBox(const Field& field)
+{
+    Annot widget = field.widget();
+    PDFDoc& document = *widget.obj().document();
+    const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
+    const double fontSize = look.fontSize > 0 ? look.fontSize : 12;
+    const double lineHeight = fontSize * 1.15;
+    const Rectangle2D box(0, 0, widget.bounds().width(), widget.bounds().height());
+
+    const std::vector<QString> options = field.options();
+    const int selected = int(std::ranges::find(options, field.text()) - options.begin());
+    const int lineCount = std::max(1, int((box.height() - 2 * margin) / lineHeight));
+    const int first = selected < int(options.size()) ? std::max(0, selected - lineCount + 1) : 0;
+    const double top = box.height() - margin;
+
+    const ElementBuilder builder(document);
+    ElementWriter writer(document);
+    const auto fill = [&](const Rectangle2D& area, const Color& color) {
+        Element element = builder.createPath(PathGeometry2D(PathFigure2D::createRectangle(area, true)));
+        element.isFilled = true;
+        element.state.fillColor = color;
+        writer.write(element);
+    };
+    const auto background = widget.obj().find("MK").find("BG").asNumbers().value_or(std::vector<double>());
+    if (const auto color = Color::fromComponents(background))
+        fill(box, *color);
+    if (selected < int(options.size())) {
+        const double lineTop = top - (selected - first) * lineHeight;
+        fill({margin, lineTop - lineHeight, box.width() - margin, lineTop}, selectionColor);
+    }
+    QStringList lines;
+    for (int i = first; i < std::min(first + lineCount, int(options.size())); ++i)
+        lines += options[std::size_t(i)].isEmpty() ? QStringLiteral(" ") : options[std::size_t(i)];
+    Element text = builder.createText(lines.join('\n'), QStringLiteral("Helvetica"), fontSize);
+    text.text.lineHeight = lineHeight;
+    text.state.transform = Matrix2D::createTranslation({margin * 2, top - fontSize * 0.9});
+    text.state.fillColor = look.fill;
+    writer.write(text);
+    widget.setAppearance(writer.finishForm(box));
+}
+
+} // namespace rudu::inner

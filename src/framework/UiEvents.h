@@ -1,0 +1,20 @@
+#pragma once
+
+#include <framework/Event.h>
+#include <framework/Threads.h>
+
+// Hears an event on the UI thread, whatever thread raises it: later, and in the order of the raises. Subscribe and end
+// it there; once it has ended, nothing more is heard.
+template <class... A>
+Subscription subscribeOnUi(const Event<A...>& event, std::type_identity_t<std::function<void(A...)>> handler)
+{
+    const auto live = std::make_shared<const std::function<void(A...)>>(std::move(handler));
+    auto source = event.subscribe([heard = std::weak_ptr(live)](A... arguments) {
+        postToUi([heard, ... copies = std::decay_t<A>(arguments)] {
+            if (const auto handler = heard.lock())
+                (*handler)(copies...);
+        });
+    });
+    const auto held = std::make_shared<Subscription>(std::move(source));
+    return Subscription([live, held] { held->reset(); });
+}

@@ -1,0 +1,42 @@
+#include <pdf/DocumentChanges.h>
+
+#include <algorithm>
+#include <pdf/PdfRuduDocument.h>
+#include <pdf/PdfRuduPage.h>
+
+ElementChangeArgs& DocumentChanges::argsOf(PageArgs& list, const PagePtr& page, PageElementAction action)
+{
+    const auto known = std::ranges::find(list, page, &PageArgs::value_type::first);
+    return known != list.end() ? known->second : list.emplace_back(page, ElementChangeArgs(action)).second;
+}
+
+ElementChangeArgs& DocumentChanges::annotations(const PagePtr& page, PageElementAction action)
+{
+    return argsOf(_annotations, page, action);
+}
+
+ElementChangeArgs& DocumentChanges::viewports(const PagePtr& page, PageElementAction action)
+{
+    return argsOf(_viewports, page, action);
+}
+
+ElementChangeArgs* DocumentChanges::elements(PdfObjectType type, const PagePtr& page, PageElementAction action)
+{
+    if (type == PdfObjectType::Annotation)
+        return &annotations(page, action);
+    return type == PdfObjectType::Viewport ? &viewports(page, action) : nullptr;
+}
+
+void DocumentChanges::raise(const PdfRuduDocument& document) const
+{
+    for (const auto& page : _layouts)
+        page->layoutChanged(page);
+    for (const auto& [page, args] : _annotations)
+        page->annotationsChanged(page, args);
+    for (const auto& [page, args] : _viewports)
+        page->viewportsChanged(page, args);
+    if (_isLayoutChanged)
+        document.docLayoutModified();
+    if (_isDocumentChanged || !_annotations.empty() || !_viewports.empty())
+        document.docModified();
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <document/AnnotEditArgs.h>
+#include <document/DataAppearance.h>
+#include <engine/Annot.h>
+#include <pdf/PdfRuduElementBase.h>
+
+class PdfRuduAppearance;
+
+// What an annotation says of itself, read from the file at once and never changed: kinds with more to say derive from
+// it. After each change of the annotation a new one is read and published.
+struct AnnotationValues {
+    virtual ~AnnotationValues() = default;
+
+    QString id;
+    Rectangle2D bounds;
+    std::optional<QDateTime> dateCreated;
+    std::optional<QDateTime> dateModified;
+    QString contents;
+    std::shared_ptr<PdfRuduAppearance> appearance;
+};
+
+// An annotation of an open document.
+class PdfRuduAnnotationBase : public PdfRuduElementBase,
+                              public virtual IPdfAnnotation,
+                              public std::enable_shared_from_this<PdfRuduAnnotationBase> {
+public:
+    using Ptr = std::shared_ptr<PdfRuduAnnotationBase>;
+
+    // The object of the annotation's kind, with its values read.
+    static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
+
+    PdfObjectType objectType() const final { return PdfObjectType::Annotation; }
+    PdfAnnotationType type() const final { return _type; }
+    Rectangle2D bounds() const final { return _values.get()->bounds; }
+    QString id() const final { return _values.get()->id; }
+    std::optional<QDateTime> dateCreated() const final { return _values.get()->dateCreated; }
+    std::optional<QDateTime> dateModified() const final { return _values.get()->dateModified; }
+    QString contents() const final { return _values.get()->contents; }
+    std::shared_ptr<IPdfAppearance> appearance() const final;
+    Angle rotation() const final;
+    bool hitTest(const Point2D& pagePoint) const override;
+    bool hitTest(const Line2D& pageLine) const override;
+    bool hitTest(const Rectangle2D& pageRegion) const override;
+    bool hitTest(const Circle2D& circle) const override;
+
+    virtual bool isValid() const { return true; }
+    const rudu::Annot& ruduAnnotation() const { return _ruduAnnotation; }
+
+    // These are called while the engine is held.
+    void refreshAnnotationWrapper(); // after something changed the annotation in the file
+    void updateBounds(const Rectangle2D& bounds) override;
+    void updateContents(const QString& contents);
+    void transform(const Matrix2D& matrix) override;
+    void update(const std::shared_ptr<DataPageElementBase>& record) override;
+    // Restyles the annotation, and answers what undoes it.
+    virtual std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args);
+    virtual DataAppearance::Ptr buildAppearance() const;
+
+protected:
+    PdfRuduAnnotationBase(
+        const rudu::Annot& annotation, PdfAnnotationType type, std::shared_ptr<PdfRuduPage> page, int index)
+        : PdfRuduElementBase(annotation.obj(), std::move(page), index), _ruduAnnotation(annotation), _type(type)
+    {
+    }
+
+    // Each kind makes its own values, and lets the kinds above it fill in their part.
+    virtual std::shared_ptr<AnnotationValues> readValues() const = 0;
+    void readInto(AnnotationValues& values) const;
+    template <class T> std::shared_ptr<const T> values() const
+    {
+        return std::static_pointer_cast<const T>(_values.get());
+    }
+
+private:
+    rudu::Annot _ruduAnnotation;
+    const PdfAnnotationType _type;
+    Published<const AnnotationValues> _values;
+};

@@ -1,0 +1,309 @@
+#include <pdf/PdfRuduDocument.h>
+
+#include <framework/Guard.h>
+#include <framework/Logger.h>
+#include <pdf/DocumentChanges.h>
+#include <pdf/PageCache.h>
+#include <pdf/RuduExtensions.h>
+#include <QFile>
+#include <services/IFile.h>
+
+struct PdfRuduDocument::Info {
+    QString author;
+    QString title;
+    std::optional<QDateTime> dateCreated;
+    std::optional<QDateTime> dateModified;
+};
+
+namespace {
+
+// A damaged entry is no reason to refuse the document.
+template <class F> auto readOrNothing(F read) -> decltype(read())
+{
+    try {
+        return read();
+    } catch (...) {
+        RuduExtensions::log(std::current_exception());
+        return {};
+    }
+}
+
+QString readText(const rudu::Obj& info, const char* key)
+{
+    return readOrNothing([&] { return info.find(key).asText(); }).value_or(QString());
+}
+
+std::optional<QDateTime> readDate(const rudu::Obj& info, const char* key)
+{
+    const auto date = readOrNothing([&] { return info.find(key).asDate(); });
+    return date ? std::optional(date->toUTC()) : std::nullopt;
+}
+
+} // namespace
+
+PdfRuduDocument::Ptr PdfRuduDocument::create(
+    std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file)
+{
+    const Ptr document(new PdfRuduDocument(std::move(engine), std::move(printManager), std::move(file)));
+    if (!document->isPasswordProtected())
+        document->openPages();
+    return document;
+}
+
+PdfRuduDocument::PdfRuduDocument(
+    std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file)
+    : _printManager(std::move(printManager)), _isPasswordProtected(engine->isLocked()), _engine(engine),
+      _file(std::move(file))
+{
+}
+
+PdfRuduDocument::~PdfRuduDocument() = default;
+
+Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
+    std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager)
+{
+    co_await toPool();
+    (void)co_await file->openRead(); // waits for whoever writes it, and tells what keeps it from being read
+    auto engine = rudu::PDFDoc::open(file->path());
+    const bool isRepairDue = autoFix && engine->wasRepaired() && !file->isReadOnly();
+    if (isRepairDue && !engine->isLocked() && repair(*engine, file->path())) {
+        engine = rudu::PDFDoc::open(file->path());
+        if (engine->wasRepaired())
+            Logger::write(SeverityLevel::Warning,
+                QStringLiteral("PDFRudu has modified the file after removing unused elements."));
+    }
+    const Ptr document = create(std::move(engine), std::move(printManager), std::move(file));
+    document->_isRepairDue = isRepairDue && document->isPasswordProtected();
+    co_return document;
+}
+
+bool PdfRuduDocument::repair(rudu::PDFDoc& engine, const QString& path)
+{
+    try {
+        engine.saveAs(path, rudu::Unused::Remove);
+        return true;
+    } catch (...) {
+        RuduExtensions::log(std::current_exception()); // the document can be read all the same
+        return false;
+    }
+}
+
+std::shared_ptr<rudu::PDFDoc> PdfRuduDocument::ruduDocument() const
+{
+    auto engine = _engine.get();
+    Guard::isNotDisposed(!engine, "PdfRuduDocument");
+    return engine;
+}
+
+EngineHold PdfRuduDocument::holdEngine() const
+{
+    EngineHold engine(ruduDocument());
+    Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
+    return engine;
+}
+
+void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
+{
+    DocumentChanges changes;
+    try {
+        const EngineHold engine = holdEngine();
+        work(*engine, changes);
+    } catch (...) {
+        RuduExtensions::log(std::current_exception(), caller);
+        changes.raise(*this);
+        throw;
+    }
+    changes.raise(*this);
+}
+
+void PdfRuduDocument::openPages()
+{
+    _pages.set(std::make_shared<PageCache>(weak_from_this(), *holdEngine()));
+}
+
+std::vector<std::shared_ptr<PdfRuduPage>> PdfRuduDocument::livePages() const
+{
+    const auto cache = _pages.get();
+    return cache ? *cache->pages() : PageCache::Pages();
+}
+
+std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(quint32 pageNumber) const
+{
+    Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
+    const auto cache = _pages.get();
+    const auto pages = cache ? cache->pages() : nullptr;
+    const auto count = pages ? quint32(pages->size()) : 1;
+    Guard::isBetween(pageNumber, quint32(1), count, "pageNumber",
+        QStringLiteral("Page %1 is not within range [1, %2]").arg(pageNumber).arg(count));
+    return pages ? (*pages)[pageNumber - 1] : nullptr;
+}
+
+std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(const std::shared_ptr<IPdfPage>& page) const
+{
+    const auto own = std::dynamic_pointer_cast<PdfRuduPage>(page);
+    const auto cache = _pages.get();
+    if (own && cache) {
+        const auto pages = cache->pages();
+        const std::size_t index = own->pageNumber() - 1;
+        if (index < pages->size() && (*pages)[index] == own)
+            return own;
+    }
+    throw ArgumentError(QStringLiteral("The page is not one of this document."), QStringLiteral("page"));
+}
+
+QString PdfRuduDocument::fileName() const
+{
+    const auto file = _file.get();
+    return file ? file->name() : QString();
+}
+
+bool PdfRuduDocument::isPasswordProtected() const
+{
+    return _isPasswordProtected;
+}
+
+quint32 PdfRuduDocument::pageCount() const
+{
+    const auto cache = _pages.get();
+    return cache ? quint32(cache->pages()->size()) : 1;
+}
+
+QString PdfRuduDocument::author() const
+{
+    const auto info = _info.get();
+    return info ? info->author : QString();
+}
+
+QString PdfRuduDocument::title() const
+{
+    const auto info = _info.get();
+    return info ? info->title : QString();
+}
+
+std::optional<QDateTime> PdfRuduDocument::dateCreated() const
+{
+    const auto info = _info.get();
+    return info ? info->dateCreated : std::nullopt;
+}
+
+std::optional<QDateTime> PdfRuduDocument::dateModified() const
+{
+    const auto info = _info.get();
+    return info ? info->dateModified : std::nullopt;
+}
+
+bool PdfRuduDocument::isInitialized() const
+{
+    return !isDisposed() && _info.get();
+}
+
+bool PdfRuduDocument::isDisposed() const
+{
+    return !_engine.get();
+}
+
+void PdfRuduDocument::initialize()
+{
+    if (isDisposed()) {
+        const InvalidOperationError error(QStringLiteral("Cannot initialize a disposed RuduDocument"));
+        Logger::write(std::make_exception_ptr(error), false);
+        throw error;
+    }
+    const EngineHold engine = holdEngine();
+    if (!_info.get())
+        readContent(*engine);
+}
+
+void PdfRuduDocument::readContent(const rudu::PDFDoc& engine)
+{
+    if (const auto pages = _pages.get())
+        pages->readAhead();
+    // The texts of a locked document are still enciphered: they are read when it is unlocked.
+    const rudu::Obj info = engine.isLocked() ? rudu::Obj() : engine.info();
+    _info.set(std::make_shared<const Info>(Info{
+        readText(info, "Author"), readText(info, "Title"), readDate(info, "CreationDate"), readDate(info, "ModDate")}));
+}
+
+bool PdfRuduDocument::setPassword(const QString& password)
+{
+    {
+        const EngineHold engine = holdEngine();
+        if (password.isNull() || !readOrNothing([&] { return engine->unlock(password); }))
+            return false;
+        if (_pages.get())
+            return true;
+        openPages();
+        if (isInitialized())
+            readContent(*engine);
+    }
+    if (_isRepairDue)
+        repair(*ruduDocument(), _file.get()->path());
+    return true;
+}
+
+void PdfRuduDocument::dispose()
+{
+    // Taking a long document apart takes a while, and the caller may be the UI thread.
+    runOnPool([engine = _engine.get(), pages = _pages.get()] { });
+    _engine.set(nullptr);
+    _pages.set(nullptr);
+}
+
+std::shared_ptr<IPdfPage> PdfRuduDocument::getPage(quint32 pageNumber)
+{
+    return livePage(pageNumber);
+}
+
+std::vector<std::shared_ptr<IPdfPage>> PdfRuduDocument::getPages()
+{
+    const auto pages = livePages();
+    return {pages.begin(), pages.end()};
+}
+
+Task<QByteArray> PdfRuduDocument::renderThumbnail(
+    quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
+{
+    if (!isInitialized())
+        co_return QByteArray();
+    Guard::isBetween(pageNumber, quint32(0), pageCount(), "pageNumber",
+        QStringLiteral("pageNumber %1 > Pagecount %2").arg(pageNumber).arg(pageCount()));
+    const auto page = livePage(pageNumber);
+    co_return page ? co_await page->renderThumbnail(width, height, true, false, std::move(token)) : QByteArray();
+}
+
+Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
+{
+    const auto self = shared_from_this();
+    const auto hold = co_await _saveLock.lock(std::move(token));
+    co_await toPool();
+    const auto engine = ruduDocument();
+    if (!reduceFileSize && !engine->isModified())
+        co_return;
+    const auto file = _file.get();
+    Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
+    engine->saveAs(file->path(), reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+}
+
+Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)
+{
+    Guard::isNotNull(target, "target");
+    const auto self = shared_from_this();
+    const auto hold = co_await _saveLock.lock();
+    co_await toPool();
+    ruduDocument()->saveAs(target->path());
+    _file.set(std::move(target));
+}
+
+Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)
+{
+    Guard::isNotNull(target, "target");
+    const auto self = shared_from_this();
+    const auto hold = co_await _saveLock.lock();
+    Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
+    const auto file = _file.get();
+    Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
+    QFile source(file->path());
+    if (!source.open(QIODevice::ReadOnly))
+        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(file->path(), source.errorString()));
+    co_await target->copyFrom(source);
+}

@@ -1,0 +1,156 @@
+#pragma once
+
+#include <document/BuildDocumentsData.h>
+#include <document/IPdfDocument.h>
+#include <framework/AsyncLock.h>
+#include <geometry/PaperSize.h>
+#include <pdf/EngineHold.h>
+#include <pdf/Published.h>
+#include <source_location>
+
+class DocumentChanges;
+class IPrintManager;
+class PageCache;
+class PdfRuduPage;
+
+// An open PDF document on the engine. Each group of its operations has a file of its own: PdfRuduDocumentPages.cpp, …
+//
+// What is read often (pages, texts of the document) is published, so that reading never waits. Everything else takes
+// the engine for a moment: reading by `holdEngine`, changes by `edit`.
+class PdfRuduDocument : public IPdfDocument, public std::enable_shared_from_this<PdfRuduDocument> {
+public:
+    using Ptr = std::shared_ptr<PdfRuduDocument>;
+
+    static Ptr create(std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager = nullptr,
+        std::shared_ptr<IFile> file = nullptr);
+    // With `autoFix` a damaged file that may be written is repaired on disk, a protected one after it is unlocked.
+    static Task<Ptr> open(std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager);
+    ~PdfRuduDocument() override;
+
+    // New documents without a file: PdfRuduDocumentCreation.cpp.
+    static Ptr createNew(const QString& producer, const QString& author, const QString& title, quint32 pageCount,
+        const PaperSize& size, ColorComponents background, const std::vector<IVectorElement2D>& pattern);
+    // Every page shows the picture, in the size that it has at 96 pixels to the inch.
+    static Ptr createFromImage(const QByteArray& image, const QString& producer, const QString& author,
+        const QString& title, quint32 pageCount);
+    static Task<Ptr> buildDocument(QString producer, QString author, QString title, BuildDocumentsData buildData,
+        std::stop_token token, std::function<void(double)> percentComplete);
+
+    // For the other classes of this room.
+
+    // Both throw once the document is disposed, `holdEngine` also when that happened while it waited.
+    std::shared_ptr<rudu::PDFDoc> ruduDocument() const;
+    EngineHold holdEngine() const;
+
+    // The frame of every edit. `work` runs while the engine is held. What it enters into the changes is announced when
+    // the engine is free again, also when it failed halfway; so it checks everything before its first change.
+    using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
+    void edit(const EditWork& work, std::source_location caller = std::source_location::current());
+
+    // The page as a page of this document; throws when it belongs to another, or was deleted.
+    std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
+    std::shared_ptr<PdfRuduPage> livePage(quint32 pageNumber) const; // throws when there is none
+    std::vector<std::shared_ptr<PdfRuduPage>> livePages() const;
+    QString fileName() const; // without its folder; empty for a document without a file
+
+    // Life, texts and saving: PdfRuduDocument.cpp.
+    bool isPasswordProtected() const override;
+    quint32 pageCount() const override;
+    QString author() const override;
+    QString title() const override;
+    std::optional<QDateTime> dateCreated() const override;
+    std::optional<QDateTime> dateModified() const override;
+    bool isInitialized() const override;
+    bool isDisposed() const override;
+    void initialize() override;
+    bool setPassword(const QString& password) override;
+    void dispose() override;
+    std::shared_ptr<IPdfPage> getPage(quint32 pageNumber) override;
+    std::vector<std::shared_ptr<IPdfPage>> getPages() override;
+    Task<QByteArray> renderThumbnail(quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
+    Task<> save(std::stop_token token, bool reduceFileSize) override;
+    Task<> saveAs(std::shared_ptr<IFile> target) override;
+    Task<> copyTo(std::shared_ptr<IFile> target) override;
+
+    // Pages: PdfRuduDocumentPages.cpp.
+    void rotatePages(const PagesRotateArgs& args) override;
+    void deletePages(const PagesDeleteArgs& args) override;
+    void duplicatePages(const PagesDuplicateArgs& args) override;
+    void createPages(const PagesAddArgs& args) override;
+    void importPages(quint32 startPage, const std::vector<quint32>& pagesToImport,
+        const std::shared_ptr<IPdfDocument>& source) override;
+    void reorderPages(const PagesReorderArgs& args) override;
+
+    // PdfRuduDocumentPrinting.cpp.
+    Task<> print(std::function<void()> printCompletedCallback) override;
+
+    // Annotations and viewports: PdfRuduDocumentElements.cpp.
+    void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) override;
+    void modifyShape(const std::shared_ptr<IPdfPolygon>& markup, const Polygon2D& shape) override;
+    void remove(const std::shared_ptr<IPdfAnnotation>& annotation) override;
+    void update(const std::vector<std::shared_ptr<DataAnnotationBase>>& updates) override;
+    std::vector<Path2D> getPaths(const std::shared_ptr<const IPdfAppearance>& appearance) override;
+    std::vector<std::shared_ptr<const IPdfImage>> getImages(
+        const std::shared_ptr<const IPdfAppearance>& appearance) override;
+    Elements addElements(const Elements& records) override;
+    void attachElements(const Elements& elements) override;
+    void detachElements(const Elements& elements) override;
+    void moveElements(const std::vector<ElementMoveRequest>& items) override;
+    void transformElements(const Elements& elements, const Matrix2D& matrix) override;
+    void updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records) override;
+    std::vector<std::shared_ptr<const IAnnotEditArgs>> editAnnots(
+        const std::vector<std::shared_ptr<const IAnnotEditArgs>>& args) override;
+
+    // PdfRuduDocumentFlattening.cpp.
+    std::vector<std::shared_ptr<IPdfAnnotation>> clearAnnotations(const std::set<quint32>& pages) override;
+    void flattenAnnotations(const std::set<quint32>& pages, bool includeForms) override;
+    void flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>& annotations) override;
+
+    // PdfRuduDocumentHistory.cpp.
+    MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
+
+    // PdfRuduDocumentXfdf.cpp.
+    QString exportXfdf() override;
+    void importXfdf(const QString& content) override;
+
+    // Form fields: PdfRuduDocumentForms.cpp.
+    void update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue) override;
+    void update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const QString& newValue) override;
+    void update(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked) override;
+    void update(const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected) override;
+
+    // PdfRuduDocumentBookmarks.cpp.
+    std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) override;
+    void update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) override;
+    void remove(const std::shared_ptr<IPdfBookmark>& bookmark) override;
+    std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
+
+    // PdfRuduDocumentSearch.cpp.
+    void searchText(const QString& pattern, bool isCaseSensitive, bool matchWord,
+        const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token) override;
+    std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
+
+private:
+    struct Info;
+
+    PdfRuduDocument(
+        std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file);
+
+    void readContent(const rudu::PDFDoc& engine);
+    void openPages();
+    static bool repair(rudu::PDFDoc& engine, const QString& path);
+    // `work` changes the engine and this list alike; the page objects then follow the list.
+    void changePages(
+        DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
+    void insertPages(
+        rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes);
+
+    const std::shared_ptr<IPrintManager> _printManager;
+    const bool _isPasswordProtected;
+    bool _isRepairDue = false; // once the protected document is unlocked
+    Published<rudu::PDFDoc> _engine; // null once the document is disposed
+    Published<PageCache> _pages; // null until the password was given
+    Published<const Info> _info; // null before `initialize`
+    Published<IFile> _file; // null for a document that was never saved
+    AsyncLock _saveLock;
+};

@@ -1,0 +1,150 @@
+#include <pdf/PdfRuduPage.h>
+
+#include <framework/Guard.h>
+#include <pdf/DocumentChanges.h>
+#include <pdf/NotBuiltYet.h>
+#include <pdf/PdfRuduAnnotationBase.h>
+#include <pdf/PdfRuduDocument.h>
+#include <pdf/PdfRuduViewport.h>
+
+struct PdfRuduPage::Layout {
+    PageRotation rotation;
+    Rectangle2D bounds;
+    Rectangle2D cropBounds;
+    double resolution;
+    Matrix2D defaultMatrix;
+
+    bool operator==(const Layout&) const = default;
+};
+
+PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, const rudu::Page& page)
+    : _document(std::move(document)), _ruduPage(std::make_shared<const rudu::Page>(page))
+{
+    readLayout(page);
+}
+
+PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, quint32 pageNumber, const PdfRuduPage& similar)
+    : _document(std::move(document)), _pageNumber(pageNumber), _layout(similar.layout())
+{
+}
+
+void PdfRuduPage::read() const
+{
+    const auto document = _document.lock();
+    if (_ruduPage.get() || !document)
+        return;
+    try {
+        const EngineHold engine = document->holdEngine();
+        if (_ruduPage.get())
+            return;
+        const rudu::Page page = engine->page(int(pageNumber()));
+        readLayout(page);
+        _ruduPage.set(std::make_shared<const rudu::Page>(page));
+    } catch (const ObjectDisposedError&) {
+        return; // nobody will ever need it
+    }
+}
+
+void PdfRuduPage::readLayout(const rudu::Page& page) const
+{
+    _layout.set(std::make_shared<const Layout>(
+        Layout{page.rotation(), page.mediaBox(), page.cropBox(), page.userUnit(), page.defaultMatrix(true)}));
+    _hasAnnotations = page.annotCount() > 0;
+}
+
+std::shared_ptr<const PdfRuduPage::Layout> PdfRuduPage::layout() const
+{
+    if (!isOnUiThread())
+        read();
+    return _layout.get();
+}
+
+bool PdfRuduPage::isSimilar(const PdfRuduPage& other) const
+{
+    return *layout() == *other.layout() && hasAnnotations() == other.hasAnnotations();
+}
+
+rudu::Page PdfRuduPage::ruduPage() const
+{
+    read();
+    const auto page = _ruduPage.get();
+    Guard::isNotDisposed(!page, "PdfRuduPage");
+    return *page;
+}
+
+std::shared_ptr<IPdfDocument> PdfRuduPage::document() const
+{
+    return _document.lock();
+}
+
+PageRotation PdfRuduPage::rotation() const
+{
+    return layout()->rotation;
+}
+
+PaperSize PdfRuduPage::paperSize() const
+{
+    const Rectangle2D box = bounds();
+    return {box.width(), box.height()};
+}
+
+Rectangle2D PdfRuduPage::bounds() const
+{
+    return layout()->bounds;
+}
+
+Rectangle2D PdfRuduPage::cropBounds() const
+{
+    return layout()->cropBounds;
+}
+
+double PdfRuduPage::resolution() const
+{
+    return layout()->resolution;
+}
+
+Matrix2D PdfRuduPage::defaultMatrix() const
+{
+    return layout()->defaultMatrix;
+}
+
+bool PdfRuduPage::hasAnnotations() const
+{
+    if (!isOnUiThread())
+        read();
+    return _hasAnnotations;
+}
+
+void PdfRuduPage::rotate(PageRotation rotation, RotationDirection direction, DocumentChanges& changes)
+{
+    setRotation(::rotate(this->rotation(), rotation, direction), changes);
+}
+
+void PdfRuduPage::setRotation(PageRotation absoluteRotation, DocumentChanges& changes)
+{
+    rudu::Page page = ruduPage();
+    page.setRotation(absoluteRotation);
+    readLayout(page);
+    changes.layout(shared_from_this());
+}
+
+Task<QByteArray> PdfRuduPage::renderThumbnail(quint32, quint32, bool, bool, std::stop_token)
+{
+    notBuiltYet();
+}
+
+std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduPage::searchAnnotations(const AnnotationSearchQuery&)
+{
+    notBuiltYet();
+}
+
+std::vector<std::shared_ptr<IPdfViewport>> PdfRuduPage::searchViewports()
+{
+    notBuiltYet();
+}
+
+void PdfRuduPage::release()
+{
+    _annotations.set(nullptr);
+    _viewports.set(nullptr);
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <document/IPdfViewport.h>
+#include <pdf/PdfRuduElementBase.h>
+
+// A measuring region in the file.
+class PdfRuduViewport : public PdfRuduElementBase, public virtual IPdfViewport {
+public:
+    PdfRuduViewport(const rudu::Obj& dictionary, std::shared_ptr<PdfRuduPage> page, int index);
+
+    PdfObjectType objectType() const final { return PdfObjectType::Viewport; }
+    Rectangle2D bounds() const final;
+    QString id() const final;
+    std::shared_ptr<const IPdfMeasure> measurement() const final;
+    QString name() const final;
+
+    // While the engine is held.
+    void updateBounds(const Rectangle2D& bounds) override;
+    void transform(const Matrix2D& matrix) override;
+    void update(const std::shared_ptr<DataPageElementBase>& record) override;
+
+private:
+    struct Values;
+    void refresh();
+
+    Published<const Values> _values;
+};

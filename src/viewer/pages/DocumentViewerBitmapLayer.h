@@ -1,0 +1,34 @@
+#pragma once
+
+#include <viewer/pages/IDocumentViewerLayer.h>
+
+#include <functional>
+#include <map>
+#include <QImage>
+
+// Ink on a page while it is being drawn. It holds pixels only where something was painted, so a piece of ink costs the
+// same wherever and however long the stroke is. Opacity counts for the layer as a whole: where a stroke crosses itself,
+// it is no darker.
+class DocumentViewerBitmapLayer : public IDocumentViewerLayer {
+public:
+    // `scale` is the size of a page unit in pixels. In highlight mode the ink multiplies with the page.
+    DocumentViewerBitmapLayer(double scale, float opacity, bool isHighlightMode);
+
+    double scale() const { return _scale; }
+    float opacity() const { return _opacity; }
+    bool isHighlightMode() const { return _isHighlightMode; }
+
+    // Paints inside `region` and shows it. `draw` works in page coordinates; it may be called several times, each time
+    // for another part of the region.
+    void paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw);
+    // Makes the layer transparent again.
+    void erase();
+
+    void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
+
+private:
+    double _scale;
+    float _opacity;
+    bool _isHighlightMode;
+    std::map<std::pair<int, int>, QImage> _cells; // by column and row
+};

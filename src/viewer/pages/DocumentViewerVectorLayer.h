@@ -1,0 +1,16 @@
+#pragma once
+
+#include <geometry/IVectorElement2D.h>
+#include <viewer/pages/IDocumentViewerLayer.h>
+
+// Shapes on a page while they are being drawn.
+class DocumentViewerVectorLayer : public IDocumentViewerLayer {
+public:
+    // Takes what to draw from now on; `apply` shows it.
+    void update(std::vector<IVectorElement2D> elements, const Rectangle2D& bounds);
+
+    void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
+
+private:
+    std::vector<IVectorElement2D> _elements;
+};
