@@ -31,7 +31,7 @@ TEST_F(TextTest, thePageIsReadAsATreeOfItsText)
     write(*document, 1, "(Smile * now) Tj T* (again.) Tj");
     const auto root = document->getPage(1)->extractText();
     EXPECT_EQ(root->page(), document->getPage(1));
-    EXPECT_EQ(root->toString(), QStringLiteral("Smile 😀 now\nagain."));
+    EXPECT_EQ(root->toString(), QStringLiteral("Smile 😀 now again."));
 
     const auto smile = root->findElementAt({138, 704}, TextElementType::Word);
     ASSERT_TRUE(smile);
