@@ -2,6 +2,7 @@
 
 #include <document/BuildDocumentsData.h>
 #include <document/IPdfDocument.h>
+#include <geometry/PaperSize.h>
 #include <services/IFile.h>
 
 // The door to PDF files: opens, creates and builds them.

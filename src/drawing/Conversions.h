@@ -57,8 +57,8 @@ QPainterPath toQt(const PathGeometry2D& geometry, const Matrix2D& transform = {}
 // A subpath that ends where it began is a closed figure; all are filled.
 PathGeometry2D toPortable(const QPainterPath& path);
 
-// The outlines of the letters in the text's own coordinates, y up, as its transform expects them: the first baseline is
-// at 0, the next ones a line height below.
+// The outlines of the letters in the text's own coordinates, y up, as its transform expects them: the baseline is at 0,
+// that of the last line if there are several.
 QPainterPath toQt(const Text2D& text);
 
 // No pen at all for an element without a visible stroke.

@@ -267,8 +267,10 @@ Obj PDFDoc::info() const
 void PDFDoc::setInfo(const char* key, const Value& value)
 {
     const inner::EditLock lock(*this);
-    if (!info().isDict())
-        trailer().put("Info", createObject(NewDict()));
+    if (!info().isDict()) {
+        const Obj created = createObject(NewDict()); // the first new object brings a new trailer, so it comes first
+        trailer().put("Info", created);
+    }
     info().put(key, value);
 }
 

@@ -2,7 +2,6 @@
 
 #include <framework/Guard.h>
 #include <framework/Logger.h>
-#include <framework/ReplaceFile.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PageCache.h>
 #include <pdf/RuduExtensions.h>
@@ -17,11 +16,6 @@ struct PdfRuduDocument::Info {
 };
 
 namespace {
-
-void writeFile(const rudu::PDFDoc& engine, const QString& path, rudu::Unused unused)
-{
-    replaceFile(path, [&](QIODevice& file) { engine.write(file, unused); });
-}
 
 // A damaged entry is no reason to refuse the document.
 template <class F> auto readOrNothing(F read) -> decltype(read())
@@ -59,7 +53,7 @@ PdfRuduDocument::Ptr PdfRuduDocument::create(
 PdfRuduDocument::PdfRuduDocument(
     std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file)
     : _printManager(std::move(printManager)), _isPasswordProtected(engine->isLocked()), _engine(engine),
-      _file(std::move(file)), _savedRevision(engine->revision())
+      _file(std::move(file))
 {
 }
 
@@ -83,10 +77,10 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     co_return document;
 }
 
-bool PdfRuduDocument::repair(const rudu::PDFDoc& engine, const QString& path)
+bool PdfRuduDocument::repair(rudu::PDFDoc& engine, const QString& path)
 {
     try {
-        writeFile(engine, path, rudu::Unused::Remove);
+        engine.saveAs(path, rudu::Unused::Remove);
         return true;
     } catch (...) {
         RuduExtensions::log(std::current_exception()); // the document can be read all the same
@@ -232,21 +226,25 @@ void PdfRuduDocument::readContent(const rudu::PDFDoc& engine)
 
 bool PdfRuduDocument::setPassword(const QString& password)
 {
-    const EngineHold engine = holdEngine();
-    if (password.isNull() || !readOrNothing([&] { return engine->unlock(password); }))
-        return false;
-    if (_pages.get())
-        return true;
-    openPages();
-    if (isInitialized())
-        readContent(*engine);
+    {
+        const EngineHold engine = holdEngine();
+        if (password.isNull() || !readOrNothing([&] { return engine->unlock(password); }))
+            return false;
+        if (_pages.get())
+            return true;
+        openPages();
+        if (isInitialized())
+            readContent(*engine);
+    }
     if (_isRepairDue)
-        repair(*engine, _file.get()->path());
+        repair(*ruduDocument(), _file.get()->path());
     return true;
 }
 
 void PdfRuduDocument::dispose()
 {
+    // Taking a long document apart takes a while, and the caller may be the UI thread.
+    runOnPool([engine = _engine.get(), pages = _pages.get()] { });
     _engine.set(nullptr);
     _pages.set(nullptr);
 }
@@ -279,11 +277,11 @@ Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
     const auto hold = co_await _saveLock.lock(std::move(token));
     co_await toPool();
     const auto engine = ruduDocument();
-    if (!reduceFileSize && engine->revision() == _savedRevision)
+    if (!reduceFileSize && !engine->isModified())
         co_return;
     const auto file = _file.get();
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
-    writeTo(file->path(), reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+    engine->saveAs(file->path(), reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
 }
 
 Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)
@@ -292,19 +290,8 @@ Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)
     const auto self = shared_from_this();
     const auto hold = co_await _saveLock.lock();
     co_await toPool();
-    writeTo(target->path(), rudu::Unused::Keep);
+    ruduDocument()->saveAs(target->path());
     _file.set(std::move(target));
-}
-
-void PdfRuduDocument::writeTo(const QString& path, rudu::Unused unused)
-{
-    quint64 revision = 0;
-    replaceFile(path, [&](QIODevice& file) {
-        const EngineHold engine = holdEngine();
-        revision = engine->revision();
-        engine->write(file, unused);
-    });
-    _savedRevision = revision;
 }
 
 Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)

@@ -3,6 +3,7 @@
 #include <document/BuildDocumentsData.h>
 #include <document/IPdfDocument.h>
 #include <framework/AsyncLock.h>
+#include <geometry/PaperSize.h>
 #include <pdf/EngineHold.h>
 #include <pdf/Published.h>
 #include <source_location>
@@ -25,6 +26,15 @@ public:
     // With `autoFix` a damaged file that may be written is repaired on disk, a protected one after it is unlocked.
     static Task<Ptr> open(std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager);
     ~PdfRuduDocument() override;
+
+    // New documents without a file: PdfRuduDocumentCreation.cpp.
+    static Ptr createNew(const QString& producer, const QString& author, const QString& title, quint32 pageCount,
+        const PaperSize& size, ColorComponents background, const std::vector<IVectorElement2D>& pattern);
+    // Every page shows the picture, in the size that it has at 96 pixels to the inch.
+    static Ptr createFromImage(const QByteArray& image, const QString& producer, const QString& author,
+        const QString& title, quint32 pageCount);
+    static Task<Ptr> buildDocument(QString producer, QString author, QString title, BuildDocumentsData buildData,
+        std::stop_token token, std::function<void(double)> percentComplete);
 
     // For the other classes of this room.
 
@@ -128,16 +138,19 @@ private:
 
     void readContent(const rudu::PDFDoc& engine);
     void openPages();
-    static bool repair(const rudu::PDFDoc& engine, const QString& path);
-    void writeTo(const QString& path, rudu::Unused unused);
+    static bool repair(rudu::PDFDoc& engine, const QString& path);
+    // `work` changes the engine and this list alike; the page objects then follow the list.
+    void changePages(
+        DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
+    void insertPages(
+        rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes);
 
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;
-    bool _isRepairDue = false; // of a protected file; looked at while the engine is held
+    bool _isRepairDue = false; // once the protected document is unlocked
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the password was given
     Published<const Info> _info; // null before `initialize`
     Published<IFile> _file; // null for a document that was never saved
     AsyncLock _saveLock;
-    quint64 _savedRevision; // of the engine, looked at under the save lock
 };

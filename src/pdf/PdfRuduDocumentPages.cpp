@@ -1,34 +1,151 @@
 #include <pdf/PdfRuduDocument.h>
 
+#include <array>
 #include <document/PageStructureArgs.h>
-#include <pdf/NotBuiltYet.h>
+#include <framework/Collections.h>
+#include <pdf/DocumentChanges.h>
+#include <pdf/PageBackground.h>
+#include <pdf/PageCache.h>
+#include <QScopeGuard>
+#include <ranges>
 
-void PdfRuduDocument::rotatePages(const PagesRotateArgs&)
+namespace {
+
+template <class Numbers> void checkNumbers(const Numbers& numbers, std::size_t highest, const char* name)
 {
-    notBuiltYet();
+    for (const quint32 number : numbers)
+        Guard::isBetween(number, quint32(1), quint32(highest), name,
+            QStringLiteral("Page %1 is not within range [1, %2]").arg(number).arg(highest));
 }
 
-void PdfRuduDocument::deletePages(const PagesDeleteArgs&)
+// The pages must be one run, and get its numbers in another order. Answers the first one.
+quint32 checkReorder(const PagesReorderArgs& args, std::size_t pageCount)
 {
-    notBuiltYet();
+    std::vector<quint32> before = args.pagesBefore;
+    std::vector<quint32> after = args.pagesAfter;
+    std::ranges::sort(before);
+    std::ranges::sort(after);
+    const bool isValid = !before.empty() && before == after && before.front() >= 1 && before.back() <= pageCount
+        && std::ranges::equal(before, std::views::iota(before.front(), before.front() + quint32(before.size())));
+    Guard::isTrue(isValid, QStringLiteral("Invalid PagesReorderArgs"));
+    return before.front();
 }
 
-void PdfRuduDocument::duplicatePages(const PagesDuplicateArgs&)
+} // namespace
+
+void PdfRuduDocument::changePages(DocumentChanges& changes, const std::function<void(PageCache::Pages&)>& work)
 {
-    notBuiltYet();
+    const auto cache = _pages.get();
+    Guard::isValid(cache != nullptr, QStringLiteral("The document is locked."));
+    PageCache::Pages pages = cache->readPages();
+    // What was done before a failure counts as well.
+    const auto follow = qScopeGuard([&] {
+        if (pages == *cache->pages())
+            return;
+        cache->setPages(std::move(pages));
+        changes.documentLayout();
+    });
+    work(pages);
 }
 
-void PdfRuduDocument::createPages(const PagesAddArgs&)
+void PdfRuduDocument::rotatePages(const PagesRotateArgs& args)
 {
-    notBuiltYet();
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        const PageCache::Pages pages = livePages();
+        for (const quint32 number : args.pageNumbers)
+            if (number >= 1 && number <= pages.size())
+                pages[number - 1]->rotate(args.byRotation, args.direction, changes);
+        changes.documentLayout();
+    });
 }
 
-void PdfRuduDocument::importPages(quint32, const std::vector<quint32>&, const std::shared_ptr<IPdfDocument>&)
+void PdfRuduDocument::deletePages(const PagesDeleteArgs& args)
 {
-    notBuiltYet();
+    const std::set<quint32> numbers(args.pageNumbers.begin(), args.pageNumbers.end());
+    if (numbers.empty())
+        return;
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        changePages(changes, [&](PageCache::Pages& pages) {
+            checkNumbers(numbers, pages.size(), "pageNumbers");
+            Guard::isTrue(numbers.size() < pages.size(), QStringLiteral("A document keeps at least one page."));
+            for (const quint32 number : numbers | std::views::reverse) {
+                engine.removePage(int(number));
+                extract(pages, int(number - 1))->release();
+            }
+        });
+    });
 }
 
-void PdfRuduDocument::reorderPages(const PagesReorderArgs&)
+void PdfRuduDocument::createPages(const PagesAddArgs& args)
 {
-    notBuiltYet();
+    Guard::isPositive(args.startPage, "startPage");
+    Guard::isPositive(args.newPageCount, "pageCount");
+    if (args.size.isEmpty())
+        throw ArgumentError(QStringLiteral("Page size cannot be empty."), QStringLiteral("size"));
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        checkNumbers(std::array{args.startPage}, pageCount() + 1, "startPage");
+        std::vector<rudu::Page> created;
+        for (quint32 i = 0; i < args.newPageCount; ++i)
+            created.push_back(
+                RuduExtensions::createPage(engine, args.size, args.backgroundColor, args.backgroundPattern));
+        insertPages(engine, args.startPage, created, changes);
+    });
+}
+
+void PdfRuduDocument::duplicatePages(const PagesDuplicateArgs& args)
+{
+    Guard::isPositive(double(args.pageNumbers.size()), "Count");
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        checkNumbers(args.pageNumbers, pageCount(), "pageNumbers");
+        std::vector<rudu::Page> copies;
+        for (const quint32 number : args.pageNumbers)
+            copies.push_back(engine.copyPage(engine.page(int(number))));
+        insertPages(engine, std::clamp(args.insertBeforePage, quint32(1), pageCount() + 1), copies, changes);
+    });
+}
+
+void PdfRuduDocument::importPages(
+    quint32 startPage, const std::vector<quint32>& pagesToImport, const std::shared_ptr<IPdfDocument>& source)
+{
+    const auto from = std::dynamic_pointer_cast<PdfRuduDocument>(source);
+    if (!from)
+        throw ArgumentError(
+            QStringLiteral("source must be of type PdfRuduDocument - raise an alarm if you ever see this :)"),
+            QStringLiteral("source"));
+    checkNumbers(std::array{startPage}, pageCount() + 1, "startPage");
+    checkNumbers(pagesToImport, from->pageCount(), "pagesToImport");
+    // The engine holds both documents for this, in no order of its own: so nobody may hold one of them already.
+    const auto pages =
+        ruduDocument()->importPages(*from->ruduDocument(), {pagesToImport.begin(), pagesToImport.end()}, false);
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) { insertPages(engine, startPage, pages, changes); });
+}
+
+void PdfRuduDocument::reorderPages(const PagesReorderArgs& args)
+{
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        changePages(changes, [&](PageCache::Pages& pages) {
+            const quint32 first = checkReorder(args, pages.size());
+            engine.reorderPages(int(first), {args.pagesAfter.begin(), args.pagesAfter.end()});
+            const PageCache::Pages before = pages;
+            for (std::size_t i = 0; i < args.pagesAfter.size(); ++i) {
+                pages[first - 1 + i] = before[args.pagesAfter[i] - 1];
+                changes.layout(pages[first - 1 + i]);
+            }
+        });
+    });
+}
+
+void PdfRuduDocument::insertPages(
+    rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes)
+{
+    changePages(changes, [&](PageCache::Pages& pages) {
+        const std::size_t first = number - 1;
+        for (std::size_t i = first; i < first + newPages.size(); ++i) {
+            const rudu::Page& page = newPages[i - first];
+            engine.insertPage(int(i + 1), page);
+            pages.insert(pages.begin() + std::ptrdiff_t(i), std::make_shared<PdfRuduPage>(weak_from_this(), page));
+        }
+        for (const auto& page : pages | std::views::drop(first))
+            changes.layout(page);
+    });
 }

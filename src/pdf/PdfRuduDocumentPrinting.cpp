@@ -1,8 +1,59 @@
 #include <pdf/PdfRuduDocument.h>
 
-#include <pdf/NotBuiltYet.h>
+#include <engine/PDFRasterizer.h>
+#include <framework/Guard.h>
+#include <geometry/Polygon2D.h>
+#include <pdf/PdfRuduPage.h>
+#include <services/IPrintManager.h>
 
-Task<> PdfRuduDocument::print(std::function<void()>)
+namespace {
+
+// As one sees it: turned, and in real points.
+Dimensions printedSize(const rudu::Page& page)
 {
-    notBuiltYet();
+    const Rectangle2D upright = page.cropBox().transform(page.defaultMatrix(true)).bounds();
+    return Dimensions(upright.width(), upright.height()) * page.userUnit();
+}
+
+QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& request)
+{
+    const Rectangle2D box = page.cropBox();
+    const Matrix2D upright = page.defaultMatrix(true);
+    const Rectangle2D shown = box.transform(upright).bounds();
+    rudu::PDFRasterizer rasterizer;
+    rasterizer.setCaching(false); // printing a book must not push out what the screen shows
+    rasterizer.setDrawAnnotations(request.includeAnnotations);
+    rasterizer.setDrawFields(request.includeAnnotations);
+    QByteArray pixels(qsizetype(request.width) * request.height * 4, '\xFF');
+    rasterizer.rasterize(page, reinterpret_cast<uchar*>(pixels.data()), int(request.width), int(request.height),
+        int(request.width) * 4,
+        upright * Matrix2D::createScale(request.width / shown.width(), request.height / shown.height()), box);
+    for (qsizetype i = 0; i < pixels.size(); i += 4)
+        std::swap(pixels[i], pixels[i + 2]); // the engine's blue comes first
+    return pixels;
+}
+
+} // namespace
+
+Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback)
+{
+    // Whoever lets go of the job last, and for whatever reason: the callback runs then at the latest.
+    const auto completion = std::make_shared<Hold>(std::move(printCompletedCallback));
+    const auto self = shared_from_this();
+    Guard::isValid(_printManager != nullptr, QStringLiteral("This document cannot be printed."));
+    const auto pages = livePages();
+    Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
+
+    PrintJob job;
+    job.title = title();
+    job.options = {PrintOption::Copies, PrintOption::MediaSize, PrintOption::Orientation, PrintOption::MediaType,
+        PrintOption::PrintQuality, PrintOption::Annotations, PrintOption::AutoRotate, PrintOption::PageRange,
+        PrintOption::Border, PrintOption::ScaleType};
+    job.pageCount = quint32(pages.size());
+    job.pageSize = [pages](quint32 number) { return printedSize(pages.at(number - 1)->ruduPage()); };
+    job.drawPage = [pages](const PrintPageRequest& request) {
+        return drawPrintedPage(pages.at(request.pageNumber - 1)->ruduPage(), request);
+    };
+    job.completed = [completion] { completion->release(); };
+    co_await _printManager->print(std::move(job));
 }

@@ -2,6 +2,7 @@
 
 #include <document/IPdfDocument.h>
 #include <framework/ReplaceFile.h>
+#include <future>
 #include <gtest/gtest.h>
 #include <pdf/PdfRuduDocument.h>
 #include <QFile>
@@ -9,6 +10,7 @@
 #include <QTemporaryDir>
 #include <services/IFile.h>
 #include <support/Await.h>
+#include <thread>
 
 // A file of the disk, as the platform would hand it over.
 class DiskFile : public DirectoryItemBase<IFile> {
@@ -78,6 +80,25 @@ private:
     QString _path;
 };
 
+// Keeps the engine from everybody else, as a long save does.
+class BusyEngine {
+public:
+    explicit BusyEngine(std::shared_ptr<PdfRuduDocument> document)
+    {
+        std::promise<void> isHeld;
+        _thread = std::jthread([&, document](const std::stop_token& token) {
+            const EngineHold engine = document->holdEngine();
+            isHeld.set_value();
+            while (!token.stop_requested())
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        });
+        isHeld.get_future().wait();
+    }
+
+private:
+    std::jthread _thread;
+};
+
 // A folder for the files of one test.
 class PdfTest : public testing::Test {
 protected:
@@ -89,17 +110,36 @@ protected:
         return file;
     }
 
-    // A document with empty pages of 600 × 800 points that lies on the disk.
-    std::shared_ptr<PdfRuduDocument> documentWithPages(int count, const QString& name = QStringLiteral("a.pdf")) const
+    std::shared_ptr<PdfRuduDocument> open(const QString& name, const QByteArray& content) const
     {
-        const auto engine = rudu::PDFDoc::create();
-        for (int i = 0; i < count; ++i)
-            engine->appendPage(engine->createPage({0, 0, 600, 800}));
-        const auto document = await(PdfRuduDocument::open(file(name, engine->saveToBuffer()), true, nullptr));
+        const auto document = await(PdfRuduDocument::open(file(name, content), true, nullptr));
         document->initialize();
         return document;
+    }
+
+    // Page 1 is 601 points wide, page 2 is 602 points wide, …
+    static QByteArray pdfWithPages(int count)
+    {
+        const auto engine = rudu::PDFDoc::create();
+        for (int i = 1; i <= count; ++i)
+            engine->appendPage(engine->createPage({0, 0, 600.0 + i, 800}));
+        return engine->saveToBuffer();
+    }
+    std::shared_ptr<PdfRuduDocument> documentWithPages(int count) const
+    {
+        return open(QStringLiteral("a.pdf"), pdfWithPages(count));
     }
 
 private:
     QTemporaryDir _folder;
 };
+
+// Which of the pages that `documentWithPages` made stand where, according to the file.
+inline std::vector<int> pageOrder(const std::shared_ptr<PdfRuduDocument>& document)
+{
+    std::vector<int> order;
+    const EngineHold engine = document->holdEngine();
+    for (int number = 1; number <= engine->pageCount(); ++number)
+        order.push_back(int(engine->page(number).mediaBox().width()) - 600);
+    return order;
+}

@@ -1,31 +1,26 @@
 #include "PdfFixture.h"
 
 #include <document/IPdfPage.h>
-#include <future>
-#include <thread>
+#include <document/PageStructureArgs.h>
+#include <engine/Qpdf.h>
 
 namespace {
 
 class PdfRuduDocumentTest : public PdfTest { };
 
-// Keeps the engine from everybody else, as a long save does.
-class BusyEngine {
-public:
-    explicit BusyEngine(std::shared_ptr<PdfRuduDocument> document)
-    {
-        std::promise<void> isHeld;
-        _thread = std::jthread([&, document](const std::stop_token& token) {
-            const EngineHold engine = document->holdEngine();
-            isHeld.set_value();
-            while (!token.stop_requested())
-                std::this_thread::yield();
-        });
-        isHeld.get_future().wait();
-    }
+// The same document with a table of contents that leads nowhere.
+QByteArray broken(QByteArray pdf)
+{
+    const qsizetype start = pdf.lastIndexOf("startxref") + 10;
+    return pdf.replace(start, pdf.indexOf('\n', start) - start, "12");
+}
 
-private:
-    std::jthread _thread;
-};
+void drawStroke(const std::shared_ptr<PdfRuduDocument>& document)
+{
+    document->edit([](rudu::PDFDoc& engine, auto&) {
+        engine.page(1).appendAnnot(engine.createAnnot(rudu::AnnotType::Ink, {10, 10, 20, 20}));
+    });
+}
 
 TEST_F(PdfRuduDocumentTest, pagesAreReadWhileTheEngineIsBusy)
 {
@@ -35,7 +30,7 @@ TEST_F(PdfRuduDocumentTest, pagesAreReadWhileTheEngineIsBusy)
     ASSERT_EQ(pages.size(), 3);
     EXPECT_EQ(document->getPage(2), pages[1]);
     EXPECT_EQ(pages[1]->pageNumber(), 2);
-    EXPECT_EQ(pages[1]->paperSize(), PaperSize(600, 800));
+    EXPECT_EQ(pages[1]->paperSize(), PaperSize(602, 800));
     EXPECT_FALSE(pages[1]->hasAnnotations());
 }
 
@@ -56,6 +51,145 @@ TEST_F(PdfRuduDocumentTest, pagesThatTurnOutDifferentAreAnnounced)
     document->initialize();
     EXPECT_TRUE(waitUntil([&] { return announced == 1; }));
     EXPECT_EQ(last->paperSize(), PaperSize(600, 400));
+}
+
+TEST_F(PdfRuduDocumentTest, textsOfTheDocumentAreRead)
+{
+    const auto engine = rudu::PDFDoc::create();
+    engine->appendPage(engine->createPage({0, 0, 600, 800}));
+    engine->setInfo("Author", QStringLiteral("Zoë"));
+    engine->setInfo("Title", 5); // not a text
+    engine->setInfo("CreationDate", QByteArray("D:20240102030405+02'00'"));
+    const auto document = open("a.pdf", engine->saveToBuffer());
+    EXPECT_EQ(document->author(), "Zoë");
+    EXPECT_EQ(document->title(), "");
+    EXPECT_EQ(document->dateCreated(), QDateTime(QDate(2024, 1, 2), QTime(1, 4, 5), Qt::UTC));
+    EXPECT_EQ(document->dateModified(), std::nullopt);
+}
+
+TEST_F(PdfRuduDocumentTest, damagedFileIsRepairedOnDisk)
+{
+    const QByteArray damaged = broken(pdfWithPages(2));
+    const auto source = file("a.pdf", damaged);
+    EXPECT_EQ(await(PdfRuduDocument::open(source, false, nullptr))->pageCount(), 2);
+    EXPECT_EQ(source->content(), damaged);
+
+    QFile::setPermissions(source->path(), QFile::ReadOwner);
+    EXPECT_EQ(await(PdfRuduDocument::open(source, true, nullptr))->pageCount(), 2);
+    EXPECT_EQ(source->content(), damaged);
+
+    QFile::setPermissions(source->path(), QFile::ReadOwner | QFile::WriteOwner);
+    const auto document = await(PdfRuduDocument::open(source, true, nullptr));
+    EXPECT_EQ(pageOrder(document), (std::vector{1, 2}));
+    qpdf::expectValid(source->content());
+}
+
+TEST_F(PdfRuduDocumentTest, protectedFileIsRepairedOnceItIsUnlocked)
+{
+    const QByteArray damaged = broken(qpdf::encrypted(pdfWithPages(2), "secret", "owner"));
+    const auto source = file("a.pdf", damaged);
+    const auto document = await(PdfRuduDocument::open(source, true, nullptr));
+    EXPECT_EQ(source->content(), damaged);
+    EXPECT_TRUE(document->setPassword("secret"));
+    EXPECT_EQ(pageOrder(document), (std::vector{1, 2}));
+    qpdf::expectValid(source->content(), "secret");
+}
+
+TEST_F(PdfRuduDocumentTest, lockedDocumentGivesNothingBeforeItsPassword)
+{
+    const auto engine = rudu::PDFDoc::open(pdfWithPages(2));
+    engine->setInfo("Title", QStringLiteral("Plans"));
+    const auto document = open("a.pdf", qpdf::encrypted(engine->saveToBuffer(), "secret", "owner"));
+    EXPECT_TRUE(document->isPasswordProtected());
+    EXPECT_EQ(document->pageCount(), 1);
+    EXPECT_EQ(document->getPage(1), nullptr);
+    EXPECT_EQ(document->title(), "");
+    EXPECT_THROW(document->deletePages(PagesDeleteArgs({1})), InvalidOperationError);
+
+    EXPECT_FALSE(document->setPassword({}));
+    EXPECT_FALSE(document->setPassword("wrong"));
+    EXPECT_EQ(document->getPage(1), nullptr);
+
+    EXPECT_TRUE(document->setPassword("secret"));
+    EXPECT_EQ(document->pageCount(), 2);
+    EXPECT_EQ(document->title(), "Plans");
+    const auto page = document->getPage(1);
+    EXPECT_FALSE(document->setPassword("wrong"));
+    EXPECT_TRUE(document->setPassword("owner"));
+    EXPECT_EQ(document->getPage(1), page);
+}
+
+TEST_F(PdfRuduDocumentTest, strokeDrawnDuringASaveReachesTheUsersFile)
+{
+    const auto document = documentWithPages(3);
+    const auto target = file("user.pdf", "old");
+    for (int strokes = 1; strokes <= 20; ++strokes) {
+        const Task<> slowSave = document->save({}, false);
+        drawStroke(document);
+        const Task<> save = document->save({}, strokes % 2 == 0);
+        await(document->copyTo(target));
+        ASSERT_EQ(rudu::PDFDoc::open(target->content())->page(1).annotCount(), strokes);
+        await(slowSave);
+        await(save);
+    }
+    qpdf::expectValid(target->content());
+}
+
+TEST_F(PdfRuduDocumentTest, savingWritesOnlyWhatChanged)
+{
+    const auto source = file("a.pdf", pdfWithPages(1) + "% as it came\n");
+    const auto document = await(PdfRuduDocument::open(source, true, nullptr));
+    await(document->save({}, false));
+    EXPECT_TRUE(source->content().endsWith("% as it came\n"));
+    await(document->save({}, true));
+    EXPECT_FALSE(source->content().endsWith("% as it came\n"));
+    qpdf::expectValid(source->content());
+
+    const auto copy = file("b.pdf");
+    await(document->saveAs(copy));
+    const QByteArray before = source->content();
+    drawStroke(document);
+    await(document->save({}, false));
+    EXPECT_EQ(source->content(), before);
+    EXPECT_EQ(rudu::PDFDoc::open(copy->content())->page(1).annotCount(), 1);
+    EXPECT_EQ(document->fileName(), "b.pdf");
+}
+
+TEST_F(PdfRuduDocumentTest, failedSaveLeavesTheFileAndIsMadeUpForLater)
+{
+    const auto document = documentWithPages(1);
+    const auto source = file("a.pdf");
+    drawStroke(document);
+    QFile::setPermissions(source->path(), QFile::ReadOwner);
+    EXPECT_THROW(await(document->save({}, false)), AccessDeniedError);
+    EXPECT_EQ(rudu::PDFDoc::open(source->content())->page(1).annotCount(), 0);
+    QFile::setPermissions(source->path(), QFile::ReadOwner | QFile::WriteOwner);
+    await(document->save({}, false));
+    EXPECT_EQ(rudu::PDFDoc::open(source->content())->page(1).annotCount(), 1);
+}
+
+TEST_F(PdfRuduDocumentTest, whoWaitsForADisposedDocumentIsTold)
+{
+    const auto document = documentWithPages(3);
+    std::promise<bool> isRefused;
+    std::jthread waiter;
+    {
+        const BusyEngine busy(document);
+        waiter = std::jthread([&] {
+            try {
+                document->deletePages(PagesDeleteArgs({1}));
+                isRefused.set_value(false);
+            } catch (const ObjectDisposedError&) {
+                isRefused.set_value(true);
+            }
+        });
+        document->dispose(); // does not wait for the engine
+    }
+    EXPECT_TRUE(isRefused.get_future().get());
+    EXPECT_THROW(document->getPage(1), ObjectDisposedError);
+    EXPECT_THROW(document->initialize(), InvalidOperationError);
+    EXPECT_THROW(await(document->save({}, false)), ObjectDisposedError);
+    EXPECT_TRUE(await(document->renderThumbnail(1, 100, 100, {})).isEmpty());
 }
 
 } // namespace

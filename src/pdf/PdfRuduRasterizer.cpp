@@ -1,0 +1,63 @@
+#include <pdf/PdfRuduRasterizer.h>
+
+#include <engine/PDFRasterizer.h>
+#include <framework/Guard.h>
+#include <pdf/PdfRuduPage.h>
+#include <pdf/RuduExtensions.h>
+
+namespace {
+
+// A length that is whole but for the last digits of a calculation needs no further pixel.
+int pixels(double length, double scale)
+{
+    constexpr double tolerance = 1e-6;
+    Guard::isNotNegative(length, "bounds");
+    return int(std::ceil(length * scale - tolerance));
+}
+
+ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scale, bool includeAnnotations,
+    bool highlightForms, const std::stop_token& token)
+{
+    constexpr int components = 4;
+    const int width = pixels(bounds.width(), scale);
+    const int height = pixels(bounds.height(), scale);
+    if (width < 1 || height < 1)
+        return {};
+
+    rudu::PDFRasterizer rasterizer;
+    rasterizer.setThinLineAdjustment(true);
+    rasterizer.setDrawAnnotations(includeAnnotations);
+    rasterizer.setDrawFields(includeAnnotations);
+    rasterizer.setHighlightFields(highlightForms);
+    const std::stop_callback cancel(token, [&] { rasterizer.setCancel(true); });
+
+    const int stride = width * components;
+    QByteArray data(qsizetype(stride) * height, '\xFF');
+    const Matrix2D toPixels =
+        Matrix2D::createTranslation({-bounds.minX(), -bounds.minY()}) * Matrix2D::createScale(scale);
+    const bool isDone =
+        rasterizer.rasterize(page, reinterpret_cast<uchar*>(data.data()), width, height, stride, toPixels, bounds);
+    throwIfCancellationRequested(token);
+    return isDone ? ImageContent{data, quint32(width), quint32(height), components, quint32(stride)} : ImageContent();
+}
+
+} // namespace
+
+Task<ImageContent> PdfRuduRasterizer::rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
+    bool includeAnnotations, bool highlightForms, std::stop_token token)
+{
+    Guard::isInRange(bounds.intersectsWith(page->bounds()), "bounds",
+        QStringLiteral("The requested dimensions do not intersect with the page bounds."));
+    const auto ruduPage = std::dynamic_pointer_cast<PdfRuduPage>(page);
+    Guard::isTrue(ruduPage != nullptr, QStringLiteral("The page is not one of the engine's."), "page");
+    const auto place = co_await _places.wait(token);
+    co_await toPool();
+    try {
+        co_return draw(ruduPage->ruduPage(), bounds, scale, includeAnnotations, highlightForms, token);
+    } catch (const CanceledError&) {
+        throw;
+    } catch (...) {
+        RuduExtensions::log(std::current_exception());
+        throw;
+    }
+}

@@ -1,0 +1,85 @@
+#include <pdf/PdfService.h>
+
+#include <document/DocumentExtensions.h>
+#include <document/IPdfPage.h>
+#include <engine/Library.h>
+#include <framework/Guard.h>
+#include <pdf/PdfRuduDocument.h>
+#include <QBuffer>
+
+namespace {
+
+const QString producer = QStringLiteral("Quillmark PDF");
+
+} // namespace
+
+PdfService::PdfService(std::shared_ptr<IPrintManager> printManager) : _printManager(std::move(printManager))
+{
+    rudu::initialize();
+}
+
+std::shared_ptr<IPdfDocument> PdfService::open(std::unique_ptr<QIODevice> stream)
+{
+    return PdfRuduDocument::create(rudu::PDFDoc::open(std::shared_ptr<QIODevice>(std::move(stream))), _printManager);
+}
+
+Task<std::shared_ptr<IPdfDocument>> PdfService::open(std::shared_ptr<IFile> source, bool autoFix)
+{
+    co_return co_await PdfRuduDocument::open(std::move(source), autoFix, _printManager);
+}
+
+Task<> PdfService::createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber,
+    std::vector<Dimensions> dimensions, std::function<Task<std::shared_ptr<IFile>>(Dimensions)> streamDelegate)
+{
+    Guard::isPositive(pageNumber, "pageNumber");
+    Guard::isNotNull(streamDelegate, "streamDelegate");
+    const auto document = co_await PdfRuduDocument::open(std::move(source), false, nullptr);
+    if (document->isPasswordProtected())
+        co_return;
+    document->initialize();
+    const auto page = document->getPage(pageNumber);
+    for (const Dimensions size : dimensions) {
+        QBuffer picture;
+        picture.setData(co_await page->renderThumbnail(quint32(size.width()), quint32(size.height()), true, false));
+        picture.open(QIODevice::ReadOnly);
+        const auto target = co_await streamDelegate(size);
+        co_await target->copyFrom(picture);
+    }
+}
+
+Task<> PdfService::createPdfFromImage(
+    std::shared_ptr<IFile> source, QString title, QString author, quint32 pageCount, std::shared_ptr<IFile> target)
+{
+    auto stream = co_await source->openRead();
+    co_await toPool();
+    const QByteArray image = stream->readAll();
+    stream.reset(); // the picture's file is free again before the other one is written
+    const auto document = PdfRuduDocument::createFromImage(image, producer, author, title, pageCount);
+    co_await document->saveAs(std::move(target));
+}
+
+Task<> PdfService::createPdf(std::shared_ptr<IFile> target, QString title, QString author, quint32 pageCount,
+    PaperSize size, ColorComponents backgroundColor)
+{
+    co_await toPool();
+    const auto document = PdfRuduDocument::createNew(producer, author, title, pageCount, size, backgroundColor, {});
+    co_await document->saveAs(std::move(target));
+}
+
+Task<> PdfService::createPdf(std::shared_ptr<IFile> target, QString title, QString author, quint32 pageCount,
+    PaperSize size, PageOverlayMode backgroundPattern)
+{
+    co_await toPool();
+    const auto graphic = createGraphic(backgroundPattern, size);
+    const auto pattern = graphic ? graphic->draw() : std::vector<IVectorElement2D>();
+    const auto document = PdfRuduDocument::createNew(producer, author, title, pageCount, size, {}, pattern);
+    co_await document->saveAs(std::move(target));
+}
+
+Task<> PdfService::buildDocument(std::shared_ptr<IFile> target, QString title, QString author,
+    BuildDocumentsData buildData, std::stop_token token, std::function<void(double)> percentComplete)
+{
+    const auto document = co_await PdfRuduDocument::buildDocument(
+        producer, author, title, std::move(buildData), std::move(token), std::move(percentComplete));
+    co_await document->saveAs(std::move(target));
+}

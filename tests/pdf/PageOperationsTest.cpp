@@ -1,0 +1,145 @@
+#include "PdfFixture.h"
+
+#include <document/IPdfPage.h>
+#include <document/PageStructureArgs.h>
+#include <engine/Qpdf.h>
+
+namespace {
+
+class PageOperationsTest : public PdfTest {
+protected:
+    // The page objects keep to their pages, and know their places.
+    static void expectPages(
+        const std::shared_ptr<PdfRuduDocument>& document, const std::vector<int>& order, const QByteArray& file = {})
+    {
+        EXPECT_EQ(pageOrder(document), order);
+        const auto pages = document->getPages();
+        ASSERT_EQ(pages.size(), order.size());
+        for (std::size_t i = 0; i < order.size(); ++i) {
+            EXPECT_EQ(pages[i]->paperSize().dimensions().width(), 600 + order[i]);
+            EXPECT_EQ(pages[i]->pageNumber(), i + 1);
+        }
+        if (!file.isNull())
+            qpdf::expectValid(file);
+    }
+
+    static int countEvents(const std::shared_ptr<PdfRuduDocument>& document, const std::function<void()>& work)
+    {
+        int count = 0;
+        const auto subscription = document->docLayoutModified.subscribe([&] { ++count; });
+        work();
+        return count;
+    }
+};
+
+TEST_F(PageOperationsTest, pagesAreReordered)
+{
+    const auto document = documentWithPages(6);
+    const auto third = document->getPage(3);
+    int notices = 0;
+    const auto subscription = third->layoutChanged.subscribe([&](const auto& page) { notices += page == third; });
+    EXPECT_EQ(countEvents(document, [&] { document->reorderPages(PagesReorderArgs({3, 4, 5}, {5, 3, 4})); }), 1);
+    expectPages(document, {1, 2, 5, 3, 4, 6});
+    EXPECT_EQ(document->getPage(4), third);
+    EXPECT_EQ(notices, 1);
+
+    document->reorderPages(PagesReorderArgs({1, 2, 3, 4, 5, 6}, {6, 5, 4, 3, 2, 1}));
+    expectPages(document, {6, 4, 3, 5, 2, 1}, document->ruduDocument()->saveToBuffer());
+}
+
+TEST_F(PageOperationsTest, pagesAreDeleted)
+{
+    const auto document = documentWithPages(7);
+    const auto sixth = document->getPage(6);
+    EXPECT_EQ(countEvents(document, [&] { document->deletePages(PagesDeleteArgs({2, 5, 2})); }), 1);
+    expectPages(document, {1, 3, 4, 6, 7}, document->ruduDocument()->saveToBuffer());
+    EXPECT_EQ(document->getPage(4), sixth);
+    EXPECT_EQ(countEvents(document, [&] { document->deletePages(PagesDeleteArgs({})); }), 0);
+}
+
+TEST_F(PageOperationsTest, copiesOfPagesAreIndependent)
+{
+    const auto document = documentWithPages(5);
+    document->duplicatePages(PagesDuplicateArgs({4, 2}, 9));
+    expectPages(document, {1, 2, 3, 4, 5, 2, 4});
+    document->rotatePages(PagesRotateArgs({6}, PageRotation::Clockwise90, RotationDirection::Clockwise));
+    EXPECT_EQ(document->getPage(2)->rotation(), PageRotation::None);
+    EXPECT_EQ(document->getPage(6)->rotation(), PageRotation::Clockwise90);
+    document->duplicatePages(PagesDuplicateArgs({3, 1}, 0));
+    expectPages(document, {1, 3, 1, 2, 3, 4, 5, 2, 4}, document->ruduDocument()->saveToBuffer());
+}
+
+TEST_F(PageOperationsTest, pagesAreRotated)
+{
+    const auto document = documentWithPages(3);
+    EXPECT_EQ(countEvents(document,
+                  [&] {
+                      document->rotatePages(
+                          PagesRotateArgs({0, 1, 99}, PageRotation::Clockwise90, RotationDirection::CounterClockwise));
+                  }),
+        1);
+    EXPECT_EQ(document->getPage(1)->rotation(), PageRotation::Clockwise270);
+    EXPECT_EQ(document->getPage(2)->rotation(), PageRotation::None);
+}
+
+TEST_F(PageOperationsTest, pagesAreCreated)
+{
+    const auto document = documentWithPages(2);
+    const auto first = document->getPage(1);
+    document->createPages(PagesAddArgs(1, 2, {610, 300}, 0xFFFFCC00));
+    document->createPages(PagesAddArgs(5, 1, {620, 300}, 0xFFFFFFFF));
+    expectPages(document, {10, 10, 1, 2, 20}, document->ruduDocument()->saveToBuffer());
+    EXPECT_EQ(document->getPage(3), first);
+}
+
+TEST_F(PageOperationsTest, pagesAreImported)
+{
+    const auto document = documentWithPages(2);
+    const auto source = open("b.pdf", pdfWithPages(5));
+    document->importPages(2, {5, 3}, source);
+    expectPages(document, {1, 5, 3, 2}, document->ruduDocument()->saveToBuffer());
+    expectPages(source, {1, 2, 3, 4, 5});
+}
+
+// Each imports from the other: neither waits for ever.
+TEST_F(PageOperationsTest, documentsImportFromEachOtherAtOnce)
+{
+    const auto first = documentWithPages(1);
+    const auto second = open("b.pdf", pdfWithPages(1));
+    const auto import = [](const auto& target, const auto& source) {
+        for (int i = 0; i < 100; ++i)
+            target->importPages(1, {1}, source);
+    };
+    std::thread other(import, first, second);
+    import(second, first);
+    other.join();
+    EXPECT_EQ(first->pageCount(), 101);
+    EXPECT_EQ(second->pageCount(), 101);
+}
+
+TEST_F(PageOperationsTest, wrongNumbersChangeNothing)
+{
+    const auto document = documentWithPages(5);
+    const auto source = open("b.pdf", pdfWithPages(2));
+    const std::function<void()> mistakes[] = {
+        [&] { document->deletePages(PagesDeleteArgs({0, 2})); },
+        [&] { document->deletePages(PagesDeleteArgs({2, 6})); },
+        [&] { document->deletePages(PagesDeleteArgs({1, 2, 3, 4, 5})); },
+        [&] { document->reorderPages(PagesReorderArgs({3, 4, 5}, {3, 3, 5})); },
+        [&] { document->reorderPages(PagesReorderArgs({2, 5}, {5, 2})); },
+        [&] { document->reorderPages(PagesReorderArgs({5, 6}, {6, 5})); },
+        [&] { document->duplicatePages(PagesDuplicateArgs({2, 6}, 1)); },
+        [&] { document->duplicatePages(PagesDuplicateArgs({}, 1)); },
+        [&] { document->createPages(PagesAddArgs(7, 1, {600, 800}, 0)); },
+        [&] { document->createPages(PagesAddArgs(1, 0, {600, 800}, 0)); },
+        [&] { document->createPages(PagesAddArgs(1, 1, {600, 0}, 0)); },
+        [&] { document->importPages(7, {1}, source); },
+        [&] { document->importPages(1, {1, 3}, source); },
+        [&] { document->importPages(1, {1}, nullptr); },
+    };
+    for (const auto& mistake : mistakes)
+        EXPECT_EQ(countEvents(document, [&] { EXPECT_THROW(mistake(), ArgumentError); }), 0);
+    expectPages(document, {1, 2, 3, 4, 5});
+}
+
+} // namespace

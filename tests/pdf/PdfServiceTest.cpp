@@ -1,0 +1,113 @@
+#include "PdfFixture.h"
+
+#include <document/IPdfPage.h>
+#include <document/PageStructureArgs.h>
+#include <engine/ElementReader.h>
+#include <engine/Qpdf.h>
+#include <pdf/PdfService.h>
+#include <QBuffer>
+#include <QImage>
+
+namespace {
+
+class PdfServiceTest : public PdfTest {
+protected:
+    PdfService _service;
+};
+
+// What a new page shows stands in one form.
+std::vector<rudu::Element> background(const rudu::Page& page)
+{
+    const auto forms = rudu::ElementReader(page).elements();
+    return forms.size() == 1 ? rudu::ElementReader(forms.front().form).elements() : std::vector<rudu::Element>();
+}
+
+TEST_F(PdfServiceTest, colouredDocumentIsCreated)
+{
+    const auto target = file("a.pdf");
+    await(_service.createPdf(target, "Plans", "Zoë", 3, PaperSize(PageType::A4), ColorComponents(0xFFFFCC00)));
+    qpdf::expectValid(target->content());
+
+    const auto engine = rudu::PDFDoc::open(target->content());
+    ASSERT_EQ(engine->pageCount(), 3);
+    for (int number = 1; number <= 3; ++number) {
+        const rudu::Page page = engine->page(number);
+        EXPECT_EQ(page.mediaBox(), Rectangle2D(0, 0, 595, 842));
+        const auto elements = background(page);
+        ASSERT_EQ(elements.size(), 1);
+        EXPECT_TRUE(elements[0].isFilled);
+        EXPECT_EQ(elements[0].path.figures[0].computeBounds(0), Rectangle2D(0, 0, 595, 842));
+        const rudu::Color color = elements[0].state.fillColor;
+        EXPECT_EQ(ColorComponents::fromValues(color.red, color.green, color.blue), ColorComponents(0xFFFFCC00));
+    }
+    const rudu::Obj info = engine->info();
+    EXPECT_EQ(info.find("Producer").asText(), "Quillmark PDF");
+    EXPECT_EQ(info.find("Creator").asText(), "Quillmark PDF");
+    EXPECT_EQ(info.find("Title").asText(), "Plans");
+    EXPECT_EQ(info.find("Author").asText(), "Zoë");
+    EXPECT_EQ(info.find("CreationDate").asDate(), info.find("ModDate").asDate());
+}
+
+TEST_F(PdfServiceTest, whitePagesHoldNothing)
+{
+    for (const ColorComponents color : {0xFFFFFFFFu, 0x00123456u}) {
+        const auto target = file("a.pdf");
+        await(_service.createPdf(target, {}, {}, 1, PaperSize(PageType::A4), color));
+        EXPECT_TRUE(rudu::ElementReader(rudu::PDFDoc::open(target->content())->page(1)).elements().empty());
+    }
+}
+
+TEST_F(PdfServiceTest, pictureBecomesPages)
+{
+    QImage image(960, 480, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    QBuffer png;
+    image.save(&png, "PNG");
+    const auto target = file("a.pdf");
+    await(_service.createPdfFromImage(file("a.png", png.data()), {}, {}, 3, target));
+    qpdf::expectValid(target->content());
+    const auto engine = rudu::PDFDoc::open(target->content());
+    ASSERT_EQ(engine->pageCount(), 3);
+    EXPECT_EQ(engine->page(3).mediaBox(), Rectangle2D(0, 0, 720, 360));
+    const auto elements = background(engine->page(3));
+    ASSERT_EQ(elements.size(), 1);
+    EXPECT_EQ(elements[0].state.transform, Matrix2D::createScale(720, 360));
+
+    EXPECT_THROW(await(_service.createPdfFromImage(file("b.png", "no picture"), {}, {}, 1, target)), Error);
+    EXPECT_EQ(rudu::PDFDoc::open(target->content())->pageCount(), 3);
+}
+
+TEST_F(PdfServiceTest, documentIsBuiltFromPagesOfOthers)
+{
+    const auto first = documentWithPages(5);
+    const auto second = open("b.pdf", pdfWithPages(2));
+    second->rotatePages(PagesRotateArgs({2}, PageRotation::Clockwise270, RotationDirection::Clockwise));
+    BuildDocumentsData data;
+    data.runs = {{first, {{5}, {2, PageRotation::Clockwise90}, {5}}}, {nullptr, {{1}}},
+        {second, {{2, PageRotation::Clockwise90}, {1}}}};
+
+    std::vector<int> progress;
+    const auto target = file("c.pdf");
+    await(
+        _service.buildDocument(target, "All", {}, data, {}, [&](double percent) { progress.push_back(int(percent)); }));
+    const auto built = await(PdfRuduDocument::open(target, true, nullptr));
+    EXPECT_EQ(pageOrder(built), (std::vector{5, 2, 5, 2, 1}));
+    EXPECT_EQ(built->getPage(2)->rotation(), PageRotation::Clockwise90);
+    EXPECT_EQ(built->getPage(4)->rotation(), PageRotation::None);
+    EXPECT_EQ(second->getPage(2)->rotation(), PageRotation::Clockwise270);
+    EXPECT_EQ(progress, (std::vector{16, 33, 50, 66, 83, 100}));
+    qpdf::expectValid(target->content());
+}
+
+TEST_F(PdfServiceTest, cancelledBuildWritesNothing)
+{
+    std::stop_source stop;
+    const BuildDocumentsData data{{{documentWithPages(3), {{1}, {2}, {3}}}}};
+    const auto target = file("b.pdf");
+    EXPECT_THROW(
+        await(_service.buildDocument(target, {}, {}, data, stop.get_token(), [&](double) { stop.request_stop(); })),
+        CanceledError);
+    EXPECT_FALSE(QFileInfo::exists(target->path()));
+}
+
+} // namespace

@@ -1,0 +1,76 @@
+#include "PdfFixture.h"
+
+#include <document/IPdfPage.h>
+#include <document/PageStructureArgs.h>
+#include <services/IPrintManager.h>
+
+namespace {
+
+class FakePrintManager : public IPrintManager {
+public:
+    Task<> print(PrintJob job) override
+    {
+        if (!isReady)
+            throw InvalidOperationError("No printer");
+        jobs.push_back(std::move(job));
+        co_return;
+    }
+
+    bool isReady = true;
+    std::vector<PrintJob> jobs;
+};
+
+class PrintingTest : public PdfTest {
+protected:
+    std::shared_ptr<FakePrintManager> _manager = std::make_shared<FakePrintManager>();
+};
+
+TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
+{
+    const auto engine = rudu::PDFDoc::create();
+    rudu::Page page = engine->createPage({0, 0, 200, 100});
+    page.obj().put("Contents", engine->createStream("1 0 0 rg 0 0 100 100 re f"));
+    page.setRotation(PageRotation::Clockwise90);
+    page.obj().put("UserUnit", 2);
+    engine->setInfo("Title", QStringLiteral("Plans"));
+    engine->appendPage(page);
+    const auto document = PdfRuduDocument::create(engine, _manager);
+    document->initialize();
+    await(document->print({}));
+
+    ASSERT_EQ(_manager->jobs.size(), 1);
+    const PrintJob& job = _manager->jobs.front();
+    EXPECT_EQ(job.title, "Plans");
+    EXPECT_EQ(job.pageCount, 1);
+    EXPECT_EQ(job.pageSize(1), Dimensions(200, 400));
+    const QByteArray pixels = job.drawPage({1, 1, 2, true});
+    EXPECT_EQ(pixels,
+        QByteArray::fromHex("FF0000FF"
+                            "FFFFFFFF")); // the left half is above
+}
+
+TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
+{
+    int calls = 0;
+    const auto count = [&] { ++calls; };
+    const auto document = PdfRuduDocument::create(rudu::PDFDoc::open(pdfWithPages(1)), _manager);
+
+    await(document->print(count));
+    EXPECT_EQ(calls, 0);
+    _manager->jobs.front().completed();
+    _manager->jobs.clear();
+    EXPECT_EQ(calls, 1);
+
+    await(document->print(count)); // replaced before it came to an end
+    _manager->jobs.clear();
+    EXPECT_EQ(calls, 2);
+
+    _manager->isReady = false;
+    EXPECT_THROW(await(document->print(count)), InvalidOperationError);
+    EXPECT_EQ(calls, 3);
+
+    EXPECT_THROW(await(PdfRuduDocument::create(rudu::PDFDoc::open(pdfWithPages(1)))->print(count)), Error);
+    EXPECT_EQ(calls, 4);
+}
+
+} // namespace
