@@ -59,7 +59,7 @@ TEST_F(PageOperationsTest, pagesAreDeleted)
 
 TEST_F(PageOperationsTest, deletedPagesComeBackAsTheSameObjects)
 {
-    const auto document = documentWithPages(5);
+    const auto document = numberedDocument(5);
     const auto fourth = document->getPage(4);
     const auto deleted = document->deletePages(PagesDeleteArgs({4, 2}));
     await(document->save({}, true));
