@@ -71,6 +71,9 @@ public:
     Obj catalog() const;
     Obj createObject(const Value& value); // a new one that nothing leads to yet
     Obj createStream(const QByteArray& data);
+    // With everything it leads to, except pages. Pictures and fonts of this document are not doubled. Whoever holds
+    // this document already must hold the original's, too.
+    Obj copyObject(const Obj& original);
     Annot createAnnot(AnnotType type, const Rectangle2D& bounds);
 
     // The outline, one level at a time; without a parent it is the highest one. An index that is negative or too high

@@ -1,8 +1,118 @@
 #include <pdf/AppearanceWriting.h>
 
-#include <pdf/NotBuiltYet.h>
+#include <document/DataAppearance.h>
+#include <engine/ElementBuilder.h>
+#include <engine/PDFDoc.h>
+#include <pdf/PdfRuduAppearance.h>
+#include <pdf/RuduExtensions.h>
 
-void RuduExtensions::write(rudu::ElementWriter&, rudu::PDFDoc&, const IVectorElement2D&)
+namespace {
+
+void setPaint(rudu::GraphicsState& state, const VectorElementBase2D& element)
 {
-    notBuiltYet();
+    state.strokeColor = RuduExtensions::toRudu(element.stroke);
+    state.strokeOpacity = element.stroke.alpha() / 255.0;
+    state.lineWidth = element.strokeThickness;
+    state.miterLimit = element.miterLimit();
+    state.lineCap = element.startCap;
+    state.lineJoin = element.lineJoin;
+    state.fillColor = RuduExtensions::toRudu(element.fill);
+    state.fillOpacity = element.fill.alpha() / 255.0;
+    state.blendMode = element.blendMode;
+    state.transform = element.transform;
+}
+
+rudu::Element elementFrom(const rudu::ElementBuilder& builder, const Path2D& path)
+{
+    rudu::Element element = builder.createPath(path.data);
+    element.isStroked = path.hasStroke();
+    element.isFilled = path.hasFill();
+    setPaint(element.state, path);
+    return element;
+}
+
+QString withoutEmptyLines(QString text)
+{
+    text.replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
+    return text.split(QChar('\n'), Qt::SkipEmptyParts).join(QChar('\n'));
+}
+
+rudu::TextMode textMode(const Text2D& text)
+{
+    if (text.hasFill())
+        return text.hasStroke() ? rudu::TextMode::FillAndStroke : rudu::TextMode::Fill;
+    return text.hasStroke() ? rudu::TextMode::Stroke : rudu::TextMode::Invisible;
+}
+
+rudu::Element elementFrom(const rudu::ElementBuilder& builder, const Text2D& text)
+{
+    rudu::Element element = builder.createText(withoutEmptyLines(text.text()), text.fontFamily, text.fontSize);
+    element.text.lineHeight = text.lineHeight;
+    // Lifts the letters into the box that the text is measured by, which stands on the element's origin.
+    element.text.rise = text.lineHeight * 0.2;
+    element.text.mode = textMode(text);
+    setPaint(element.state, text);
+    return element;
+}
+
+rudu::Element elementFrom(const rudu::ElementBuilder& builder, const IPdfImage& image)
+{
+    rudu::Element element = builder.createImage(image.stream());
+    element.state.fillOpacity = image.opacity();
+    return element;
+}
+
+// The drawing that a record repeats whole, however it was made: another program's may hold more than paths and images.
+rudu::Obj copyOfSource(rudu::PDFDoc& document, const IPdfAppearance& record)
+{
+    const auto* const data = dynamic_cast<const DataAppearance*>(&record);
+    const auto source = data ? std::dynamic_pointer_cast<const PdfRuduAppearance>(data->wholeSource()) : nullptr;
+    if (!source)
+        return {};
+    rudu::Obj copy = document.copyObject(source->ruduObject());
+    copy.put("BBox", record.bounds());
+    copy.put("Matrix", record.matrix());
+    return copy;
+}
+
+} // namespace
+
+rudu::Obj RuduExtensions::createAppearance(rudu::PDFDoc& document, const std::shared_ptr<const IPdfAppearance>& record)
+{
+    if (!record)
+        return {};
+    if (rudu::Obj copy = copyOfSource(document, *record))
+        return copy;
+    const rudu::ElementBuilder builder(document);
+    rudu::ElementWriter writer(document);
+    for (const Path2D& path : record->paths())
+        writer.write(elementFrom(builder, path));
+    for (const auto& image : record->images())
+        writer.write(elementFrom(builder, *image));
+    for (const Text2D& text : record->text())
+        writer.write(elementFrom(builder, text));
+    return writer.finishForm(record->bounds(), record->matrix());
+}
+
+void RuduExtensions::write(rudu::ElementWriter& writer, rudu::PDFDoc& document, const IVectorElement2D& element)
+{
+    const rudu::ElementBuilder builder(document);
+    std::visit([&](const auto& kind) { writer.write(elementFrom(builder, kind)); }, element);
+}
+
+Path2D RuduExtensions::asPath(const rudu::Element& element)
+{
+    const rudu::GraphicsState& state = element.state;
+    Path2D path(element.path);
+    if (element.isFilled)
+        path.fill = toPortable(state.fillColor, state.fillOpacity);
+    if (element.isStroked)
+        path.stroke = toPortable(state.strokeColor, state.strokeOpacity);
+    path.strokeThickness = static_cast<float>(std::max(0.0, state.lineWidth));
+    path.startCap = path.endCap = state.lineCap;
+    path.lineJoin = state.lineJoin;
+    path.setMiterLimit(std::max(1.0, state.miterLimit));
+    path.blendMode = state.blendMode;
+    path.transform = state.transform;
+    return path;
 }

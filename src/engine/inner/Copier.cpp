@@ -140,3 +140,12 @@ bool Copier::isHeavy(pdf_obj* object) const
 }
 
 } // namespace rudu::inner
+
+rudu::Obj rudu::PDFDoc::copyObject(const Obj& original)
+{
+    if (!original.document())
+        return {};
+    PDFDoc& source = *original.document();
+    const std::scoped_lock lock(mutex(), source.mutex());
+    return inner::Copier(source, *this).copyOwned(original);
+}
