@@ -1,5 +1,7 @@
 #include <engine/inner/Document.h>
 
+#include <engine/inner/PageTree.h>
+
 namespace rudu::inner {
 
 State::~State()
@@ -27,6 +29,15 @@ EditLock::EditLock(const PDFDoc& document) : _lock(document.mutex())
             return false;
         }
     };
+    // MuPDF trusts what a damaged stream says to be its length, and leaves that object out of the saved file.
+    const auto mendLength = [&](int number) {
+        call([&](fz_context* context) {
+            pdf_obj* const object = pdf_get_xref_entry_no_null(context, state.pdf, number)->obj;
+            if (pdf_is_dict(context, object) && pdf_obj_num_is_stream(context, state.pdf, number)
+                && !pdf_is_int(context, pdf_dict_get(context, object, PDF_NAME(Length))))
+                pdf_dict_put_int(context, object, PDF_NAME(Length), 0);
+        });
+    };
     std::vector<int> unreadable;
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, state.pdf); });
     for (int number = 1; number < count; ++number)
@@ -39,6 +50,11 @@ EditLock::EditLock(const PDFDoc& document) : _lock(document.mutex())
     for (const int number : unreadable)
         if (!isReadable(number))
             call([&](fz_context* context) { pdf_delete_object(context, state.pdf, number); });
+    for (int number = 1; number < count; ++number)
+        mendLength(number);
+    // The repaired document may have another tree, but the reader sees these pages.
+    if (_hasRepaired && state.pages)
+        PageTree(document).straighten();
 }
 
 void contentChanged(const Page& page)
