@@ -19,16 +19,26 @@ EditLock::EditLock(const PDFDoc& document) : _lock(document.mutex())
         return call([&](fz_context* context) { return pdf_was_repaired(context, state.pdf) != 0; });
     };
     const bool wasRepaired = isRepaired();
-    const int count = call([&](fz_context* context) { return pdf_xref_len(context, state.pdf); });
-    for (int number = 1; number < count && !isRepaired(); ++number)
+    const auto isReadable = [&](int number) {
         try {
             call([&](fz_context* context) { pdf_cache_object(context, state.pdf, number); });
+            return true;
         } catch (const EngineError&) {
-            // Nothing leads there, or nobody can read it.
+            return false;
         }
+    };
+    std::vector<int> unreadable;
+    const int count = call([&](fz_context* context) { return pdf_xref_len(context, state.pdf); });
+    for (int number = 1; number < count; ++number)
+        if (!isReadable(number))
+            unreadable.push_back(number);
     state.wasRepaired = isRepaired();
     _hasRepaired = state.wasRepaired && !wasRepaired;
     state.pdf->repair_attempted = 1;
+    // One lost object is no reason to refuse to save all others.
+    for (const int number : unreadable)
+        if (!isReadable(number))
+            call([&](fz_context* context) { pdf_delete_object(context, state.pdf, number); });
 }
 
 void contentChanged(const Page& page)

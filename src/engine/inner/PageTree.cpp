@@ -105,7 +105,8 @@ PageTree::PageTree(const PDFDoc& document)
     Walk walk(_state.pdf, !document.wasRepaired());
     walk.visit(raw(document.catalog().find("Pages")));
     _state.pages = std::move(walk.pages);
-    if (document.wasRepaired())
+    const bool isTrustworthy = _state.pages->empty() || Walk::isPage(_state.pages->front().get());
+    if (document.wasRepaired() || !isTrustworthy)
         straighten();
 }
 
