@@ -9,6 +9,8 @@ struct IAnnotEditArgs {
     QUuid changeId = QUuid::createUuid();
     quint32 pageNumber;
     int index;
+    // Arguments that undo an edit name the annotation itself: it may stand elsewhere by then.
+    std::shared_ptr<IPdfAnnotation> annotation;
 
     IAnnotEditArgs(quint32 pageNumber, int index) : pageNumber(pageNumber), index(index) { }
     virtual ~IAnnotEditArgs() = default;

@@ -1,1 +1,187 @@
 #include <pdf/AnnotationWriting.h>
+
+#include <document/IPdfPage.h>
+#include <pdf/MeasureWriting.h>
+#include <pdf/RuduExtensions.h>
+
+#include <algorithm>
+
+namespace {
+
+using namespace RuduExtensions;
+
+void setFillColor(rudu::Annot& annotation, ColorComponents color)
+{
+    annotation.setInteriorColor(color.isTransparent() ? std::nullopt : std::optional(toRudu(color)));
+    annotation.obj().put("FillOpacity", double(color.opacity()));
+}
+
+// From the space of a record's drawing, which its points are told in, to the page.
+Matrix2D placementOf(const IPdfAnnotation& record)
+{
+    const auto drawing = record.appearance();
+    if (!drawing || drawing->bounds().isEmpty())
+        return {};
+    return drawing->matrix() * drawing->bounds().computeTransformation(record.bounds(), drawing->matrix());
+}
+
+void writeAnnotation(rudu::Annot& annotation, const IPdfAnnotation& record)
+{
+    setContents(annotation, record.contents());
+    setRotation(annotation, record.rotation());
+    if (!record.id().isEmpty())
+        annotation.setUniqueId(record.id());
+    if (const auto date = record.dateCreated())
+        annotation.setCreationDate(*date);
+    annotation.setModificationDate(record.dateModified().value_or(QDateTime::currentDateTimeUtc()));
+    annotation.setBounds(record.bounds());
+}
+
+void writeMarkup(rudu::Annot& annotation, const IPdfMarkup& record)
+{
+    annotation.setOpacity(record.opacity());
+    annotation.setTitle(record.author());
+    writeAnnotation(annotation, record);
+}
+
+void writeShape(rudu::Annot& annotation, const IPdfShape& record)
+{
+    writeMarkup(annotation, record);
+    annotation.setBorderWidth(record.strokeThickness());
+    setStrokeColor(annotation, record.strokeColor());
+    setFillColor(annotation, record.fillColor());
+    annotation.setBorderEffectIntensity(record.borderEffectIntensity());
+    annotation.setCloudy(record.isCloudy());
+    if (const auto measure = record.measure())
+        write(annotation.obj().put("Measure", rudu::NewDict()), *measure);
+}
+
+void writeLine(rudu::Annot& annotation, const IPdfLine& record)
+{
+    annotation.setEndings(toRudu(record.startStyle()), toRudu(record.endStyle()));
+    annotation.setLine(record.line().transform(placementOf(record)));
+    writeShape(annotation, record);
+}
+
+void writePolygon(rudu::Annot& annotation, const IPdfPolygon& record)
+{
+    annotation.setVertices(record.shape().transform(placementOf(record)).points());
+    writeShape(annotation, record);
+}
+
+void writeInk(rudu::Annot& annotation, const IPdfPath& record)
+{
+    std::vector<std::vector<Point2D>> strokes;
+    for (const PathFigure2D& figure : record.inkPaths().figures)
+        strokes.push_back(figure.getVertices());
+    annotation.setInkStrokes(strokes);
+    writeShape(annotation, record);
+}
+
+void writeTextMark(rudu::Annot& annotation, const IPdfTextReview& record)
+{
+    std::vector<TextQuad2D> quads;
+    std::ranges::transform(record.regions(), std::back_inserter(quads), toFileOrder);
+    annotation.setQuads(quads);
+    writeMarkup(annotation, record);
+    setStrokeColor(annotation, record.color());
+    setFillColor(annotation, record.color());
+}
+
+template <class TMark> void writeLineMark(rudu::Annot& annotation, const TMark& record)
+{
+    writeTextMark(annotation, record);
+    annotation.setBorderWidth(record.strokeThickness());
+}
+
+void writeFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
+{
+    writeMarkup(annotation, record);
+    annotation.setBorderWidth(0);
+    annotation.setSubject(QStringLiteral("Text Box"));
+    setTextStyle(annotation, record.fontSize(), record.foreground());
+}
+
+template <class T, void (*write)(rudu::Annot&, const T&)>
+void writeAs(rudu::Annot& annotation, const IPdfAnnotation& record)
+{
+    write(annotation, dynamic_cast<const T&>(record));
+}
+
+struct Kind {
+    PdfAnnotationType type;
+    rudu::AnnotType ruduType;
+    void (*write)(rudu::Annot&, const IPdfAnnotation&);
+};
+
+constexpr Kind kinds[] = {
+    {PdfAnnotationType::Rectangle, rudu::AnnotType::Square, writeAs<IPdfShape, writeShape>},
+    {PdfAnnotationType::Ellipse, rudu::AnnotType::Circle, writeAs<IPdfShape, writeShape>},
+    {PdfAnnotationType::Line, rudu::AnnotType::Line, writeAs<IPdfLine, writeLine>},
+    {PdfAnnotationType::TextHighlight, rudu::AnnotType::Highlight, writeAs<IPdfTextReview, writeTextMark>},
+    {PdfAnnotationType::TextUnderline, rudu::AnnotType::Underline, writeAs<IPdfTextUnderline, writeLineMark>},
+    {PdfAnnotationType::TextStrikeout, rudu::AnnotType::StrikeOut, writeAs<IPdfTextStrikeout, writeLineMark>},
+    {PdfAnnotationType::TextSquiggly, rudu::AnnotType::Squiggly, writeAs<IPdfTextSquiggly, writeLineMark>},
+    {PdfAnnotationType::Polygon, rudu::AnnotType::Polygon, writeAs<IPdfPolygon, writePolygon>},
+    {PdfAnnotationType::Path, rudu::AnnotType::Ink, writeAs<IPdfPath, writeInk>},
+    {PdfAnnotationType::FreeText, rudu::AnnotType::FreeText, writeAs<IPdfFreeText, writeFreeText>},
+    {PdfAnnotationType::Note, rudu::AnnotType::Text, writeAs<IPdfMarkup, writeMarkup>},
+};
+
+const Kind& kindOf(const IPdfAnnotation& record)
+{
+    const auto* const kind = std::ranges::find(kinds, record.type(), &Kind::type);
+    if (kind == std::end(kinds))
+        throw InvalidOperationError(QStringLiteral("The associated annotation is not supported."));
+    return *kind;
+}
+
+} // namespace
+
+rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfAnnotation& record)
+{
+    const Kind& kind = kindOf(record);
+    rudu::Annot annotation = document.createAnnot(kind.ruduType, record.bounds());
+    kind.write(annotation, record);
+    annotation.refreshNoteAppearance();
+    if (const auto page = record.page(); page && record.type() == PdfAnnotationType::FreeText)
+        annotation.obj().put("Rotate", int(page->rotation())); // the text stays like that, however the page is turned
+    return annotation;
+}
+
+void RuduExtensions::updateAnnotation(rudu::Annot annotation, const IPdfAnnotation& record)
+{
+    kindOf(record).write(annotation, record);
+}
+
+void RuduExtensions::setContents(rudu::Annot annotation, const QString& contents)
+{
+    if (annotation.contents() == contents)
+        return;
+    annotation.setContents(contents);
+    annotation.obj().erase("RC"); // the same text with its fonts, which some readers would go on showing
+}
+
+void RuduExtensions::setRotation(const rudu::Annot& annotation, Angle rotation)
+{
+    annotation.obj().put("Rotation", -rotation.actual().degrees());
+}
+
+void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents color)
+{
+    if (color.isTransparent()) {
+        annotation.setColor(std::nullopt); // the opacity is the whole annotation's: zero would hide the rest of it, too
+        return;
+    }
+    annotation.setColor(toRudu(color));
+    annotation.setOpacity(color.opacity());
+}
+
+void RuduExtensions::setTextStyle(rudu::Annot annotation, UFloat fontSize, ColorComponents foreground)
+{
+    rudu::DefaultAppearance style;
+    style.fill = style.stroke = toRudu(foreground);
+    style.fontSize = fontSize;
+    annotation.setDefaultAppearance(style);
+    annotation.setOpacity(foreground.opacity());
+}

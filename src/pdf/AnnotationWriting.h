@@ -12,4 +12,9 @@ rudu::Annot createAnnotation(rudu::PDFDoc& document, const IPdfAnnotation& recor
 // Gives an annotation the record's values; its kind must be the record's.
 void updateAnnotation(rudu::Annot annotation, const IPdfAnnotation& record);
 
+void setContents(rudu::Annot annotation, const QString& contents);
+void setRotation(const rudu::Annot& annotation, Angle rotation);
+void setStrokeColor(rudu::Annot annotation, ColorComponents color); // with its opacity
+void setTextStyle(rudu::Annot annotation, UFloat fontSize, ColorComponents foreground);
+
 } // namespace RuduExtensions

@@ -1,12 +1,109 @@
 #include <pdf/PdfRuduAnnotationBase.h>
 
-#include <pdf/NotBuiltYet.h>
+#include <engine/Field.h>
 #include <pdf/PdfRuduAppearance.h>
+#include <pdf/PdfRuduLink.h>
+#include <pdf/PdfRuduShapes.h>
+#include <pdf/PdfRuduTextReviews.h>
+#include <pdf/PdfRuduTexts.h>
+#include <pdf/PdfRuduWidgets.h>
+
+#include <algorithm>
+
+namespace {
+
+// Keeps the place of an annotation that the program shows, but does not touch.
+class PdfRuduUnsupportedAnnotation : public PdfRuduAnnotationBase {
+public:
+    using PdfRuduAnnotationBase::PdfRuduAnnotationBase;
+
+    bool isValid() const override { return false; }
+    bool hitTest(const Point2D&) const override { return false; }
+    bool hitTest(const Line2D&) const override { return false; }
+    bool hitTest(const Rectangle2D&) const override { return false; }
+    bool hitTest(const Circle2D&) const override { return false; }
+
+protected:
+    std::shared_ptr<AnnotationValues> readValues() const override
+    {
+        auto values = std::make_shared<AnnotationValues>();
+        readInto(*values);
+        return values;
+    }
+};
+
+template <class T>
+PdfRuduAnnotationBase::Ptr make(
+    const rudu::Annot& annotation, PdfAnnotationType type, const std::shared_ptr<PdfRuduPage>& page, int index)
+{
+    return std::make_shared<T>(annotation, type, page, index);
+}
+
+template <class TKind> struct Wrapper {
+    TKind kind;
+    PdfAnnotationType type;
+    decltype(&make<PdfRuduNote>) create;
+};
+
+constexpr Wrapper<rudu::AnnotType> annotationKinds[] = {
+    {rudu::AnnotType::Text, PdfAnnotationType::Note, make<PdfRuduNote>},
+    {rudu::AnnotType::Link, PdfAnnotationType::Link, make<PdfRuduLink>},
+    {rudu::AnnotType::FreeText, PdfAnnotationType::FreeText, make<PdfRuduFreeText>},
+    {rudu::AnnotType::Line, PdfAnnotationType::Line, make<PdfRuduLine>},
+    {rudu::AnnotType::Square, PdfAnnotationType::Rectangle, make<PdfRuduRectangle>},
+    {rudu::AnnotType::Circle, PdfAnnotationType::Ellipse, make<PdfRuduEllipse>},
+    {rudu::AnnotType::Polygon, PdfAnnotationType::Polygon, make<PdfRuduPolygon>},
+    {rudu::AnnotType::Highlight, PdfAnnotationType::TextHighlight, make<PdfRuduTextHighlight>},
+    {rudu::AnnotType::Underline, PdfAnnotationType::TextUnderline, make<PdfRuduTextUnderline>},
+    {rudu::AnnotType::Squiggly, PdfAnnotationType::TextSquiggly, make<PdfRuduTextSquiggly>},
+    {rudu::AnnotType::StrikeOut, PdfAnnotationType::TextStrikeout, make<PdfRuduTextStrikeout>},
+    {rudu::AnnotType::Ink, PdfAnnotationType::Path, make<PdfRuduPath>},
+};
+
+constexpr Wrapper<rudu::FieldType> fieldKinds[] = {
+    {rudu::FieldType::CheckBox, PdfAnnotationType::WidgetCheckBox, make<PdfRuduCheckBox>},
+    {rudu::FieldType::RadioButton, PdfAnnotationType::WidgetRadioButton, make<PdfRuduRadioButton>},
+    {rudu::FieldType::Text, PdfAnnotationType::WidgetTextBox, make<PdfRuduTextBox>},
+    {rudu::FieldType::Choice, PdfAnnotationType::WidgetComboBox, make<PdfRuduComboBox>},
+    {rudu::FieldType::Signature, PdfAnnotationType::WidgetSignature, make<PdfRuduSignature>},
+};
+
+} // namespace
 
 PdfRuduAnnotationBase::Ptr PdfRuduAnnotationBase::createFrom(
-    const rudu::Annot&, const std::shared_ptr<PdfRuduPage>&, int)
+    const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index)
 {
-    notBuiltYet();
+    const auto createAs = [&](const auto& kinds, auto kind) {
+        const auto* const found = std::ranges::find(kinds, kind, [](const auto& wrapper) { return wrapper.kind; });
+        return found != std::end(kinds)
+            ? found->create(annotation, found->type, page, index)
+            : make<PdfRuduUnsupportedAnnotation>(annotation, PdfAnnotationType::Unknown, page, index);
+    };
+    const Ptr wrapper = annotation.type() == rudu::AnnotType::Widget ? createAs(fieldKinds, annotation.field().type())
+                                                                     : createAs(annotationKinds, annotation.type());
+    wrapper->refreshAnnotationWrapper();
+    return wrapper;
+}
+
+void PdfRuduAnnotationBase::refreshAnnotationWrapper()
+{
+    _values.set(readValues());
+}
+
+void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
+{
+    values.id = _ruduAnnotation.uniqueId();
+    values.bounds = _ruduAnnotation.bounds();
+    const auto toUtc = [](const std::optional<QDateTime>& date) {
+        return date ? std::optional(date->toUTC()) : std::nullopt;
+    };
+    values.dateCreated = toUtc(_ruduAnnotation.creationDate());
+    values.dateModified = toUtc(_ruduAnnotation.modificationDate());
+    if (!values.dateModified && ruduObject().find("M"))
+        values.dateModified = values.dateCreated; // there is a date, but nobody can read it
+    values.contents = _ruduAnnotation.contents();
+    if (const rudu::Obj drawing = _ruduAnnotation.appearance())
+        values.appearance = std::make_shared<PdfRuduAppearance>(drawing, weak_from_this(), values.bounds);
 }
 
 std::shared_ptr<IPdfAppearance> PdfRuduAnnotationBase::appearance() const
@@ -16,50 +113,50 @@ std::shared_ptr<IPdfAppearance> PdfRuduAnnotationBase::appearance() const
 
 Angle PdfRuduAnnotationBase::rotation() const
 {
-    notBuiltYet();
+    const auto drawing = appearance();
+    return drawing ? drawing->matrix().rotation() : Angle();
 }
 
-bool PdfRuduAnnotationBase::hitTest(const Point2D&) const
+bool PdfRuduAnnotationBase::hitTest(const Point2D& pagePoint) const
 {
-    notBuiltYet();
+    return bounds().contains(pagePoint);
 }
 
-bool PdfRuduAnnotationBase::hitTest(const Line2D&) const
+bool PdfRuduAnnotationBase::hitTest(const Line2D& pageLine) const
 {
-    notBuiltYet();
+    return bounds().intersectsWith(pageLine);
 }
 
-bool PdfRuduAnnotationBase::hitTest(const Rectangle2D&) const
+bool PdfRuduAnnotationBase::hitTest(const Rectangle2D& pageRegion) const
 {
-    notBuiltYet();
+    return bounds().intersectsWith(pageRegion);
 }
 
-bool PdfRuduAnnotationBase::hitTest(const Circle2D&) const
+bool PdfRuduAnnotationBase::hitTest(const Circle2D& circle) const
 {
-    notBuiltYet();
+    return hitTest(circle.bounds());
 }
 
-void PdfRuduAnnotationBase::updateBounds(const Rectangle2D&)
+void PdfRuduAnnotationBase::updateBounds(const Rectangle2D& bounds)
 {
-    notBuiltYet();
+    rudu::Annot(_ruduAnnotation).setBounds(bounds);
+    refreshAnnotationWrapper();
 }
 
-void PdfRuduAnnotationBase::transform(const Matrix2D&)
+void PdfRuduAnnotationBase::updateContents(const QString& contents)
 {
-    notBuiltYet();
+    rudu::Annot(_ruduAnnotation).setContents(contents);
+    refreshAnnotationWrapper();
 }
 
 void PdfRuduAnnotationBase::update(const std::shared_ptr<DataPageElementBase>&)
 {
-    notBuiltYet();
+    throw InvalidOperationError(QStringLiteral("Update elements not implemented for %1")
+            .arg(ruduObject().find("Subtype").asName()->constData()));
 }
 
 std::shared_ptr<IAnnotEditArgs> PdfRuduAnnotationBase::edit(const IAnnotEditArgs&)
 {
-    notBuiltYet();
-}
-
-DataAppearance::Ptr PdfRuduAnnotationBase::buildAppearance() const
-{
-    notBuiltYet();
+    throw InvalidOperationError(QStringLiteral("Update elements not implemented for %1")
+            .arg(ruduObject().find("Subtype").asName()->constData()));
 }

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <document/AnnotEditArgs.h>
-#include <document/DataAppearance.h>
+#include <document/DataPageElementBase.h>
 #include <engine/Annot.h>
 #include <pdf/PdfRuduElementBase.h>
+
+#include <utility>
 
 class PdfRuduAppearance;
 
@@ -27,6 +29,11 @@ class PdfRuduAnnotationBase : public PdfRuduElementBase,
 public:
     using Ptr = std::shared_ptr<PdfRuduAnnotationBase>;
 
+    PdfRuduAnnotationBase(
+        const rudu::Annot& annotation, PdfAnnotationType type, std::shared_ptr<PdfRuduPage> page, int index)
+        : PdfRuduElementBase(annotation.obj(), std::move(page), index), _ruduAnnotation(annotation), _type(type)
+    {
+    }
     // The object of the annotation's kind, with its values read.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
 
@@ -47,23 +54,21 @@ public:
     virtual bool isValid() const { return true; }
     const rudu::Annot& ruduAnnotation() const { return _ruduAnnotation; }
 
+    // A pop-up window leaves the page together with its annotation, and waits here to come back.
+    void setDetachedPopup(Ptr popup) { _detachedPopup = std::move(popup); }
+    Ptr takeDetachedPopup() { return std::exchange(_detachedPopup, nullptr); }
+
     // These are called while the engine is held.
     void refreshAnnotationWrapper(); // after something changed the annotation in the file
     void updateBounds(const Rectangle2D& bounds) override;
     void updateContents(const QString& contents);
-    void transform(const Matrix2D& matrix) override;
+    // What nobody may move stays where it is: links, form fields, marks on text.
+    void transform(const Matrix2D&) override { }
     void update(const std::shared_ptr<DataPageElementBase>& record) override;
     // Restyles the annotation, and answers what undoes it.
     virtual std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args);
-    virtual DataAppearance::Ptr buildAppearance() const;
 
 protected:
-    PdfRuduAnnotationBase(
-        const rudu::Annot& annotation, PdfAnnotationType type, std::shared_ptr<PdfRuduPage> page, int index)
-        : PdfRuduElementBase(annotation.obj(), std::move(page), index), _ruduAnnotation(annotation), _type(type)
-    {
-    }
-
     // Each kind makes its own values, and lets the kinds above it fill in their part.
     virtual std::shared_ptr<AnnotationValues> readValues() const = 0;
     void readInto(AnnotationValues& values) const;
@@ -73,7 +78,8 @@ protected:
     }
 
 private:
-    rudu::Annot _ruduAnnotation;
+    const rudu::Annot _ruduAnnotation;
     const PdfAnnotationType _type;
+    Ptr _detachedPopup;
     Published<const AnnotationValues> _values;
 };

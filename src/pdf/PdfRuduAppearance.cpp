@@ -15,12 +15,15 @@ namespace {
 
 } // namespace
 
-PdfRuduAppearance::PdfRuduAppearance(const rudu::Obj& stream, std::weak_ptr<const PdfRuduAnnotationBase> annotation)
+PdfRuduAppearance::PdfRuduAppearance(
+    const rudu::Obj& stream, std::weak_ptr<const PdfRuduAnnotationBase> annotation, const Rectangle2D& annotationBounds)
     : PdfRuduObjectBase(stream), _annotation(std::move(annotation))
 {
     Guard::isTrue(stream.isStream(), QStringLiteral("Objects must be of type e_stream"), "ruduObject");
     _bounds = stream.find("BBox").asRectangle().value_or(Rectangle2D());
     _matrix = stream.find("Matrix").asMatrix().value_or(Matrix2D());
+    if (!annotationBounds.isEmpty())
+        _matrix = _matrix * _bounds.computeTransformation(annotationBounds, _matrix);
     const rudu::ElementReader reader(stream);
     for (const rudu::Element& element : reader.elements()) {
         _pathCount += element.type == rudu::Element::Type::Path ? 1 : 0;
@@ -54,22 +57,6 @@ std::vector<std::shared_ptr<const IPdfImage>> PdfRuduAppearance::images() const
 std::vector<Text2D> PdfRuduAppearance::text() const
 {
     refuseElements();
-}
-
-std::optional<Matrix2D> PdfRuduAppearance::computeAppearanceSpaceToAnnotSpaceTransform() const
-{
-    const auto owner = _annotation.lock();
-    return owner ? std::optional(_matrix * computeAnnotationTransform(owner->bounds())) : std::nullopt;
-}
-
-Matrix2D PdfRuduAppearance::computeAnnotationTransform(const Rectangle2D& annotationBounds) const
-{
-    return _bounds.computeTransformation(annotationBounds, _matrix);
-}
-
-void PdfRuduAppearance::writeMatrix(const Matrix2D& matrix) const
-{
-    rudu::Obj(ruduObject()).put("Matrix", matrix);
 }
 
 std::vector<Path2D> PdfRuduAppearance::readPaths() const

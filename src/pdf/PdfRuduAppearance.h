@@ -11,13 +11,17 @@ class PdfRuduAppearance : public PdfRuduObjectBase, public virtual IPdfAppearanc
 public:
     using Ptr = std::shared_ptr<PdfRuduAppearance>;
 
-    PdfRuduAppearance(const rudu::Obj& stream, std::weak_ptr<const PdfRuduAnnotationBase> annotation);
+    // Without bounds of an annotation the drawing lies where its own matrix puts it.
+    PdfRuduAppearance(const rudu::Obj& stream, std::weak_ptr<const PdfRuduAnnotationBase> annotation,
+        const Rectangle2D& annotationBounds = {});
 
     PdfObjectType objectType() const final { return PdfObjectType::Appearance; }
     std::shared_ptr<IPdfPage> page() const final;
     Rectangle2D bounds() const final { return _bounds; }
     int index() const final { return -1; }
     std::shared_ptr<IPdfAnnotation> annotation() const final;
+    // All the way to the page. The matrix in the file leads only half of it: wherever that puts the drawing, readers
+    // move and stretch it into the annotation's bounds. Few programs write one that needs no second half.
     Matrix2D matrix() const final { return _matrix; }
     quint32 pathCount() const final { return _pathCount; }
     quint32 imageCount() const final { return _imageCount; }
@@ -25,13 +29,9 @@ public:
     std::vector<Path2D> paths() const final;
     std::vector<std::shared_ptr<const IPdfImage>> images() const final;
     std::vector<Text2D> text() const final;
-    std::optional<Matrix2D> computeAppearanceSpaceToAnnotSpaceTransform() const final;
-
-    // From where the matrix leads to the annotation's bounds.
-    Matrix2D computeAnnotationTransform(const Rectangle2D& annotationBounds) const;
+    std::optional<Matrix2D> computeAppearanceSpaceToAnnotSpaceTransform() const final { return _matrix; }
 
     // While the engine is held.
-    void writeMatrix(const Matrix2D& matrix) const; // into the file: the annotation is then read anew
     std::vector<Path2D> readPaths() const;
     std::vector<std::shared_ptr<const IPdfImage>> readImages() const;
 

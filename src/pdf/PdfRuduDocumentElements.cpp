@@ -1,70 +1,294 @@
 #include <pdf/PdfRuduDocument.h>
 
+#include <algorithm>
+#include <document/DataAnnotationBase.h>
+#include <map>
 #include <pdf/DocumentChanges.h>
-#include <pdf/NotBuiltYet.h>
+#include <pdf/PdfRuduAppearance.h>
+#include <pdf/PdfRuduShapes.h>
+#include <pdf/PdfRuduViewport.h>
 
-void PdfRuduDocument::modifyLinePoints(const std::shared_ptr<IPdfLine>&, const Line2D&)
+namespace {
+
+using Elements = PdfRuduDocument::Elements;
+using ElementPtr = std::shared_ptr<PdfRuduElementBase>;
+using PagePtr = std::shared_ptr<PdfRuduPage>;
+
+std::shared_ptr<PdfRuduAnnotationBase> asAnnotation(const std::shared_ptr<IPdfElement>& element)
 {
-    notBuiltYet();
+    return std::dynamic_pointer_cast<PdfRuduAnnotationBase>(element);
 }
 
-void PdfRuduDocument::modifyShape(const std::shared_ptr<IPdfPolygon>&, const Polygon2D&)
+std::shared_ptr<PdfRuduViewport> asViewport(const std::shared_ptr<IPdfElement>& element)
 {
-    notBuiltYet();
+    return std::dynamic_pointer_cast<PdfRuduViewport>(element);
 }
 
-void PdfRuduDocument::remove(const std::shared_ptr<IPdfAnnotation>&)
+// The element of the document that is meant: by now another object may stand for it.
+ElementPtr liveElement(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
 {
-    notBuiltYet();
+    Guard::isNotNull(element, "element");
+    const PagePtr page = document.livePage(element->page());
+    ElementPtr live;
+    if (const auto annotation = asAnnotation(element))
+        live = page->liveAnnotation(*annotation);
+    else if (const auto viewport = asViewport(element); viewport && std::ranges::count(page->viewports(), viewport))
+        live = viewport;
+    Guard::isTrue(live != nullptr, QStringLiteral("The element is on no page of this document."), "element");
+    return live;
 }
 
-void PdfRuduDocument::update(const std::vector<std::shared_ptr<DataAnnotationBase>>&)
+// Whom the record was made from. One that was made of nothing means the element at its place.
+ElementPtr targetOf(const PdfRuduDocument& document, const std::shared_ptr<DataPageElementBase>& record)
 {
-    notBuiltYet();
+    Guard::isNotNull(record, "record");
+    const auto annotation = std::dynamic_pointer_cast<DataAnnotationBase>(record);
+    if (annotation && asAnnotation(annotation->associatedAnnotation()))
+        return liveElement(document, annotation->associatedAnnotation());
+    const PagePtr page = document.livePage(record->page());
+    if (annotation)
+        return page->annotation(record->index());
+    return page->viewport(record->index());
 }
 
-std::vector<Path2D> PdfRuduDocument::getPaths(const std::shared_ptr<const IPdfAppearance>&)
+std::vector<ElementPtr> liveElements(const PdfRuduDocument& document, const Elements& elements)
 {
-    notBuiltYet();
+    std::vector<ElementPtr> live;
+    for (const auto& element : elements)
+        live.push_back(liveElement(document, element));
+    return live;
 }
 
-std::vector<std::shared_ptr<const IPdfImage>> PdfRuduDocument::getImages(const std::shared_ptr<const IPdfAppearance>&)
+// An element that was taken off its page, or a record of what is to come there.
+void requireAttachable(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
 {
-    notBuiltYet();
+    Guard::isNotNull(element, "element");
+    (void)document.livePage(element->page());
+    const bool isRecord = element->objectState() == PdfObjectState::New;
+    const bool isKnown = isRecord
+        ? std::dynamic_pointer_cast<IPdfAnnotation>(element) || std::dynamic_pointer_cast<IPdfViewport>(element)
+        : asAnnotation(element) || asViewport(element);
+    Guard::isTrue(isKnown, QStringLiteral("Only annotations and viewports can be put on a page."), "element");
 }
 
-PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements&)
+void attach(const PagePtr& page, const std::shared_ptr<IPdfElement>& element, DocumentChanges& changes)
 {
-    notBuiltYet();
+    if (const auto annotation = asAnnotation(element))
+        page->attach(annotation);
+    else
+        page->attach(asViewport(element), changes);
 }
 
-void PdfRuduDocument::attachElements(const Elements&)
+void detach(const ElementPtr& element)
 {
-    notBuiltYet();
+    if (const auto annotation = asAnnotation(element))
+        element->ruduPage()->detach(annotation);
+    else
+        element->ruduPage()->detach(asViewport(element));
 }
 
-void PdfRuduDocument::detachElements(const Elements&)
+std::shared_ptr<IPdfElement> createOn(
+    const PagePtr& page, const std::shared_ptr<IPdfElement>& record, DocumentChanges& changes)
 {
-    notBuiltYet();
+    if (const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record))
+        return page->createAnnotation(annotation);
+    return page->createViewport(std::dynamic_pointer_cast<IPdfViewport>(record), changes);
 }
 
-void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>&)
+// By their places; those that have the same, or none yet, stay as they were given.
+template <class T> std::vector<T> inOrder(const std::vector<T>& elements)
 {
-    notBuiltYet();
+    std::multimap<int, T> places;
+    for (const T& element : elements)
+        places.emplace(element->index(), element);
+    std::vector<T> ordered;
+    for (const auto& [index, element] : places)
+        ordered.push_back(element);
+    return ordered;
 }
 
-void PdfRuduDocument::transformElements(const Elements&, const Matrix2D&)
+// Announces where the element was, and where it is after the change.
+template <class F> void changeElement(const ElementPtr& element, DocumentChanges& changes, F change)
 {
-    notBuiltYet();
+    ElementChangeArgs& args = *changes.elements(element->objectType(), element->ruduPage(), PageElementAction::Update);
+    args.addRegion(element->bounds());
+    change();
+    args.addElement(element);
 }
 
-void PdfRuduDocument::updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>&)
+// The same for points that were dragged, which names no element: whoever drags them follows them by himself.
+template <class F> void reshape(const PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
 {
-    notBuiltYet();
+    ElementChangeArgs& args = changes.annotations(shape.ruduPage(), PageElementAction::Update);
+    args.addRegion(shape.bounds());
+    change();
+    args.addRegion(shape.bounds());
+}
+
+std::shared_ptr<const PdfRuduAppearance> asDrawing(const std::shared_ptr<const IPdfAppearance>& appearance)
+{
+    auto drawing = std::dynamic_pointer_cast<const PdfRuduAppearance>(appearance);
+    Guard::isTrue(drawing != nullptr, QStringLiteral("The appearance is not one of a document."), "appearance");
+    return drawing;
+}
+
+} // namespace
+
+PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
+{
+    Elements elements = inOrder(records);
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        const auto isPlaced = [](const auto& element) { return element->objectState() == PdfObjectState::Attached; };
+        for (const auto& element : elements)
+            if (!isPlaced(element))
+                requireAttachable(*this, element);
+        for (auto& element : elements) {
+            if (isPlaced(element))
+                continue;
+            const PagePtr page = livePage(element->page());
+            if (element->objectState() == PdfObjectState::New)
+                element = createOn(page, element, changes);
+            else
+                attach(page, element, changes);
+            changes.elements(element->objectType(), page, PageElementAction::Add)->addElement(element);
+        }
+        changes.document();
+    });
+    return elements;
+}
+
+void PdfRuduDocument::attachElements(const Elements& elements)
+{
+    addElements(elements);
+}
+
+void PdfRuduDocument::detachElements(const Elements& elements)
+{
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        auto live = inOrder(liveElements(*this, elements));
+        // From the last one on: so each remembers the place that it had, and all find back.
+        std::ranges::reverse(live);
+        for (const ElementPtr& element : live) {
+            const PagePtr page = element->ruduPage();
+            detach(element);
+            changes.elements(element->objectType(), page, PageElementAction::Remove)->addElement(element);
+        }
+        changes.document();
+    });
+}
+
+void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
+{
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        std::vector<std::pair<ElementPtr, const ElementMoveRequest*>> moves;
+        for (const ElementMoveRequest& item : items)
+            if (item.targetPage >= 1 && item.targetPage <= pageCount())
+                moves.emplace_back(liveElement(*this, item.element), &item);
+        for (const auto& [element, item] : moves) {
+            const PagePtr source = element->ruduPage();
+            const PagePtr target = livePage(item->targetPage);
+            detach(element);
+            changes.elements(element->objectType(), source, PageElementAction::Remove)->addElement(element);
+            element->leaveFor(target, item->targetIndex);
+            attach(target, element, changes);
+            element->transform(Matrix2D::createTranslation(item->offset));
+            changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);
+        }
+        changes.document();
+    });
+}
+
+void PdfRuduDocument::transformElements(const Elements& elements, const Matrix2D& matrix)
+{
+    Guard::isTrue(matrix.tryInvert().has_value(),
+        QStringLiteral("The transformation would leave nothing that could be brought back."), "matrix");
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        for (const ElementPtr& element : liveElements(*this, elements))
+            changeElement(element, changes, [&] { element->transform(matrix); });
+        changes.document();
+    });
+}
+
+void PdfRuduDocument::updateElements(const std::vector<std::shared_ptr<DataPageElementBase>>& records)
+{
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        std::vector<ElementPtr> targets;
+        for (const auto& record : records)
+            targets.push_back(targetOf(*this, record));
+        for (std::size_t i = 0; i < targets.size(); ++i)
+            changeElement(targets[i], changes, [&] { targets[i]->update(records[i]); });
+        changes.document();
+    });
+}
+
+void PdfRuduDocument::update(const std::vector<std::shared_ptr<DataAnnotationBase>>& updates)
+{
+    updateElements({updates.begin(), updates.end()});
 }
 
 std::vector<std::shared_ptr<const IAnnotEditArgs>> PdfRuduDocument::editAnnots(
-    const std::vector<std::shared_ptr<const IAnnotEditArgs>>&)
+    const std::vector<std::shared_ptr<const IAnnotEditArgs>>& args)
 {
-    notBuiltYet();
+    std::vector<std::shared_ptr<const IAnnotEditArgs>> inverse;
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        std::vector<std::pair<std::shared_ptr<PdfRuduAnnotationBase>, const IAnnotEditArgs*>> edits;
+        for (const auto& arg : args)
+            if (arg->hasChanges())
+                edits.emplace_back(arg->annotation ? asAnnotation(liveElement(*this, arg->annotation))
+                                                   : livePage(arg->pageNumber)->annotation(arg->index),
+                    arg.get());
+        for (const auto& [annotation, arg] : edits) {
+            const Rectangle2D bounds = annotation->bounds();
+            const auto previous = annotation->edit(*arg);
+            previous->annotation = annotation;
+            inverse.push_back(previous);
+            if (!previous->hasChanges())
+                continue;
+            ElementChangeArgs& change = changes.annotations(annotation->ruduPage(), PageElementAction::Update);
+            change.addRegion(bounds);
+            change.addElement(annotation);
+        }
+    });
+    return inverse;
+}
+
+void PdfRuduDocument::modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line)
+{
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        const auto live = std::dynamic_pointer_cast<PdfRuduLine>(liveElement(*this, markup));
+        reshape(*live, changes, [&] { live->modifyLine(line); });
+    });
+}
+
+void PdfRuduDocument::modifyShape(const std::shared_ptr<IPdfPolygon>& markup, const Polygon2D& shape)
+{
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        const auto live = std::dynamic_pointer_cast<PdfRuduPolygon>(liveElement(*this, markup));
+        reshape(*live, changes, [&] { live->modifyShape(shape); });
+    });
+}
+
+void PdfRuduDocument::remove(const std::shared_ptr<IPdfAnnotation>& annotation)
+{
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        const PagePtr page = livePage(annotation->page());
+        const auto live = page->liveAnnotation(*annotation);
+        if (!live)
+            return;
+        page->detach(live);
+        changes.annotations(page, PageElementAction::Remove).addElement(live);
+    });
+}
+
+std::vector<Path2D> PdfRuduDocument::getPaths(const std::shared_ptr<const IPdfAppearance>& appearance)
+{
+    const EngineHold engine = holdEngine();
+    return asDrawing(appearance)->readPaths();
+}
+
+std::vector<std::shared_ptr<const IPdfImage>> PdfRuduDocument::getImages(
+    const std::shared_ptr<const IPdfAppearance>& appearance)
+{
+    const EngineHold engine = holdEngine();
+    return asDrawing(appearance)->readImages();
 }

@@ -133,18 +133,9 @@ Task<QByteArray> PdfRuduPage::renderThumbnail(quint32, quint32, bool, bool, std:
     notBuiltYet();
 }
 
-std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduPage::searchAnnotations(const AnnotationSearchQuery&)
-{
-    notBuiltYet();
-}
-
-std::vector<std::shared_ptr<IPdfViewport>> PdfRuduPage::searchViewports()
-{
-    notBuiltYet();
-}
-
 void PdfRuduPage::release()
 {
+    _isReleased = true;
     _annotations.set(nullptr);
     _viewports.set(nullptr);
 }

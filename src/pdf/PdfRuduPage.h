@@ -63,6 +63,7 @@ public:
     void reloadAnnotations();
 
     const Viewports& viewports();
+    ViewportPtr viewport(int index); // throws when there is none
     ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes); // the only one
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);
@@ -80,14 +81,19 @@ private:
 
     std::shared_ptr<const Layout> layout() const;
     void readLayout(const rudu::Page& page) const;
-    // Every change of the list ends here: the annotations get their places as index, and readers the new list.
+    // Objects that are known already stay those of their annotations.
+    void readAnnotations(const Annotations& known);
+    // Every change of a list ends here: the elements get their places as index, and readers the new list.
     void setAnnotations(Annotations annotations);
+    void setViewports(Viewports viewports);
+    void apply(const PdfRuduViewport& viewport, DocumentChanges& changes);
 
     const std::weak_ptr<PdfRuduDocument> _document;
     std::atomic<quint32> _pageNumber = 0;
     mutable Published<const rudu::Page> _ruduPage; // null until the page is read
     mutable Published<const Layout> _layout;
     mutable std::atomic<bool> _hasAnnotations = false;
+    std::atomic<bool> _isReleased = false;
     Published<const Annotations> _annotations; // null until somebody asks
     Published<const Viewports> _viewports;
 };

@@ -3,6 +3,26 @@
 #include <engine/EngineError.h>
 #include <framework/Logger.h>
 
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr std::pair<LineEndStyle, const char*> lineEndings[] = {
+    {LineEndStyle::None, "None"},
+    {LineEndStyle::Square, "Square"},
+    {LineEndStyle::Circle, "Circle"},
+    {LineEndStyle::Diamond, "Diamond"},
+    {LineEndStyle::ArrowOpen, "OpenArrow"},
+    {LineEndStyle::ArrowOpenReversed, "ROpenArrow"},
+    {LineEndStyle::ArrowClosed, "ClosedArrow"},
+    {LineEndStyle::ArrowClosedReversed, "RClosedArrow"},
+    {LineEndStyle::Butt, "Butt"},
+    {LineEndStyle::Slash, "Slash"},
+};
+
+} // namespace
+
 void RuduExtensions::log(const std::exception_ptr& failure, std::source_location caller)
 {
     try {
@@ -27,4 +47,30 @@ ColorComponents RuduExtensions::toPortable(const rudu::Color& color, double opac
 {
     const auto part = [](double value) { return ProportionF::clamp(static_cast<float>(value)); };
     return ColorComponents::fromValues(part(color.red), part(color.green), part(color.blue), part(opacity));
+}
+
+QByteArray RuduExtensions::toRudu(LineEndStyle style)
+{
+    const auto* const found = std::ranges::find(lineEndings, style, &std::pair<LineEndStyle, const char*>::first);
+    Guard::isInRange(found != std::end(lineEndings), "style", QStringLiteral("There is no such line ending."));
+    return found->second;
+}
+
+LineEndStyle RuduExtensions::toPortable(const QByteArray& lineEnding)
+{
+    for (const auto& [style, name] : lineEndings)
+        if (lineEnding == name)
+            return style;
+    return LineEndStyle::None;
+}
+
+TextQuad2D RuduExtensions::toFileOrder(const TextQuad2D& region)
+{
+    return {region.point4, region.point3, region.point1, region.point2};
+}
+
+TextQuad2D RuduExtensions::fromFileOrder(const TextQuad2D& quad)
+{
+    const bool goesAround = (quad.point2 - quad.point1).dot(quad.point4 - quad.point3) < 0;
+    return goesAround ? quad : TextQuad2D{quad.point3, quad.point4, quad.point2, quad.point1};
 }

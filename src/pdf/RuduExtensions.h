@@ -3,6 +3,7 @@
 #include <engine/Color.h>
 #include <exception>
 #include <geometry/ColorComponents.h>
+#include <geometry/LineArrow.h>
 #include <source_location>
 
 // The engine's values as the document's and back, and the log of its failures.
@@ -13,5 +14,13 @@ void log(const std::exception_ptr& failure, std::source_location caller = std::s
 
 rudu::Color toRudu(ColorComponents color); // the opacity travels apart
 ColorComponents toPortable(const rudu::Color& color, double opacity = 1); // values outside 0 to 1 become the nearest
+
+QByteArray toRudu(LineEndStyle style); // by its name in the file
+LineEndStyle toPortable(const QByteArray& lineEnding);
+
+// The corners of marked text. Files begin with the upper left one and go on line by line, against the letter of the
+// format, because every program does; those that go around the text instead are read as well.
+TextQuad2D toFileOrder(const TextQuad2D& region);
+TextQuad2D fromFileOrder(const TextQuad2D& quad);
 
 } // namespace RuduExtensions

@@ -1,0 +1,43 @@
+#include <pdf/PdfRuduLink.h>
+
+#include <algorithm>
+#include <engine/Outline.h>
+#include <pdf/PdfRuduDocument.h>
+
+struct PdfRuduLink::Values : AnnotationValues {
+    QUrl uri;
+    std::weak_ptr<PdfRuduPage> targetPage; // pages know their links: holding it would keep both for ever
+};
+
+std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
+{
+    auto values = std::make_shared<Values>();
+    readInto(*values);
+    const rudu::Action action = ruduAnnotation().action();
+    const QUrl uri(action.uri());
+    if (uri.isValid() && !uri.isRelative() && !uri.isLocalFile())
+        values->uri = uri;
+    const auto document = ruduPage()->ruduDocument();
+    const int pageNumber = action.destination().page().number();
+    if (document && pageNumber > 0)
+        values->targetPage = document->livePage(quint32(pageNumber));
+    return values;
+}
+
+bool PdfRuduLink::isValid() const
+{
+    return !uri().isEmpty() || targetPage();
+}
+
+QUrl PdfRuduLink::uri() const
+{
+    return values<Values>()->uri;
+}
+
+std::shared_ptr<IPdfPage> PdfRuduLink::targetPage() const
+{
+    const auto target = values<Values>()->targetPage.lock();
+    const auto document = target ? target->ruduDocument() : nullptr;
+    const auto pages = document ? document->livePages() : std::vector<std::shared_ptr<PdfRuduPage>>();
+    return std::ranges::count(pages, target) ? target : nullptr;
+}

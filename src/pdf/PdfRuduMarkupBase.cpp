@@ -1,0 +1,222 @@
+#include <pdf/PdfRuduMarkupBase.h>
+
+#include <document/DataAnnotationBase.h>
+#include <engine/PDFDoc.h>
+#include <framework/Logger.h>
+#include <pdf/AnnotationWriting.h>
+#include <pdf/AppearanceWriting.h>
+#include <pdf/PdfRuduAppearance.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr double smallestMove = 0.01; // in points: what a file's rounding may shift
+
+std::vector<Point2D> pointsOnPage(const Path2D& path, const Matrix2D& placement)
+{
+    std::vector<Point2D> points;
+    for (const PathFigure2D& figure : path.data.figures)
+        for (const Point2D& point : figure.getVertices())
+            points.push_back(point.transform(path.transform * placement));
+    return points;
+}
+
+bool isSamePlace(const Point2D& a, const Point2D& b)
+{
+    return a.equalTo(b, smallestMove);
+}
+
+// Whether nobody could tell the two drawings apart.
+bool looksLike(const DataAppearance::Ptr& a, const DataAppearance::Ptr& b)
+{
+    if (!a || !b)
+        return a == b;
+    const auto isSamePath = [&](const Path2D& p, const Path2D& q) {
+        return p.stroke == q.stroke && p.fill == q.fill && std::abs(p.strokeThickness - q.strokeThickness) < 0.0005
+            && std::ranges::equal(pointsOnPage(p, a->matrix()), pointsOnPage(q, b->matrix()), isSamePlace);
+    };
+    const auto isSameText = [&](const Text2D& p, const Text2D& q) {
+        return p.text() == q.text() && p.fill == q.fill && std::abs(p.fontSize - q.fontSize) < smallestMove
+            && isSamePlace(
+                Point2D().transform(p.transform * a->matrix()), Point2D().transform(q.transform * b->matrix()));
+    };
+    return std::ranges::equal(a->paths(), b->paths(), isSamePath)
+        && std::ranges::equal(a->text(), b->text(), isSameText);
+}
+
+// A measured shape says its size in words, too.
+QString labelOf(const DataAppearance::Ptr& drawing)
+{
+    const auto texts = drawing ? drawing->text() : std::vector<Text2D>();
+    return texts.size() == 1 ? texts.front().text() : QString();
+}
+
+// Neither stretches nor mirrors.
+bool isRigid(const Matrix2D& m)
+{
+    constexpr double tolerance = 1e-6;
+    return std::abs(m.m11 - m.m22) < tolerance && std::abs(m.m12 + m.m21) < tolerance
+        && std::abs(m.determinant() - 1) < tolerance;
+}
+
+// The border of another program's shape may be dashed, which is said beside its drawing, too. So it stays.
+void keepDashes(rudu::Obj form, const rudu::Annot& annotation)
+{
+    const rudu::Obj style = annotation.obj().find("BS");
+    if (style.find("S").asName() != QByteArray("D"))
+        return;
+    QByteArray dashes;
+    for (const double dash : style.find("D").asNumbers().value_or(std::vector<double>{3}))
+        dashes += QByteArray::number(std::clamp(dash, 0.0, 1000.0), 'f', 2) + ' ';
+    form.setStreamData('[' + dashes + "] 0 d\n" + form.streamData());
+}
+
+Rectangle2D boundsOnPage(const IPdfAppearance& drawing, const Matrix2D& placement)
+{
+    return drawing.bounds().transform(placement).bounds();
+}
+
+} // namespace
+
+void PdfRuduMarkupBase::readInto(MarkupValues& values) const
+{
+    PdfRuduAnnotationBase::readInto(values);
+    values.author = ruduAnnotation().title();
+    values.opacity = Proportion::fromUnreliableValue(ruduAnnotation().opacity());
+}
+
+Matrix2D PdfRuduMarkupBase::placementIn(const AnnotationValues& values)
+{
+    return values.appearance ? values.appearance->matrix() : Matrix2D();
+}
+
+std::pair<Angle, Polygon2D> PdfRuduMarkupBase::turnedBox(const Matrix2D& transformation) const
+{
+    const auto drawing = appearance();
+    const bool hasBox = drawing && drawing->bounds().hasDimensions();
+    const Polygon2D quad =
+        hasBox ? drawing->bounds().transform(drawing->matrix() * transformation) : bounds().transform(transformation);
+    return {Angle::fromLine(quad.points()[0], quad.points()[1]), quad};
+}
+
+bool PdfRuduMarkupBase::isPicture() const
+{
+    const auto drawing = appearance();
+    return drawing && drawing->imageCount() > 0;
+}
+
+void PdfRuduMarkupBase::change(const Write& write)
+{
+    const DataAppearance::Ptr before = buildAppearance();
+    keepFirst(before);
+    rudu::Annot annotation = ruduAnnotation();
+    write(annotation);
+    refreshAnnotationWrapper();
+    const DataAppearance::Ptr now = buildAppearance();
+    if (!looksLike(before, now))
+        redraw(before, now);
+}
+
+void PdfRuduMarkupBase::keepFirst(const DataAppearance::Ptr& likeness)
+{
+    if (_isFirstShown)
+        _first = {likeness, ruduAnnotation().appearance(), bounds()};
+}
+
+void PdfRuduMarkupBase::redraw(const DataAppearance::Ptr& before, const DataAppearance::Ptr& now)
+{
+    _isFirstShown = looksLike(_first.likeness, now);
+    if (_isFirstShown)
+        show(_first.form, _first.bounds);
+    else
+        draw(now);
+    const QString label = labelOf(now);
+    if (!label.isEmpty() && (contents().isEmpty() || contents() == labelOf(before))) // else it is a comment
+        updateContents(label);
+}
+
+void PdfRuduMarkupBase::draw(const DataAppearance::Ptr& drawing)
+{
+    if (!drawing) {
+        show({}, {});
+        return;
+    }
+    const rudu::Obj form = RuduExtensions::createAppearance(*ruduObject().document(), drawing);
+    keepDashes(form, ruduAnnotation());
+    show(form, boundsOnPage(*drawing, drawing->matrix()));
+}
+
+void PdfRuduMarkupBase::show(const rudu::Obj& form, const Rectangle2D& bounds)
+{
+    rudu::Annot annotation = ruduAnnotation();
+    if (form)
+        annotation.setAppearance(form);
+    else
+        annotation.removeAppearance();
+    annotation.setBounds(bounds);
+    refreshAnnotationWrapper();
+}
+
+void PdfRuduMarkupBase::place(const Matrix2D& placement)
+{
+    const auto drawing = appearance();
+    const Rectangle2D bounds = boundsOnPage(*drawing, placement);
+    // Whatever the bounds do to the drawing needs no other matrix. Another one goes into a copy: other annotations may
+    // show the same drawing.
+    const Matrix2D present = drawing->matrix();
+    const Matrix2D stretched = present * drawing->bounds().computeTransformation(bounds, present);
+    if (stretched.equalTo(placement, 1e-6)) {
+        updateBounds(bounds);
+        return;
+    }
+    rudu::Obj form = ruduObject().document()->copyObject(ruduAnnotation().appearance());
+    form.put("Matrix", placement);
+    RuduExtensions::setRotation(ruduAnnotation(), placement.rotation());
+    show(form, bounds);
+}
+
+void PdfRuduMarkupBase::drawIfMissing()
+{
+    const DataAppearance::Ptr drawing = appearance() ? nullptr : buildAppearance();
+    if (drawing && !drawing->isEmpty())
+        draw(drawing);
+}
+
+void PdfRuduMarkupBase::transform(const Matrix2D& matrix)
+{
+    drawIfMissing();
+    if (!appearance()) {
+        Logger::write(SeverityLevel::Warning, QStringLiteral("Transforming without an appearance."));
+        return;
+    }
+    const DataAppearance::Ptr before = buildAppearance();
+    const Matrix2D target = placement() * matrix;
+    const DataAppearance::Ptr now = isRigid(matrix) ? nullptr : buildAppearance(matrix);
+    keepFirst(before);
+    transformPoints(matrix);
+    if (now)
+        redraw(before, now);
+    else
+        place(target);
+}
+
+void PdfRuduMarkupBase::update(const std::shared_ptr<DataPageElementBase>& element)
+{
+    const auto record = std::dynamic_pointer_cast<DataAnnotationBase>(element);
+    Guard::isTrue(record && record->type() == type(),
+        QStringLiteral("An annotation takes the values of one of its own kind."), "element");
+    const auto write = [&](rudu::Annot& annotation) { RuduExtensions::updateAnnotation(annotation, *record); };
+    const auto& drawing = record->dataAppearance();
+    const bool isFreelyDrawn = type() == PdfAnnotationType::Path || type() == PdfAnnotationType::Note || isPicture();
+    if (isFreelyDrawn && drawing && !drawing->isEmpty()) {
+        rudu::Annot annotation = ruduAnnotation();
+        write(annotation);
+        _isFirstShown = false;
+        show(RuduExtensions::createAppearance(*ruduObject().document(), drawing), record->bounds());
+        return;
+    }
+    if (isFreelyDrawn && drawing && appearance())
+        place(drawing->matrix());
+    change(write);
+}

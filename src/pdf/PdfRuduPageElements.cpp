@@ -1,0 +1,264 @@
+#include <pdf/PdfRuduPage.h>
+
+#include <algorithm>
+#include <document/DataAppearance.h>
+#include <document/SearchQueries.h>
+#include <framework/Guard.h>
+#include <pdf/AnnotationWriting.h>
+#include <pdf/AppearanceWriting.h>
+#include <pdf/DocumentChanges.h>
+#include <pdf/MeasureWriting.h>
+#include <pdf/PdfRuduDocument.h>
+#include <pdf/PdfRuduShapes.h>
+#include <pdf/PdfRuduViewport.h>
+
+namespace {
+
+template <class T> const T& elementAt(const std::vector<T>& elements, int index)
+{
+    Guard::isInRange(index >= 0 && index < int(elements.size()), "index",
+        QStringLiteral("The page has no element at the place %1.").arg(index));
+    return elements[std::size_t(index)];
+}
+
+template <class T> void renumber(const std::vector<T>& elements)
+{
+    for (std::size_t i = 0; i < elements.size(); ++i)
+        elements[i]->setIndex(int(i));
+}
+
+// Puts the element where it says that it belongs, or as near to it as the list reaches.
+template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& element)
+{
+    const int end = int(elements.size());
+    const int index = element->index() < 0 ? end : std::min(element->index(), end);
+    elements.insert(elements.begin() + index, element);
+    return index;
+}
+
+bool isSameAnnotation(const PdfRuduPage::AnnotationPtr& own, const IPdfAnnotation& other)
+{
+    const auto* const live = dynamic_cast<const PdfRuduAnnotationBase*>(&other);
+    return own.get() == live || (live && own->ruduObject() == live->ruduObject());
+}
+
+bool isEmpty(const std::shared_ptr<const IPdfAppearance>& drawing)
+{
+    const auto record = std::dynamic_pointer_cast<const DataAppearance>(drawing);
+    return !drawing || (record && record->isEmpty());
+}
+
+} // namespace
+
+const PdfRuduPage::Annotations& PdfRuduPage::annotations()
+{
+    if (!_annotations.get())
+        readAnnotations({});
+    return *_annotations.get();
+}
+
+void PdfRuduPage::reloadAnnotations()
+{
+    if (const auto known = _annotations.get())
+        readAnnotations(*known);
+}
+
+void PdfRuduPage::readAnnotations(const Annotations& known)
+{
+    rudu::Page page = ruduPage();
+    const std::lock_guard lock(page.obj().document()->mutex());
+    Annotations list;
+    for (const rudu::Annot& annotation : page.annots()) {
+        if (!annotation.isValid()) {
+            page.removeAnnot(int(list.size()));
+            continue;
+        }
+        const auto found = std::ranges::find(known, annotation.obj(), &PdfRuduAnnotationBase::ruduObject);
+        if (found != known.end())
+            (*found)->refreshAnnotationWrapper();
+        list.push_back(found != known.end()
+                ? *found
+                : PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size())));
+    }
+    setAnnotations(std::move(list));
+}
+
+void PdfRuduPage::setAnnotations(Annotations annotations)
+{
+    renumber(annotations);
+    _hasAnnotations = !annotations.empty();
+    _annotations.set(std::make_shared<const Annotations>(std::move(annotations)));
+}
+
+std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduPage::searchAnnotations(const AnnotationSearchQuery& query)
+{
+    auto list = _annotations.get();
+    if (!list) {
+        const auto document = ruduDocument();
+        if (!document || document->isDisposed() || _isReleased)
+            return {};
+        const EngineHold engine = document->holdEngine();
+        annotations();
+        list = _annotations.get();
+    }
+    return query.run({list->begin(), list->end()});
+}
+
+PdfRuduPage::AnnotationPtr PdfRuduPage::annotation(int index)
+{
+    return elementAt(annotations(), index);
+}
+
+PdfRuduPage::AnnotationPtr PdfRuduPage::liveAnnotation(const IPdfAnnotation& annotation)
+{
+    const Annotations& list = annotations();
+    auto found = std::ranges::find_if(list, [&](const auto& own) { return isSameAnnotation(own, annotation); });
+    if (found == list.end() && !annotation.id().isEmpty())
+        found = std::ranges::find(list, annotation.id(), &PdfRuduAnnotationBase::id);
+    return found != list.end() ? *found : nullptr;
+}
+
+PdfRuduPage::AnnotationPtr PdfRuduPage::createAnnotation(const std::shared_ptr<IPdfAnnotation>& record)
+{
+    Annotations list = annotations();
+    rudu::Page page = ruduPage();
+    rudu::PDFDoc& document = *page.obj().document();
+    rudu::Annot annotation = RuduExtensions::createAnnotation(document, *record);
+    if (!isEmpty(record->appearance()))
+        annotation.setAppearance(RuduExtensions::createAppearance(document, record->appearance()));
+    const auto wrapper = PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size()));
+    if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(wrapper))
+        markup->drawIfMissing();
+    page.appendAnnot(annotation);
+    list.push_back(wrapper);
+    setAnnotations(std::move(list));
+    return wrapper;
+}
+
+void PdfRuduPage::attach(const AnnotationPtr& annotation)
+{
+    Annotations list = annotations();
+    rudu::Page page = ruduPage();
+    const auto insert = [&](const AnnotationPtr& one) {
+        page.insertAnnot(insertAtItsIndex(list, one), one->ruduAnnotation());
+        one->setPage(shared_from_this());
+        one->setObjectState(PdfObjectState::Attached);
+    };
+    if (const auto popup = annotation->takeDetachedPopup())
+        insert(popup);
+    insert(annotation);
+    setAnnotations(std::move(list));
+}
+
+void PdfRuduPage::detach(const AnnotationPtr& annotation)
+{
+    Annotations list = annotations();
+    rudu::Page page = ruduPage();
+    const auto remove = [&](const AnnotationPtr& one) {
+        const auto found = std::ranges::find(list, one);
+        Guard::isTrue(found != list.end(), QStringLiteral("The annotation is not on this page."), "annotation");
+        const int index = int(found - list.begin());
+        page.removeAnnot(index);
+        list.erase(found);
+        one->setIndex(index);
+        one->setObjectState(PdfObjectState::Detached);
+    };
+    remove(annotation);
+    if (const rudu::Obj popup = annotation->ruduObject().find("Popup")) {
+        const auto found = std::ranges::find(list, popup, &PdfRuduAnnotationBase::ruduObject);
+        if (found != list.end()) {
+            annotation->setDetachedPopup(*found);
+            remove(AnnotationPtr(*found));
+        }
+    }
+    setAnnotations(std::move(list));
+}
+
+const PdfRuduPage::Viewports& PdfRuduPage::viewports()
+{
+    if (!_viewports.get()) {
+        const rudu::Obj array = ruduPage().obj().find("VP");
+        const std::lock_guard lock(ruduPage().obj().document()->mutex());
+        Viewports list;
+        for (int i = 0; i < array.size(); ++i)
+            list.push_back(std::make_shared<PdfRuduViewport>(array.at(i), shared_from_this(), i));
+        _viewports.set(std::make_shared<const Viewports>(std::move(list)));
+    }
+    return *_viewports.get();
+}
+
+std::vector<std::shared_ptr<IPdfViewport>> PdfRuduPage::searchViewports()
+{
+    auto list = _viewports.get();
+    if (!list) {
+        const auto document = ruduDocument();
+        if (!document || document->isDisposed() || _isReleased)
+            return {};
+        const EngineHold engine = document->holdEngine();
+        viewports();
+        list = _viewports.get();
+    }
+    return {list->begin(), list->end()};
+}
+
+PdfRuduPage::ViewportPtr PdfRuduPage::viewport(int index)
+{
+    return elementAt(viewports(), index);
+}
+
+void PdfRuduPage::setViewports(Viewports viewports)
+{
+    renumber(viewports);
+    _viewports.set(std::make_shared<const Viewports>(std::move(viewports)));
+}
+
+PdfRuduPage::ViewportPtr PdfRuduPage::createViewport(
+    const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes)
+{
+    rudu::Obj dictionary = ruduPage().obj().put("VP", rudu::NewArray()).append(rudu::NewDict());
+    RuduExtensions::write(dictionary, *record);
+    const auto viewport = std::make_shared<PdfRuduViewport>(dictionary, shared_from_this(), 0);
+    setViewports({viewport});
+    apply(*viewport, changes);
+    return viewport;
+}
+
+void PdfRuduPage::attach(const ViewportPtr& viewport, DocumentChanges& changes)
+{
+    Viewports list = viewports();
+    rudu::Obj page = ruduPage().obj();
+    rudu::Obj array = page.find("VP");
+    if (!array.isArray())
+        array = page.put("VP", rudu::NewArray());
+    array.insert(insertAtItsIndex(list, viewport), viewport->ruduObject());
+    viewport->setPage(shared_from_this());
+    viewport->setObjectState(PdfObjectState::Attached);
+    setViewports(std::move(list));
+    apply(*viewport, changes);
+}
+
+void PdfRuduPage::detach(const ViewportPtr& viewport)
+{
+    Viewports list = viewports();
+    const auto found = std::ranges::find(list, viewport);
+    Guard::isTrue(found != list.end(), QStringLiteral("The viewport is not on this page."), "viewport");
+    ruduPage().obj().find("VP").eraseAt(int(found - list.begin()));
+    list.erase(found);
+    viewport->setObjectState(PdfObjectState::Detached);
+    setViewports(std::move(list));
+}
+
+// Measures what lies in the region by its scale.
+void PdfRuduPage::apply(const PdfRuduViewport& viewport, DocumentChanges& changes)
+{
+    const auto measure = viewport.measurement();
+    for (const AnnotationPtr& annotation : annotations()) {
+        const auto shape = std::dynamic_pointer_cast<PdfRuduShapeBase>(annotation);
+        if (!measure || !shape || !shape->measure() || !shape->belongsTo(viewport))
+            continue;
+        ElementChangeArgs& args = changes.annotations(shared_from_this(), PageElementAction::Update);
+        args.addRegion(shape->bounds());
+        shape->modifyMeasurement(*measure);
+        args.addElement(shape);
+    }
+}

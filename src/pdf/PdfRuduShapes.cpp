@@ -1,0 +1,306 @@
+#include <pdf/PdfRuduShapes.h>
+
+#include <document/DataShapes.h>
+#include <pdf/AnnotationWriting.h>
+#include <pdf/MeasureWriting.h>
+#include <pdf/PdfRuduAppearance.h>
+#include <pdf/RuduExtensions.h>
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+Matrix2D inverseOf(const Matrix2D& matrix)
+{
+    return matrix.tryInvert().value_or(Matrix2D());
+}
+
+// The space in which a line or polygon is drawn after it was stretched. Its points tell the new size, so the space
+// takes part in the turn only; the inverse transformation leads back to the same space.
+Matrix2D spaceAfter(const Matrix2D& m, const Matrix2D& space)
+{
+    const double turn = m.determinant() > 0 ? std::atan2(m.m12 - m.m21, m.m11 + m.m22) : 0;
+    return turn == 0 ? space : space * Matrix2D::createRotation(turn);
+}
+
+} // namespace
+
+std::shared_ptr<AnnotationValues> PdfRuduShapeBase::readValues() const
+{
+    auto values = std::make_shared<ShapeValues>();
+    readInto(*values);
+    return values;
+}
+
+void PdfRuduShapeBase::readInto(ShapeValues& values) const
+{
+    PdfRuduMarkupBase::readInto(values);
+    const rudu::Annot& annotation = ruduAnnotation();
+    values.strokeThickness = static_cast<float>(annotation.borderWidth());
+    if (const auto color = annotation.color())
+        values.strokeColor = RuduExtensions::toPortable(*color, values.opacity);
+    if (const auto color = annotation.interiorColor())
+        values.fillColor =
+            RuduExtensions::toPortable(*color, annotation.obj().find("FillOpacity").asNumber().value_or(1));
+    values.isCloudy = annotation.isCloudy();
+    values.borderEffectIntensity = annotation.borderEffectIntensity();
+    values.measure = RuduExtensions::getMeasure(annotation.obj(), "Measure");
+}
+
+void PdfRuduShapeBase::modifyMeasurement(const IPdfMeasure& measure)
+{
+    change([&](rudu::Annot& annotation) {
+        RuduExtensions::write(annotation.obj().put("Measure", rudu::NewDict()), measure);
+    });
+}
+
+std::shared_ptr<IAnnotEditArgs> PdfRuduShapeBase::restyle(
+    std::shared_ptr<StrokeEditArgs> previous, const IAnnotEditArgs& args, double tolerance)
+{
+    const auto& wanted = editArgsFor(*previous, args);
+    const UFloat thickness = static_cast<float>(wanted.thickness.value_or(strokeThickness()));
+    if (wanted.color && *wanted.color != strokeColor())
+        previous->color = strokeColor();
+    if (std::abs(thickness - strokeThickness()) > tolerance)
+        previous->thickness = strokeThickness();
+    if (previous->hasChanges())
+        change([&](rudu::Annot& annotation) {
+            if (previous->color)
+                RuduExtensions::setStrokeColor(annotation, *wanted.color);
+            if (previous->thickness)
+                annotation.setBorderWidth(thickness);
+        });
+    return previous;
+}
+
+bool PdfRuduRectangle::hitTest(const Point2D& pagePoint) const
+{
+    return bounds().contains(pagePoint) && !isInHole(pagePoint);
+}
+
+bool PdfRuduRectangle::hitTest(const Line2D& pageLine) const
+{
+    if (!fillColor().isTransparent())
+        return PdfRuduShapeBase::hitTest(pageLine);
+    if (isInHole(pageLine.point1) && isInHole(pageLine.point2))
+        return false;
+    const std::array sides = {bounds().leftSide(), bounds().topSide(), bounds().rightSide(), bounds().bottomSide()};
+    return std::ranges::any_of(sides, [&](const Line2D& side) { return pageLine.intersectsWith(side); });
+}
+
+bool PdfRuduRectangle::isInHole(const Point2D& pagePoint) const
+{
+    const double border = strokeThickness();
+    const bool hasHole = fillColor().isTransparent() && bounds().shortestSide() > border;
+    return hasHole && bounds().inflate(-border).contains(pagePoint);
+}
+
+std::shared_ptr<IAnnotEditArgs> PdfRuduRectangle::edit(const IAnnotEditArgs& args)
+{
+    return restyle(createEditArgs(*this), args);
+}
+
+DataAppearance::Ptr PdfRuduRectangle::buildAppearance(const Matrix2D& transformation)
+{
+    if (isPicture())
+        return nullptr;
+    const auto [rotation, quad] = turnedBox(transformation);
+    return DataAppearance::from(*this, rotation, quad);
+}
+
+std::shared_ptr<IAnnotEditArgs> PdfRuduEllipse::edit(const IAnnotEditArgs& args)
+{
+    return restyle(createEditArgs(*this), args);
+}
+
+DataAppearance::Ptr PdfRuduEllipse::buildAppearance(const Matrix2D& transformation)
+{
+    const auto [rotation, quad] = turnedBox(transformation);
+    return DataAppearance::from(*this, rotation, quad);
+}
+
+struct PdfRuduLine::Values : ShapeValues {
+    Line2D pageLine;
+    Line2D line;
+    LineEndStyle startStyle;
+    LineEndStyle endStyle;
+};
+
+std::shared_ptr<AnnotationValues> PdfRuduLine::readValues() const
+{
+    auto values = std::make_shared<Values>();
+    readInto(*values);
+    const rudu::Annot& annotation = ruduAnnotation();
+    values->pageLine = annotation.line();
+    values->line = values->pageLine.transform(inverseOf(placementIn(*values)));
+    values->startStyle = RuduExtensions::toPortable(annotation.startEnding());
+    values->endStyle = RuduExtensions::toPortable(annotation.endEnding());
+    return values;
+}
+
+Line2D PdfRuduLine::line() const
+{
+    return values<Values>()->line;
+}
+
+LineEndStyle PdfRuduLine::startStyle() const
+{
+    return values<Values>()->startStyle;
+}
+
+LineEndStyle PdfRuduLine::endStyle() const
+{
+    return values<Values>()->endStyle;
+}
+
+bool PdfRuduLine::hitTest(const Point2D& pagePoint) const
+{
+    const auto [start, end] = values<Values>()->pageLine;
+    return bounds().contains(pagePoint)
+        && Polygon2D::createFromLineStroke(start, end, strokeThickness()).contains(pagePoint);
+}
+
+bool PdfRuduLine::belongsTo(const IPdfViewport& viewport) const
+{
+    return viewport.bounds().contains(values<Values>()->pageLine.point1);
+}
+
+std::shared_ptr<IAnnotEditArgs> PdfRuduLine::edit(const IAnnotEditArgs& args)
+{
+    return restyle(createEditArgs(*this), args, 0.01);
+}
+
+void PdfRuduLine::modifyLine(const Line2D& line)
+{
+    change([&](rudu::Annot& annotation) { annotation.setLine(line.transform(placement())); });
+}
+
+DataAppearance::Ptr PdfRuduLine::buildAppearance(const Matrix2D& transformation)
+{
+    const Matrix2D space = spaceAfter(transformation, placement());
+    DataLine record(std::dynamic_pointer_cast<IPdfLine>(shared_from_this()));
+    record.setLine(values<Values>()->pageLine.transform(transformation * inverseOf(space)));
+    auto drawing = DataAppearance::from(record);
+    if (drawing->isEmpty())
+        drawing->setBounds(record.line().toRectangle()); // a line without a length keeps its place
+    drawing->setMatrix(space);
+    return drawing;
+}
+
+void PdfRuduLine::transformPoints(const Matrix2D& matrix)
+{
+    rudu::Annot(ruduAnnotation()).setLine(values<Values>()->pageLine.transform(matrix));
+}
+
+struct PdfRuduPolygon::Values : ShapeValues {
+    Polygon2D pageShape;
+    Polygon2D shape;
+};
+
+std::shared_ptr<AnnotationValues> PdfRuduPolygon::readValues() const
+{
+    auto values = std::make_shared<Values>();
+    readInto(*values);
+    values->pageShape = Polygon2D(ruduAnnotation().vertices());
+    values->shape = values->pageShape.transform(inverseOf(placementIn(*values)));
+    return values;
+}
+
+Polygon2D PdfRuduPolygon::shape() const
+{
+    return values<Values>()->shape;
+}
+
+bool PdfRuduPolygon::hitTest(const Point2D& pagePoint) const
+{
+    return bounds().contains(pagePoint) && values<Values>()->pageShape.contains(pagePoint);
+}
+
+bool PdfRuduPolygon::hitTest(const Line2D& pageLine) const
+{
+    const Polygon2D shape = values<Values>()->pageShape;
+    return bounds().intersectsWith(pageLine) && (shape.contains(pageLine.point1) || shape.contains(pageLine.point2));
+}
+
+std::shared_ptr<IAnnotEditArgs> PdfRuduPolygon::edit(const IAnnotEditArgs& args)
+{
+    return restyle(createEditArgs(*this), args);
+}
+
+void PdfRuduPolygon::modifyShape(const Polygon2D& shape)
+{
+    change([&](rudu::Annot& annotation) { annotation.setVertices(shape.transform(placement()).points()); });
+}
+
+DataAppearance::Ptr PdfRuduPolygon::buildAppearance(const Matrix2D& transformation)
+{
+    const Matrix2D space = spaceAfter(transformation, placement());
+    DataPolygon record(std::dynamic_pointer_cast<IPdfPolygon>(shared_from_this()));
+    record.setShape(values<Values>()->pageShape.transform(transformation * inverseOf(space)));
+    return DataAppearance::from(record, space);
+}
+
+void PdfRuduPolygon::transformPoints(const Matrix2D& matrix)
+{
+    rudu::Annot(ruduAnnotation()).setVertices(values<Values>()->pageShape.transform(matrix).points());
+}
+
+struct PdfRuduPath::Values : ShapeValues {
+    PathGeometry2D inkPaths;
+};
+
+std::shared_ptr<AnnotationValues> PdfRuduPath::readValues() const
+{
+    auto values = std::make_shared<Values>();
+    readInto(*values);
+    values->isCloudy = false;
+    for (const std::vector<Point2D>& stroke : ruduAnnotation().inkStrokes())
+        if (!stroke.empty())
+            values->inkPaths.figures.push_back(PathFigure2D::createAsLines(stroke));
+    return values;
+}
+
+PathGeometry2D PdfRuduPath::inkPaths() const
+{
+    return values<Values>()->inkPaths;
+}
+
+std::shared_ptr<IAnnotEditArgs> PdfRuduPath::edit(const IAnnotEditArgs& args)
+{
+    const auto previous = createEditArgs(*this);
+    const auto& wanted = editArgsFor(*previous, args);
+    if (wanted.color && *wanted.color != strokeColor()) {
+        previous->color = strokeColor();
+        change([&](rudu::Annot& annotation) { RuduExtensions::setStrokeColor(annotation, *wanted.color); });
+    }
+    return previous;
+}
+
+DataAppearance::Ptr PdfRuduPath::buildAppearance(const Matrix2D& transformation)
+{
+    if (!transformation.isIdentity())
+        return nullptr;
+    const auto drawing = std::dynamic_pointer_cast<PdfRuduAppearance>(appearance());
+    if (!drawing || drawing->pathCount() == 0)
+        return DataAppearance::from(*this);
+    const auto ink = std::make_shared<DataAppearance>();
+    ink->setBounds(drawing->bounds());
+    ink->setMatrix(drawing->matrix());
+    for (Path2D& path : drawing->readPaths()) {
+        if (path.hasStroke())
+            path.stroke = strokeColor();
+        if (path.hasFill())
+            path.fill = strokeColor();
+        ink->addElement(std::move(path));
+    }
+    return ink;
+}
+
+void PdfRuduPath::transformPoints(const Matrix2D& matrix)
+{
+    std::vector<std::vector<Point2D>> strokes;
+    for (const PathFigure2D& figure : inkPaths().clone(matrix).figures)
+        strokes.push_back(figure.getVertices());
+    rudu::Annot(ruduAnnotation()).setInkStrokes(strokes);
+}

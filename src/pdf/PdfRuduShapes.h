@@ -1,0 +1,122 @@
+#pragma once
+
+#include <document/IPdfViewport.h>
+#include <pdf/PdfRuduMarkupBase.h>
+
+struct ShapeValues : MarkupValues {
+    UFloat strokeThickness;
+    ColorComponents strokeColor;
+    ColorComponents fillColor;
+    bool isCloudy = false;
+    double borderEffectIntensity = 0;
+    std::shared_ptr<const IPdfMeasure> measure;
+};
+
+class PdfRuduShapeBase : public PdfRuduMarkupBase, public virtual IPdfShape {
+public:
+    using PdfRuduMarkupBase::PdfRuduMarkupBase;
+
+    UFloat strokeThickness() const final { return values<ShapeValues>()->strokeThickness; }
+    ColorComponents strokeColor() const final { return values<ShapeValues>()->strokeColor; }
+    ColorComponents fillColor() const final { return values<ShapeValues>()->fillColor; }
+    bool isCloudy() const final { return values<ShapeValues>()->isCloudy; }
+    double borderEffectIntensity() const final { return values<ShapeValues>()->borderEffectIntensity; }
+    std::shared_ptr<const IPdfMeasure> measure() const final { return values<ShapeValues>()->measure; }
+
+    // Whether the shape is measured by the scale of that region.
+    virtual bool belongsTo(const IPdfViewport& viewport) const { return viewport.bounds().contains(bounds()); }
+    void modifyMeasurement(const IPdfMeasure& measure); // while the engine is held
+
+protected:
+    std::shared_ptr<AnnotationValues> readValues() const override;
+    void readInto(ShapeValues& values) const;
+    // `previous` takes what the new values replace.
+    std::shared_ptr<IAnnotEditArgs> restyle(
+        std::shared_ptr<StrokeEditArgs> previous, const IAnnotEditArgs& args, double tolerance = 0.001);
+};
+
+class PdfRuduRectangle : public PdfRuduShapeBase, public virtual IPdfRectangle {
+public:
+    using PdfRuduShapeBase::hitTest;
+    using PdfRuduShapeBase::PdfRuduShapeBase;
+
+    // An empty one is hit on its border only.
+    bool hitTest(const Point2D& pagePoint) const override;
+    bool hitTest(const Line2D& pageLine) const override;
+    std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
+
+protected:
+    DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
+
+private:
+    bool isInHole(const Point2D& pagePoint) const;
+};
+
+class PdfRuduEllipse : public PdfRuduShapeBase, public virtual IPdfEllipse {
+public:
+    using PdfRuduShapeBase::PdfRuduShapeBase;
+
+    std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
+
+protected:
+    DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
+};
+
+// The file holds the points of lines and polygons as they lie on the page, as every reader expects them. `line` and
+// `shape` tell them in the space of the drawing, where they stay as they are when the annotation is turned.
+class PdfRuduLine : public PdfRuduShapeBase, public virtual IPdfLine {
+public:
+    using PdfRuduShapeBase::hitTest;
+    using PdfRuduShapeBase::PdfRuduShapeBase;
+
+    Line2D line() const final;
+    LineEndStyle startStyle() const final;
+    LineEndStyle endStyle() const final;
+
+    bool hitTest(const Point2D& pagePoint) const override;
+    bool belongsTo(const IPdfViewport& viewport) const override;
+    std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
+    void modifyLine(const Line2D& line); // while the engine is held
+
+protected:
+    struct Values;
+    std::shared_ptr<AnnotationValues> readValues() const override;
+    DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
+    void transformPoints(const Matrix2D& matrix) override;
+};
+
+class PdfRuduPolygon : public PdfRuduShapeBase, public virtual IPdfPolygon {
+public:
+    using PdfRuduShapeBase::hitTest;
+    using PdfRuduShapeBase::PdfRuduShapeBase;
+
+    Polygon2D shape() const final;
+
+    bool hitTest(const Point2D& pagePoint) const override;
+    bool hitTest(const Line2D& pageLine) const override;
+    std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
+    void modifyShape(const Polygon2D& shape); // while the engine is held
+
+protected:
+    struct Values;
+    std::shared_ptr<AnnotationValues> readValues() const override;
+    DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
+    void transformPoints(const Matrix2D& matrix) override;
+};
+
+// Ink. Its drawing knows how hard the pen was pressed, which its points do not.
+class PdfRuduPath : public PdfRuduShapeBase, public virtual IPdfPath {
+public:
+    using PdfRuduShapeBase::PdfRuduShapeBase;
+
+    PathGeometry2D inkPaths() const final;
+    bool isHighlightMode() const final { return false; }
+
+    std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
+
+protected:
+    struct Values;
+    std::shared_ptr<AnnotationValues> readValues() const override;
+    DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
+    void transformPoints(const Matrix2D& matrix) override;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <pdf/PdfRuduMarkupBase.h>
+
+class PdfRuduFreeText : public PdfRuduMarkupBase, public virtual IPdfFreeText {
+public:
+    using PdfRuduMarkupBase::PdfRuduMarkupBase;
+
+    UFloat fontSize() const final;
+    ColorComponents foreground() const final;
+
+    std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
+
+protected:
+    struct Values;
+    std::shared_ptr<AnnotationValues> readValues() const override;
+    DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
+};
+
+// A sticky note.
+class PdfRuduNote : public PdfRuduMarkupBase, public virtual IPdfNote {
+public:
+    using PdfRuduMarkupBase::PdfRuduMarkupBase;
+
+protected:
+    std::shared_ptr<AnnotationValues> readValues() const override;
+    DataAppearance::Ptr buildAppearance(const Matrix2D&) override { return nullptr; }
+};

@@ -1,0 +1,177 @@
+#include <pdf/PdfRuduWidgets.h>
+
+#include <engine/Field.h>
+#include <pdf/RuduExtensions.h>
+
+namespace {
+
+struct SwitchValues : WidgetValues {
+    bool isOn = false;
+};
+
+// The size that the field asks for, which may be left to the reader.
+double fontSizeOf(const rudu::Annot& widget, double usual)
+{
+    const auto style = widget.defaultAppearance();
+    return style && style->fontSize > 0 ? style->fontSize : usual;
+}
+
+} // namespace
+
+void PdfRuduWidgetBase::readInto(WidgetValues& values) const
+{
+    PdfRuduAnnotationBase::readInto(values);
+    values.name = ruduAnnotation().field().name();
+    if (const auto style = ruduAnnotation().defaultAppearance()) {
+        values.foreground = RuduExtensions::toPortable(style->fill);
+        values.stroke = RuduExtensions::toPortable(style->stroke);
+        values.strokeThickness = style->lineWidth;
+    }
+}
+
+std::shared_ptr<AnnotationValues> PdfRuduCheckBox::readValues() const
+{
+    auto values = std::make_shared<SwitchValues>();
+    readInto(*values);
+    values->isOn = ruduAnnotation().field().isOn();
+    return values;
+}
+
+bool PdfRuduCheckBox::isChecked() const
+{
+    return values<SwitchValues>()->isOn;
+}
+
+std::shared_ptr<AnnotationValues> PdfRuduRadioButton::readValues() const
+{
+    auto values = std::make_shared<SwitchValues>();
+    readInto(*values);
+    values->isOn = ruduAnnotation().field().isOn();
+    return values;
+}
+
+bool PdfRuduRadioButton::isSelected() const
+{
+    return values<SwitchValues>()->isOn;
+}
+
+struct PdfRuduTextBox::Values : WidgetValues {
+    QString text;
+    bool isReadonly;
+    bool isPassword;
+    bool isMultline;
+    bool isSpellChecked;
+    CharacterAlignment textAlignment;
+    quint32 maxLength;
+    double fontSize;
+    int characterSpacing;
+};
+
+std::shared_ptr<AnnotationValues> PdfRuduTextBox::readValues() const
+{
+    auto values = std::make_shared<Values>();
+    readInto(*values);
+    const rudu::Field field = ruduAnnotation().field();
+    values->text = field.text();
+    values->isReadonly = field.has(rudu::FieldFlag::ReadOnly);
+    values->isPassword = field.has(rudu::FieldFlag::Password);
+    values->isMultline = field.has(rudu::FieldFlag::Multiline);
+    values->isSpellChecked = !field.has(rudu::FieldFlag::NoSpellCheck);
+    values->textAlignment = field.alignment();
+    values->maxLength = quint32(std::max(0, field.maxLength()));
+    values->fontSize = fontSizeOf(ruduAnnotation(), 12);
+    const auto style = ruduAnnotation().defaultAppearance();
+    values->characterSpacing = style ? int(style->characterSpacing) : 0;
+    return values;
+}
+
+QString PdfRuduTextBox::text() const
+{
+    return values<Values>()->text;
+}
+
+bool PdfRuduTextBox::isReadonly() const
+{
+    return values<Values>()->isReadonly;
+}
+
+bool PdfRuduTextBox::isPassword() const
+{
+    return values<Values>()->isPassword;
+}
+
+bool PdfRuduTextBox::isMultline() const
+{
+    return values<Values>()->isMultline;
+}
+
+bool PdfRuduTextBox::isSpellChecked() const
+{
+    return values<Values>()->isSpellChecked;
+}
+
+CharacterAlignment PdfRuduTextBox::textAlignment() const
+{
+    return values<Values>()->textAlignment;
+}
+
+quint32 PdfRuduTextBox::maxLength() const
+{
+    return values<Values>()->maxLength;
+}
+
+double PdfRuduTextBox::fontSize() const
+{
+    return values<Values>()->fontSize;
+}
+
+int PdfRuduTextBox::characterSpacing() const
+{
+    return values<Values>()->characterSpacing;
+}
+
+struct PdfRuduComboBox::Values : WidgetValues {
+    std::vector<QString> options;
+    bool isMultiSelect;
+    std::vector<QString> selected;
+    double fontSize;
+};
+
+std::shared_ptr<AnnotationValues> PdfRuduComboBox::readValues() const
+{
+    auto values = std::make_shared<Values>();
+    readInto(*values);
+    const rudu::Field field = ruduAnnotation().field();
+    values->options = field.options();
+    values->isMultiSelect = field.has(rudu::FieldFlag::MultiSelect);
+    values->selected = {field.text()};
+    values->fontSize = fontSizeOf(ruduAnnotation(), values->bounds.height() / 2.5);
+    return values;
+}
+
+std::vector<QString> PdfRuduComboBox::options() const
+{
+    return values<Values>()->options;
+}
+
+bool PdfRuduComboBox::isMultiSelect() const
+{
+    return values<Values>()->isMultiSelect;
+}
+
+std::vector<QString> PdfRuduComboBox::selected() const
+{
+    return values<Values>()->selected;
+}
+
+double PdfRuduComboBox::fontSize() const
+{
+    return values<Values>()->fontSize;
+}
+
+std::shared_ptr<AnnotationValues> PdfRuduSignature::readValues() const
+{
+    auto values = std::make_shared<WidgetValues>();
+    readInto(*values);
+    return values;
+}

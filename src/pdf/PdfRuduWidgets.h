@@ -1,0 +1,89 @@
+#pragma once
+
+#include <document/IPdfWidget.h>
+#include <pdf/PdfRuduAnnotationBase.h>
+
+struct WidgetValues : AnnotationValues {
+    ColorComponents foreground = ColorPalette::black;
+    ColorComponents stroke = ColorPalette::black;
+    double strokeThickness = 1;
+    QString name;
+};
+
+// A form field on the page. Whoever fills it in changes the field, and has it read anew.
+class PdfRuduWidgetBase : public PdfRuduAnnotationBase, public virtual IPdfWidget {
+public:
+    using PdfRuduAnnotationBase::PdfRuduAnnotationBase;
+
+    static constexpr ColorComponents defaultFieldBackground = 0xFFDEE4FF;
+
+    ColorComponents background() const final { return defaultFieldBackground; }
+    ColorComponents foreground() const final { return values<WidgetValues>()->foreground; }
+    ColorComponents stroke() const final { return values<WidgetValues>()->stroke; }
+    double strokeThickness() const final { return values<WidgetValues>()->strokeThickness; }
+    QString name() const final { return values<WidgetValues>()->name; }
+
+protected:
+    void readInto(WidgetValues& values) const;
+};
+
+class PdfRuduCheckBox : public PdfRuduWidgetBase, public virtual IPdfWidgetCheckBox {
+public:
+    using PdfRuduWidgetBase::PdfRuduWidgetBase;
+
+    bool isChecked() const final;
+
+protected:
+    std::shared_ptr<AnnotationValues> readValues() const override;
+};
+
+class PdfRuduRadioButton : public PdfRuduWidgetBase, public virtual IPdfWidgetRadioButton {
+public:
+    using PdfRuduWidgetBase::PdfRuduWidgetBase;
+
+    bool isSelected() const final;
+
+protected:
+    std::shared_ptr<AnnotationValues> readValues() const override;
+};
+
+class PdfRuduTextBox : public PdfRuduWidgetBase, public virtual IPdfWidgetTextBox {
+public:
+    using PdfRuduWidgetBase::PdfRuduWidgetBase;
+
+    QString text() const final;
+    bool isReadonly() const final;
+    bool isPassword() const final;
+    bool isMultline() const final;
+    bool isSpellChecked() const final;
+    CharacterAlignment textAlignment() const final;
+    quint32 maxLength() const final;
+    double fontSize() const final;
+    int characterSpacing() const final;
+
+protected:
+    struct Values;
+    std::shared_ptr<AnnotationValues> readValues() const override;
+};
+
+class PdfRuduComboBox : public PdfRuduWidgetBase, public virtual IPdfWidgetComboBox {
+public:
+    using PdfRuduWidgetBase::PdfRuduWidgetBase;
+
+    std::vector<QString> options() const final;
+    bool isMultiSelect() const final;
+    std::vector<QString> selected() const final;
+    double fontSize() const final;
+
+protected:
+    struct Values;
+    std::shared_ptr<AnnotationValues> readValues() const override;
+};
+
+class PdfRuduSignature : public PdfRuduWidgetBase, public virtual IPdfWidgetSignature {
+public:
+    using PdfRuduWidgetBase::PdfRuduWidgetBase;
+
+protected:
+    std::shared_ptr<AnnotationValues> readValues() const override;
+};
