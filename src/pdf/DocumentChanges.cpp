@@ -27,6 +27,12 @@ ElementChangeArgs* DocumentChanges::elements(PdfObjectType type, const PagePtr& 
     return type == PdfObjectType::Viewport ? &viewports(page, action) : nullptr;
 }
 
+void DocumentChanges::bookmark(const BookmarkEvent& event, std::shared_ptr<IPdfBookmark> bookmark)
+{
+    _bookmarks.emplace_back(&event, std::move(bookmark));
+    document();
+}
+
 void DocumentChanges::raise(const PdfRuduDocument& document) const
 {
     for (const auto& page : _layouts)
@@ -35,6 +41,8 @@ void DocumentChanges::raise(const PdfRuduDocument& document) const
         page->annotationsChanged(page, args);
     for (const auto& [page, args] : _viewports)
         page->viewportsChanged(page, args);
+    for (const auto& [event, bookmark] : _bookmarks)
+        (*event)(std::const_pointer_cast<PdfRuduDocument>(document.shared_from_this()), bookmark);
     if (_isLayoutChanged)
         document.docLayoutModified();
     if (_isDocumentChanged || !_annotations.empty() || !_viewports.empty())
