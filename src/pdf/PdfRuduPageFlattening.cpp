@@ -35,8 +35,9 @@ PdfRuduPage::Annotations PdfRuduPage::clearAnnotations(DocumentChanges& changes)
     Annotations cleared = annotations();
     std::erase_if(cleared, [](const AnnotationPtr& annotation) { return !isCleared(annotation->ruduAnnotation()); });
     // From the last one on, so that each keeps the place that it had.
-    std::ranges::for_each(
-        cleared | std::views::reverse, [this](const AnnotationPtr& annotation) { detach(annotation); });
+    for (const AnnotationPtr& annotation : cleared | std::views::reverse)
+        if (annotation->objectState() == PdfObjectState::Attached) // a pop-up may have gone with its annotation
+            detach(annotation);
     for (const AnnotationPtr& annotation : cleared)
         changes.annotations(shared_from_this(), PageElementAction::Remove).addElement(annotation);
     return cleared;
