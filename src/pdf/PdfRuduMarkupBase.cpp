@@ -171,8 +171,9 @@ void PdfRuduMarkupBase::place(const Matrix2D& placement)
         return;
     }
     rudu::Obj form = ruduObject().document()->copyObject(ruduAnnotation().appearance());
-    form.put("Matrix", placement);
-    RuduExtensions::setRotation(ruduAnnotation(), placement.rotation());
+    const Matrix2D matrix = placement.round(6); // what was turned back is upright again, not nearly so
+    form.put("Matrix", matrix);
+    RuduExtensions::setRotation(ruduAnnotation(), matrix.rotation());
     show(form, bounds);
 }
 
