@@ -24,8 +24,14 @@ bool isFlattened(const rudu::Annot& annotation, bool includeForms)
 
 bool isCleared(const rudu::Annot& annotation)
 {
-    return annotation.isValid() && annotation.type() != rudu::AnnotType::Widget
-        && annotation.type() != rudu::AnnotType::Link;
+    switch (annotation.type()) {
+    case rudu::AnnotType::Link:
+    case rudu::AnnotType::Widget:
+    case rudu::AnnotType::Popup: // goes with its annotation, and comes back with it
+        return false;
+    default:
+        return annotation.isValid();
+    }
 }
 
 } // namespace
@@ -35,8 +41,8 @@ PdfRuduPage::Annotations PdfRuduPage::clearAnnotations(DocumentChanges& changes)
     Annotations cleared = annotations();
     std::erase_if(cleared, [](const AnnotationPtr& annotation) { return !isCleared(annotation->ruduAnnotation()); });
     // From the last one on, so that each keeps the place that it had.
-    std::ranges::for_each(
-        cleared | std::views::reverse, [this](const AnnotationPtr& annotation) { detach(annotation); });
+    for (const AnnotationPtr& annotation : cleared | std::views::reverse)
+        detach(annotation);
     for (const AnnotationPtr& annotation : cleared)
         changes.annotations(shared_from_this(), PageElementAction::Remove).addElement(annotation);
     return cleared;
