@@ -15,6 +15,9 @@ class IPdfDocument;
 
 // One page of an open document. Its properties are read without waiting for the engine, on any thread. Events arrive on
 // the thread of the edit, after the engine is free again.
+//
+// A long document is on screen before all of its pages are read. Until then a page far behind looks like the first one
+// to the UI thread; if it turns out different, `layoutChanged` tells.
 class IPdfPage {
 public:
     virtual ~IPdfPage() = default;

@@ -4,8 +4,10 @@
 #include <engine/inner/PageTree.h>
 #include <framework/ReplaceFile.h>
 
+#include <functional>
 #include <QBuffer>
 #include <QFileInfo>
+#include <QThread>
 
 namespace rudu {
 
@@ -44,6 +46,29 @@ ObjHold readEncryptionAsItIs(pdf_document* pdf)
     return plain;
 }
 
+// MuPDF follows references by recursion. A long outline alone is too deep for a usual stack.
+void runOnLargeStack(const std::function<void()>& work)
+{
+    constexpr uint stackSize = 512 << 20; // of which only what is needed becomes real
+    std::exception_ptr failure;
+    bool isDone = false;
+    const std::unique_ptr<QThread> thread(QThread::create([&] {
+        try {
+            work();
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        isDone = true;
+    }));
+    thread->setStackSize(stackSize);
+    thread->start();
+    thread->wait();
+    if (!isDone) // there was no memory for it
+        work();
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
 // What MuPDF writes goes to a device; it asks only how far it has come.
 void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& options)
 {
@@ -63,9 +88,11 @@ void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& opt
         call([&](fz_context* context) { return fz_new_output(context, 1 << 16, &writer, write, nullptr, nullptr); }));
     output->tell = [](fz_context*, void* state) { return int64_t(static_cast<Writer*>(state)->written); };
     try {
-        call([&](fz_context* context) {
-            pdf_write_document(context, pdf, output.get(), &options);
-            fz_close_output(context, output.get());
+        runOnLargeStack([&] {
+            call([&](fz_context* context) {
+                pdf_write_document(context, pdf, output.get(), &options);
+                fz_close_output(context, output.get());
+            });
         });
     } catch (const EngineError&) {
         if (writer.hasFailed)

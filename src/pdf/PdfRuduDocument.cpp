@@ -53,7 +53,7 @@ PdfRuduDocument::Ptr PdfRuduDocument::create(
 PdfRuduDocument::PdfRuduDocument(
     std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file)
     : _printManager(std::move(printManager)), _isPasswordProtected(engine->isLocked()), _engine(engine),
-      _file(std::move(file))
+      _info(std::make_shared<const Info>()), _file(std::move(file))
 {
 }
 
@@ -170,31 +170,27 @@ quint32 PdfRuduDocument::pageCount() const
 
 QString PdfRuduDocument::author() const
 {
-    const auto info = _info.get();
-    return info ? info->author : QString();
+    return _info.get()->author;
 }
 
 QString PdfRuduDocument::title() const
 {
-    const auto info = _info.get();
-    return info ? info->title : QString();
+    return _info.get()->title;
 }
 
 std::optional<QDateTime> PdfRuduDocument::dateCreated() const
 {
-    const auto info = _info.get();
-    return info ? info->dateCreated : std::nullopt;
+    return _info.get()->dateCreated;
 }
 
 std::optional<QDateTime> PdfRuduDocument::dateModified() const
 {
-    const auto info = _info.get();
-    return info ? info->dateModified : std::nullopt;
+    return _info.get()->dateModified;
 }
 
 bool PdfRuduDocument::isInitialized() const
 {
-    return !isDisposed() && _info.get();
+    return _isInitialized && !isDisposed();
 }
 
 bool PdfRuduDocument::isDisposed() const
@@ -210,8 +206,9 @@ void PdfRuduDocument::initialize()
         throw error;
     }
     const EngineHold engine = holdEngine();
-    if (!_info.get())
+    if (!_isInitialized)
         readContent(*engine);
+    _isInitialized = true;
 }
 
 void PdfRuduDocument::readContent(const rudu::PDFDoc& engine)
@@ -299,6 +296,7 @@ Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)
     Guard::isNotNull(target, "target");
     const auto self = shared_from_this();
     const auto hold = co_await _saveLock.lock();
+    co_await toPool();
     Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
     const auto file = _file.get();
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));

@@ -150,7 +150,8 @@ private:
     bool _isRepairDue = false; // once the protected document is unlocked
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the password was given
-    Published<const Info> _info; // null before `initialize`
+    std::atomic<bool> _isInitialized = false;
+    Published<const Info> _info;
     Published<IFile> _file; // null for a document that was never saved
     AsyncLock _saveLock;
 };

@@ -18,4 +18,13 @@ public:
     Event<const DialGestureArgs&> rotated;
     // Not raised for a drag that was cancelled.
     Event<const DialGestureArgs&> completed;
+
+private:
+    void rotateTo(const Point2D& point);
+
+    Point2D _center;
+    Angle _currentAngle;
+    Angle _cumulativeRotation;
+    DragGesture _drag;
+    std::array<Subscription, 3> _subscriptions;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <framework/Event.h>
-#include <toolkit/PointerHub.h>
+#include <toolkit/PointerGesture.h>
 
 // One step of a drag. All points are in the coordinates of the gesture's reference item.
 struct DragGestureArgs {
@@ -15,7 +14,7 @@ struct DragGestureArgs {
 };
 
 // Follows one pointer at a time from the press on an item: a start, steps, and either a completion or a cancellation.
-class DragGesture : public PointerListener {
+class DragGesture : public PointerGesture {
 public:
     DragGesture(QQuickItem& target, QQuickItem& reference);
     // Takes over a pointer that is pressed already, as a listener does with the press that it is being offered. Such a
@@ -24,17 +23,12 @@ public:
     // Cancels a drag that is under way.
     ~DragGesture() override;
 
-    // Report every reading of the pointer, not one for each frame.
-    bool usePrecision = false;
     // How far the pointer must get from its start before the first step, which then tells the whole way. Once that far,
     // later drags begin at once, unless the dead zone comes back with each.
     double touchSnapThreshold = 0;
     double penSnapThreshold = 0;
     double mouseSnapThreshold = 0;
     bool autoResetDeadZone = false;
-    bool isMouseEnabled = true;
-    bool isPenEnabled = true;
-    bool isTouchEnabled = true;
 
     Event<const DragGestureArgs&> dragStarted;
     Event<const DragGestureArgs&> dragDelta;
@@ -45,4 +39,14 @@ public:
     void pointerMoved(std::span<const PointerSample> samples) override;
     void pointerReleased(const PointerSample& last) override;
     void pointerCanceled(const PointerSample& last) override;
+
+private:
+    void begin(const PointerSample& press);
+    void end(const PointerSample& last, const Event<const DragGestureArgs&>& event);
+    double snapThreshold(PointerType type) const;
+
+    PointerSample _latest;
+    Point2D _startPoint;
+    Point2D _lastPoint;
+    bool _hasMoved = false;
 };

@@ -1,10 +1,9 @@
 #pragma once
 
-#include <framework/Event.h>
-#include <toolkit/PointerHub.h>
+#include <toolkit/PointerGesture.h>
 
 // Collects the path of one pointer over an item: what the drawing, erasing and selecting tools are made of.
-class PathCapture : public PointerListener {
+class PathCapture : public PointerGesture {
 public:
     // The samples are taken in the coordinates of the reference item.
     PathCapture(QQuickItem& target, QQuickItem& reference);
@@ -14,14 +13,8 @@ public:
         std::shared_ptr<IInputTransformer> transformer = nullptr);
     ~PathCapture() override;
 
-    // Take every reading of the pointer, not one for each frame.
-    bool usePrecision = false;
-    bool isMouseEnabled = true;
-    bool isPenEnabled = true;
-    bool isTouchEnabled = true;
-
     // The path so far, from the press on. It is empty between strokes.
-    const std::vector<PointerInput>& points() const;
+    const std::vector<PointerInput>& points() const { return _points; }
     // Drops the stroke that is under way, without an event.
     void reset();
 
@@ -36,4 +29,11 @@ public:
     void pointerMoved(std::span<const PointerSample> samples) override;
     void pointerReleased(const PointerSample& last) override;
     void pointerCanceled(const PointerSample& last) override;
+
+private:
+    void begin(const PointerSample& press);
+    PointerInput add(const PointerInput& input);
+
+    std::vector<PointerInput> _points;
+    std::shared_ptr<IInputTransformer> _transformer;
 };

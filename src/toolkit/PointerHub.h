@@ -2,6 +2,7 @@
 
 #include <toolkit/PointerSample.h>
 
+#include <QDeadlineTimer>
 #include <QQuickWindow>
 #include <QWheelEvent>
 #include <span>
@@ -21,8 +22,9 @@ public:
     virtual void pointerReleased(const PointerSample&) { }
     // The pointer was lost or taken by somebody else: undo what it has begun. No release follows.
     virtual void pointerCanceled(const PointerSample&) { }
-    // In place of `pointerMoved`, once a frame, while this listener holds two fingers; and from touchpads. False has
-    // the fingers told one by one.
+    // In place of `pointerMoved`, once a frame, while this listener holds two fingers; and from touchpads. When one is
+    // lifted, the other goes on with `pointerMoved` from where the pinch left it. False has the fingers told one by
+    // one.
     virtual bool pinched(const PinchStep&) { return false; }
 
     // Pressed and released quickly on one spot. Told after the release, also when somebody took the press; true keeps
@@ -38,12 +40,10 @@ public:
     virtual void pointerHovered(const PointerSample&) { }
     virtual void pointerExited(const PointerSample&) { }
 
-protected:
     // Whoever hears of a gesture may end it by destroying the listener that tells: this is how to notice.
     std::weak_ptr<PointerListener> life() const { return _life; }
 
 private:
-    friend class PointerHub;
     std::shared_ptr<PointerListener> _life{this, [](PointerListener*) { }}; // owns nothing
 };
 
@@ -54,6 +54,8 @@ private:
 // A pointer is pressed once and released once; other buttons in between are moves with other flags. While a pen is near
 // the screen, and for half a second after, fingers are the writing hand and are ignored.
 class PointerHub : public QObject {
+    Q_OBJECT
+
 public:
     // The hub lives as long as its window.
     static PointerHub& of(QQuickWindow& window);
@@ -65,4 +67,49 @@ public:
     bool capture(quint32 pointerId, PointerListener& owner);
     // The owner lets go of the pointer and hears no more of it; until its end it reaches nobody.
     void release(quint32 pointerId, const PointerListener& owner);
+
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    struct Pointer;
+    using Pointers = std::vector<std::shared_ptr<Pointer>>;
+
+    explicit PointerHub(QQuickWindow& window);
+
+    // Each answers whether the event ends here.
+    bool filter(QEvent& event);
+    bool filterMouse(const QMouseEvent& event);
+    bool filterPen(const QTabletEvent& event);
+    bool filterTouch(const QTouchEvent& event);
+    bool filterWheel(const QWheelEvent& event);
+    bool filterTouchpad(const QNativeGestureEvent& event);
+    void passOn(QTouchEvent& event);
+
+    std::shared_ptr<Pointer> pointerOf(PointerType type, int deviceId = 0);
+    Pointers pressedFingers() const;
+
+    // Each answers whether the pointer belongs to a listener, or to nobody, and so its event must not go on.
+    bool press(Pointer& pointer, const PointerSample& sample);
+    bool move(Pointer& pointer, const PointerSample& sample);
+    bool end(Pointer& pointer, const PointerSample& sample);
+    void endUnseen(Pointer& pointer);
+    static void cancel(Pointer& pointer);
+
+    void tellWaitingMoves();
+    void tellPinches();
+    void tellTap(const Pointer& pointer);
+
+    void penCameNear();
+    void penLeft();
+    bool isHandResting() const;
+
+    QQuickWindow& _window;
+    Pointers _pointers;
+    quint32 _lastId = 0;
+    std::optional<PointerSample> _lastTap;
+    bool _isPassingOn = false;
+
+    bool _isPenInRange = false;
+    QDeadlineTimer _handRests{0};
 };

@@ -15,6 +15,10 @@ struct PointerSample : PointerInput {
     // Counts from an unknown moment: good for intervals between samples of one pointer.
     quint64 timestampMs = 0;
 
+    static PointerSample from(const QMouseEvent& event);
+    static PointerSample from(const QTabletEvent& event);
+    static PointerSample from(const QTouchEvent& event, const QEventPoint& finger);
+
     bool isBarrelPressed() const { return type == PointerType::Pen && buttons & ~Qt::MouseButtons(Qt::LeftButton); }
     PointerSample relativeTo(const QQuickItem& reference) const;
 };

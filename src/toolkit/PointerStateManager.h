@@ -1,6 +1,6 @@
 #pragma once
 
-#include <framework/Event.h>
+#include <framework/Observable.h>
 #include <toolkit/PointerHub.h>
 
 enum class PointerState : quint8 { None = 0, Hover = 1, Pressed = 2, HoverPressed = 3 };
@@ -10,8 +10,16 @@ class PointerStateManager : public PointerListener {
 public:
     explicit PointerStateManager(QQuickItem& element);
 
-    PointerState current() const;
+    Observable<PointerState> current;
 
-    // With the old and the new state.
-    Event<PointerState, PointerState> changed;
+    bool pointerPressed(const PointerSample& press) override;
+    void pointerReleased(const PointerSample& last) override;
+    void pointerCanceled(const PointerSample& last) override;
+    void pointerEntered(const PointerSample& sample) override;
+    void pointerExited(const PointerSample& sample) override;
+
+private:
+    void change(PointerState flag, bool isSet);
+
+    QQuickItem& _element;
 };

@@ -22,7 +22,7 @@ public:
     quint32 pointerId() const { return _sample.pointerId; }
     PointerType type() const { return _sample.type; }
     // From the viewer's top left corner.
-    const Point2D& point() const { return _sample.point; }
+    const Point2D& point() const { return _point; }
     ProportionF pressure() const { return _sample.pressure; }
 
     // The eraser end of a pen, or the right mouse button.
@@ -51,14 +51,16 @@ public:
     std::unique_ptr<PathCapture> capturePath(bool inPage) const;
 
     // Copies that hold no pointer. `snapInput` takes a later input of the gesture that began with this one and turns
-    // it about this point to the nearest multiple of the interval; with `ifConstrained` false, or when the input is not
-    // constrained, only the page is kept.
+    // it about this point to the nearest multiple of the interval, if it asks for that and may.
     DocumentInput withPoint(const Point2D& point) const;
     DocumentInput snapInput(const DocumentInput& input, Angle interval, bool ifConstrained) const;
 
 private:
+    QQuickItem* captureTarget(bool inPage) const;
+
     QPointer<DocumentViewer> _viewer;
-    PointerSample _sample; // relative to the viewer
+    PointerSample _sample; // in the window's coordinates
+    Point2D _point;
     bool _hasPointer = true;
     mutable std::optional<std::shared_ptr<DocumentViewerPage>> _page; // looked up once
 };

@@ -1,15 +1,19 @@
 #pragma once
 
-#include <document/IDocumentView.h>
-#include <document/IPdfObject.h>
+#include <context/documents/ContextDoc.h>
+#include <context/settings/DoubleTapAction.h>
 #include <document/PageDestination.h>
 #include <document/TextSelectionArgs.h>
 #include <framework/ObservableCollectionX.h>
+#include <services/IRadialService.h>
 #include <viewer/DocumentInput.h>
 #include <viewer/IDocumentHandler.h>
 #include <viewer/layouts/IDocumentViewerLayout.h>
 
 #include <QPointer>
+#include <set>
+
+class IStrokeGuide;
 
 // Shows one open document: lays out its pages, scrolls and zooms them, and offers what the pointers do to the current
 // tool first, then to the selector.
@@ -40,6 +44,13 @@ class DocumentViewer : public QQuickItem, public IDocumentView, private PointerL
             NOTIFY selectedAnnotationsChanged)
     Q_PROPERTY(
         ObservableCollectionBase* selectedText READ selectedText WRITE setSelectedText NOTIFY selectedTextChanged)
+    // The user's settings.
+    Q_PROPERTY(
+        bool useTouchToAnnotate READ useTouchToAnnotate WRITE setUseTouchToAnnotate NOTIFY useTouchToAnnotateChanged)
+    Q_PROPERTY(bool animatePageTransitions READ animatePageTransitions WRITE setAnimatePageTransitions NOTIFY
+            animatePageTransitionsChanged)
+    Q_PROPERTY(
+        DoubleTapAction doubleTapAction READ doubleTapAction WRITE setDoubleTapAction NOTIFY doubleTapActionChanged)
     // These two act on every write, also of an equal value.
     Q_PROPERTY(PageFitMode triggerZoomToFitMode READ triggerZoomToFitMode WRITE setTriggerZoomToFitMode NOTIFY
             triggerZoomToFitModeChanged)
@@ -101,6 +112,19 @@ public:
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
 
+    bool useTouchToAnnotate() const { return _useTouchToAnnotate; }
+    void setUseTouchToAnnotate(bool use);
+    bool animatePageTransitions() const { return _animatePageTransitions; }
+    void setAnimatePageTransitions(bool animate);
+    DoubleTapAction doubleTapAction() const { return _doubleTapAction; }
+    void setDoubleTapAction(DoubleTapAction action);
+
+    // The wheel device turns the pages while the viewer is shown.
+    void setRadialService(std::shared_ptr<IRadialService> service);
+    // Null while none lies on the pages.
+    std::shared_ptr<IStrokeGuide> guide() const { return _guide.lock(); }
+    void setGuide(const std::shared_ptr<IStrokeGuide>& guide) { _guide = guide; }
+
     PageFitMode triggerZoomToFitMode() const { return _triggerZoomToFitMode; }
     void setTriggerZoomToFitMode(PageFitMode mode);
     const PageDestination& triggerPageNavigation() const { return _triggerPageNavigation; }
@@ -139,12 +163,53 @@ public:
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
+    Q_SIGNAL void useTouchToAnnotateChanged();
+    Q_SIGNAL void animatePageTransitionsChanged();
+    Q_SIGNAL void doubleTapActionChanged();
     Q_SIGNAL void triggerZoomToFitModeChanged();
     Q_SIGNAL void triggerPageNavigationChanged();
 
+protected:
+    void componentComplete() override;
+    void geometryChange(const QRectF& now, const QRectF& old) override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
+    using Handling = bool (IDocumentHandler::*)(const DocumentInput&);
+
     QVariant documentToVariant() const;
     void setDocumentFromVariant(const QVariant& document);
+
+    // The pages are there while the viewer is in a window and its document is ready.
+    void load();
+    void unload();
+    void followDocument();
+    void leaveDocument();
+    void onLoadingStateChanged(DocLoadingState state);
+    void showDocument();
+    void createPages();
+    void createLayout();
+    std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode) const;
+    Range<double> layoutScaleRange() const;
+    void takeViewport(const Rectangle2D& viewport, double scale);
+    template <class F> void changeAppearance(F change);
+
+    void addWheelItem();
+    void removeWheelItem();
+    void rotatePages(Angle rotation);
+
+    bool pointerPressed(const PointerSample& press) override;
+    void pointerMoved(std::span<const PointerSample> samples) override;
+    void pointerReleased(const PointerSample& last) override;
+    void pointerCanceled(const PointerSample& last) override;
+    bool pinched(const PinchStep& step) override;
+    bool tapped(const PointerSample& tap) override;
+    bool doubleTapped(const PointerSample& tap) override;
+    bool wheelTurned(const QWheelEvent& event) override;
+    void pointerHovered(const PointerSample& sample) override;
+    bool offer(Handling process, const DocumentInput& input);
+    Task<> zoomByDoubleTap(PointerSample tap);
 
     std::shared_ptr<ContextDoc> _document;
     Range<double> _scaleRange{0.2, 10};
@@ -168,6 +233,21 @@ private:
     PageFitMode _triggerZoomToFitMode = PageFitMode::FitHeight;
     PageDestination _triggerPageNavigation;
 
+    bool _useTouchToAnnotate = false;
+    bool _animatePageTransitions = true;
+    DoubleTapAction _doubleTapAction = DoubleTapAction::Zoom;
+
+    bool _isLoaded = false;
+    bool _isInternalChange = false; // the viewer takes over what its layout did
+    std::vector<Subscription> _documentEvents;
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
+    Subscription _layoutEvents;
+    std::set<quint32> _scrollingPointers; // those that nobody else wanted
+
+    std::weak_ptr<IStrokeGuide> _guide;
+    std::shared_ptr<IRadialService> _radialService;
+    std::shared_ptr<IRadialServiceItem> _wheelItem;
+    std::array<Subscription, 2> _wheelEvents;
+    Angle _rotation;
 };

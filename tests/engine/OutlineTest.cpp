@@ -1,6 +1,7 @@
 #include "Qpdf.h"
 
 #include <engine/PDFDoc.h>
+#include <QThread>
 
 using namespace rudu;
 
@@ -51,6 +52,25 @@ TEST(Outline, bookmarksStandWhereTheyArePut)
     EXPECT_EQ(outline(*again), "new");
     EXPECT_EQ(again->catalog().find("Outlines").find("Count").asInt(), 1);
     qpdf::expectValid(again->saveToBuffer());
+}
+
+TEST(Outline, veryLongOutlinesAreSaved)
+{
+    constexpr int count = 20'000;
+    QByteArray file = "%PDF-1.7\n"
+                      "1 0 obj <</Type/Catalog/Pages 2 0 R/Outlines 4 0 R>> endobj\n"
+                      "2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
+                      "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>> endobj\n"
+                      "4 0 obj <</First 5 0 R>> endobj\n";
+    for (int number = 5; number < 5 + count; ++number)
+        file += QByteArray::number(number) + " 0 obj <</Next " + QByteArray::number(number + 1) + " 0 R>> endobj\n";
+    file += "trailer <</Root 1 0 R>>\n";
+    QByteArray saved;
+    const std::unique_ptr<QThread> thread(QThread::create([&] { saved = PDFDoc::open(file)->saveToBuffer(); }));
+    thread->setStackSize(1 << 20);
+    thread->start();
+    thread->wait();
+    EXPECT_EQ(PDFDoc::open(saved)->bookmarks().size(), std::size_t(count));
 }
 
 TEST(Outline, damagedOutlinesEnd)

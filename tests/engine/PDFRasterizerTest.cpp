@@ -1,5 +1,6 @@
 #include <engine/ElementBuilder.h>
 #include <engine/ElementWriter.h>
+#include <engine/inner/Context.h>
 #include <engine/PDFDoc.h>
 #include <engine/PDFDraw.h>
 
@@ -212,43 +213,63 @@ TEST(PDFRasterizer, aCancelledPageReturnsAtOnceAndTheNextOneIsDrawn)
     EXPECT_EQ(draw(light, {0, 0, 10, 10}, 1, std::move(rasterizer)).pixel(0, 0), red);
 }
 
-// A glyph whose pattern is written in the same font.
+// A glyph is written in a second font, whose letters are filled with a pattern, in which the glyph stands again. The
+// library gives up only when its stack is full, and then tries the next of countless branches.
 TEST(PDFRasterizer, contentThatContainsItselfEnds)
 {
     const auto document = PDFDoc::create();
-    Obj font = document->createObject(NewDict());
-    font.put("Type", Name{"Font"});
-    font.put("Subtype", Name{"Type3"});
-    font.put("FontBBox", Rectangle2D(0, 0, 1, 1));
-    font.put("FontMatrix", Matrix2D());
-    font.put("FirstChar", 97);
-    font.put("LastChar", 97);
-    font.put("Widths", std::vector<double>{1});
-    font.put("Encoding", NewDict()).put("Differences", NewArray()).append(97);
-    font.find("Encoding").find("Differences").append(Name{"a"});
-    font.put("CharProcs", NewDict())
-        .put("a", document->createStream("1 0 d0 /Pattern cs /P scn BT /H 1 Tf (ab) Tj (cd) Tj ET"));
-    Obj pattern = document->createStream("BT /F 10 Tf (aaa) Tj (aaa) Tj ET");
-    pattern.put("PatternType", 1);
-    pattern.put("PaintType", 1);
-    pattern.put("TilingType", 1);
-    pattern.put("BBox", Rectangle2D(0, 0, 100, 100));
-    pattern.put("XStep", 100);
-    pattern.put("YStep", 100);
     Obj helvetica = document->createObject(NewDict());
     helvetica.put("Type", Name{"Font"});
     helvetica.put("Subtype", Name{"Type1"});
     helvetica.put("BaseFont", Name{"Helvetica"});
-    for (Obj user : {font, pattern}) {
-        Obj resources = user.put("Resources", NewDict());
-        Obj fonts = resources.put("Font", NewDict());
-        fonts.put("F", font);
-        fonts.put("H", helvetica);
-        resources.put("Pattern", NewDict()).put("P", pattern);
-    }
-    const Page page = appendPage(*document, "1 0 0 rg 0 0 10 10 re f BT /F 20 Tf 20 20 Td (a) Tj ET");
-    page.obj().find("Resources").put("Font", NewDict()).put("F", font);
-    EXPECT_EQ(draw(page, {0, 0, 100, 50}).pixel(5, 5), red);
+    const auto newFont = [&](double scale, const char* glyph) {
+        Obj font = document->createObject(NewDict());
+        font.put("Type", Name{"Font"});
+        font.put("Subtype", Name{"Type3"});
+        font.put("FontBBox", Rectangle2D(0, 0, 750, 750));
+        font.put("FontMatrix", Matrix2D::createScale(scale));
+        font.put("FirstChar", 97);
+        font.put("LastChar", 97);
+        font.put("Widths", std::vector<double>{900});
+        Obj differences = font.put("Encoding", NewDict()).put("Differences", NewArray());
+        differences.append(97);
+        differences.append(Name{"a"});
+        font.put("CharProcs", NewDict()).put("a", document->createStream(glyph));
+        return font;
+    };
+    Obj outer = newFont(0.01, "1000 0 d0 0 0 750 750 re s BT /Inner 50 Tf (aaa) Tj ET");
+    Obj innerFont = newFont(0.004, "900 0 d0 /Pattern cs /P scn BT /H 60 Tf 30 0 0 30 15 15 Tm (ab) Tj ET");
+    Obj pattern = document->createStream("BT /Outer 4 Tf 10 0 0 10 1 1 Tm (a) Tj ET");
+    pattern.put("PatternType", 1);
+    pattern.put("PaintType", 1);
+    pattern.put("TilingType", 2);
+    pattern.put("BBox", Rectangle2D(0, 0, 60, 60));
+    pattern.put("XStep", 55);
+    pattern.put("YStep", 32);
+    outer.put("Resources", NewDict()).put("Font", NewDict()).put("Inner", innerFont);
+    Obj ofInner = innerFont.put("Resources", NewDict());
+    ofInner.put("Font", NewDict()).put("H", helvetica);
+    ofInner.put("Pattern", NewDict()).put("P", pattern);
+    pattern.put("Resources", NewDict()).put("Font", NewDict()).put("Outer", outer);
+
+    appendPage(*document, "1 0 0 rg 0 0 10 10 re f BT /Outer 20 Tf 20 20 Td (a) Tj ET")
+        .obj()
+        .find("Resources")
+        .put("Font", NewDict())
+        .put("Outer", outer);
+    const auto opened = PDFDoc::open(document->saveToBuffer());
+    // Whether the last branches fail at once or run on depends on how deep in the stack the drawing began.
+    const std::function<void(int)> drawAtDepth = [&](int depth) {
+        if (depth > 0) {
+            inner::call([&](fz_context*) { drawAtDepth(depth - 1); });
+            return;
+        }
+        PDFRasterizer rasterizer;
+        rasterizer.setCaching(false);
+        EXPECT_EQ(draw(opened->page(1), {0, 0, 100, 50}, 1, std::move(rasterizer)).pixel(5, 5), red);
+    };
+    for (int depth = 0; depth < 9; ++depth)
+        drawAtDepth(depth);
 }
 
 TEST(PDFDraw, picturesAreUprightFitTheSizeAndCanBeInverted)

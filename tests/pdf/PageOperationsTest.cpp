@@ -34,7 +34,7 @@ protected:
 
 TEST_F(PageOperationsTest, pagesAreReordered)
 {
-    const auto document = documentWithPages(6);
+    const auto document = numberedDocument(6);
     const auto third = document->getPage(3);
     int notices = 0;
     const auto subscription = third->layoutChanged.subscribe([&](const auto& page) { notices += page == third; });
@@ -49,7 +49,7 @@ TEST_F(PageOperationsTest, pagesAreReordered)
 
 TEST_F(PageOperationsTest, pagesAreDeleted)
 {
-    const auto document = documentWithPages(7);
+    const auto document = numberedDocument(7);
     const auto sixth = document->getPage(6);
     EXPECT_EQ(countEvents(document, [&] { document->deletePages(PagesDeleteArgs({2, 5, 2})); }), 1);
     expectPages(document, {1, 3, 4, 6, 7}, document->ruduDocument()->saveToBuffer());
@@ -59,7 +59,7 @@ TEST_F(PageOperationsTest, pagesAreDeleted)
 
 TEST_F(PageOperationsTest, copiesOfPagesAreIndependent)
 {
-    const auto document = documentWithPages(5);
+    const auto document = numberedDocument(5);
     document->duplicatePages(PagesDuplicateArgs({4, 2}, 9));
     expectPages(document, {1, 2, 3, 4, 5, 2, 4});
     document->rotatePages(PagesRotateArgs({6}, PageRotation::Clockwise90, RotationDirection::Clockwise));
@@ -71,7 +71,7 @@ TEST_F(PageOperationsTest, copiesOfPagesAreIndependent)
 
 TEST_F(PageOperationsTest, pagesAreRotated)
 {
-    const auto document = documentWithPages(3);
+    const auto document = numberedDocument(3);
     EXPECT_EQ(countEvents(document,
                   [&] {
                       document->rotatePages(
@@ -84,7 +84,7 @@ TEST_F(PageOperationsTest, pagesAreRotated)
 
 TEST_F(PageOperationsTest, pagesAreCreated)
 {
-    const auto document = documentWithPages(2);
+    const auto document = numberedDocument(2);
     const auto first = document->getPage(1);
     document->createPages(PagesAddArgs(1, 2, {610, 300}, 0xFFFFCC00));
     document->createPages(PagesAddArgs(5, 1, {620, 300}, 0xFFFFFFFF));
@@ -94,8 +94,8 @@ TEST_F(PageOperationsTest, pagesAreCreated)
 
 TEST_F(PageOperationsTest, pagesAreImported)
 {
-    const auto document = documentWithPages(2);
-    const auto source = open("b.pdf", pdfWithPages(5));
+    const auto document = numberedDocument(2);
+    const auto source = open("b.pdf", numberedPdf(5));
     document->importPages(2, {5, 3}, source);
     expectPages(document, {1, 5, 3, 2}, document->ruduDocument()->saveToBuffer());
     expectPages(source, {1, 2, 3, 4, 5});
@@ -104,8 +104,8 @@ TEST_F(PageOperationsTest, pagesAreImported)
 // Each imports from the other: neither waits for ever.
 TEST_F(PageOperationsTest, documentsImportFromEachOtherAtOnce)
 {
-    const auto first = documentWithPages(1);
-    const auto second = open("b.pdf", pdfWithPages(1));
+    const auto first = numberedDocument(1);
+    const auto second = open("b.pdf", numberedPdf(1));
     const auto import = [](const auto& target, const auto& source) {
         for (int i = 0; i < 100; ++i)
             target->importPages(1, {1}, source);
@@ -119,8 +119,8 @@ TEST_F(PageOperationsTest, documentsImportFromEachOtherAtOnce)
 
 TEST_F(PageOperationsTest, wrongNumbersChangeNothing)
 {
-    const auto document = documentWithPages(5);
-    const auto source = open("b.pdf", pdfWithPages(2));
+    const auto document = numberedDocument(5);
+    const auto source = open("b.pdf", numberedPdf(2));
     const std::function<void()> mistakes[] = {
         [&] { document->deletePages(PagesDeleteArgs({0, 2})); },
         [&] { document->deletePages(PagesDeleteArgs({2, 6})); },

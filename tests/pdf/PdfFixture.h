@@ -117,24 +117,32 @@ protected:
         return document;
     }
 
-    // Page 1 is 601 points wide, page 2 is 602 points wide, …
-    static QByteArray pdfWithPages(int count)
+    // With empty pages of 600 × 800 points.
+    std::shared_ptr<PdfRuduDocument> documentWithPages(int count) const
+    {
+        return open(QStringLiteral("a.pdf"), pdf(count, 0));
+    }
+
+    // Each page can be told by its size: page 1 is 601 points wide, page 2 is 602 points wide, …
+    std::shared_ptr<PdfRuduDocument> numberedDocument(int count) const
+    {
+        return open(QStringLiteral("a.pdf"), numberedPdf(count));
+    }
+    static QByteArray numberedPdf(int count) { return pdf(count, 1); }
+
+private:
+    static QByteArray pdf(int count, int growth)
     {
         const auto engine = rudu::PDFDoc::create();
         for (int i = 1; i <= count; ++i)
-            engine->appendPage(engine->createPage({0, 0, 600.0 + i, 800}));
+            engine->appendPage(engine->createPage({0, 0, 600.0 + i * growth, 800}));
         return engine->saveToBuffer();
     }
-    std::shared_ptr<PdfRuduDocument> documentWithPages(int count) const
-    {
-        return open(QStringLiteral("a.pdf"), pdfWithPages(count));
-    }
 
-private:
     QTemporaryDir _folder;
 };
 
-// Which of the pages that `documentWithPages` made stand where, according to the file.
+// Which pages of a numbered document stand where, according to the file.
 inline std::vector<int> pageOrder(const std::shared_ptr<PdfRuduDocument>& document)
 {
     std::vector<int> order;

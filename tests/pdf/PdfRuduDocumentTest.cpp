@@ -24,7 +24,7 @@ void drawStroke(const std::shared_ptr<PdfRuduDocument>& document)
 
 TEST_F(PdfRuduDocumentTest, pagesAreReadWhileTheEngineIsBusy)
 {
-    const auto document = documentWithPages(3);
+    const auto document = numberedDocument(3);
     const BusyEngine busy(document);
     const auto pages = document->getPages();
     ASSERT_EQ(pages.size(), 3);
@@ -69,7 +69,7 @@ TEST_F(PdfRuduDocumentTest, textsOfTheDocumentAreRead)
 
 TEST_F(PdfRuduDocumentTest, damagedFileIsRepairedOnDisk)
 {
-    const QByteArray damaged = broken(pdfWithPages(2));
+    const QByteArray damaged = broken(numberedPdf(2));
     const auto source = file("a.pdf", damaged);
     EXPECT_EQ(await(PdfRuduDocument::open(source, false, nullptr))->pageCount(), 2);
     EXPECT_EQ(source->content(), damaged);
@@ -86,7 +86,7 @@ TEST_F(PdfRuduDocumentTest, damagedFileIsRepairedOnDisk)
 
 TEST_F(PdfRuduDocumentTest, protectedFileIsRepairedOnceItIsUnlocked)
 {
-    const QByteArray damaged = broken(qpdf::encrypted(pdfWithPages(2), "secret", "owner"));
+    const QByteArray damaged = broken(qpdf::encrypted(numberedPdf(2), "secret", "owner"));
     const auto source = file("a.pdf", damaged);
     const auto document = await(PdfRuduDocument::open(source, true, nullptr));
     EXPECT_EQ(source->content(), damaged);
@@ -97,7 +97,7 @@ TEST_F(PdfRuduDocumentTest, protectedFileIsRepairedOnceItIsUnlocked)
 
 TEST_F(PdfRuduDocumentTest, lockedDocumentGivesNothingBeforeItsPassword)
 {
-    const auto engine = rudu::PDFDoc::open(pdfWithPages(2));
+    const auto engine = rudu::PDFDoc::open(numberedPdf(2));
     engine->setInfo("Title", QStringLiteral("Plans"));
     const auto document = open("a.pdf", qpdf::encrypted(engine->saveToBuffer(), "secret", "owner"));
     EXPECT_TRUE(document->isPasswordProtected());
@@ -121,7 +121,7 @@ TEST_F(PdfRuduDocumentTest, lockedDocumentGivesNothingBeforeItsPassword)
 
 TEST_F(PdfRuduDocumentTest, strokeDrawnDuringASaveReachesTheUsersFile)
 {
-    const auto document = documentWithPages(3);
+    const auto document = numberedDocument(3);
     const auto target = file("user.pdf", "old");
     for (int strokes = 1; strokes <= 20; ++strokes) {
         const Task<> slowSave = document->save({}, false);
@@ -137,7 +137,7 @@ TEST_F(PdfRuduDocumentTest, strokeDrawnDuringASaveReachesTheUsersFile)
 
 TEST_F(PdfRuduDocumentTest, savingWritesOnlyWhatChanged)
 {
-    const auto source = file("a.pdf", pdfWithPages(1) + "% as it came\n");
+    const auto source = file("a.pdf", numberedPdf(1) + "% as it came\n");
     const auto document = await(PdfRuduDocument::open(source, true, nullptr));
     await(document->save({}, false));
     EXPECT_TRUE(source->content().endsWith("% as it came\n"));
@@ -157,7 +157,7 @@ TEST_F(PdfRuduDocumentTest, savingWritesOnlyWhatChanged)
 
 TEST_F(PdfRuduDocumentTest, failedSaveLeavesTheFileAndIsMadeUpForLater)
 {
-    const auto document = documentWithPages(1);
+    const auto document = numberedDocument(1);
     const auto source = file("a.pdf");
     drawStroke(document);
     QFile::setPermissions(source->path(), QFile::ReadOwner);
@@ -170,7 +170,7 @@ TEST_F(PdfRuduDocumentTest, failedSaveLeavesTheFileAndIsMadeUpForLater)
 
 TEST_F(PdfRuduDocumentTest, whoWaitsForADisposedDocumentIsTold)
 {
-    const auto document = documentWithPages(3);
+    const auto document = numberedDocument(3);
     std::promise<bool> isRefused;
     std::jthread waiter;
     {

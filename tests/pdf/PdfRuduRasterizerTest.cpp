@@ -13,7 +13,7 @@ protected:
         return _rasterizer.rasterize(_document->getPage(1), piece, scale, true, false, std::move(token));
     }
 
-    std::shared_ptr<PdfRuduDocument> _document = documentWithPages(1);
+    std::shared_ptr<PdfRuduDocument> _document = numberedDocument(1);
     PdfRuduRasterizer _rasterizer{2};
 };
 

@@ -79,8 +79,8 @@ TEST_F(PdfServiceTest, pictureBecomesPages)
 
 TEST_F(PdfServiceTest, documentIsBuiltFromPagesOfOthers)
 {
-    const auto first = documentWithPages(5);
-    const auto second = open("b.pdf", pdfWithPages(2));
+    const auto first = numberedDocument(5);
+    const auto second = open("b.pdf", numberedPdf(2));
     second->rotatePages(PagesRotateArgs({2}, PageRotation::Clockwise270, RotationDirection::Clockwise));
     BuildDocumentsData data;
     data.runs = {{first, {{5}, {2, PageRotation::Clockwise90}, {5}}}, {nullptr, {{1}}},
@@ -102,7 +102,7 @@ TEST_F(PdfServiceTest, documentIsBuiltFromPagesOfOthers)
 TEST_F(PdfServiceTest, cancelledBuildWritesNothing)
 {
     std::stop_source stop;
-    const BuildDocumentsData data{{{documentWithPages(3), {{1}, {2}, {3}}}}};
+    const BuildDocumentsData data{{{numberedDocument(3), {{1}, {2}, {3}}}}};
     const auto target = file("b.pdf");
     EXPECT_THROW(
         await(_service.buildDocument(target, {}, {}, data, stop.get_token(), [&](double) { stop.request_stop(); })),

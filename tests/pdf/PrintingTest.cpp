@@ -53,7 +53,7 @@ TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
 {
     int calls = 0;
     const auto count = [&] { ++calls; };
-    const auto document = PdfRuduDocument::create(rudu::PDFDoc::open(pdfWithPages(1)), _manager);
+    const auto document = PdfRuduDocument::create(rudu::PDFDoc::open(numberedPdf(1)), _manager);
 
     await(document->print(count));
     EXPECT_EQ(calls, 0);
@@ -69,7 +69,7 @@ TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
     EXPECT_THROW(await(document->print(count)), InvalidOperationError);
     EXPECT_EQ(calls, 3);
 
-    EXPECT_THROW(await(PdfRuduDocument::create(rudu::PDFDoc::open(pdfWithPages(1)))->print(count)), Error);
+    EXPECT_THROW(await(PdfRuduDocument::create(rudu::PDFDoc::open(numberedPdf(1)))->print(count)), Error);
     EXPECT_EQ(calls, 4);
 }
 

@@ -6,8 +6,8 @@
 #include <context/files/UserItems.h>
 #include <document/IDocumentView.h>
 #include <document/IPdfDocForView.h>
-#include <framework/AsyncCapacitor.h>
 #include <framework/ReadOnlySet.h>
+#include <framework/SharedObject.h>
 #include <services/LoadingState.h>
 
 enum class DocLoadingState {
@@ -69,6 +69,7 @@ public:
     // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
     Task<> ensurePdfDocIsReady();
     Task<bool> unlock(QString password); // false: not this one
+    ~ContextDoc() override;
     // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
     // their turn are refused.
     Task<> dispose();
@@ -90,8 +91,8 @@ public:
     Event<const StructureChangedArgs&> docStructureChanged;
     Event<> docDataChanged; // the change count
 
-    bool isReady() const;
-    bool isPasswordProtected() const;
+    bool isReady() const { return _pdf->isInitialized(); }
+    bool isPasswordProtected() const { return _pdf->isPasswordProtected(); }
     // It has no file of its own yet: the first save asks for one.
     bool isTemporary() const { return _isTemporary; }
     QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
@@ -128,7 +129,7 @@ public:
     // Saving. Edits go on meanwhile; those that a written file lacks stay counted as unsaved.
 
     // The working copy is written by itself, about once a second while there are edits. This writes what is left, now.
-    Task<> saveScratch();
+    Task<> saveScratch(bool isOptimized = false);
     // Writes the document as it is now into another file, also without some of its pages: the open document loses these
     // once the file is written. The answer tells `updateSourceFile` what the file holds.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(
@@ -145,9 +146,24 @@ private:
     template <class T, class... A> friend std::shared_ptr<T> makeShared(A&&... arguments);
 
     QString currentAuthor() const override { return _owner.getCurrentAuthor(); }
-    std::shared_ptr<IPdfDocument> pdf() const override;
-    void invalidatePageAppearance(std::set<quint32> pages) override;
-    void invalidateDocStructure(StructureChangedArgs args) override;
+    std::shared_ptr<IPdfDocument> getPdf() const override { return _pdf; }
+    void invalidatePageAppearance(std::set<quint32> pages) override { refreshPages(std::move(pages)).forget(); }
+    void invalidateDocStructure(StructureChangedArgs args) override { refreshStructure(std::move(args)).forget(); }
+    Task<> refreshPages(std::set<quint32> pages);
+    Task<> refreshStructure(StructureChangedArgs args);
+
+    static Task<QByteArray> renderThumbnail(
+        std::weak_ptr<ContextDoc> weak, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
+
+    Task<> fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits);
+    Task<bool> tryPassword(QString password);
+    Task<> readFileFacts(std::shared_ptr<IFile> file);
+    void followPdf();
+
+    void onModified();
+    static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
+    static Task<bool> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
+    Task<> moveScratch(QString newKey);
 
     IContextDocDelegate& _owner;
     bool _isTemporary;
@@ -155,8 +171,15 @@ private:
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
-    std::shared_ptr<IPdfDocument> _pdf;
+    std::shared_ptr<IPdfDocument> _pdf; // the same from creation to the end
     QString _password; // in memory only
     IDocumentView* _view = nullptr;
+
+    AsyncLock _openingLock;
+    AsyncLock _scratchLock; // the working copy is being written, or moved
+    bool _isScratchStale = false; // it lacks an edit
+    bool _isScratchKept = false; // somebody is about to write it
+    bool _isScratchFailing = false; // and the user knows
+    std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
 };

@@ -28,6 +28,7 @@ class DataEditor : public NotifyBase, protected ICommandDelegate {
 public:
     using Elements = IPdfDocument::Elements;
     using Markups = std::vector<std::shared_ptr<IPdfMarkup>>;
+    using MakeAnnotation = std::function<std::shared_ptr<DataMarkupBase>()>;
 
     // The number of steps by which the document differs from its file.
     const ObservableReadOnly<DataEditor, quint32> changeCount{_changeCount};
@@ -39,7 +40,7 @@ public:
     // Answers the live annotation. The second form makes the record on the pool, when its turn has come: what is drawn
     // first is then added first, however long its outline takes.
     Task<std::shared_ptr<IPdfMarkup>> addAnnotation(std::shared_ptr<DataMarkupBase> annotation);
-    Task<std::shared_ptr<IPdfMarkup>> addAnnotation(std::function<std::shared_ptr<DataMarkupBase>()> makeAnnotation);
+    Task<std::shared_ptr<IPdfMarkup>> addAnnotation(MakeAnnotation makeAnnotation);
     Task<Markups> addAnnotations(std::vector<std::shared_ptr<DataMarkupBase>> annotations);
     // From records that were made of live annotations.
     Task<> updateAnnotations(std::vector<std::shared_ptr<DataAnnotationBase>> annotations);
@@ -77,14 +78,13 @@ public:
     Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
     Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, QString newValue);
 
-    Task<> importXfdf(QString content); // cannot be undone
+    Task<> importXfdf(QString content); // cannot be undone, but leaves the history as it is
 
     // Waits for the edits that were asked for, and keeps later ones waiting while it is held. Whoever asks whether
     // there are unsaved changes, holds it while asking. Await no edit and no save of the document meanwhile.
     Task<Hold> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
 
-    // How many steps can be undone in a row.
-    void setMaxHistoryCount(quint32 max) { _history.setMaxCount(max); }
+    Task<> setMaxHistoryCount(quint32 max); // the number of steps that can be undone in a row
 
 protected:
     // A document that has no file of its own yet counts as changed from the start.
@@ -92,28 +92,37 @@ protected:
 
     virtual QString currentAuthor() const = 0;
 
-    // All of these belong to the UI thread.
+    // What follows belongs to the UI thread.
 
     // Adds a step that changes nothing: what lies before it cannot be undone. With `needsSave` it counts as a change.
     void pushStub(bool needsSave);
     void forceHasChanges();
-    void clearHistory();
+    Task<> applyHeld(std::shared_ptr<IDocumentCommand> command); // for whoever holds `lockEdits` already
+    // From now on edits are refused, also those that still wait for their turn.
+    void closeEditor() { _isClosed = true; }
+    void clearHistory() { _history = {}; }
 
-    // The document as it is now, about to be written. Edits made while the file is written stay counted when the
-    // written file becomes the document's own.
+    // Keeps in mind what the document holds now, as it is about to be written. Edits made while the file is being
+    // written stay counted when that file becomes the document's own.
     std::shared_ptr<SavePoint> noteSavePoint();
     void resetChangeCounter(std::shared_ptr<SavePoint> saved);
 
 private:
     struct Step {
+        quint64 id; // 0: nothing yet
         std::shared_ptr<IDocumentCommand> command;
-        quint64 id;
     };
 
     template <class Command, class... A> Task<std::shared_ptr<Command>> apply(A... arguments);
 
+    void record(std::shared_ptr<IDocumentCommand> command);
+    void count(quint64 stepId, bool isForward);
+    void publishChangeCount();
+
     AsyncLock _editLock;
+    std::atomic<bool> _isClosed = false;
     NavigationCollection<Step> _history;
-    std::shared_ptr<SavePoint> _saved = std::make_shared<SavePoint>();
-    std::vector<std::weak_ptr<SavePoint>> _savePoints; // of files that are still being written
+    quint64 _lastStepId = 0;
+    std::shared_ptr<SavePoint> _saved; // the document's own file
+    std::vector<std::weak_ptr<SavePoint>> _savePoints; // that one, and files that are still being written
 };

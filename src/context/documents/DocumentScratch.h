@@ -18,10 +18,14 @@ public:
 
     // Finds the copy that an earlier run left; false when there is none.
     Task<bool> initializeScratchFileFromScratchDir();
-    // Copies the source, unless the copy that is there is as new.
-    Task<> initialize(std::shared_ptr<IFile> source, std::stop_token token = {});
+    // Copies the source, unless the copy that is there is as new. False: the source is newer, but the copy has edits
+    // and was kept.
+    Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
+    // Another copy beside the working copy, without these pages.
+    Task<std::shared_ptr<IFile>> createTrimmedCopy(
+        std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
     Task<> dispose(); // deletes the working copy; the folder stays
 

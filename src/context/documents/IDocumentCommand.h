@@ -9,13 +9,13 @@ class ICommandDelegate {
 public:
     virtual ~ICommandDelegate() = default;
 
-    virtual std::shared_ptr<IPdfDocument> pdf() const = 0;
+    virtual std::shared_ptr<IPdfDocument> getPdf() const = 0;
     virtual void invalidatePageAppearance(std::set<quint32> pages) = 0;
     virtual void invalidateDocStructure(StructureChangedArgs args) = 0;
 };
 
-// One change of a document, which knows how to take itself back. The editor makes it and runs it on the pool, while no
-// other edit runs: first `apply`, then in turns `applyInverse` and `apply`. One that throws has changed nothing.
+// One change of a document, which knows how to take itself back. It runs on the pool while no other edit does: first
+// `apply`, then in turns `applyInverse` and `apply`. One that throws has changed nothing.
 class IDocumentCommand {
 public:
     virtual ~IDocumentCommand() = default;
@@ -24,6 +24,19 @@ public:
     // Older steps name pages and annotations that are no longer what they were.
     virtual bool endsHistory() const { return false; }
 
-    virtual void apply() = 0;
-    virtual void applyInverse() = 0;
+    virtual void apply(ICommandDelegate& document) = 0;
+    virtual void applyInverse(ICommandDelegate& document) = 0;
+};
+
+// A change that cannot be taken back: it is counted, but no step of the history.
+class PermanentCommand : public IDocumentCommand {
+public:
+    bool isUndoable() const final { return false; }
+    void applyInverse(ICommandDelegate&) final { throw InvalidOperationError("This change cannot be undone."); }
+};
+
+// Exchanges what it holds with what the document has: to take it back is to do it again.
+class ExchangeCommand : public IDocumentCommand {
+public:
+    void applyInverse(ICommandDelegate& document) final { apply(document); }
 };

@@ -4,8 +4,6 @@ namespace rudu::inner {
 
 namespace {
 
-// A dense map has some hundred thousand. One call takes about a hundred bytes of the record.
-constexpr int maxCalls = 5'000'000;
 // Of MuPDF's 256 levels of error handling. Real pages need about thirty.
 constexpr int maxDepth = 128;
 
@@ -79,7 +77,8 @@ void endWhatIsOpen(const fz_device& guarded, fz_device& target)
 
 } // namespace
 
-bool runGuarded(fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
+std::optional<int> runGuarded(
+    fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
 {
     const DeviceHold device = guard(target, cancel);
     try {
@@ -87,7 +86,9 @@ bool runGuarded(fz_device& target, Cancel& cancel, const std::function<void(fz_c
     } catch (const EngineError&) {
         endWhatIsOpen(*device, target);
     }
-    return !cancel.isSet();
+    if (cancel.isSet())
+        return std::nullopt;
+    return maxCalls - guardOf(device.get()).callsLeft;
 }
 
 } // namespace rudu::inner

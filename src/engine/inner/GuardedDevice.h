@@ -3,6 +3,7 @@
 #include <engine/inner/Cancel.h>
 
 #include <functional>
+#include <optional>
 
 namespace rudu::inner {
 
@@ -13,6 +14,10 @@ using DeviceHold = std::unique_ptr<fz_device, Drop<fz_drop_device>>;
 //
 // Files exist whose patterns and glyphs contain each other without end, and inside of those MuPDF asks nobody whether
 // to go on. So every call to the device is counted on its way.
-bool runGuarded(fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
+std::optional<int> runGuarded(
+    fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
+
+// A dense map takes some hundred thousand calls. In a record, each has about 200 bytes.
+constexpr int maxCalls = 5'000'000;
 
 } // namespace rudu::inner

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <numeric>
 #include <thread>
 
 namespace rudu::inner {
@@ -38,21 +39,26 @@ private:
     DeviceHold _device;
 };
 
-ListHold recordContent(const LoadedPage& page, Cancel& cancel)
+bool recordContent(PageRecord& record, const LoadedPage& page, Cancel& cancel)
 {
     Recorder recorder;
     const fz_matrix transform = page.toPageSpace();
-    const bool isDone = runGuarded(recorder.device(), cancel, [&](fz_context* context, fz_device* device) {
+    const auto calls = runGuarded(recorder.device(), cancel, [&](fz_context* context, fz_device* device) {
         pdf_run_page_contents(context, page.get(), device, transform, cancel.cookie());
     });
-    return isDone ? recorder.finish() : nullptr;
+    if (!calls)
+        return false;
+    record.content = recorder.finish();
+    record.contentCalls = *calls;
+    return true;
 }
 
 bool paint(pdf_annot* annot, fz_matrix transform, fz_device& device, Cancel& cancel)
 {
-    return runGuarded(device, cancel, [&](fz_context* context, fz_device* guarded) {
+    const auto calls = runGuarded(device, cancel, [&](fz_context* context, fz_device* guarded) {
         pdf_run_annot(context, annot, guarded, transform, cancel.cookie());
     });
+    return calls.has_value();
 }
 
 // The annotation with all that its kind inherits, but without what leads back to its page and so to the whole document.
@@ -109,6 +115,10 @@ ListHold recordAnnots(pdf_document* pdf, const LoadedPage& page, pdf_annot* firs
     Recorder recorder;
     const fz_matrix transform = page.toPageSpace();
     for (pdf_annot* annot = first; annot; annot = call([&](fz_context* context) { return next(context, annot); })) {
+        const bool isReadable =
+            call([&](fz_context* context) { return pdf_is_dict(context, pdf_annot_obj(context, annot)) != 0; });
+        if (!isReadable)
+            continue;
         const bool hasAppearance = call([&](fz_context* context) {
             return pdf_dict_getp(context, pdf_annot_obj(context, annot), "AP/N") != nullptr;
         });
@@ -163,10 +173,12 @@ RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
     record->revision = Access::state(document).revision;
     record->contentRevision = contentRevision(page);
 
-    const bool isContentKnown = older && older->contentRevision == record->contentRevision;
-    record->content = isContentKnown ? older->content : recordContent(loaded, cancel);
-    if (!record->content)
+    if (older && older->contentRevision == record->contentRevision) {
+        record->content = older->content;
+        record->contentCalls = older->contentCalls;
+    } else if (!recordContent(*record, loaded, cancel)) {
         return nullptr;
+    }
 
     const auto [annotation, field] =
         std::pair(call([&](fz_context* context) { return pdf_first_annot(context, loaded.get()); }),
@@ -200,7 +212,7 @@ RecordHold PageRecords::recordOf(const Page& page, bool keep, Cancel& cancel)
     if (known && known->revision == state.revision)
         return known;
     RecordHold made = record(page, known.get(), cancel);
-    if (made && keep)
+    if (made && (keep || known))
         store(made);
     return made;
 }
@@ -236,9 +248,13 @@ void PageRecords::store(const RecordHold& record)
 {
     const std::lock_guard lock(_mutex);
     std::erase_if(_records, [&](const RecordHold& other) { return other->pageNumber == record->pageNumber; });
-    if (_records.size() == maxRecords)
-        _records.erase(_records.begin());
     _records.push_back(record);
+    const auto calls = [&] {
+        return std::accumulate(_records.begin(), _records.end(), qint64(0),
+            [](qint64 sum, const RecordHold& other) { return sum + other->contentCalls; });
+    };
+    while (_records.size() > maxRecords || (_records.size() > 1 && calls() > maxCalls))
+        _records.erase(_records.begin());
 }
 
 } // namespace rudu::inner

@@ -15,6 +15,7 @@ struct PageRecord {
     ListHold annotations;
     ListHold fields;
     std::vector<fz_rect> fillableFields;
+    int contentCalls = 0; // a measure of its size
 
     int pageNumber = 0; // of its object, which keeps it wherever the page moves
     quint64 contentRevision = 0;

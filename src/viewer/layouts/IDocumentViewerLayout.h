@@ -57,6 +57,7 @@ public:
     virtual void pageUp() = 0;
     virtual void pageDown() = 0;
 
+    // Page numbers beyond the document lead to its end.
     virtual void goTo(int pageNumber, PageFitMode mode, bool useAnimations) = 0;
     virtual void goTo(const Point2D& scrollOffset, bool useAnimations) = 0; // a viewport point
     // Fills the view with a region of the page; a second call for the same region returns to the whole page.

@@ -3,6 +3,9 @@
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
 #include <viewer/pages/DocumentViewerVectorLayer.h>
 #include <viewer/pages/IDocumentViewerPage.h>
+#include <viewer/pages/PagePlacement.h>
+
+#include <QPointer>
 
 class DocumentViewer;
 
@@ -32,16 +35,17 @@ public:
     void attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive = true);
     void detach(IDocumentViewerLayer& layer);
 
-    // Lays an item over the page, with its upper left corner at a place in page units. The caller keeps the item.
+    // Lays an item over the page, with its origin at a place in page units; as there, its y axis points up. The caller
+    // keeps the item.
     void attach(QQuickItem& element, const Point2D& place = {});
     void detach(QQuickItem& element);
 
     int pageNumber() const override { return _pageNumber; }
     const std::shared_ptr<IPdfPage>& page() const override { return _page; }
     Rectangle2D cropBounds() const override { return _page->cropBounds(); }
-    const Matrix2D& screenMatrix() const override { return _screenMatrix; }
-    const Matrix2D& layoutMatrix() const override { return _layoutMatrix; }
-    const Rectangle2D& screenBounds() const override { return _screenBounds; }
+    const Matrix2D& screenMatrix() const override { return _placement.screenMatrix; }
+    const Matrix2D& layoutMatrix() const override { return _placement.layoutMatrix; }
+    const Rectangle2D& screenBounds() const override { return _placement.screenBounds; }
     Polygon2D pagePolygon() const override;
     PageRenderMode state() const override { return _state; }
     Rectangle2D visiblePage() const override { return _visiblePage; }
@@ -60,11 +64,11 @@ private:
     DocumentViewer& _viewer;
     std::shared_ptr<IPdfPage> _page;
     int _pageNumber;
-    Matrix2D _screenMatrix;
-    Matrix2D _layoutMatrix;
-    Rectangle2D _screenBounds;
+    PagePlacement _placement;
     Rectangle2D _visiblePage;
     PageRenderMode _state = PageRenderMode::OutOfRange;
     double _scale = 0;
+    bool _invertColor = false;
     std::unique_ptr<QQuickItem> _container;
+    std::vector<QPointer<QQuickItem>> _elements; // that lie over the page
 };

@@ -1,0 +1,273 @@
+#include <context/documents/ContextDoc.h>
+
+#include <document/IPdfPage.h>
+#include <document/MarkupHistory.h>
+#include <document/SearchQueries.h>
+#include <framework/UiEvents.h>
+
+ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
+    : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
+      _sourceKey(stub.sourceKey)
+{
+    _subscriptions.push_back(changeCount.changed.subscribe([this](auto&&...) {
+        docDataChanged();
+        _hasUnsavedChanges.set(isModified());
+    }));
+}
+
+ContextDoc::~ContextDoc()
+{
+    _closing.request_stop();
+}
+
+Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner, ContextDocStub stub,
+    std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
+    std::shared_ptr<IPdfService> pdfService)
+{
+    co_await toUi();
+    const auto doc = makeShared<ContextDoc>(owner, stub);
+    co_await doc->setMaxHistoryCount(maxHistoryStates);
+    if (stub.isModified)
+        doc->forceHasChanges();
+
+    const auto directory = co_await scratchDir->createOrOpenDirectory(stub.sourceKey);
+    doc->_scratch = std::make_shared<DocumentScratch>(directory, std::move(pdfService));
+    co_await doc->fillScratch(std::move(sourceFile), stub.isModified);
+    doc->_pdf = co_await doc->_scratch->openPdfFromScratch();
+
+    const auto renderThumb = [weak = std::weak_ptr(doc)](quint32 page, quint32 width, quint32 height,
+                                 std::stop_token token) { return renderThumbnail(weak, page, width, height, token); };
+    doc->_thumbCache = std::make_shared<ThumbCache>(renderThumb, doc->isPasswordProtected() ? nullptr : directory);
+    co_return doc;
+}
+
+Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits)
+{
+    if (!sourceFile) {
+        if (!co_await _scratch->initializeScratchFileFromScratchDir())
+            throw NotFoundError(QStringLiteral("Unable to initialize scratch file from scratch directory"));
+        co_return;
+    }
+    _sourceName.set(sourceFile->name);
+    if (!_isTemporary)
+        co_await readFileFacts(sourceFile->data); // before the copy: whoever writes the file from now on is noticed
+    if (co_await _scratch->initialize(sourceFile->data, hasEdits)) {
+        _sourceFile = std::move(sourceFile);
+        if (!_isTemporary)
+            _sourcePath.set(_sourceFile->path);
+        co_return;
+    }
+    // Two versions: the file keeps its place, and the edits go on as a document of their own.
+    _isTemporary = true;
+    _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    co_await _scratch->rename(_sourceKey);
+}
+
+Task<> ContextDoc::ensurePdfDocIsReady()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await _openingLock.lock();
+    co_await toUi();
+    if (_pdf->isInitialized() || _pdf->isDisposed())
+        co_return;
+    if (_isTemporary)
+        co_await readFileFacts(_scratch->scratchFile());
+    if (isPasswordProtected() && !co_await tryPassword(_password)) {
+        if (_isTemporary)
+            _sourceName.set(QStringLiteral("Password Locked"));
+        _loadingState.set(DocLoadingState::PasswordRequired);
+        co_return;
+    }
+    co_await toPool();
+    _pdf->initialize();
+    co_await toUi();
+    followPdf();
+    _title.set(_pdf->title());
+    _pageCount.set(_pdf->pageCount());
+    if (_isTemporary && !_pdf->title().isEmpty())
+        _sourceName.set(_pdf->title());
+    pushStub(_isTemporary || isModified());
+    _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
+}
+
+void ContextDoc::followPdf()
+{
+    const auto follow = [this]<class... A>(const Event<A...>& event, const Event<A...>& own) {
+        _subscriptions.push_back(subscribeOnUi(event, [&own](A... arguments) { own(arguments...); }));
+    };
+    _subscriptions.push_back(subscribeOnUi(_pdf->docModified, [this] { onModified(); }));
+    _subscriptions.push_back(subscribeOnUi(_pdf->docLayoutModified, [this] {
+        _pageCount.set(_pdf->pageCount());
+        onModified();
+        docLayoutModified();
+    }));
+    follow(_pdf->bookmarkAdded, bookmarkAdded);
+    follow(_pdf->bookmarkModified, bookmarkModified);
+    follow(_pdf->bookmarkRemoved, bookmarkRemoved);
+}
+
+Task<> ContextDoc::readFileFacts(std::shared_ptr<IFile> file)
+{
+    const auto self = sharedFrom(this);
+    co_await toPool();
+    const auto created = file->dateCreated();
+    const auto modified = co_await file->getDateModified();
+    const auto size = co_await file->getSize();
+    co_await toUi();
+    _dateCreated.set(created);
+    _dateModified.set(modified);
+    _fileSize.set(size);
+}
+
+Task<bool> ContextDoc::tryPassword(QString password)
+{
+    const auto pdf = _pdf;
+    co_await toPool();
+    co_return pdf->setPassword(password);
+}
+
+Task<bool> ContextDoc::unlock(QString password)
+{
+    const auto self = sharedFrom(this);
+    if (!co_await tryPassword(password))
+        co_return false;
+    co_await toUi();
+    _password = password;
+    co_await ensurePdfDocIsReady();
+    co_return true;
+}
+
+Task<QByteArray> ContextDoc::renderThumbnail(
+    std::weak_ptr<ContextDoc> weak, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
+{
+    const auto doc = weak.lock();
+    if (!doc)
+        co_return QByteArray();
+    try {
+        co_await doc->ensurePdfDocIsReady();
+        co_return co_await doc->_pdf->renderThumbnail(pageNumber, width, height, token);
+    } catch (...) {
+        co_return QByteArray(); // a page without a picture
+    }
+}
+
+Task<> ContextDoc::refreshPages(std::set<quint32> pages)
+{
+    const auto self = sharedFrom(this);
+    co_await toUi();
+    co_await _thumbCache->invalidateThumbs(pages);
+    pageAppearanceChanged(ReadOnlySet(std::make_shared<const std::set<quint32>>(std::move(pages))));
+}
+
+Task<> ContextDoc::refreshStructure(StructureChangedArgs args)
+{
+    const auto self = sharedFrom(this);
+    co_await toUi();
+    const auto toLastPage = [this](quint32 first) { return Range(first, std::max(first, _pdf->pageCount())); };
+    switch (args.action) {
+    case DocStructureAction::Add:
+        co_await _thumbCache->invalidateRange(toLastPage(args.pagesAddArgs->startPage));
+        break;
+    case DocStructureAction::Delete: {
+        const auto& pages = args.pagesDeleteArgs->pageNumbers;
+        const auto oldPageCount = _pdf->pageCount() + quint32(pages.size());
+        co_await _thumbCache->invalidateRange(Range(std::ranges::min(pages), oldPageCount));
+        break;
+    }
+    case DocStructureAction::Duplicate:
+        co_await _thumbCache->invalidateRange(toLastPage(args.pagesDuplicateArgs->insertBeforePage));
+        break;
+    case DocStructureAction::Reorder:
+        co_await _thumbCache->invalidateRange(args.pagesReorderArgs->changedRange);
+        break;
+    case DocStructureAction::Rotate: {
+        const auto& pages = args.pagesRotateArgs->pageNumbers;
+        co_await _thumbCache->invalidateThumbs(std::set(pages.begin(), pages.end()));
+        break;
+    }
+    }
+    docStructureChanged(args);
+}
+
+void ContextDoc::attachView(IDocumentView& view)
+{
+    _view = &view;
+    _loadingState.set(DocLoadingState::Opened);
+}
+
+void ContextDoc::detachView(const IDocumentView& view)
+{
+    Guard::isTrue(_view == &view, QStringLiteral("Not the current view"), "view");
+    _loadingState.set(DocLoadingState::Ready);
+    _view = nullptr;
+}
+
+Task<> ContextDoc::dispose()
+{
+    const auto self = sharedFrom(this);
+    closeEditor();
+    _closing.request_stop();
+    const auto edits = co_await lockEdits();
+    const auto scratch = co_await _scratchLock.lock();
+    co_await toUi();
+    if (_pdf->isDisposed())
+        co_return;
+    _subscriptions.clear();
+    _pdf->dispose();
+    clearHistory();
+    _sourceFile = nullptr;
+    _loadingState.set(DocLoadingState::Closed);
+    co_await _scratch->dispose();
+    co_await _thumbCache->clearCache();
+}
+
+QString ContextDoc::author() const
+{
+    return _pdf->author();
+}
+
+std::shared_ptr<IPdfPage> ContextDoc::getPage(quint32 pageNumber)
+{
+    return _pdf->getPage(pageNumber);
+}
+
+std::vector<std::shared_ptr<IPdfPage>> ContextDoc::getPages()
+{
+    return _pdf->getPages();
+}
+
+PaperSize ContextDoc::getPaperSize(quint32 pageNumber)
+{
+    return getPage(pageNumber)->paperSize();
+}
+
+void ContextDoc::searchText(const QString& pattern, bool isCaseSensitive, bool matchWord,
+    const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token)
+{
+    _pdf->searchText(pattern, isCaseSensitive, matchWord, found, std::move(token));
+}
+
+std::vector<std::shared_ptr<IPdfBookmark>> ContextDoc::searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent)
+{
+    return _pdf->searchBookmarks(parent);
+}
+
+std::vector<std::shared_ptr<IPdfPage>> ContextDoc::searchPages(const PageSearchQuery& query)
+{
+    return _pdf->searchPages(query);
+}
+
+QString ContextDoc::exportXfdf()
+{
+    return _pdf->exportXfdf();
+}
+
+MarkupHistoryData ContextDoc::getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token)
+{
+    return _pdf->getMarkupHistory(filters, std::move(token));
+}
+
+Task<> ContextDoc::print(std::function<void()> printCompletedCallback)
+{
+    return _pdf->print(std::move(printCompletedCallback));
+}

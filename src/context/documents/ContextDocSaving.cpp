@@ -1,0 +1,135 @@
+#include <context/documents/ContextDoc.h>
+
+#include <context/documents/commands/PageCommands.h>
+#include <framework/Delay.h>
+
+using namespace std::chrono_literals;
+
+void ContextDoc::onModified()
+{
+    _isScratchStale = true;
+    if (!std::exchange(_isScratchKept, true))
+        keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
+}
+
+// The first edit is written at once, in case of a crash, and those that follow together. Nothing holds the document
+// during the pauses.
+Task<> ContextDoc::keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token)
+{
+    while (co_await saveStaleScratch(weak))
+        co_await delay(1s, token);
+}
+
+// False when there was nothing to write.
+Task<bool> ContextDoc::saveStaleScratch(std::weak_ptr<ContextDoc> weak)
+{
+    const auto doc = weak.lock();
+    if (!doc)
+        co_return false;
+    doc->_isScratchKept = doc->_isScratchStale;
+    if (!doc->_isScratchStale)
+        co_return false;
+    try {
+        co_await doc->saveScratch();
+        doc->_isScratchFailing = false;
+    } catch (...) {
+        if (!std::exchange(doc->_isScratchFailing, true))
+            doc->_owner.alertScratchNotSaved(doc->sourceName.value(), failureText(std::current_exception()));
+    }
+    co_return true;
+}
+
+Task<> ContextDoc::saveScratch(bool isOptimized)
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await _scratchLock.lock();
+    co_await toUi();
+    if (_pdf->isDisposed())
+        co_return;
+    _isScratchStale = false;
+    try {
+        co_await _pdf->save({}, isOptimized);
+    } catch (...) {
+        _isScratchStale = true;
+        throw;
+    }
+}
+
+Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
+    std::shared_ptr<IFile> file, bool isOptimized, std::vector<quint32> droppedPages)
+{
+    const auto self = sharedFrom(this);
+    co_await toPool();
+    if (file->isReadOnly())
+        throw AccessDeniedError(QStringLiteral("File is read-only."));
+    auto edits = co_await lockEdits();
+    co_await saveScratch(isOptimized);
+    co_await toUi();
+    if (droppedPages.empty()) {
+        const auto saved = noteSavePoint();
+        // Once it is open, the content stays what it is, even while the working copy is replaced by the next edits.
+        const auto content = co_await _scratch->scratchFile()->openRead();
+        edits.release();
+        co_await file->copyFrom(*content);
+        co_return saved;
+    }
+    // Here edits wait until the file is written: one on a page that is about to go would be lost.
+    const auto trimmed = co_await _scratch->createTrimmedCopy(droppedPages, _password, isOptimized);
+    co_await trimmed->copyTo(file);
+    co_await trimmed->remove(true);
+    co_await applyHeld(std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(droppedPages))));
+    co_return noteSavePoint();
+}
+
+Task<> ContextDoc::saveToSourceAndRefresh()
+{
+    const auto self = sharedFrom(this);
+    Guard::isValid(_sourceFile != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
+    const auto file = _sourceFile->data;
+    const auto saved = co_await saveScratchAndCopyTo(file);
+    co_await readFileFacts(file);
+    resetChangeCounter(saved);
+}
+
+Task<> ContextDoc::updateSourceFile(
+    QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved)
+{
+    const auto self = sharedFrom(this);
+    co_await toUi();
+    if (newSourceKey != _scratch->key())
+        co_await moveScratch(newSourceKey);
+    _isTemporary = false;
+    _sourceKey = newSourceKey;
+    _sourceFile = source;
+    _sourceName.set(source->name);
+    _sourcePath.set(source->path);
+    resetChangeCounter(saved);
+    co_await readFileFacts(source->data);
+}
+
+// The engine's document stays open, and with it all that the history needs for undo.
+Task<> ContextDoc::moveScratch(QString newKey)
+{
+    const auto oldKey = _scratch->key();
+    const auto hold = co_await _scratchLock.lock();
+    co_await _scratch->rename(newKey);
+    std::exception_ptr failure;
+    try {
+        co_await _pdf->saveAs(_scratch->scratchFile());
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (!failure)
+        co_return;
+    co_await _scratch->rename(oldKey); // there the document still expects its file
+    std::rethrow_exception(failure);
+}
+
+Task<bool> ContextDoc::isSourceChangedElsewhere()
+{
+    const auto self = sharedFrom(this);
+    if (!_sourceFile)
+        co_return false;
+    const auto date = co_await _sourceFile->data->getDateModified();
+    co_return date.isValid() && date != dateModified.value();
+}

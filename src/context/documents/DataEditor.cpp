@@ -1,0 +1,342 @@
+#include <context/documents/DataEditor.h>
+
+#include <context/documents/commands/BookmarkCommands.h>
+#include <context/documents/commands/ElementCommands.h>
+#include <context/documents/commands/FieldCommands.h>
+#include <context/documents/commands/PageCommands.h>
+#include <framework/Logger.h>
+
+namespace {
+
+Task<std::exception_ptr> failureOnPool(std::function<void()> work)
+{
+    co_await toPool();
+    try {
+        work();
+    } catch (...) {
+        co_return std::current_exception();
+    }
+    co_return nullptr;
+}
+
+std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<DataMarkupBase> annotation)
+{
+    Guard::isNotNull(annotation, "annotation");
+    annotation->setAuthor(author);
+    return annotation;
+}
+
+} // namespace
+
+DataEditor::DataEditor(bool requiresSave)
+{
+    _saved = noteSavePoint();
+    if (!requiresSave)
+        return;
+    pushStub(false);
+    forceHasChanges();
+}
+
+// Whatever a command reads of the document, it reads here: after the edits before it, and before those after it.
+template <class Command, class... A> Task<std::shared_ptr<Command>> DataEditor::apply(A... arguments)
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toPool();
+    Guard::isNotDisposed(_isClosed, "DataEditor");
+    const auto command = std::make_shared<Command>(std::move(arguments)...);
+    co_await applyHeld(command);
+    co_return command;
+}
+
+Task<> DataEditor::applyHeld(std::shared_ptr<IDocumentCommand> command)
+{
+    const auto self = sharedFrom(this);
+    co_await toPool();
+    command->apply(*this);
+    co_await toUi();
+    record(command);
+}
+
+void DataEditor::record(std::shared_ptr<IDocumentCommand> command)
+{
+    if (command->endsHistory())
+        _history.clear();
+    const quint64 id = ++_lastStepId;
+    if (command->isUndoable())
+        _history.push({id, std::move(command)});
+    count(id, true);
+}
+
+// A step that the file holds leads back to it when it is done again, and away from it when it is undone.
+void DataEditor::count(quint64 stepId, bool isForward)
+{
+    std::erase_if(_savePoints, [](const auto& point) { return point.expired(); });
+    for (const auto& weak : _savePoints) {
+        const auto point = weak.lock();
+        const bool isNearer = point->steps.contains(stepId) == isForward;
+        isNearer ? --point->changeCount : ++point->changeCount;
+    }
+    publishChangeCount();
+}
+
+// A listener that fails must not make the edit look as if it had failed.
+void DataEditor::publishChangeCount()
+{
+    runGuarded([this] { _changeCount.set(_saved->changeCount); });
+}
+
+Task<> DataEditor::undo()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toUi();
+    if (_isClosed || !_history.canGoBack())
+        co_return;
+    const Step step = _history.current();
+    const auto undoStep = [this, step] { step.command->applyInverse(*this); };
+    const auto failure = co_await failureOnPool(undoStep);
+    co_await toUi();
+    if (failure) {
+        _history.clear();
+        std::rethrow_exception(failure);
+    }
+    _history.goBack();
+    count(step.id, false);
+}
+
+Task<> DataEditor::redo()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toUi();
+    if (_isClosed || !_history.canGoForward())
+        co_return;
+    const Step step = _history.future().front();
+    const auto redoStep = [this, step] { step.command->apply(*this); };
+    const auto failure = co_await failureOnPool(redoStep);
+    co_await toUi();
+    if (failure) {
+        _history.clearFuture();
+        Logger::write(failure, true);
+        co_return;
+    }
+    _history.goForward();
+    count(step.id, true);
+}
+
+Task<> DataEditor::setMaxHistoryCount(quint32 max)
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits(); // no step may go while it is being undone
+    co_await toUi();
+    _history.setMaxCount(max);
+}
+
+void DataEditor::pushStub(bool needsSave)
+{
+    if (needsSave)
+        return record(std::make_shared<CommandStub>());
+    _history.push({++_lastStepId, std::make_shared<CommandStub>()});
+    _saved->steps.insert(_lastStepId);
+}
+
+void DataEditor::forceHasChanges()
+{
+    _saved->changeCount = std::max(_saved->changeCount, quint32(1));
+    publishChangeCount();
+}
+
+std::shared_ptr<SavePoint> DataEditor::noteSavePoint()
+{
+    const auto point = std::make_shared<SavePoint>();
+    for (const Step& step : _history.history())
+        point->steps.insert(step.id);
+    if (_history.hasCurrent())
+        point->steps.insert(_history.current().id);
+    _savePoints.push_back(point);
+    return point;
+}
+
+void DataEditor::resetChangeCounter(std::shared_ptr<SavePoint> saved)
+{
+    _saved = std::move(saved);
+    publishChangeCount();
+}
+
+Task<std::shared_ptr<IPdfMarkup>> DataEditor::addAnnotation(std::shared_ptr<DataMarkupBase> annotation)
+{
+    const MakeAnnotation takeIt = [annotation] { return annotation; };
+    return addAnnotation(takeIt);
+}
+
+Task<std::shared_ptr<IPdfMarkup>> DataEditor::addAnnotation(MakeAnnotation makeAnnotation)
+{
+    const CommandAddElements::MakeRecords makeRecords = [makeAnnotation, author = currentAuthor()] {
+        const auto annotation = signedBy(author, makeAnnotation());
+        Guard::isTrue(annotation->bounds().hasDimensions(), "Bounds must have dimensions.", "annotation");
+        return Elements{annotation};
+    };
+    const auto command = co_await apply<CommandAddElements>(makeRecords);
+    co_return std::dynamic_pointer_cast<IPdfMarkup>(command->newElements().front());
+}
+
+Task<DataEditor::Markups> DataEditor::addAnnotations(std::vector<std::shared_ptr<DataMarkupBase>> annotations)
+{
+    Elements records;
+    for (const auto& annotation : annotations)
+        records.push_back(signedBy(currentAuthor(), annotation));
+    Markups added;
+    for (const auto& element : co_await addElements(records))
+        added.push_back(std::dynamic_pointer_cast<IPdfMarkup>(element));
+    co_return added;
+}
+
+Task<> DataEditor::updateAnnotations(std::vector<std::shared_ptr<DataAnnotationBase>> annotations)
+{
+    co_await apply<CommandUpdateAnnotations>(std::move(annotations));
+}
+
+Task<> DataEditor::updateAnnotationContents(std::shared_ptr<IPdfAnnotation> annotation, QString contents)
+{
+    const auto record = DataAnnotationBase::createFrom(annotation);
+    record->setContents(std::move(contents));
+    return updateAnnotations({record});
+}
+
+Task<> DataEditor::editAnnots(std::vector<std::shared_ptr<const IAnnotEditArgs>> args)
+{
+    std::erase_if(args, [](const auto& change) { return !change->hasChanges(); });
+    if (!args.empty())
+        co_await apply<CommandEditAnnots>(std::move(args));
+}
+
+Task<> DataEditor::modifyShape(std::shared_ptr<IPdfPolygon> markup, Polygon2D shape)
+{
+    co_await apply<CommandModifyPolygon>(std::move(markup), std::move(shape));
+}
+
+Task<> DataEditor::modifyShape(std::shared_ptr<IPdfLine> markup, Line2D line)
+{
+    co_await apply<CommandModifyLine>(std::move(markup), line);
+}
+
+Task<> DataEditor::clearAnnotations(Range<quint32> pageRange)
+{
+    co_await apply<CommandClearPageAnnotations>(pageRange);
+}
+
+Task<> DataEditor::flattenAnnotations(bool includeForms)
+{
+    co_await apply<CommandFlattenPage>(Range(quint32(1), std::numeric_limits<quint32>::max()), includeForms);
+}
+
+Task<> DataEditor::flattenAnnotations(quint32 pageNumber, bool includeForms)
+{
+    co_await apply<CommandFlattenPage>(Range(pageNumber, pageNumber), includeForms);
+}
+
+Task<> DataEditor::flattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation>> annotations)
+{
+    co_await apply<CommandFlattenAnnotations>(std::move(annotations));
+}
+
+Task<DataEditor::Elements> DataEditor::addElements(Elements elements)
+{
+    const CommandAddElements::MakeRecords takeThem = [elements] { return elements; };
+    const auto command = co_await apply<CommandAddElements>(takeThem);
+    co_return command->newElements();
+}
+
+Task<> DataEditor::deleteElements(Elements elements)
+{
+    co_await apply<CommandRemoveElements>(std::move(elements));
+}
+
+Task<> DataEditor::moveElements(Elements elements, quint32 targetPage, Point2D offset)
+{
+    co_await apply<CommandMoveElements>(std::move(elements), targetPage, offset);
+}
+
+Task<> DataEditor::transformElements(Elements elements, Matrix2D matrix)
+{
+    co_await apply<CommandTransformElements>(std::move(elements), matrix);
+}
+
+Task<> DataEditor::updateElements(Elements elements, std::vector<std::shared_ptr<DataPageElementBase>> newData)
+{
+    co_await apply<CommandUpdateElements>(std::move(elements), std::move(newData));
+}
+
+Task<> DataEditor::createPages(PagesAddArgs args)
+{
+    co_await apply<CommandCreatePages>(std::move(args));
+}
+
+Task<> DataEditor::importPages(
+    quint32 startingPage, std::vector<quint32> pagesToImport, std::shared_ptr<IPdfDocument> source)
+{
+    Guard::isPositive(startingPage, "startingPage");
+    co_await apply<CommandImportPages>(startingPage, std::move(pagesToImport), std::move(source));
+}
+
+Task<> DataEditor::rotatePages(PagesRotateArgs pagesRotations)
+{
+    co_await apply<CommandRotatePages>(std::move(pagesRotations));
+}
+
+Task<> DataEditor::deletePages(PagesDeleteArgs pagesDeletions)
+{
+    co_await apply<CommandDeletePages>(std::move(pagesDeletions));
+}
+
+Task<> DataEditor::duplicatePages(PagesDuplicateArgs duplications)
+{
+    co_await apply<CommandDuplicatePages>(std::move(duplications));
+}
+
+Task<> DataEditor::reorderPages(PagesReorderArgs args)
+{
+    co_await apply<CommandReorderPages>(std::move(args));
+}
+
+Task<std::shared_ptr<IPdfBookmark>> DataEditor::addBookmark(std::shared_ptr<DataBookmark> data)
+{
+    const auto command = co_await apply<CommandAddBookmark>(std::move(data));
+    co_return command->newBookmark();
+}
+
+Task<> DataEditor::updateBookmark(std::shared_ptr<IPdfBookmark> bookmark, std::shared_ptr<DataBookmark> data)
+{
+    co_await apply<CommandUpdateBookmark>(std::move(bookmark), std::move(data));
+}
+
+Task<> DataEditor::deleteBookmark(std::shared_ptr<IPdfBookmark> bookmark)
+{
+    co_await apply<CommandDeleteBookmark>(std::move(bookmark));
+}
+
+Task<> DataEditor::updateTextBox(std::shared_ptr<IPdfWidgetTextBox> textBox, QString newValue)
+{
+    co_await apply<CommandUpdateTextBox>(std::move(textBox), std::move(newValue));
+}
+
+Task<> DataEditor::updateCheckBox(std::shared_ptr<IPdfWidgetCheckBox> checkBox, bool isChecked)
+{
+    co_await apply<CommandUpdateCheckBox>(std::move(checkBox), isChecked);
+}
+
+Task<> DataEditor::updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected)
+{
+    co_await apply<CommandUpdateRadioButton>(std::move(radioButton), isSelected);
+}
+
+Task<> DataEditor::updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, QString newValue)
+{
+    co_await apply<CommandUpdateComboBox>(std::move(comboBox), std::move(newValue));
+}
+
+Task<> DataEditor::importXfdf(QString content)
+{
+    co_await apply<CommandImportXfdf>(std::move(content));
+}

@@ -1,0 +1,77 @@
+#include <context/documents/DocumentScratch.h>
+
+#include <document/PageStructureArgs.h>
+#include <framework/Guard.h>
+
+DocumentScratch::DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService)
+    : _directory(std::move(directory)), _pdfService(std::move(pdfService)), _key(_directory->name())
+{
+}
+
+QDateTime DocumentScratch::dateCreated() const
+{
+    return _scratchFile ? _scratchFile->dateCreated() : QDateTime();
+}
+
+Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
+{
+    Guard::isValid(!_scratchFile, QStringLiteral("Already initialized."));
+    _scratchFile = co_await _directory->getFile(fileName);
+    co_return _scratchFile != nullptr;
+}
+
+Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEdits)
+{
+    if (co_await initializeScratchFileFromScratchDir()) {
+        const auto sourceDate = co_await source->getDateModified();
+        const bool isOld = sourceDate > co_await _scratchFile->getDateModified();
+        if (isOld && hasEdits)
+            co_return false;
+        if (isOld)
+            co_await source->copyTo(_scratchFile);
+    } else {
+        // Under another name until it is whole: what a crash leaves must not pass for the working copy.
+        const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
+        co_await source->copyTo(copy);
+        co_await copy->rename(fileName);
+        _scratchFile = copy;
+    }
+    if (_scratchFile->isReadOnly())
+        co_await _scratchFile->setReadOnlyProperty(false);
+    co_return true;
+}
+
+Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
+{
+    Guard::isNotNull(_scratchFile, "Scratch file cannot be null");
+    return _pdfService->open(_scratchFile, true);
+}
+
+Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
+    std::vector<quint32> droppedPages, QString password, bool isOptimized)
+{
+    const auto copy = co_await _directory->createFile("Trimmed.pdf", CollisionOption::ReplaceExisting);
+    co_await _scratchFile->copyTo(copy);
+    const auto document = co_await _pdfService->open(copy, false);
+    co_await toPool();
+    if (document->isPasswordProtected())
+        document->setPassword(password);
+    document->initialize();
+    document->deletePages(PagesDeleteArgs(std::move(droppedPages)));
+    co_await document->save({}, isOptimized);
+    document->dispose();
+    co_return copy;
+}
+
+Task<> DocumentScratch::rename(QString newKey)
+{
+    co_await _directory->rename(newKey);
+    _scratchFile = co_await _directory->getFile(fileName);
+    _key = std::move(newKey);
+}
+
+Task<> DocumentScratch::dispose()
+{
+    _scratchFile = nullptr;
+    co_await _directory->remove(fileName);
+}

@@ -1,0 +1,191 @@
+#include <context/documents/commands/ElementCommands.h>
+
+#include <algorithm>
+#include <document/AnnotEditArgs.h>
+#include <document/IPdfPage.h>
+#include <framework/Collections.h>
+
+namespace {
+
+// Only annotations show in the pictures of pages.
+template <class Elements> std::set<quint32> annotationPages(const Elements& elements)
+{
+    std::set<quint32> pages;
+    for (const auto& element : elements)
+        if (element->objectType() == PdfObjectType::Annotation && element->page())
+            pages.insert(element->page()->pageNumber());
+    return pages;
+}
+
+// The pages of the range that the document has.
+std::set<quint32> pagesOf(const IPdfDocument& document, const Range<quint32>& range)
+{
+    std::set<quint32> pages;
+    for (quint32 page = range.min(); page <= std::min(range.max(), document.pageCount()); ++page)
+        pages.insert(page);
+    return pages;
+}
+
+} // namespace
+
+void CommandAddElements::apply(ICommandDelegate& document)
+{
+    if (_makeRecords) {
+        _elements = document.getPdf()->addElements(_makeRecords());
+        _makeRecords = nullptr;
+    } else
+        document.getPdf()->attachElements(_elements);
+    document.invalidatePageAppearance(annotationPages(_elements));
+}
+
+void CommandAddElements::applyInverse(ICommandDelegate& document)
+{
+    const auto pages = annotationPages(_elements);
+    document.getPdf()->detachElements(_elements);
+    document.invalidatePageAppearance(pages);
+}
+
+CommandRemoveElements::CommandRemoveElements(const PdfElements& elements)
+{
+    for (const auto& element : elements)
+        addIfUnique(_elements, element);
+}
+
+void CommandRemoveElements::apply(ICommandDelegate& document)
+{
+    const auto pages = annotationPages(_elements);
+    document.getPdf()->detachElements(_elements);
+    document.invalidatePageAppearance(pages);
+}
+
+void CommandRemoveElements::applyInverse(ICommandDelegate& document)
+{
+    document.getPdf()->attachElements(_elements);
+    document.invalidatePageAppearance(annotationPages(_elements));
+}
+
+void CommandTransformElements::transform(ICommandDelegate& document, const Matrix2D& matrix) const
+{
+    document.getPdf()->transformElements(_elements, matrix);
+    document.invalidatePageAppearance(annotationPages(_elements));
+}
+
+void CommandUpdateElements::apply(ICommandDelegate& document)
+{
+    Records before;
+    for (const auto& element : _elements)
+        before.push_back(DataPageElementBase::createFrom(element, true));
+    document.getPdf()->updateElements(_data);
+    _data = std::move(before);
+    document.invalidatePageAppearance(annotationPages(_elements));
+}
+
+CommandUpdateAnnotations::CommandUpdateAnnotations(Records updates) : _updates(std::move(updates))
+{
+    PdfElements known;
+    for (const auto& update : _updates) {
+        const auto annotation = update->associatedAnnotation();
+        Guard::isNotNull(annotation, "data");
+        if (addIfUnique<std::shared_ptr<IPdfElement>>(known, annotation))
+            _originals.push_back(DataAnnotationBase::createFrom(annotation, true));
+    }
+}
+
+void CommandUpdateAnnotations::apply(ICommandDelegate& document)
+{
+    const auto now = QDateTime::currentDateTimeUtc();
+    for (const auto& record : _updates) {
+        record->setDateModified(now);
+        if (const auto text = std::dynamic_pointer_cast<IPdfFreeText>(record))
+            record->setAppearance(DataAppearance::from(*text));
+    }
+    update(document, _updates);
+}
+
+void CommandUpdateAnnotations::applyInverse(ICommandDelegate& document)
+{
+    update(document, _originals);
+}
+
+void CommandUpdateAnnotations::update(ICommandDelegate& document, const Records& records)
+{
+    document.getPdf()->update(records);
+    document.invalidatePageAppearance(annotationPages(records));
+}
+
+void CommandEditAnnots::apply(ICommandDelegate& document)
+{
+    std::set<quint32> pages;
+    for (const auto& change : _changes)
+        pages.insert(change->pageNumber);
+    _changes = document.getPdf()->editAnnots(_changes);
+    std::ranges::reverse(_changes); // what was changed last is taken back first
+    document.invalidatePageAppearance(pages);
+}
+
+CommandMoveElements::CommandMoveElements(const PdfElements& elements, quint32 targetPage, const Point2D& offset)
+{
+    for (const auto& element : elements)
+        _requests.push_back({element, targetPage, offset, -1});
+}
+
+void CommandMoveElements::apply(ICommandDelegate& document)
+{
+    std::vector<ElementMoveRequest> back;
+    std::set<quint32> pages;
+    for (const auto& request : _requests) {
+        const auto page = request.element->page()->pageNumber();
+        back.push_back({request.element, page, -request.offset, request.element->index()});
+        if (request.element->objectType() == PdfObjectType::Annotation)
+            pages.insert({page, request.targetPage});
+    }
+    // Each finds its place again when those below it are back already.
+    std::ranges::sort(back, {}, &ElementMoveRequest::targetIndex);
+    document.getPdf()->moveElements(_requests);
+    _requests = std::move(back);
+    document.invalidatePageAppearance(pages);
+}
+
+void CommandModifyLine::apply(ICommandDelegate& document)
+{
+    const Line2D before = _markup->line();
+    document.getPdf()->modifyLinePoints(_markup, _line);
+    _line = before;
+    document.invalidatePageAppearance({_markup->page()->pageNumber()});
+}
+
+void CommandModifyPolygon::apply(ICommandDelegate& document)
+{
+    const Polygon2D before = _markup->shape();
+    document.getPdf()->modifyShape(_markup, _shape);
+    _shape = before;
+    document.invalidatePageAppearance({_markup->page()->pageNumber()});
+}
+
+void CommandClearPageAnnotations::apply(ICommandDelegate& document)
+{
+    const auto pdf = document.getPdf();
+    const auto pages = pagesOf(*pdf, _pages);
+    const auto removed = pdf->clearAnnotations(pages);
+    _removed.assign(removed.begin(), removed.end());
+    document.invalidatePageAppearance(pages);
+}
+
+void CommandClearPageAnnotations::applyInverse(ICommandDelegate& document)
+{
+    document.getPdf()->attachElements(_removed);
+    document.invalidatePageAppearance(annotationPages(_removed));
+}
+
+void CommandFlattenPage::apply(ICommandDelegate& document)
+{
+    const auto pdf = document.getPdf();
+    pdf->flattenAnnotations(pagesOf(*pdf, _pages), _includeForms);
+}
+
+void CommandImportXfdf::apply(ICommandDelegate& document)
+{
+    const auto pdf = document.getPdf();
+    pdf->importXfdf(_content);
+    document.invalidatePageAppearance(pagesOf(*pdf, {1, pdf->pageCount()}));
+}

@@ -1,0 +1,190 @@
+#pragma once
+
+#include <context/documents/IDocumentCommand.h>
+#include <document/DataAnnotationBase.h>
+#include <document/ElementChangeArgs.h>
+#include <framework/Range.h>
+
+// Changes of annotations and of whatever else lies on pages.
+
+using PdfElements = IPdfDocument::Elements;
+
+// Changes nothing: the step that the history begins with.
+class CommandStub : public IDocumentCommand {
+public:
+    void apply(ICommandDelegate&) override { }
+    void applyInverse(ICommandDelegate&) override { }
+};
+
+class CommandAddElements : public IDocumentCommand {
+public:
+    using MakeRecords = std::function<PdfElements()>;
+
+    explicit CommandAddElements(MakeRecords makeRecords) : _makeRecords(std::move(makeRecords)) { }
+
+    const PdfElements& newElements() const { return _elements; } // the live ones
+
+    void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    MakeRecords _makeRecords; // until the first run
+    PdfElements _elements;
+};
+
+class CommandRemoveElements : public IDocumentCommand {
+public:
+    explicit CommandRemoveElements(const PdfElements& elements);
+
+    void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    PdfElements _elements;
+};
+
+class CommandTransformElements : public IDocumentCommand {
+public:
+    CommandTransformElements(PdfElements elements, const Matrix2D& matrix)
+        : _elements(std::move(elements)), _matrix(matrix)
+    {
+    }
+
+    void apply(ICommandDelegate& document) override { transform(document, _matrix); }
+    void applyInverse(ICommandDelegate& document) override { transform(document, _matrix.inverse()); }
+
+private:
+    void transform(ICommandDelegate& document, const Matrix2D& matrix) const;
+
+    PdfElements _elements;
+    Matrix2D _matrix;
+};
+
+class CommandUpdateElements : public ExchangeCommand {
+public:
+    using Records = std::vector<std::shared_ptr<DataPageElementBase>>;
+
+    CommandUpdateElements(PdfElements elements, Records newData)
+        : _elements(std::move(elements)), _data(std::move(newData))
+    {
+    }
+
+    void apply(ICommandDelegate& document) override;
+
+private:
+    PdfElements _elements;
+    Records _data;
+};
+
+class CommandUpdateAnnotations : public IDocumentCommand {
+public:
+    using Records = std::vector<std::shared_ptr<DataAnnotationBase>>;
+
+    explicit CommandUpdateAnnotations(Records updates);
+
+    void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    static void update(ICommandDelegate& document, const Records& records);
+
+    Records _originals;
+    Records _updates;
+};
+
+class CommandEditAnnots : public ExchangeCommand {
+public:
+    using Changes = std::vector<std::shared_ptr<const IAnnotEditArgs>>;
+
+    explicit CommandEditAnnots(Changes changes) : _changes(std::move(changes)) { }
+
+    void apply(ICommandDelegate& document) override;
+
+private:
+    Changes _changes;
+};
+
+class CommandMoveElements : public ExchangeCommand {
+public:
+    CommandMoveElements(const PdfElements& elements, quint32 targetPage, const Point2D& offset);
+
+    void apply(ICommandDelegate& document) override;
+
+private:
+    std::vector<ElementMoveRequest> _requests;
+};
+
+class CommandModifyLine : public ExchangeCommand {
+public:
+    CommandModifyLine(std::shared_ptr<IPdfLine> markup, const Line2D& line)
+        : _markup(std::move(markup)), _line(line) { }
+
+    void apply(ICommandDelegate& document) override;
+
+private:
+    std::shared_ptr<IPdfLine> _markup;
+    Line2D _line;
+};
+
+class CommandModifyPolygon : public ExchangeCommand {
+public:
+    CommandModifyPolygon(std::shared_ptr<IPdfPolygon> markup, Polygon2D shape)
+        : _markup(std::move(markup)), _shape(std::move(shape))
+    {
+    }
+
+    void apply(ICommandDelegate& document) override;
+
+private:
+    std::shared_ptr<IPdfPolygon> _markup;
+    Polygon2D _shape;
+};
+
+class CommandClearPageAnnotations : public IDocumentCommand {
+public:
+    explicit CommandClearPageAnnotations(Range<quint32> pages) : _pages(pages) { }
+
+    void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    Range<quint32> _pages;
+    PdfElements _removed;
+};
+
+class CommandFlattenAnnotations : public PermanentCommand {
+public:
+    explicit CommandFlattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation>> annotations)
+        : _annotations(std::move(annotations))
+    {
+    }
+
+    bool endsHistory() const override { return true; }
+    void apply(ICommandDelegate& document) override { document.getPdf()->flattenAnnotations(_annotations); }
+
+private:
+    std::vector<std::shared_ptr<IPdfAnnotation>> _annotations;
+};
+
+class CommandFlattenPage : public PermanentCommand {
+public:
+    CommandFlattenPage(Range<quint32> pages, bool includeForms) : _pages(pages), _includeForms(includeForms) { }
+
+    bool endsHistory() const override { return true; }
+    void apply(ICommandDelegate& document) override;
+
+private:
+    Range<quint32> _pages;
+    bool _includeForms;
+};
+
+// Annotations and field values from another copy of the document.
+class CommandImportXfdf : public PermanentCommand {
+public:
+    explicit CommandImportXfdf(QString content) : _content(std::move(content)) { }
+
+    void apply(ICommandDelegate& document) override;
+
+private:
+    QString _content;
+};

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <context/documents/IDocumentCommand.h>
+#include <document/PageStructureArgs.h>
+
+// Changes of the pages themselves.
+
+class CommandDeletePages : public PermanentCommand {
+public:
+    explicit CommandDeletePages(PagesDeleteArgs args) : _args(std::move(args)) { }
+
+    bool endsHistory() const override { return true; }
+    void apply(ICommandDelegate& document) override;
+
+private:
+    PagesDeleteArgs _args;
+};
+
+// Whatever brings new pages as one run: it is undone by deleting the run.
+class InsertPagesCommand : public IDocumentCommand {
+public:
+    void apply(ICommandDelegate& document) final;
+    void applyInverse(ICommandDelegate& document) final;
+
+protected:
+    // The pages are to come in before this one, or behind the last.
+    explicit InsertPagesCommand(quint32 beforePage) : _beforePage(beforePage) { }
+
+    virtual void insert(ICommandDelegate& document) = 0;
+    virtual void announce(ICommandDelegate& document, quint32 pageCountBefore) = 0;
+
+private:
+    quint32 _beforePage;
+    std::vector<quint32> _newPages;
+};
+
+class CommandCreatePages : public InsertPagesCommand {
+public:
+    explicit CommandCreatePages(PagesAddArgs args) : InsertPagesCommand(args.startPage), _args(std::move(args)) { }
+
+protected:
+    void insert(ICommandDelegate& document) override { document.getPdf()->createPages(_args); }
+    void announce(ICommandDelegate& document, quint32) override
+    {
+        document.invalidateDocStructure(StructureChangedArgs::create(_args));
+    }
+
+private:
+    PagesAddArgs _args;
+};
+
+class CommandDuplicatePages : public InsertPagesCommand {
+public:
+    explicit CommandDuplicatePages(PagesDuplicateArgs args)
+        : InsertPagesCommand(args.insertBeforePage), _args(std::move(args))
+    {
+    }
+
+protected:
+    void insert(ICommandDelegate& document) override { document.getPdf()->duplicatePages(_args); }
+    void announce(ICommandDelegate& document, quint32) override
+    {
+        document.invalidateDocStructure(StructureChangedArgs::create(_args));
+    }
+
+private:
+    PagesDuplicateArgs _args;
+};
+
+// Can be undone, but not done again: the other document may be gone by then.
+class CommandImportPages : public InsertPagesCommand {
+public:
+    CommandImportPages(quint32 startPage, std::vector<quint32> pagesToImport, std::shared_ptr<IPdfDocument> source)
+        : InsertPagesCommand(startPage), _startPage(startPage), _pagesToImport(std::move(pagesToImport)),
+          _source(std::move(source))
+    {
+    }
+
+protected:
+    void insert(ICommandDelegate& document) override;
+    void announce(ICommandDelegate& document, quint32 pageCountBefore) override;
+
+private:
+    quint32 _startPage;
+    std::vector<quint32> _pagesToImport;
+    std::shared_ptr<IPdfDocument> _source; // null once the pages came in
+};
+
+class CommandReorderPages : public IDocumentCommand {
+public:
+    explicit CommandReorderPages(PagesReorderArgs args) : _args(std::move(args)) { }
+
+    void apply(ICommandDelegate& document) override { reorder(document, _args); }
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    static void reorder(ICommandDelegate& document, const PagesReorderArgs& args);
+
+    PagesReorderArgs _args;
+};
+
+class CommandRotatePages : public IDocumentCommand {
+public:
+    explicit CommandRotatePages(PagesRotateArgs args) : _args(std::move(args)) { }
+
+    void apply(ICommandDelegate& document) override { rotate(document, _args); }
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    static void rotate(ICommandDelegate& document, const PagesRotateArgs& args);
+
+    PagesRotateArgs _args;
+};

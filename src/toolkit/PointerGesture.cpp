@@ -1,0 +1,47 @@
+#include <toolkit/PointerGesture.h>
+
+PointerGesture::PointerGesture(QQuickItem& target, QQuickItem& reference) : _target(&target), _reference(&reference)
+{
+    PointerHub::listen(target, *this);
+}
+
+bool PointerGesture::capture(const PointerSample& pointer)
+{
+    QQuickWindow* const window = _target ? _target->window() : nullptr;
+    return window && PointerHub::of(*window).capture(pointer.pointerId, *this);
+}
+
+void PointerGesture::letGo()
+{
+    const quint32 pointerId = std::exchange(_pointerId, 0);
+    if (QQuickWindow* const window = _target ? _target->window() : nullptr)
+        PointerHub::of(*window).release(pointerId, *this);
+}
+
+bool PointerGesture::accepts(const PointerSample& press) const
+{
+    if (_pointerId != 0)
+        return false;
+    switch (press.type) {
+    case PointerType::Touch:
+        return isTouchEnabled;
+    case PointerType::Pen:
+        return isPenEnabled;
+    case PointerType::Mouse:
+        return isMouseEnabled;
+    }
+    return false;
+}
+
+std::vector<PointerSample> PointerGesture::relevant(std::span<const PointerSample> samples) const
+{
+    std::vector<PointerSample> relevant;
+    for (const PointerSample& sample : usePrecision ? samples : samples.last(1))
+        relevant.push_back(relative(sample));
+    return relevant;
+}
+
+PointerSample PointerGesture::relative(const PointerSample& sample) const
+{
+    return _reference ? sample.relativeTo(*_reference) : sample;
+}

@@ -1,0 +1,490 @@
+#include <toolkit/PointerHub.h>
+
+#include <drawing/Conversions.h>
+#include <toolkit/PointerRoute.h>
+
+#include <QGuiApplication>
+#include <QStyleHints>
+#include <ranges>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto handRestsAfterPen = 500ms;
+// A pen that was laid down on the screen, or whose leaving was never told, must not lock the fingers out for ever.
+constexpr auto silentPenLeaves = 10s;
+// How far apart the two taps of a double tap may be: a finger does not find the same spot again.
+constexpr double doubleTapDistance = 30;
+
+PointerListener* alive(const std::weak_ptr<PointerListener>& listener)
+{
+    return listener.lock().get(); // not kept: that would make a listener seem alive that dies during a call
+}
+
+// A pen or a finger that nobody took comes again as a mouse: it has been offered before.
+bool isSecondHand(const QMouseEvent& event)
+{
+    using enum QInputDevice::DeviceType;
+    const auto type = event.deviceType();
+    return event.source() != Qt::MouseEventNotSynthesized || type == TouchScreen || type == Stylus || type == Airbrush
+        || type == Puck;
+}
+
+} // namespace
+
+struct PointerHub::Pointer {
+    PointerType type = PointerType::Mouse;
+    int deviceId = 0;
+    quint32 id = 0;
+
+    PointerSample latest;
+    // Since the last frame.
+    std::vector<PointerSample> waiting;
+    // Those who have heard that it is over their item.
+    PointerRoute::Stops onlookers;
+
+    bool isPressed = false;
+    // Nobody took the press. Otherwise it belongs to its owner, or, once that has let go, to nobody.
+    bool isForStockControls = false;
+    std::weak_ptr<PointerListener> owner;
+    PointerRoute route;
+    PointerSample pressed;
+    bool mayTap = false;
+    // Where its owner knows it to be.
+    Point2D told;
+
+    void follow(const PointerSample& sample);
+    void tellOnlookers(PointerRoute::Stops now);
+    void findOnlookers(const QQuickWindow& window);
+};
+
+void PointerHub::Pointer::follow(const PointerSample& sample)
+{
+    latest = sample;
+    latest.pointerId = id;
+    mayTap = mayTap && sample.point.distanceTo(pressed.point) <= QGuiApplication::styleHints()->startDragDistance();
+}
+
+// Tells who came to see the pointer, and who no longer does.
+void PointerHub::Pointer::tellOnlookers(PointerRoute::Stops now)
+{
+    const auto isMissingIn = [](const PointerRoute::Stops& stops) {
+        return [&stops](const PointerRoute::Stop& wanted) {
+            return std::ranges::none_of(
+                stops, [&](const PointerRoute::Stop& stop) { return alive(stop.listener) == alive(wanted.listener); });
+        };
+    };
+    const PointerRoute::Stops before = std::exchange(onlookers, now);
+    const PointerSample sample = latest;
+    for (const PointerRoute::Stop& stop : before | std::views::filter(isMissingIn(now)))
+        if (PointerListener* listener = alive(stop.listener))
+            runGuarded([&] { listener->pointerExited(sample); });
+    for (const PointerRoute::Stop& stop : now | std::views::filter(isMissingIn(before)))
+        if (PointerListener* listener = alive(stop.listener))
+            runGuarded([&] { listener->pointerEntered(sample); });
+}
+
+void PointerHub::Pointer::findOnlookers(const QQuickWindow& window)
+{
+    if (!isPressed) {
+        tellOnlookers(
+            type == PointerType::Touch ? PointerRoute::Stops() : PointerRoute::find(window, latest.point).stops());
+        return;
+    }
+    PointerRoute::Stops inside = route.stops();
+    std::erase_if(inside, [&](const PointerRoute::Stop& stop) {
+        return !stop.item || !stop.item->contains(toQt(latest.relativeTo(*stop.item).point));
+    });
+    tellOnlookers(std::move(inside));
+}
+
+PointerHub::PointerHub(QQuickWindow& window) : QObject(&window), _window(window)
+{
+    // Or Qt would drop all but the latest move of each frame.
+    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
+    // The application, not the window, is told when a pen comes near.
+    QCoreApplication::instance()->installEventFilter(this);
+}
+
+PointerHub& PointerHub::of(QQuickWindow& window)
+{
+    if (auto* hub = window.findChild<PointerHub*>(QString(), Qt::FindDirectChildrenOnly))
+        return *hub;
+    return *new PointerHub(window);
+}
+
+void PointerHub::listen(QQuickItem& item, PointerListener& listener)
+{
+    PointerRoute::add(item, listener);
+    const auto findHub = [](QQuickWindow* window) {
+        if (window)
+            of(*window);
+    };
+    findHub(item.window());
+    connect(&item, &QQuickItem::windowChanged, findHub);
+}
+
+bool PointerHub::capture(quint32 pointerId, PointerListener& owner)
+{
+    const auto pointer = std::ranges::find(_pointers, pointerId, &Pointer::id);
+    if (pointer == _pointers.end() || !(*pointer)->isPressed || (*pointer)->isForStockControls)
+        return false;
+    const PointerSample latest = (*pointer)->latest;
+    PointerListener* const before = alive(std::exchange((*pointer)->owner, owner.life()));
+    if (before && before != &owner)
+        runGuarded([&] { before->pointerCanceled(latest); });
+    return true;
+}
+
+void PointerHub::release(quint32 pointerId, const PointerListener& owner)
+{
+    for (const auto& pointer : _pointers)
+        if (pointer->id == pointerId && alive(pointer->owner) == &owner)
+            pointer->owner.reset();
+}
+
+bool PointerHub::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::TabletEnterProximity) {
+        _isPenInRange = true;
+        penCameNear();
+    } else if (event->type() == QEvent::TabletLeaveProximity) {
+        penLeft();
+    }
+    if (watched != &_window || _isPassingOn || !filter(*event))
+        return false;
+    event->accept(); // or it would come again as a mouse event
+    return true;
+}
+
+bool PointerHub::filter(QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::MouseButtonRelease:
+        return filterMouse(static_cast<QMouseEvent&>(event));
+    case QEvent::TabletPress:
+    case QEvent::TabletMove:
+    case QEvent::TabletRelease:
+        return filterPen(static_cast<QTabletEvent&>(event));
+    case QEvent::TouchBegin:
+    case QEvent::TouchUpdate:
+    case QEvent::TouchEnd:
+        return filterTouch(static_cast<QTouchEvent&>(event));
+    case QEvent::Wheel:
+        return filterWheel(static_cast<QWheelEvent&>(event));
+    case QEvent::NativeGesture:
+        return filterTouchpad(static_cast<QNativeGestureEvent&>(event));
+    case QEvent::UpdateRequest: // a frame is about to be made: what is told now is still in it
+        tellWaitingMoves();
+        return false;
+    case QEvent::Leave:
+        if (const auto mouse = pointerOf(PointerType::Mouse); !mouse->isPressed)
+            mouse->tellOnlookers({});
+        return false;
+    case QEvent::TouchCancel:
+        for (const auto& finger : pressedFingers()) {
+            std::erase(_pointers, finger);
+            cancel(*finger);
+        }
+        return false;
+    case QEvent::Hide:
+    case QEvent::WindowBlocked: // by a dialog: the release may go there
+        for (const auto& pointer : std::exchange(_pointers, {}))
+            cancel(*pointer);
+        return false;
+    default:
+        return false;
+    }
+}
+
+bool PointerHub::filterMouse(const QMouseEvent& event)
+{
+    if (isSecondHand(event))
+        return false;
+
+    const auto mouse = pointerOf(PointerType::Mouse);
+    const PointerSample sample = PointerSample::from(event);
+    const bool isLastRelease = event.type() == QEvent::MouseButtonRelease && event.buttons() == Qt::NoButton;
+    const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonDblClick;
+    if (isLastRelease)
+        return end(*mouse, sample);
+    if (isPress && !mouse->isPressed)
+        return press(*mouse, sample);
+    if (mouse->isPressed && event.buttons() == Qt::NoButton)
+        endUnseen(*mouse);
+    return move(*mouse, sample);
+}
+
+bool PointerHub::filterPen(const QTabletEvent& event)
+{
+    penCameNear();
+    const auto pen = pointerOf(PointerType::Pen);
+    const PointerSample sample = PointerSample::from(event);
+    // The buttons on the barrel press and release too, but only the tip counts.
+    const bool isTip = event.button() == Qt::LeftButton;
+    if (isTip && event.type() == QEvent::TabletPress)
+        return press(*pen, sample);
+    if (isTip && event.type() == QEvent::TabletRelease)
+        return end(*pen, sample);
+    return move(*pen, sample);
+}
+
+bool PointerHub::filterTouch(const QTouchEvent& event)
+{
+    QList<QEventPoint> others;
+    for (const QEventPoint& point : event.points()) {
+        const auto finger = pointerOf(PointerType::Touch, point.id());
+        const PointerSample sample = PointerSample::from(event, point);
+        bool isOurs = finger->isPressed && !finger->isForStockControls;
+        if (point.state() == QEventPoint::Pressed)
+            isOurs = press(*finger, sample);
+        else if (point.state() == QEventPoint::Updated && finger->isPressed)
+            isOurs = move(*finger, sample);
+        else if (point.state() == QEventPoint::Released)
+            isOurs = end(*finger, sample);
+        if (!finger->isPressed)
+            std::erase(_pointers, finger);
+        if (!isOurs)
+            others.push_back(point);
+    }
+    if (others.size() == event.points().size())
+        return false;
+    if (!others.empty()) {
+        QTouchEvent rest(event.type(), event.pointingDevice(), event.modifiers(), others);
+        rest.setTimestamp(event.timestamp());
+        passOn(rest);
+    }
+    return true;
+}
+
+bool PointerHub::filterWheel(const QWheelEvent& event)
+{
+    const PointerRoute route = PointerRoute::find(_window, toPortable(event.position()));
+    return !route.isStockScroller()
+        && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); });
+}
+
+bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
+{
+    if (event.gestureType() != Qt::ZoomNativeGesture)
+        return false;
+    const Point2D center = toPortable(event.position());
+    const PinchStep step{center, center, 1 + event.value()};
+    return PointerRoute::find(_window, center).offer([&](PointerListener& listener) { return listener.pinched(step); });
+}
+
+// The fingers that the stock controls have, without those that they must not see.
+void PointerHub::passOn(QTouchEvent& event)
+{
+    _isPassingOn = true;
+    QCoreApplication::sendEvent(&_window, &event);
+    _isPassingOn = false;
+}
+
+std::shared_ptr<PointerHub::Pointer> PointerHub::pointerOf(PointerType type, int deviceId)
+{
+    for (const auto& pointer : _pointers)
+        if (pointer->type == type && pointer->deviceId == deviceId)
+            return pointer;
+    auto pointer = std::make_shared<Pointer>();
+    pointer->type = type;
+    pointer->deviceId = deviceId;
+    pointer->id = ++_lastId;
+    _pointers.push_back(pointer);
+    return pointer;
+}
+
+PointerHub::Pointers PointerHub::pressedFingers() const
+{
+    Pointers fingers = _pointers;
+    std::erase_if(
+        fingers, [](const auto& pointer) { return pointer->type != PointerType::Touch || !pointer->isPressed; });
+    return fingers;
+}
+
+bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
+{
+    endUnseen(pointer);
+    tellWaitingMoves();
+
+    pointer.follow(sample);
+    pointer.pressed = pointer.latest;
+    pointer.told = sample.point;
+    pointer.isPressed = true;
+    pointer.isForStockControls = false;
+    pointer.mayTap = false;
+    pointer.route = {};
+    if (pointer.type == PointerType::Touch && isHandResting())
+        return true;
+
+    pointer.route = PointerRoute::find(_window, sample.point);
+    pointer.tellOnlookers(pointer.route.stops());
+    pointer.mayTap = sample.buttons == Qt::LeftButton;
+    if (const Pointers fingers = pressedFingers(); fingers.size() > 1)
+        for (const auto& finger : fingers)
+            finger->mayTap = false;
+
+    const PointerSample press = pointer.pressed;
+    const bool isTaken = !pointer.route.isStockControl() && pointer.route.offer([&](PointerListener& listener) {
+        const auto life = listener.life();
+        const PointerListener* const before = alive(pointer.owner);
+        if (!listener.pointerPressed(press))
+            return false;
+        if (!life.expired() && alive(pointer.owner) == before)
+            capture(press.pointerId, listener);
+        return true;
+    });
+    pointer.isForStockControls = !isTaken && !alive(pointer.owner);
+    return !pointer.isForStockControls;
+}
+
+bool PointerHub::move(Pointer& pointer, const PointerSample& sample)
+{
+    pointer.follow(sample);
+    if (!pointer.isPressed)
+        pointer.waiting.clear(); // of hovering, only the latest is told
+    if (!pointer.isForStockControls) {
+        pointer.waiting.push_back(pointer.latest);
+        _window.requestUpdate();
+    }
+    return pointer.isPressed && !pointer.isForStockControls;
+}
+
+bool PointerHub::end(Pointer& pointer, const PointerSample& sample)
+{
+    tellWaitingMoves();
+    if (!std::exchange(pointer.isPressed, false))
+        return false;
+
+    const bool isForStockControls = std::exchange(pointer.isForStockControls, false);
+    pointer.follow(sample);
+    const PointerSample last = pointer.latest;
+    if (PointerListener* owner = alive(std::exchange(pointer.owner, {})))
+        runGuarded([&] { owner->pointerReleased(last); });
+    tellTap(pointer);
+    pointer.findOnlookers(_window);
+    return !isForStockControls;
+}
+
+// The release of a pointer that is pressed no more went elsewhere. What it has done until then is kept.
+void PointerHub::endUnseen(Pointer& pointer)
+{
+    pointer.mayTap = false;
+    end(pointer, pointer.latest);
+}
+
+// The pointer may still be pressed, but nobody hears of it any more.
+void PointerHub::cancel(Pointer& pointer)
+{
+    pointer.waiting.clear();
+    pointer.mayTap = false;
+    const PointerSample latest = pointer.latest;
+    if (PointerListener* owner = alive(std::exchange(pointer.owner, {})))
+        runGuarded([&] { owner->pointerCanceled(latest); });
+    pointer.tellOnlookers({});
+}
+
+void PointerHub::tellWaitingMoves()
+{
+    tellPinches();
+    for (const auto& pointer : Pointers(_pointers)) {
+        const std::vector<PointerSample> samples = std::exchange(pointer->waiting, {});
+        if (samples.empty())
+            continue;
+        pointer->findOnlookers(_window);
+        pointer->told = samples.back().point;
+        if (PointerListener* owner = alive(pointer->owner))
+            runGuarded([&] { owner->pointerMoved(samples); });
+        if (pointer->isPressed)
+            continue;
+        for (const PointerRoute::Stop& stop : PointerRoute::Stops(pointer->onlookers))
+            if (PointerListener* listener = alive(stop.listener))
+                runGuarded([&] { listener->pointerHovered(samples.back()); });
+    }
+}
+
+void PointerHub::tellPinches()
+{
+    const Pointers fingers = pressedFingers();
+    for (const auto& first : fingers) {
+        PointerListener* const owner = alive(first->owner);
+        Pointers held = fingers;
+        std::erase_if(held, [&](const auto& finger) { return alive(finger->owner) != owner; });
+        const bool hasMoved = std::ranges::any_of(held, [](const auto& finger) { return !finger->waiting.empty(); });
+        if (!owner || held.size() < 2 || held.front() != first || !hasMoved)
+            continue;
+
+        const Line2D before(held[0]->told, held[1]->told);
+        const Line2D now(held[0]->latest.point, held[1]->latest.point);
+        const PinchStep step{
+            before.midPoint(), now.midPoint(), before.length() > 0 ? now.length() / before.length() : 1};
+        bool isTaken = false;
+        runGuarded([&] { isTaken = owner->pinched(step); });
+        if (!isTaken)
+            continue;
+        for (const auto& finger : held) {
+            finger->told = finger->latest.point;
+            finger->waiting.clear();
+        }
+    }
+}
+
+void PointerHub::tellTap(const Pointer& pointer)
+{
+    const PointerSample tap = pointer.pressed;
+    const QStyleHints& hints = *QGuiApplication::styleHints();
+    const auto isWithin = [](const PointerSample& first, const PointerSample& second, int milliseconds) {
+        return second.timestampMs - first.timestampMs <= static_cast<quint64>(milliseconds);
+    };
+    if (!pointer.mayTap || pointer.route.isStockControl()
+        || !isWithin(tap, pointer.latest, hints.mousePressAndHoldInterval()))
+        return;
+
+    const bool isSecond = _lastTap && _lastTap->type == tap.type
+        && isWithin(*_lastTap, tap, hints.mouseDoubleClickInterval())
+        && _lastTap->point.distanceTo(tap.point) <= doubleTapDistance;
+    _lastTap = isSecond ? std::nullopt : std::optional(tap);
+    const PointerRoute route = pointer.route;
+    route.offer(
+        [&](PointerListener& listener) { return isSecond ? listener.doubleTapped(tap) : listener.tapped(tap); });
+}
+
+// The hand that writes may have touched the screen before the pen did: what it has begun is no gesture.
+void PointerHub::penCameNear()
+{
+    const bool wasAway = !isHandResting();
+    _handRests.setRemainingTime(_isPenInRange ? silentPenLeaves : handRestsAfterPen);
+    const Pointers fingers = pressedFingers();
+    if (!wasAway || fingers.empty())
+        return;
+    for (const auto& finger : fingers) {
+        finger->isForStockControls = false;
+        cancel(*finger);
+    }
+    for (const QInputDevice* device : QInputDevice::devices()) {
+        if (device->type() != QInputDevice::DeviceType::TouchScreen)
+            continue;
+        QTouchEvent stop(QEvent::TouchCancel, static_cast<const QPointingDevice*>(device));
+        passOn(stop);
+    }
+}
+
+void PointerHub::penLeft()
+{
+    _isPenInRange = false;
+    _handRests.setRemainingTime(handRestsAfterPen);
+    const auto pen = pointerOf(PointerType::Pen);
+    endUnseen(*pen);
+    pen->tellOnlookers({});
+}
+
+bool PointerHub::isHandResting() const
+{
+    return !_handRests.hasExpired() || std::ranges::any_of(_pointers, [](const auto& pointer) {
+        return pointer->type == PointerType::Pen && pointer->isPressed;
+    });
+}

@@ -1,0 +1,100 @@
+#include <toolkit/PointerRoute.h>
+
+#include <algorithm>
+#include <drawing/Conversions.h>
+
+namespace {
+
+using Listeners = std::vector<std::weak_ptr<PointerListener>>;
+
+// Items that have gone take their entry with them. Only the UI thread comes here.
+QHash<const QObject*, Listeners>& listenersByItem()
+{
+    static QHash<const QObject*, Listeners> listeners;
+    return listeners;
+}
+
+const Listeners& listenersOf(const QQuickItem& item)
+{
+    static const Listeners none;
+    const auto entry = listenersByItem().constFind(&item);
+    return entry == listenersByItem().cend() ? none : *entry;
+}
+
+// The layer of the pop-ups covers the whole window as long as one is open. Only a dialog, and a pop-up that a press
+// beside it closes, are to get that press.
+bool isAwaitingPress(const QQuickItem& popupLayer)
+{
+    return std::ranges::any_of(popupLayer.childItems(), [](const QQuickItem* item) {
+        constexpr int closeOnPressOutside = 1;
+        constexpr int closeOnReleaseOutside = 4;
+        const QObject* const popup = item->parent();
+        return popup && item->isVisible()
+            && (popup->property("modal").toBool()
+                || popup->property("closePolicy").toInt() & (closeOnPressOutside | closeOnReleaseOutside));
+    });
+}
+
+bool isPressable(const QQuickItem& item)
+{
+    if (item.inherits("QQuickOverlay"))
+        return isAwaitingPress(item);
+    return item.acceptedMouseButtons() != Qt::NoButton || item.acceptTouchEvents();
+}
+
+bool isScrollable(const QQuickItem& item)
+{
+    return item.inherits("QQuickFlickable") || item.property("wheelEnabled").toBool()
+        || std::ranges::any_of(
+            item.children(), [](const QObject* child) { return child->inherits("QQuickWheelHandler"); });
+}
+
+// Children are drawn over their parent in the order of their z, those with a negative one under it.
+QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint)
+{
+    if (!item.isVisible() || !item.isEnabled())
+        return nullptr;
+    const bool isInside = item.contains(item.mapFromScene(scenePoint));
+    if (item.clip() && !isInside)
+        return nullptr;
+
+    const QList<QQuickItem*> children = item.childItems();
+    std::vector<std::pair<double, qsizetype>> order;
+    for (qsizetype i = 0; i < children.size(); ++i)
+        order.emplace_back(children[i]->z(), i);
+    std::ranges::sort(order, std::greater());
+
+    const auto isTarget = [&] { return isInside && (!listenersOf(item).empty() || isPressable(item)); };
+    bool wasAsked = false;
+    for (const auto& [z, index] : order) {
+        if (z < 0 && !std::exchange(wasAsked, true) && isTarget())
+            return &item;
+        if (QQuickItem* hit = topmostItemAt(*children[index], scenePoint))
+            return hit;
+    }
+    return !wasAsked && isTarget() ? &item : nullptr;
+}
+
+} // namespace
+
+void PointerRoute::add(QQuickItem& item, PointerListener& listener)
+{
+    if (!listenersByItem().contains(&item))
+        QObject::connect(&item, &QObject::destroyed, [](const QObject* gone) { listenersByItem().remove(gone); });
+    Listeners& listeners = listenersByItem()[&item];
+    std::erase_if(listeners, [](const auto& entry) { return entry.expired(); });
+    listeners.push_back(listener.life());
+}
+
+PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point)
+{
+    PointerRoute route;
+    QQuickItem* const top = topmostItemAt(*window.contentItem(), toQt(point));
+    route._isStockControl = top && listenersOf(*top).empty();
+    for (QQuickItem* item = top; item; item = item->parentItem()) {
+        for (const auto& listener : listenersOf(*item))
+            route._stops.push_back({item, listener});
+        route._isStockScroller = route._isStockScroller || (route._stops.empty() && isScrollable(*item));
+    }
+    return route;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <framework/Failures.h>
+#include <toolkit/PointerHub.h>
+
+#include <QPointer>
+
+// Those who listen to the items under a point, from the topmost item up to its outermost parent.
+class PointerRoute {
+public:
+    struct Stop {
+        QPointer<QQuickItem> item;
+        std::weak_ptr<PointerListener> listener;
+    };
+    using Stops = std::vector<Stop>;
+
+    PointerRoute() = default;
+    static PointerRoute find(const QQuickWindow& window, const Point2D& point);
+    static void add(QQuickItem& item, PointerListener& listener);
+
+    const Stops& stops() const { return _stops; }
+    // A stock control lies on top: presses are for it alone.
+    bool isStockControl() const { return _isStockControl; }
+    // Something between the point and the first listener scrolls by itself.
+    bool isStockScroller() const { return _isStockScroller; }
+
+    // Asks one after the other until somebody takes what is offered. Whoever fails has not taken it.
+    template <class F> bool offer(F ask) const
+    {
+        for (const Stop& stop : _stops) {
+            bool isTaken = false;
+            if (PointerListener* listener = stop.listener.lock().get())
+                runGuarded([&] { isTaken = ask(*listener); });
+            if (isTaken)
+                return true;
+        }
+        return false;
+    }
+
+private:
+    Stops _stops;
+    bool _isStockControl = false;
+    bool _isStockScroller = false;
+};

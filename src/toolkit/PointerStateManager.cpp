@@ -1,0 +1,40 @@
+#include <toolkit/PointerStateManager.h>
+
+PointerStateManager::PointerStateManager(QQuickItem& element) : _element(element)
+{
+    PointerHub::listen(element, *this);
+}
+
+// Follows the pointer to its release, but leaves the press to the items around it.
+bool PointerStateManager::pointerPressed(const PointerSample& press)
+{
+    PointerHub::of(*_element.window()).capture(press.pointerId, *this);
+    change(PointerState::Pressed, true);
+    return false;
+}
+
+void PointerStateManager::pointerReleased(const PointerSample&)
+{
+    change(PointerState::Pressed, false);
+}
+
+void PointerStateManager::pointerCanceled(const PointerSample&)
+{
+    change(PointerState::Pressed, false);
+}
+
+void PointerStateManager::pointerEntered(const PointerSample&)
+{
+    change(PointerState::Hover, true);
+}
+
+void PointerStateManager::pointerExited(const PointerSample&)
+{
+    change(PointerState::Hover, false);
+}
+
+void PointerStateManager::change(PointerState flag, bool isSet)
+{
+    const int others = static_cast<int>(current.value()) & ~static_cast<int>(flag);
+    current.set(static_cast<PointerState>(others | (isSet ? static_cast<int>(flag) : 0)));
+}

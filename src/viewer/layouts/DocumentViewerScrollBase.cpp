@@ -1,0 +1,520 @@
+#include <viewer/layouts/DocumentViewerScrollBase.h>
+
+#include <drawing/Conversions.h>
+#include <framework/Collections.h>
+#include <framework/Delay.h>
+#include <framework/Guard.h>
+#include <viewer/layouts/ViewerHighlight.h>
+
+#include <QPropertyAnimation>
+#include <QTimer>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr double scalePrecision = 1e-5;
+constexpr int unitsAhead = 7; // the field that is drawn ahead, in views
+constexpr int unitsAheadAtLargestZoom = 3;
+
+QPropertyAnimation* createFade(QQuickItem& item, double from, double to, std::chrono::milliseconds duration)
+{
+    auto* fade = new QPropertyAnimation(&item, "opacity", &item);
+    fade->setStartValue(from);
+    fade->setEndValue(to);
+    fade->setDuration(static_cast<int>(duration.count()));
+    fade->setEasingCurve(QEasingCurve::OutExpo);
+    return fade;
+}
+
+// Pictures that are no longer wanted are no failure, and one that fails does not keep the others from the screen.
+Task<> settle(std::vector<Task<>> renders)
+{
+    for (const auto& render : renders) {
+        try {
+            co_await render;
+        } catch (...) {
+            reportFailure(std::current_exception());
+        }
+    }
+}
+
+// The views around this one, ring by ring, the nearest ones first.
+std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
+{
+    std::vector<Rectangle2D> cells;
+    const auto add = [&](int column, int row) {
+        cells.push_back(view + Point2D(column * view.width(), row * view.height()));
+    };
+    for (int ring = 1; ring <= rings; ++ring) {
+        for (const int row : {ring, -ring})
+            for (int column = 1 - ring; column < ring; ++column)
+                add(column, row);
+        for (const int column : {ring, -ring})
+            for (int row = 1 - ring; row < ring; ++row)
+                add(column, row);
+        for (const int row : {ring, -ring})
+            for (const int column : {ring, -ring})
+                add(column, row);
+    }
+    return cells;
+}
+
+} // namespace
+
+DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isChild)
+{
+    _subscriptions.push_back(_scroller.loaded.subscribe([this] { onLoaded(); }));
+    _subscriptions.push_back(_scroller.unloaded.subscribe([this] { _pass.request_stop(); }));
+    _subscriptions.push_back(
+        _scroller.resized.subscribe([this] { onViewChanged(_scroller.view(), _scroller.zoom()); }));
+    _subscriptions.push_back(_scroller.viewChanged.subscribe([this] {
+        if (_scroller.isLoaded())
+            onViewChanged(_scroller.view(), _scroller.zoom());
+    }));
+    if (!isChild)
+        _scroller.canvas().setOpacity(0); // until there is something to see
+}
+
+DocumentViewerScrollBase::~DocumentViewerScrollBase()
+{
+    _life.request_stop();
+    _pass.request_stop();
+    for (const auto& page : _nearPages) { // the pages may be shown again by another layout
+        page->updateView({}, {}, {}, _scale);
+        page->updateContainer(_scroller.canvas());
+        page->disposeBitmaps(true);
+    }
+}
+
+Rectangle2D DocumentViewerScrollBase::extent() const
+{
+    return {0, 0, std::max(_scroller.canvasSize().width() * _scale, _scroller.width()),
+        std::max(_scroller.canvasSize().height() * _scale, _scroller.height())};
+}
+
+void DocumentViewerScrollBase::setScale(double scale)
+{
+    if (equalTo(scale, _scale, scalePrecision))
+        return;
+    if (_scroller.isLoaded())
+        zoomTo(canvasFromDocView({_scroller.width() / 2, _scroller.height() / 2}), scale);
+    else
+        _scale = scale;
+}
+
+void DocumentViewerScrollBase::setFitMode(PageFitMode mode)
+{
+    if (mode == std::exchange(_fitMode, mode))
+        return;
+    if (_scroller.isLoaded())
+        goTo(_currentPage, mode, true);
+}
+
+void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
+{
+    _pages = std::move(pages);
+    _currentPage = _pages.empty() ? 0 : _pages.front()->pageNumber();
+    apply();
+}
+
+void DocumentViewerScrollBase::apply()
+{
+    _scroller.setCanvasSize(applyLayout(_pages));
+    if (_scroller.isLoaded())
+        updatePages(_scroller.view(), _scroller.zoom());
+}
+
+void DocumentViewerScrollBase::update()
+{
+    if (!_scroller.isLoaded())
+        return;
+    updatePages(_scroller.view(), _scroller.zoom());
+    renderLater(0ms).forget();
+}
+
+void DocumentViewerScrollBase::pageUp()
+{
+    goTo(_viewport.bottomLeft() - Point2D(0, _viewport.height()), true);
+}
+
+void DocumentViewerScrollBase::pageDown()
+{
+    goTo(_viewport.topLeft(), true); // the larger y is the lower edge of the screen
+}
+
+void DocumentViewerScrollBase::goTo(int pageNumber, PageFitMode mode, bool useAnimations)
+{
+    _fitMode = mode;
+    if (!_scroller.isLoaded()) {
+        _startPage = pageNumber;
+        _startView.reset();
+        return;
+    }
+    if (_pages.empty())
+        return;
+    const View view = fitPage(indexOf(pageNumber), _scroller.view(), mode);
+    changeView(view.offset, view.scale, useAnimations);
+}
+
+void DocumentViewerScrollBase::goTo(const Point2D& scrollOffset, bool useAnimations)
+{
+    const auto startScale = _startView ? _startView->scale : std::nullopt;
+    changeView(scrollOffset, startScale, useAnimations);
+}
+
+void DocumentViewerScrollBase::goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight)
+{
+    Guard::isValid(_scroller.isLoaded(), QStringLiteral("View must be loaded before changing the view."));
+    if (!_pages.empty())
+        zoomToRegion(*_pages[indexOf(pageNumber)], region, padding, highlight);
+}
+
+void DocumentViewerScrollBase::goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations)
+{
+    if (_pages.empty())
+        return;
+    const auto& page = _pages[indexOf(pageNumber)];
+    changeView(pagePoint.transform(page->layoutMatrix()) * scale, scale, useAnimations);
+}
+
+void DocumentViewerScrollBase::updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation)
+{
+    Guard::isValid(_isChild, QStringLiteral("Layout must be a child."));
+    _offset = viewport.bottomLeft();
+    goTo(1, mode, useAnimation);
+}
+
+void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations)
+{
+    if (!_scroller.isLoaded()) {
+        _startView = {offset, scale};
+        _startPage.reset();
+        return;
+    }
+    const double zoom = scaleRange().fitIn(scale.value_or(_scale));
+    _scroller.changeView(offset, zoom, useAnimations);
+    if (_scroller.isJumping()) // the pages make ready for where it ends
+        onViewChanged(Rectangle2D::from(_scroller.limit(offset, zoom), _scroller.width(), _scroller.height()), zoom);
+}
+
+void DocumentViewerScrollBase::onLoaded()
+{
+    const auto page = std::exchange(_startPage, {});
+    const auto view = std::exchange(_startView, {});
+    if (page)
+        goTo(*page, _fitMode, false);
+    else if (view)
+        changeView(view->offset, view->scale, false);
+    else
+        onViewChanged(_scroller.view(), _scroller.zoom());
+    fadeInLater().forget();
+}
+
+void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double scale)
+{
+    constexpr auto waitForScroll = 5ms;
+    constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
+
+    Guard::isPositive(scale, "scale");
+    const bool isFirst = _currentView.isEmpty();
+    const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);
+    if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01))
+        return;
+    _currentView = view;
+    _scale = scale;
+    updatePages(view, scale);
+    if (!_isChanging)
+        renderLater(isSameScale ? waitForScroll : waitForZoom).forget();
+}
+
+void DocumentViewerScrollBase::updatePages(const Rectangle2D& view, double scale)
+{
+    _pass.request_stop();
+    const int units = scaleRange().max() > scale ? unitsAhead : unitsAheadAtLargestZoom;
+    const Rectangle2D viewport = view + _offset;
+    const Rectangle2D fieldRange = viewport.scale(units, viewport.center());
+    const Rectangle2D virtualRange = viewport.scale(unitsAhead * units, viewport.center());
+    const Rectangle2D nearby = virtualRange.scale(1 / scale);
+    _fieldCells = ringsAround(viewport, units / 2);
+    _nearPages.clear();
+    for (const auto& page : _pages) {
+        if (page->state() == PageRenderMode::OutOfRange && !nearby.intersectsWith(page->screenBounds()))
+            continue;
+        page->updateView(viewport, fieldRange, virtualRange, scale);
+        page->updateContainer(_scroller.canvas());
+        if (page->state() == PageRenderMode::OutOfRange)
+            page->disposeBitmaps(true);
+        else
+            _nearPages.push_back(page);
+    }
+    publish(viewport, scale);
+}
+
+void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale)
+{
+    std::vector<int> numbers;
+    const IDocumentViewerPage* whole = nullptr;
+    const IDocumentViewerPage* largest = nullptr;
+    for (const auto& page : _nearPages) {
+        if (page->state() != PageRenderMode::Visible)
+            continue;
+        numbers.push_back(page->pageNumber());
+        const double area = page->visiblePage().area();
+        if (!whole && equalTo(area, page->cropBounds().area(), 0.5))
+            whole = page.get();
+        if (!largest || area > largest->visiblePage().area())
+            largest = page.get();
+    }
+    if (!largest)
+        return;
+    if (!_visiblePages.setEquals(numbers))
+        _visiblePages = ReadOnlySet<int>(numbers);
+    _currentPage = (whole ? whole : largest)->pageNumber();
+    _viewport = viewport;
+    viewportChanged(*this, viewport, scale);
+}
+
+DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
+    int pageIndex, const Rectangle2D& viewport, PageFitMode mode) const
+{
+    const auto row = findPageIndicesInRow(pageIndex);
+    Rectangle2D bounds;
+    for (const int index : row)
+        bounds = bounds.unite(_pages[index]->screenBounds());
+
+    const double toWidth = viewport.width() / bounds.width();
+    const double toHeight = viewport.height() / bounds.height();
+    double scale = _scale;
+    switch (mode) {
+    case PageFitMode::FitPage:
+    case PageFitMode::FitAll:
+        scale = std::min(toWidth, toHeight);
+        break;
+    case PageFitMode::FitWidth:
+        scale = toWidth;
+        break;
+    case PageFitMode::FitHeight:
+        scale = toHeight;
+        break;
+    case PageFitMode::Zoom:
+        break;
+    default:
+        throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such way to fit a page."));
+    }
+    scale = std::floor(scale / scalePrecision) * scalePrecision;
+    const Rectangle2D fitted = bounds.scale(scale);
+    const double room = viewport.width() - fitted.width() / static_cast<double>(row.size());
+    return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};
+}
+
+void DocumentViewerScrollBase::zoomTo(const Point2D& canvasPoint, double scale)
+{
+    Guard::isTrue(
+        !std::isnan(canvasPoint.x), QStringLiteral("Point does not have a valid value for X."), "canvasPoint");
+    Guard::isTrue(
+        !std::isnan(canvasPoint.y), QStringLiteral("Point does not have a valid value for Y."), "canvasPoint");
+    scale = scaleRange().fitIn(scale);
+    changeView(canvasPoint * scale - Point2D(_scroller.width() / 2, _scroller.height() / 2), scale, true);
+}
+
+void DocumentViewerScrollBase::zoomToRegion(
+    const IDocumentViewerPage& page, const Rectangle2D& region, double padding, bool highlight)
+{
+    constexpr double sameScale = 0.1;
+    const Rectangle2D target = region.pad(1).transform(page.layoutMatrix()).bounds();
+    const auto room = [&](double length) { return std::max(length - 2 * padding, length / 2); };
+    const double scale = scaleRange().fitIn(
+        std::min(room(_viewport.width()) / target.width(), room(_viewport.height()) / target.height()));
+    if (equalTo(scale, _scale, sameScale)) {
+        const auto isPage = [&](const auto& other) { return other.get() == &page; };
+        goTo(static_cast<int>(std::ranges::find_if(_pages, isPage) - _pages.begin()) + 1, _fitMode, true);
+        return;
+    }
+    if (highlight) {
+        auto* mark = new ViewerHighlight(target, ColorComponents(0x60, 0x8B, 0x8B, 0x32));
+        mark->setParent(&_scroller);
+        _scroller.canvas().place(*mark, {});
+        auto* fade = createFade(*mark, 1, 0, 500ms);
+        QObject::connect(fade, &QAbstractAnimation::finished, mark, &QObject::deleteLater);
+        QTimer::singleShot(750ms, fade, [fade] { fade->start(); });
+    }
+    zoomTo(target.center(), scale);
+}
+
+void DocumentViewerScrollBase::processDoubleTap(const PointerSample& tap)
+{
+    if (tap.type != PointerType::Touch || !_scroller.isLoaded())
+        return;
+    const Point2D point = tap.relativeTo(_scroller).point;
+    const Point2D canvasPoint = canvasFromDocView(point);
+    if (const auto page = getPageFromCanvasPoint(canvasPoint, true))
+        zoomToLine(page, canvasPoint).forget();
+    else
+        zoomInto(canvasPoint);
+}
+
+// The text of a page may take a while to read.
+Task<> DocumentViewerScrollBase::zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint)
+{
+    const auto life = _life.get_token();
+    const Point2D pagePoint = canvasPoint.transform(page->layoutMatrix().inverse());
+    co_await toPool();
+    const auto text = page->page()->extractText();
+    const auto line = text ? text->findElementAt(pagePoint, TextElementType::Line, 0.5) : nullptr;
+    co_await toUi();
+    throwIfCancellationRequested(life);
+    if (line)
+        zoomToRegion(*page, line->bounds(), 125, true);
+    else
+        zoomInto(canvasPoint);
+}
+
+void DocumentViewerScrollBase::zoomInto(const Point2D& canvasPoint)
+{
+    constexpr double factor = 5;
+    zoomTo(canvasPoint, _scale * factor);
+}
+
+// The pages are visible as soon as they are drawn; what takes longer fades in as a white sheet.
+void DocumentViewerScrollBase::appear(std::chrono::milliseconds duration)
+{
+    if (!std::exchange(_isShown, true))
+        createFade(_scroller.canvas(), 0, 1, duration)->start();
+}
+
+Task<> DocumentViewerScrollBase::fadeInLater()
+{
+    const auto life = _life.get_token();
+    co_await delay(250ms, life);
+    throwIfCancellationRequested(life);
+    appear(200ms);
+}
+
+Task<> DocumentViewerScrollBase::renderLater(std::chrono::milliseconds wait)
+{
+    const auto life = _life.get_token();
+    _isChanging = true;
+    co_await delay(wait, life);
+    throwIfCancellationRequested(life);
+    _isChanging = false;
+
+    _pass.request_stop();
+    _pass = {};
+    const auto token = _pass.get_token(); // ends with the layout, too
+    for (const auto& page : _nearPages)
+        if (page->state() == PageRenderMode::Virtualized)
+            page->disposeBitmaps(false);
+
+    co_await settle(renderVisible());
+    throwIfCancellationRequested(token);
+    appear(0ms);
+    co_await delay(1ms, token);
+    throwIfCancellationRequested(token);
+    for (const auto& page : _nearPages)
+        if (page->state() >= PageRenderMode::InRange)
+            page->disposeObsoleteSegments(_scale);
+    co_await settle(renderAhead());
+    throwIfCancellationRequested(token);
+    co_await delay(1ms, token);
+    throwIfCancellationRequested(token);
+    for (const auto& page : nearPagesOutward()) {
+        co_await settle({page->renderBackground()});
+        throwIfCancellationRequested(token);
+    }
+}
+
+std::vector<Task<>> DocumentViewerScrollBase::renderVisible() const
+{
+    std::vector<Task<>> renders;
+    for (const auto& page : _nearPages)
+        if (page->state() == PageRenderMode::Visible)
+            renders.push_back(page->render(_viewport, true));
+    return renders;
+}
+
+std::vector<Task<>> DocumentViewerScrollBase::renderAhead() const
+{
+    std::vector<Task<>> renders;
+    for (const Rectangle2D& cell : _fieldCells)
+        for (const auto& page : _nearPages)
+            if (page->state() >= PageRenderMode::InRange && cell.intersectsWith(page->screenBounds().scale(_scale)))
+                renders.push_back(page->render(cell, false));
+    return renders;
+}
+
+IDocumentViewerLayout::Pages DocumentViewerScrollBase::nearPagesOutward() const
+{
+    const auto current =
+        std::ranges::find_if(_nearPages, [this](const auto& page) { return page->pageNumber() == _currentPage; });
+    Pages pages;
+    if (current != _nearPages.end())
+        for (const int index :
+            oscillate(static_cast<int>(_nearPages.size()), static_cast<int>(current - _nearPages.begin())))
+            pages.push_back(_nearPages[index]);
+    return pages;
+}
+
+Point2D DocumentViewerScrollBase::canvasFromDocView(const Point2D& docViewPoint) const
+{
+    const double zoom = _scroller.zoom();
+    return (docViewPoint + _scroller.view().bottomLeft() - _scroller.padding(zoom)) / zoom;
+}
+
+Point2D DocumentViewerScrollBase::transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const
+{
+    return canvasFromDocView(docViewPoint).transform(pageOf(pageNumber)->layoutMatrix().inverse());
+}
+
+Point2D DocumentViewerScrollBase::transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const
+{
+    const double zoom = _scroller.zoom();
+    return pagePoint.transform(pageOf(pageNumber)->layoutMatrix()) * zoom + _scroller.padding(zoom)
+        - _scroller.view().bottomLeft();
+}
+
+int DocumentViewerScrollBase::indexOf(int place) const
+{
+    return std::clamp(place, 1, static_cast<int>(_pages.size())) - 1;
+}
+
+const std::shared_ptr<IDocumentViewerPage>& DocumentViewerScrollBase::pageOf(int pageNumber) const
+{
+    const auto hasNumber = [&](const auto& page) { return page->pageNumber() == pageNumber; };
+    const auto index = static_cast<std::size_t>(pageNumber) - 1;
+    if (index < _pages.size() && hasNumber(_pages[index]))
+        return _pages[index];
+    const auto page = std::ranges::find_if(_pages, hasNumber); // one screen of a document starts at any number
+    Guard::isInRange(page != _pages.end(), "pageNumber", QStringLiteral("There is no page %1 here.").arg(pageNumber));
+    return *page;
+}
+
+std::shared_ptr<IDocumentViewerPage> DocumentViewerScrollBase::getPageFromCanvasPoint(
+    const Point2D& canvasPoint, bool isVisiblePagesOnly) const
+{
+    const bool isUpright = (rotation % Angle::tao) == Angle();
+    for (const auto& page : isVisiblePagesOnly ? _nearPages : _pages) {
+        if (isVisiblePagesOnly && page->state() != PageRenderMode::Visible)
+            continue;
+        if (isUpright ? page->screenBounds().contains(canvasPoint) : page->pagePolygon().contains(canvasPoint))
+            return page;
+    }
+    return nullptr;
+}
+
+std::shared_ptr<IDocumentViewerPage> DocumentViewerScrollBase::getPageFromDocViewPoint(
+    const Point2D& docViewPoint) const
+{
+    return getPageFromCanvasPoint(canvasFromDocView(docViewPoint), true);
+}
+
+void DocumentViewerScrollBase::attach(QQuickItem& element, int, const Matrix2D& placement)
+{
+    element.setZ(1); // above the pages
+    _scroller.canvas().place(element, placement);
+}
+
+void DocumentViewerScrollBase::detach(QQuickItem& element, int)
+{
+    _scroller.canvas().remove(element);
+}

@@ -1,0 +1,111 @@
+#pragma once
+
+#include <framework/Task.h>
+#include <viewer/layouts/IDocumentViewerLayout.h>
+#include <viewer/layouts/ViewerScroller.h>
+#include <viewer/pages/IDocumentViewerPage.h>
+
+// A layout whose pages scroll. It follows the view, tells the pages how near they are, and has them drawn: the visible
+// ones first, then what lies around them, last the small pictures. Subclasses say where each page lies.
+class DocumentViewerScrollBase : public IDocumentViewerLayout {
+public:
+    ~DocumentViewerScrollBase() override;
+
+    ViewerScroller& scroller() { return _scroller; }
+    // For a layout that shows one screen among others: the place of its view beside the screen that is shown. Fits its
+    // pages anew.
+    void updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation);
+
+    QQuickItem& view() override { return _scroller; }
+    PointerListener& navigation() override { return _scroller; }
+    Rectangle2D viewport() const override { return _viewport; }
+    Rectangle2D extent() const override;
+    ReadOnlySet<int> visiblePages() const override { return _visiblePages; }
+    int currentPage() const override { return _currentPage; }
+    double scale() const override { return _scale; }
+    void setScale(double scale) override;
+    Range<double> scaleRange() const override { return _scroller.zoomRange(); }
+    void setScaleRange(const Range<double>& range) override { _scroller.setZoomRange(range); }
+    PageFitMode fitMode() const override { return _fitMode; }
+    void setFitMode(PageFitMode mode) override;
+
+    void apply(Pages pages, PageFitMode mode) override;
+    void apply() override;
+    void update() override;
+    void pageUp() override;
+    void pageDown() override;
+    void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
+    void goTo(const Point2D& scrollOffset, bool useAnimations) override;
+    void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
+    void goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations) override;
+    void processDoubleTap(const PointerSample& tap) override;
+
+    Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const override;
+    Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const override;
+    std::shared_ptr<IDocumentViewerPage> getPageFromCanvasPoint(
+        const Point2D& canvasPoint, bool isVisiblePagesOnly) const override;
+    std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const override;
+
+    void attach(QQuickItem& element, int pageNumber, const Matrix2D& placement) override;
+    void detach(QQuickItem& element, int pageNumber) override;
+
+protected:
+    explicit DocumentViewerScrollBase(bool isChild);
+
+    // Places every page, and answers the size of the canvas at scale 1.
+    virtual Dimensions applyLayout(const Pages& pages) = 0;
+    // The pages that are fitted into the view together with this one.
+    virtual std::vector<int> findPageIndicesInRow(int pageIndex) const = 0;
+
+private:
+    struct View {
+        Point2D offset;
+        std::optional<double> scale;
+    };
+
+    void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations);
+    void onLoaded();
+    void onViewChanged(const Rectangle2D& view, double scale);
+    void updatePages(const Rectangle2D& viewport, double scale);
+    void publish(const Rectangle2D& viewport, double scale);
+    View fitPage(int pageIndex, const Rectangle2D& viewport, PageFitMode mode) const;
+    void zoomTo(const Point2D& canvasPoint, double scale);
+    void zoomInto(const Point2D& canvasPoint);
+    void zoomToRegion(const IDocumentViewerPage& page, const Rectangle2D& region, double padding, bool highlight);
+    Task<> zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint);
+
+    Task<> renderLater(std::chrono::milliseconds wait);
+    std::vector<Task<>> renderVisible() const;
+    std::vector<Task<>> renderAhead() const;
+    Pages nearPagesOutward() const;
+    void appear(std::chrono::milliseconds duration);
+    Task<> fadeInLater();
+
+    int indexOf(int place) const; // of the nearest page that there is; the places start at 1
+    const std::shared_ptr<IDocumentViewerPage>& pageOf(int pageNumber) const;
+    Point2D canvasFromDocView(const Point2D& docViewPoint) const;
+
+    const bool _isChild;
+    ViewerScroller _scroller;
+    std::vector<Subscription> _subscriptions;
+    Pages _pages;
+
+    Rectangle2D _currentView; // as the scroller has it
+    Rectangle2D _viewport; // as last published
+    Point2D _offset; // of a child among its neighbours
+    double _scale = 1;
+    PageFitMode _fitMode = PageFitMode::FitWidth;
+    ReadOnlySet<int> _visiblePages;
+    int _currentPage = 0;
+
+    // What was asked for before there was a view: a page to fit, or an offset with a scale.
+    std::optional<int> _startPage;
+    std::optional<View> _startView;
+
+    Pages _nearPages; // those that are not out of range
+    std::vector<Rectangle2D> _fieldCells; // what is drawn ahead, in this order
+    bool _isChanging = false; // a pass is waiting to begin
+    bool _isShown = false;
+    std::stop_source _pass;
+    std::stop_source _life;
+};

@@ -1,0 +1,228 @@
+#include <viewer/layouts/DocumentViewerSingleLayout.h>
+
+#include <framework/Collections.h>
+#include <framework/Guard.h>
+#include <viewer/layouts/DocumentViewerPageDummy.h>
+
+namespace {
+
+constexpr int screensAhead = 3; // to each side
+
+} // namespace
+
+DocumentViewerSingleLayout::DocumentViewerSingleLayout(
+    int pagesPerScreen, double spacing, bool isHorizontal, int skipCount)
+    : _pagesPerScreen(pagesPerScreen), _spacing(spacing), _isHorizontal(isHorizontal), _skipCount(skipCount)
+{
+    Guard::isPositive(pagesPerScreen, "pagesPerScreen");
+    Guard::isTrue(skipCount < pagesPerScreen,
+        QStringLiteral("skipCount must be less than the number of pages per screen."), "skipCount");
+    _flipEvents[0] = _flipView.selectionChanged.subscribe([this](int, int index) { showScreen(index); });
+    _flipEvents[1] = _flipView.resized.subscribe([this] { fitScreens(false); });
+}
+
+Rectangle2D DocumentViewerSingleLayout::extent() const
+{
+    const auto* screen = selected();
+    return screen ? screen->extent() : Rectangle2D();
+}
+
+void DocumentViewerSingleLayout::setScale(double scale)
+{
+    if (equalTo(scale, _scale, 0.001))
+        return;
+    _scale = scale;
+    if (auto* screen = selected())
+        screen->setScale(scale);
+}
+
+void DocumentViewerSingleLayout::setScaleRange(const Range<double>& range)
+{
+    _scaleRange = range;
+    for (const auto& screen : _screens)
+        if (screen.layout)
+            screen.layout->setScaleRange(range);
+}
+
+void DocumentViewerSingleLayout::setFitMode(PageFitMode mode)
+{
+    if (mode != std::exchange(_fitMode, mode))
+        fitScreens(true);
+}
+
+void DocumentViewerSingleLayout::apply(Pages pages, PageFitMode mode)
+{
+    _fitMode = mode;
+    _screens.clear();
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const int place = placeOf(static_cast<int>(i) + 1);
+        if (i == 0 || place == 1)
+            _screens.emplace_back();
+        Pages& screen = _screens.back().pages;
+        while (static_cast<int>(screen.size()) < place - 1)
+            screen.push_back(std::make_shared<DocumentViewerPageDummy>(*pages[i]));
+        screen.push_back(pages[i]);
+    }
+    if (!_screens.empty())
+        while (static_cast<int>(_screens.back().pages.size()) < _pagesPerScreen)
+            _screens.back().pages.push_back(std::make_shared<DocumentViewerPageDummy>(*pages.back()));
+    _flipView.setCount(static_cast<int>(_screens.size()));
+    if (!_screens.empty())
+        showScreen(0);
+}
+
+void DocumentViewerSingleLayout::apply()
+{
+    for (const auto& screen : _screens)
+        if (screen.layout) {
+            screen.layout->rotation = rotation;
+            screen.layout->apply();
+        }
+}
+
+void DocumentViewerSingleLayout::update()
+{
+    for (const int offset : {0, 1, -1}) {
+        const int index = _flipView.selectedIndex() + offset;
+        if (index >= 0 && index < static_cast<int>(_screens.size()))
+            layoutAt(index).update();
+    }
+}
+
+void DocumentViewerSingleLayout::pageUp()
+{
+    goTo(_viewport.bottomLeft() - Point2D(0, _viewport.height()), true);
+}
+
+void DocumentViewerSingleLayout::pageDown()
+{
+    goTo(_viewport.topLeft(), true);
+}
+
+void DocumentViewerSingleLayout::goTo(int pageNumber, PageFitMode mode, bool useAnimations)
+{
+    const int index = screenIndexOf(pageNumber);
+    _flipView.select(index, useAnimations && _animatesTurns);
+    layoutAt(index).goTo(1, mode, useAnimations);
+    setFitMode(mode);
+}
+
+void DocumentViewerSingleLayout::goTo(const Point2D& scrollOffset, bool useAnimations)
+{
+    if (auto* screen = selected())
+        screen->goTo(scrollOffset, useAnimations);
+}
+
+void DocumentViewerSingleLayout::goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight)
+{
+    Guard::isValid(_flipView.window(), QStringLiteral("View is not loaded in the visual tree."));
+    _flipView.select(screenIndexOf(pageNumber), _animatesTurns);
+    layoutOf(pageNumber).goTo(placeOf(pageNumber), region, padding, highlight);
+}
+
+void DocumentViewerSingleLayout::goTo(int pageNumber, double scale, const Point2D& pagePoint, bool)
+{
+    const int index = screenIndexOf(pageNumber);
+    const bool isSelected = index == _flipView.selectedIndex();
+    _flipView.select(index, _animatesTurns);
+    layoutAt(index).goTo(placeOf(pageNumber), scale, pagePoint, isSelected);
+}
+
+void DocumentViewerSingleLayout::processDoubleTap(const PointerSample& tap)
+{
+    if (auto* screen = selected())
+        screen->processDoubleTap(tap);
+}
+
+Point2D DocumentViewerSingleLayout::transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const
+{
+    return layoutOf(pageNumber).transformDocViewPointToPagePoint(docViewPoint, pageNumber);
+}
+
+Point2D DocumentViewerSingleLayout::transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const
+{
+    return layoutOf(pageNumber).transformPagePointToDocViewPoint(pagePoint, pageNumber);
+}
+
+std::shared_ptr<IDocumentViewerPage> DocumentViewerSingleLayout::getPageFromCanvasPoint(
+    const Point2D& canvasPoint, bool isVisiblePagesOnly) const
+{
+    const auto* screen = selected();
+    return screen ? screen->getPageFromCanvasPoint(canvasPoint, isVisiblePagesOnly) : nullptr;
+}
+
+std::shared_ptr<IDocumentViewerPage> DocumentViewerSingleLayout::getPageFromDocViewPoint(
+    const Point2D& docViewPoint) const
+{
+    const auto* screen = selected();
+    return screen ? screen->getPageFromDocViewPoint(docViewPoint) : nullptr;
+}
+
+void DocumentViewerSingleLayout::attach(QQuickItem& element, int pageNumber, const Matrix2D& placement)
+{
+    layoutOf(pageNumber).attach(element, pageNumber, placement);
+    ++_screens[screenIndexOf(pageNumber)].attachedElements;
+}
+
+void DocumentViewerSingleLayout::detach(QQuickItem& element, int pageNumber)
+{
+    layoutOf(pageNumber).detach(element, pageNumber);
+    --_screens[screenIndexOf(pageNumber)].attachedElements;
+}
+
+DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex) const
+{
+    Guard::isBetween(screenIndex, 0, static_cast<int>(_screens.size()) - 1, "pageNumber");
+    Screen& screen = _screens[screenIndex];
+    if (!screen.layout) {
+        screen.layout = std::make_unique<DocumentViewerStackLayout>(_spacing, false, _isHorizontal, true);
+        screen.layout->setScaleRange(_scaleRange);
+        screen.layout->rotation = rotation;
+        screen.layout->apply(screen.pages, _fitMode);
+        screen.layout->goTo(1, _fitMode, false);
+        _flipView.place(screen.layout->scroller(), screenIndex);
+    }
+    return *screen.layout;
+}
+
+DocumentViewerStackLayout* DocumentViewerSingleLayout::selected() const
+{
+    const auto index = static_cast<std::size_t>(_flipView.selectedIndex());
+    return index < _screens.size() ? _screens[index].layout.get() : nullptr;
+}
+
+void DocumentViewerSingleLayout::showScreen(int index)
+{
+    for (int i = 0; i < static_cast<int>(_screens.size()); ++i)
+        if (std::abs(i - index) > screensAhead && _screens[i].attachedElements == 0)
+            _screens[i].layout.reset();
+    auto& screen = layoutAt(index);
+    _selectedViewport = screen.viewportChanged.subscribe(
+        [this, &screen](auto&, const Rectangle2D& viewport, double scale) { takeViewport(screen, viewport, scale); });
+    fitScreens(true);
+}
+
+// The neighbours are fitted as if they stood beside the view, so their pages know how near they are.
+void DocumentViewerSingleLayout::fitScreens(bool includeSelected)
+{
+    const int selectedIndex = _flipView.selectedIndex();
+    for (const int index : oscillate(static_cast<int>(_screens.size()), selectedIndex)) {
+        const int distance = index - selectedIndex;
+        if (std::abs(distance) > screensAhead)
+            break;
+        if (distance != 0 || includeSelected)
+            layoutAt(index).updateOffset(
+                Rectangle2D::from(distance * _flipView.width(), 0, _flipView.width(), _flipView.height()), _fitMode,
+                false);
+    }
+}
+
+void DocumentViewerSingleLayout::takeViewport(
+    DocumentViewerStackLayout& screen, const Rectangle2D& viewport, double scale)
+{
+    _viewport = viewport;
+    _visiblePages = screen.visiblePages();
+    _scale = scale;
+    _currentPage = screen.currentPage();
+    viewportChanged(*this, viewport, scale);
+}

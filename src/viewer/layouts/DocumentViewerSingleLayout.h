@@ -1,0 +1,83 @@
+#pragma once
+
+#include <viewer/layouts/DocumentViewerStackLayout.h>
+#include <viewer/layouts/ViewerFlipView.h>
+
+// One screen at a time: a page, or two side by side. Each screen is a layout of its own, which scrolls and zooms; this
+// one turns from screen to screen. Only the screens near the one that is shown exist.
+class DocumentViewerSingleLayout : public IDocumentViewerLayout {
+public:
+    // `skipCount` leaves places empty before the first page.
+    DocumentViewerSingleLayout(int pagesPerScreen, double spacing, bool isHorizontal, int skipCount);
+
+    // Whether a turn is shown as a movement.
+    void setAnimatesTurns(bool animates) { _animatesTurns = animates; }
+
+    QQuickItem& view() override { return _flipView; }
+    PointerListener& navigation() override { return _flipView; }
+    Rectangle2D viewport() const override { return _viewport; }
+    Rectangle2D extent() const override;
+    ReadOnlySet<int> visiblePages() const override { return _visiblePages; }
+    int currentPage() const override { return _currentPage; }
+    double scale() const override { return _scale; }
+    void setScale(double scale) override;
+    Range<double> scaleRange() const override { return _scaleRange; }
+    void setScaleRange(const Range<double>& range) override;
+    PageFitMode fitMode() const override { return _fitMode; }
+    void setFitMode(PageFitMode mode) override;
+
+    void apply(Pages pages, PageFitMode mode) override;
+    void apply() override;
+    void update() override;
+    void pageUp() override;
+    void pageDown() override;
+    void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
+    void goTo(const Point2D& scrollOffset, bool useAnimations) override;
+    void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
+    void goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations) override;
+    void processDoubleTap(const PointerSample& tap) override;
+
+    Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const override;
+    Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const override;
+    std::shared_ptr<IDocumentViewerPage> getPageFromCanvasPoint(
+        const Point2D& canvasPoint, bool isVisiblePagesOnly) const override;
+    std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const override;
+
+    void attach(QQuickItem& element, int pageNumber, const Matrix2D& placement) override;
+    void detach(QQuickItem& element, int pageNumber) override;
+
+private:
+    struct Screen {
+        Pages pages;
+        std::unique_ptr<DocumentViewerStackLayout> layout;
+        int attachedElements = 0; // they live on the layout's canvas
+    };
+
+    int screenIndexOf(int pageNumber) const { return (_skipCount - 1 + pageNumber) / _pagesPerScreen; }
+    int placeOf(int pageNumber) const { return (pageNumber - 1 + _skipCount) % _pagesPerScreen + 1; }
+    DocumentViewerStackLayout& layoutAt(int screenIndex) const;
+    DocumentViewerStackLayout& layoutOf(int pageNumber) const { return layoutAt(screenIndexOf(pageNumber)); }
+    DocumentViewerStackLayout* selected() const;
+
+    void showScreen(int index);
+    void fitScreens(bool includeSelected);
+    void takeViewport(DocumentViewerStackLayout& screen, const Rectangle2D& viewport, double scale);
+
+    const int _pagesPerScreen;
+    const double _spacing;
+    const bool _isHorizontal;
+    const int _skipCount;
+    bool _animatesTurns = true;
+
+    mutable ViewerFlipView _flipView;
+    mutable std::vector<Screen> _screens; // their layouts are made when they are needed
+    std::array<Subscription, 2> _flipEvents;
+    Subscription _selectedViewport;
+
+    Rectangle2D _viewport;
+    ReadOnlySet<int> _visiblePages;
+    int _currentPage = 0;
+    double _scale = 1;
+    Range<double> _scaleRange{0.2, 10};
+    PageFitMode _fitMode = PageFitMode::FitWidth;
+};

@@ -1,0 +1,84 @@
+#include <viewer/layouts/ViewerCanvas.h>
+
+#include <drawing/Conversions.h>
+
+#include <QMatrix4x4>
+
+namespace {
+
+// Where an item lies on the canvas.
+class Placement : public QQuickTransform {
+public:
+    Placement(QQuickItem& item, const Point2D& origin) : QQuickTransform(&item), _origin(origin)
+    {
+        appendToItem(&item);
+    }
+
+    void set(const Matrix2D& matrix)
+    {
+        _matrix = matrix;
+        update();
+    }
+    void moveOrigin(const Point2D& origin)
+    {
+        _origin = origin;
+        update();
+    }
+
+    void applyTo(QMatrix4x4* matrix) const override
+    {
+        *matrix *= QMatrix4x4(toQt(_matrix * Matrix2D::createTranslation(-_origin)));
+    }
+
+private:
+    Matrix2D _matrix;
+    Point2D _origin;
+};
+
+Placement* placementOf(const QQuickItem& item)
+{
+    for (QObject* child : item.children())
+        if (auto* placement = dynamic_cast<Placement*>(child))
+            return placement;
+    return nullptr;
+}
+
+} // namespace
+
+ViewerCanvas::ViewerCanvas(QQuickItem& view) : QQuickItem(&view)
+{
+    setTransformOrigin(TopLeft);
+}
+
+void ViewerCanvas::place(QQuickItem& item, const Matrix2D& placement)
+{
+    auto* place = placementOf(item);
+    if (!place)
+        place = new Placement(item, _origin);
+    place->set(placement);
+    item.setParentItem(this);
+}
+
+void ViewerCanvas::remove(QQuickItem& item)
+{
+    delete placementOf(item);
+    item.setParentItem(nullptr);
+}
+
+void ViewerCanvas::moveTo(const Point2D& topLeft, double scale)
+{
+    constexpr double farthest = 8192;
+    const Point2D corner = -topLeft / scale; // the canvas point in the corner of the view
+    if ((corner - _origin).length() > farthest)
+        moveOrigin(corner);
+    setScale(scale);
+    setPosition(toQt(topLeft + _origin * scale));
+}
+
+void ViewerCanvas::moveOrigin(const Point2D& origin)
+{
+    _origin = origin;
+    for (const QQuickItem* item : childItems())
+        if (auto* place = placementOf(*item))
+            place->moveOrigin(origin);
+}

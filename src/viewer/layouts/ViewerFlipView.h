@@ -1,0 +1,53 @@
+#pragma once
+
+#include <framework/Event.h>
+#include <viewer/layouts/ViewerScroller.h>
+
+#include <map>
+#include <QVariantAnimation>
+
+// Shows one of many screens, side by side. Fingers scroll and zoom the screen that is shown; a swipe that it cannot
+// follow turns to the next one.
+class ViewerFlipView : public QQuickItem, public PointerListener {
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    ViewerFlipView();
+
+    void setCount(int count) { _count = count; }
+    int selectedIndex() const { return _selectedIndex; }
+    void select(int index, bool useAnimations);
+
+    // Puts a screen where its index belongs. It leaves by being destroyed.
+    void place(ViewerScroller& screen, int index);
+
+    // With the old and the new index. The screens have not moved yet.
+    Event<int, int> selectionChanged;
+    Event<> resized;
+
+    bool pointerPressed(const PointerSample& press) override;
+    void pointerMoved(std::span<const PointerSample> samples) override;
+    void pointerReleased(const PointerSample& last) override;
+    void pointerCanceled(const PointerSample& last) override;
+    bool pinched(const PinchStep& step) override;
+    bool wheelTurned(const QWheelEvent& event) override;
+
+protected:
+    void geometryChange(const QRectF& now, const QRectF& old) override;
+
+private:
+    ViewerScroller* selected() const;
+    void arrange(double shift);
+    void settle(double shift);
+
+    std::map<int, QPointer<ViewerScroller>> _screens;
+    int _count = 0;
+    int _selectedIndex = 0;
+
+    double _shift = 0; // of all screens, while they are being turned
+    QVariantAnimation _turn;
+    std::optional<Point2D> _press; // of the only finger on the glass
+    bool _isSwiping = false;
+    double _swipeStart = 0;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <framework/Event.h>
+#include <toolkit/PointerHub.h>
+
+// A thin bar that tells where the view stands, and moves it when it is dragged.
+class ViewerScrollBar : public QQuickItem, public PointerListener {
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    static constexpr double thickness = 12;
+
+    ViewerScrollBar(QQuickItem& view, Qt::Orientation orientation);
+
+    // What is visible of the whole, along the bar. The bar hides when that is all.
+    void show(double offset, double visible, double whole);
+
+    // With the new offset.
+    Event<double> dragged;
+
+    bool pointerPressed(const PointerSample& press) override;
+    void pointerMoved(std::span<const PointerSample> samples) override;
+
+protected:
+    QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData* data) override;
+
+private:
+    double along(const Point2D& point) const { return _orientation == Qt::Horizontal ? point.x : point.y; }
+    double length() const { return _orientation == Qt::Horizontal ? width() : height(); }
+    double thumbLength() const;
+    double thumbStart() const;
+
+    Qt::Orientation _orientation;
+    double _offset = 0;
+    double _visible = 0;
+    double _whole = 0;
+    double _grip = 0; // where on the thumb the pointer holds it
+};

@@ -1,0 +1,351 @@
+#include <viewer/layouts/ViewerScroller.h>
+
+#include <drawing/Conversions.h>
+#include <viewer/layouts/ViewerScrollBar.h>
+
+#include <deque>
+#include <QGuiApplication>
+#include <QStyleHints>
+
+// Something that moves by itself, frame by frame.
+class ViewerScroller::Motion : public QAbstractAnimation {
+public:
+    // The step gets the milliseconds since the start, and answers whether there is more to come.
+    void begin(std::function<bool(double)> step)
+    {
+        stop();
+        _step = std::move(step);
+        start();
+    }
+    int duration() const override { return -1; }
+
+protected:
+    void updateCurrentTime(int ms) override
+    {
+        if (_step && !_step(ms))
+            stop();
+    }
+
+private:
+    std::function<bool(double)> _step;
+};
+
+// Fingers that move the canvas.
+struct ViewerScroller::Drag {
+    int fingers = 1;
+    Point2D start;
+    std::optional<Point2D> previous; // none right after a pinch: the finger that stays is somewhere
+    bool isMoving = false;
+    Point2D rail{1, 1}; // a drag that starts upright stays upright
+    std::deque<PointerSample> trail; // of the last moments, to know the speed
+
+    void remember(const PointerSample& sample)
+    {
+        constexpr quint64 memoryMs = 100;
+        trail.push_back(sample);
+        while (sample.timestampMs > trail.front().timestampMs + memoryMs)
+            trail.pop_front();
+    }
+
+    // In view units a millisecond. A finger that rested before it was lifted throws nothing.
+    Point2D speed(quint64 nowMs) const
+    {
+        constexpr quint64 restMs = 50;
+        if (trail.size() < 2 || nowMs > trail.back().timestampMs + restMs)
+            return {};
+        const auto time = static_cast<double>(trail.back().timestampMs - trail.front().timestampMs);
+        return time > 0 ? (trail.back().point - trail.front().point) / time * rail : Point2D();
+    }
+};
+
+ViewerScroller::ViewerScroller()
+    : _canvas(std::make_unique<ViewerCanvas>(*this)),
+      _horizontalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Horizontal)),
+      _verticalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Vertical)), _motion(std::make_unique<Motion>())
+{
+    setClip(true);
+    const auto follow = [this](ViewerScrollBar& bar, auto offset) {
+        return bar.dragged.subscribe([this, offset](double position) {
+            stop();
+            moveTo(offset(position), _zoom);
+        });
+    };
+    _barDrags[0] = follow(*_horizontalBar, [this](double position) { return _offset.withX(position); });
+    _barDrags[1] = follow(*_verticalBar, [this](double position) { return _offset.withY(position); });
+}
+
+ViewerScroller::~ViewerScroller() = default;
+
+ViewerScroller* ViewerScroller::around(const QQuickItem& item)
+{
+    for (QQuickItem* parent = item.parentItem(); parent; parent = parent->parentItem())
+        if (auto* scroller = qobject_cast<ViewerScroller*>(parent))
+            return scroller;
+    return nullptr;
+}
+
+void ViewerScroller::setCanvasSize(const Dimensions& size)
+{
+    _canvasSize = size;
+    moveTo(_offset, _zoom);
+}
+
+Rectangle2D ViewerScroller::view() const
+{
+    const double pixel = window() ? window()->effectiveDevicePixelRatio() : 1;
+    const Point2D offset(std::round(_offset.x * pixel) / pixel, std::round(_offset.y * pixel) / pixel);
+    return Rectangle2D::from(offset, width(), height());
+}
+
+Point2D ViewerScroller::padding(double zoom) const
+{
+    const Point2D room = Point2D(width(), height()) - extent(zoom).asVector();
+    return Point2D::max(room * 0.5, {});
+}
+
+Point2D ViewerScroller::limit(const Point2D& offset, double zoom) const
+{
+    const Point2D room = extent(zoom).asVector() - Point2D(width(), height());
+    return Point2D::clamp(offset, {}, Point2D::max(room, {}));
+}
+
+void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnimations)
+{
+    constexpr double durationMs = 250;
+    constexpr double farthestInViews = 2;
+
+    _motion->stop(); // one jump that follows another is one jump for those who listen
+    _isJumping = false;
+    _distanceLeft = {};
+    zoom = _zoomRange.fitIn(zoom);
+    const Point2D target = limit(offset, zoom);
+    if (!useAnimations || !_isLoaded) {
+        moveTo(target, zoom);
+        return;
+    }
+    // A long way is not shown: the last two screens tell the direction.
+    const Point2D start = _offset * (zoom / _zoom);
+    const Point2D way = target - start;
+    const double farthest = farthestInViews * std::max(width(), height());
+    const Point2D from = way.length() > farthest ? target - way.normalized() * farthest : start;
+    const double startZoom = _zoom;
+
+    _isJumping = true;
+    _motion->begin([=, this](double ms) {
+        const double left = std::pow(1 - std::min(ms / durationMs, 1.0), 3);
+        const double now = zoom * std::pow(startZoom / zoom, left);
+        moveTo(target.interpolate(from, left) * (now / zoom), now);
+        if (ms < durationMs)
+            return true;
+        _isJumping = false;
+        moveTo(target, zoom);
+        return false;
+    });
+}
+
+bool ViewerScroller::canScrollHorizontally(int direction) const
+{
+    return limit(_offset + Point2D(direction, 0), _zoom).x != _offset.x;
+}
+
+Hold ViewerScroller::suspend()
+{
+    ++_suspensions;
+    stop();
+    _drag.reset();
+    return Hold([scroller = QPointer(this)] {
+        if (scroller)
+            --scroller->_suspensions;
+    });
+}
+
+bool ViewerScroller::pointerPressed(const PointerSample& press)
+{
+    if (press.type != PointerType::Touch || _suspensions > 0)
+        return false;
+    stop();
+    if (_drag) {
+        ++_drag->fingers;
+        return true;
+    }
+    _drag = std::make_unique<Drag>();
+    _drag->start = press.point;
+    _drag->previous = press.point;
+    return true;
+}
+
+void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
+{
+    if (!_drag)
+        return;
+    for (const PointerSample& sample : samples)
+        _drag->remember(sample);
+    const Point2D point = samples.back().point;
+    if (!_drag->isMoving) {
+        constexpr double steepness = 2.5;
+        const Point2D way = (point - _drag->start).absolute();
+        if (way.length() < QGuiApplication::styleHints()->startDragDistance())
+            return;
+        _drag->isMoving = true;
+        _drag->rail = {way.y > steepness * way.x ? 0.0 : 1.0, way.x > steepness * way.y ? 0.0 : 1.0};
+        _drag->previous = point; // the canvas does not jump to catch up
+    }
+    const Point2D previous = _drag->previous.value_or(samples.front().point);
+    _drag->previous = point;
+    moveTo(limit(_offset - (point - previous) * _drag->rail, _zoom), _zoom);
+}
+
+void ViewerScroller::pointerReleased(const PointerSample& last)
+{
+    if (!_drag)
+        return;
+    if (--_drag->fingers > 0) {
+        _drag->previous.reset();
+        _drag->trail.clear();
+        return;
+    }
+    const auto drag = std::move(_drag);
+    if (drag->isMoving)
+        if (const Point2D speed = drag->speed(last.timestampMs); !speed.isOrigin()) {
+            constexpr double slownessMs = 400;
+            glide(speed * -slownessMs, slownessMs);
+        }
+}
+
+void ViewerScroller::pointerCanceled(const PointerSample&)
+{
+    if (_drag && --_drag->fingers == 0)
+        _drag.reset();
+}
+
+bool ViewerScroller::pinched(const PinchStep& step)
+{
+    if (_suspensions > 0)
+        return false;
+    stop();
+    if (_drag) {
+        _drag->isMoving = true;
+        _drag->rail = {1, 1};
+        _drag->previous.reset();
+        _drag->trail.clear();
+    }
+    const auto here = [this](const Point2D& point) { return toPortable(mapFromScene(toQt(point))); };
+    zoomAbout(here(step.previousCenter), here(step.center), step.scale);
+    return true;
+}
+
+bool ViewerScroller::wheelTurned(const QWheelEvent& event)
+{
+    constexpr double notch = 120;
+    constexpr double scrollPerNotch = 100;
+    constexpr double zoomPerNotch = 1.2;
+    constexpr double slownessMs = 50;
+
+    if (_suspensions > 0)
+        return false;
+    const Point2D angle = toPortable(QPointF(event.angleDelta())) / notch;
+    if (event.modifiers() & Qt::ControlModifier) {
+        stop();
+        const Point2D point = toPortable(mapFromScene(event.position()));
+        zoomAbout(point, point, std::pow(zoomPerNotch, angle.y));
+        return true;
+    }
+    const bool isExact = event.phase() != Qt::NoScrollPhase && !event.pixelDelta().isNull(); // a touchpad
+    Point2D way = isExact ? toPortable(QPointF(event.pixelDelta())) : angle * scrollPerNotch;
+    if (event.modifiers() & Qt::ShiftModifier && way.x == 0)
+        way = {way.y, 0};
+    if (isExact) {
+        stop();
+        moveTo(limit(_offset - way, _zoom), _zoom);
+    } else
+        glide(_distanceLeft - way, slownessMs);
+    return true;
+}
+
+void ViewerScroller::geometryChange(const QRectF& now, const QRectF& old)
+{
+    QQuickItem::geometryChange(now, old);
+    if (now.size() == old.size())
+        return;
+    constexpr double thickness = ViewerScrollBar::thickness;
+    _horizontalBar->setPosition({0, height() - thickness});
+    _horizontalBar->setSize({std::max(0.0, width() - thickness), thickness});
+    _verticalBar->setPosition({width() - thickness, 0});
+    _verticalBar->setSize({thickness, std::max(0.0, height() - thickness)});
+    _offset = limit(_offset, _zoom);
+    show();
+    if (_isLoaded)
+        resized();
+    updateLoaded();
+}
+
+void ViewerScroller::itemChange(ItemChange change, const ItemChangeData& data)
+{
+    QQuickItem::itemChange(change, data);
+    if (change == ItemSceneChange)
+        updateLoaded();
+}
+
+void ViewerScroller::updateLoaded()
+{
+    const bool isLoaded = window() && width() > 0 && height() > 0;
+    if (isLoaded == std::exchange(_isLoaded, isLoaded))
+        return;
+    if (isLoaded)
+        loaded();
+    else {
+        stop();
+        unloaded();
+    }
+}
+
+void ViewerScroller::moveTo(const Point2D& offset, double zoom)
+{
+    _offset = offset;
+    _zoom = zoom;
+    show();
+    if (!_isJumping)
+        viewChanged();
+}
+
+void ViewerScroller::show()
+{
+    const Rectangle2D view = this->view();
+    const Point2D padding = this->padding(_zoom);
+    _canvas->moveTo(padding - view.bottomLeft(), _zoom);
+    _horizontalBar->show(view.minX(), width(), extent(_zoom).width());
+    _verticalBar->show(view.minY(), height(), extent(_zoom).height());
+}
+
+void ViewerScroller::zoomAbout(const Point2D& from, const Point2D& to, double factor)
+{
+    const double zoom = _zoomRange.fitIn(_zoom * factor);
+    const Point2D canvasPoint = (_offset + from - padding(_zoom)) / _zoom;
+    moveTo(limit(canvasPoint * zoom + padding(zoom) - to, zoom), zoom);
+}
+
+void ViewerScroller::glide(const Point2D& distance, double slownessMs)
+{
+    stop();
+    _distanceLeft = distance;
+    const Point2D target = _offset + distance;
+    _motion->begin([=, this](double ms) {
+        const Point2D left = distance * std::exp(-ms / slownessMs);
+        const bool isThere = left.absolute().x < 0.5 && left.absolute().y < 0.5;
+        const Point2D next = isThere ? target : target - left;
+        const Point2D possible = limit(next, _zoom);
+        _distanceLeft = isThere ? Point2D() : left;
+        const bool isMoving = possible != _offset;
+        if (isMoving)
+            moveTo(possible, _zoom);
+        return !isThere && (isMoving || ms == 0);
+    });
+}
+
+void ViewerScroller::stop()
+{
+    _motion->stop();
+    _distanceLeft = {};
+    if (std::exchange(_isJumping, false))
+        viewChanged();
+}

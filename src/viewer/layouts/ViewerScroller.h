@@ -1,0 +1,96 @@
+#pragma once
+
+#include <framework/Event.h>
+#include <framework/Hold.h>
+#include <framework/Range.h>
+#include <toolkit/PointerHub.h>
+#include <viewer/layouts/ViewerCanvas.h>
+
+#include <QAbstractAnimation>
+
+class ViewerScrollBar;
+
+// A window onto the canvas. Fingers drag, throw and pinch it; wheel, scroll bars and jumps move it too. Offsets and
+// sizes are in viewport points: the canvas at the current zoom. A canvas smaller than the window is centred.
+//
+// The pointers come from the viewer, which offers them to others first.
+class ViewerScroller : public QQuickItem, public PointerListener {
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    ViewerScroller();
+    ~ViewerScroller() override;
+
+    // The scroller that an item on a canvas moves with; null for other items.
+    static ViewerScroller* around(const QQuickItem& item);
+
+    ViewerCanvas& canvas() { return *_canvas; }
+    const Dimensions& canvasSize() const { return _canvasSize; }
+    void setCanvasSize(const Dimensions& size);
+    const Range<double>& zoomRange() const { return _zoomRange; }
+    void setZoomRange(const Range<double>& range) { _zoomRange = range; }
+
+    // Shown in a window, with a size: views can be computed.
+    bool isLoaded() const { return _isLoaded; }
+    double zoom() const { return _zoom; }
+    // What is visible.
+    Rectangle2D view() const;
+    // The empty space before a canvas that is smaller than the window.
+    Point2D padding(double zoom) const;
+    // The nearest offset that there is at that zoom.
+    Point2D limit(const Point2D& offset, double zoom) const;
+
+    // Goes to an offset at a zoom. An animated jump is announced at its end only; a finger on the glass stops it.
+    void changeView(const Point2D& offset, double zoom, bool useAnimations);
+    bool isJumping() const { return _isJumping; }
+    // Whether fingers can drag the canvas that way: −1 towards the left edge, 1 towards the right one.
+    bool canScrollHorizontally(int direction) const;
+    // Until the hold is given back, pointers neither scroll nor zoom: somebody draws.
+    Hold suspend();
+
+    Event<> loaded;
+    Event<> unloaded;
+    Event<> resized;
+    Event<> viewChanged;
+
+    bool pointerPressed(const PointerSample& press) override;
+    void pointerMoved(std::span<const PointerSample> samples) override;
+    void pointerReleased(const PointerSample& last) override;
+    void pointerCanceled(const PointerSample& last) override;
+    bool pinched(const PinchStep& step) override;
+    bool wheelTurned(const QWheelEvent& event) override;
+
+protected:
+    void geometryChange(const QRectF& now, const QRectF& old) override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+
+private:
+    class Motion;
+    struct Drag;
+
+    Dimensions extent(double zoom) const { return _canvasSize * zoom; }
+    void updateLoaded();
+    void moveTo(const Point2D& offset, double zoom);
+    void show();
+    void zoomAbout(const Point2D& from, const Point2D& to, double factor);
+    // Goes on for that distance, ever slower.
+    void glide(const Point2D& distance, double slownessMs);
+    void stop();
+
+    std::unique_ptr<ViewerCanvas> _canvas;
+    std::unique_ptr<ViewerScrollBar> _horizontalBar;
+    std::unique_ptr<ViewerScrollBar> _verticalBar;
+    std::array<Subscription, 2> _barDrags;
+    Dimensions _canvasSize;
+    Range<double> _zoomRange{0.2, 10};
+    double _zoom = 1;
+    Point2D _offset; // exact; what is shown is on whole pixels
+    bool _isLoaded = false;
+    int _suspensions = 0;
+
+    std::unique_ptr<Motion> _motion;
+    bool _isJumping = false;
+    Point2D _distanceLeft;
+    std::unique_ptr<Drag> _drag;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <document/IPdfPage.h>
+#include <geometry/Polygon2D.h>
+
+// Where a page lies on the canvas.
+struct PagePlacement {
+    Matrix2D screenMatrix; // from page units to the turned page
+    Matrix2D layoutMatrix; // and to its place
+    Rectangle2D screenBounds; // its place, in layout units
+
+    // Puts the upper left corner of the turned page there.
+    PagePlacement(const IPdfPage& page, const Point2D& corner, Angle rotation)
+    {
+        const Rectangle2D crop = page.cropBounds();
+        const Matrix2D upright = page.defaultMatrix();
+        screenMatrix = upright * Matrix2D::createRotation(rotation, crop.center().transform(upright));
+        const Rectangle2D turned = crop.transform(screenMatrix).bounds();
+        const Point2D offset = corner - turned.bottomLeft();
+        layoutMatrix = screenMatrix * Matrix2D::createTranslation(offset);
+        screenBounds = turned + offset;
+    }
+};

@@ -1,0 +1,229 @@
+#include "ContextFixture.h"
+
+#include <engine/Qpdf.h>
+#include <filesystem>
+
+namespace {
+
+class ContextDocTest : public ContextTest {
+protected:
+    const QString scratch = "Scratch/key a.pdf/Document.pdf";
+
+    // The documents that are open now go on, but what is opened from now on finds only what has reached the disk.
+    void crash()
+    {
+        scratchFolder = "After the crash";
+        std::filesystem::copy(
+            path("Scratch").toStdString(), path(scratchFolder).toStdString(), std::filesystem::copy_options::recursive);
+    }
+
+    Doc reopen(const QString& name = "a.pdf")
+    {
+        return open(fileRecord(name), {.isTemporary = false, .isModified = true, .sourceKey = "key " + name});
+    }
+
+    void setDate(const QString& name, const QDateTime& date) const
+    {
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(date, QFileDevice::FileModificationTime));
+    }
+};
+
+// A file on a slow disk.
+class SlowFile : public FileWrapper {
+public:
+    using FileWrapper::FileWrapper;
+
+    TaskSource<> arrival;
+    bool isBeingWritten = false;
+
+    Task<> copyFrom(QIODevice& source) override
+    {
+        isBeingWritten = true;
+        co_await arrival.task();
+        co_await FileWrapper::copyFrom(source);
+    }
+};
+
+TEST_F(ContextDocTest, editsComeBackAfterACrash)
+{
+    const auto doc = openNew(2);
+    const auto source = contentOf("a.pdf");
+    await(turn(*doc));
+    await(turn(*doc));
+    ASSERT_TRUE(waitUntil([&] { return turns(*read(scratch)) == 2; }));
+    crash();
+    const auto restored = reopen();
+    EXPECT_EQ(turns(*restored), 2);
+    EXPECT_TRUE(restored->hasUnsavedChanges.value());
+    EXPECT_FALSE(restored->isTemporary());
+    EXPECT_EQ(contentOf("a.pdf"), source);
+}
+
+TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
+{
+    const auto doc = openNew(2);
+    await(turn(*doc));
+    await(doc->saveScratch());
+    crash();
+    createPdf("a.pdf", 3);
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
+
+    const auto restored = reopen();
+    EXPECT_TRUE(restored->isTemporary());
+    EXPECT_TRUE(restored->hasUnsavedChanges.value());
+    EXPECT_EQ(turns(*restored), 1);
+    EXPECT_EQ(restored->sourceName.value(), "a.pdf");
+    EXPECT_TRUE(QFile::exists(path("After the crash/" + restored->sourceKey() + "/Document.pdf")));
+    EXPECT_EQ(reopen()->pageCount.value(), 3u);
+}
+
+TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
+{
+    const auto doc = openNew(1);
+    await(turn(*doc));
+    const auto source = fileRecord("a.pdf");
+    const auto slow = makeShared<SlowFile>(source->path, StorageType::External);
+    source->data = slow;
+    doc->setSourceFile(source);
+    const auto saving = doc->saveToSourceAndRefresh();
+    ASSERT_TRUE(waitUntil([&] { return slow->isBeingWritten; }));
+    await(turn(*doc));
+    await(doc->saveScratch());
+    slow->arrival.complete();
+    await(saving);
+    EXPECT_EQ(doc->changeCount.value(), 1u);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+    await(doc->undo());
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(ContextDocTest, refusedSaveLeavesTheEditsUnsaved)
+{
+    const auto doc = openNew(1);
+    const auto source = contentOf("a.pdf");
+    await(turn(*doc));
+    QFile::setPermissions(path("a.pdf"), QFileDevice::ReadOwner);
+    EXPECT_THROW(await(doc->saveToSourceAndRefresh()), AccessDeniedError);
+    EXPECT_TRUE(doc->hasUnsavedChanges.value());
+    EXPECT_EQ(contentOf("a.pdf"), source);
+}
+
+TEST_F(ContextDocTest, undoGoesOnAfterSaveAs)
+{
+    const auto doc = openNew(1);
+    await(turn(*doc));
+    createPdf("b.pdf", 9);
+    const auto target = fileRecord("b.pdf");
+    const auto saved = await(doc->saveScratchAndCopyTo(target->data));
+    await(turn(*doc));
+    await(doc->updateSourceFile("key b.pdf", target, saved));
+    EXPECT_EQ(doc->sourceName.value(), "b.pdf");
+    EXPECT_EQ(doc->changeCount.value(), 1u);
+    EXPECT_EQ(turns(*read("b.pdf")), 1);
+
+    await(doc->undo());
+    EXPECT_EQ(doc->changeCount.value(), 0u);
+    await(doc->undo());
+    EXPECT_EQ(turns(*doc), 0);
+    EXPECT_FALSE(QFile::exists(path(scratch)));
+    EXPECT_TRUE(waitUntil([&] { return turns(*read("Scratch/key b.pdf/Document.pdf")) == 0; }));
+    EXPECT_TRUE(alerts.empty());
+}
+
+TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
+{
+    const auto doc = openNew(3);
+    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, {1, 3})), NotFoundError);
+    EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
+
+    createPdf("b.pdf", 9);
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, {1, 3}));
+    EXPECT_EQ(widths(*read("b.pdf")), (std::vector{102}));
+    EXPECT_EQ(widths(*doc), (std::vector{102}));
+}
+
+TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
+{
+    const auto doc = openNew(1);
+    await(turn(*doc));
+    await(doc->saveToSourceAndRefresh());
+    EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60));
+    EXPECT_TRUE(await(doc->isSourceChangedElsewhere()));
+}
+
+TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)
+{
+    const auto doc = openNew(1);
+    await(doc->saveScratch());
+    const auto folder = path("Scratch/key a.pdf");
+    ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
+    await(turn(*doc));
+    ASSERT_TRUE(waitUntil([&] { return !alerts.empty(); }));
+    await(turn(*doc));
+    EXPECT_ANY_THROW(await(doc->saveScratch()));
+    ASSERT_TRUE(QDir().rename(path("elsewhere"), folder));
+    EXPECT_TRUE(waitUntil([&] { return turns(*read(scratch)) == 2; }));
+    EXPECT_EQ(alerts, std::vector<QString>{"a.pdf"});
+}
+
+TEST_F(ContextDocTest, protectedDocumentWaitsForItsPassword)
+{
+    createPdf("a.pdf", 2);
+    replaceFile(path("a.pdf"), qpdf::encrypted(contentOf("a.pdf"), "secret", "owner"));
+    const auto doc = reopen();
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::PasswordRequired);
+    EXPECT_FALSE(await(doc->unlock("wrong")));
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::PasswordRequired);
+    EXPECT_TRUE(await(doc->unlock("secret")));
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Ready);
+    EXPECT_EQ(doc->pageCount.value(), 2u);
+
+    createPdf("b.pdf", 1);
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, false, {1}));
+    qpdf::expectValid(contentOf("b.pdf"), "secret");
+}
+
+TEST_F(ContextDocTest, closingWaitsForTheEditThatRunsAndRefusesLaterOnes)
+{
+    const auto doc = openNew(1);
+    replaceFile(path("Scratch/key a.pdf/1.jpg"), "picture");
+    auto edits = await(doc->lockEdits());
+    const auto late = turn(*doc);
+    const auto closing = doc->dispose();
+    edits.release();
+    await(closing);
+    EXPECT_THROW(await(late), ObjectDisposedError);
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Closed);
+    EXPECT_TRUE(QDir(path("Scratch/key a.pdf")).isEmpty());
+}
+
+// A new document has nothing to go back to, but must not be closed unasked.
+TEST_F(ContextDocTest, temporaryDocumentStartsAsChanged)
+{
+    createPdf("a.pdf", 1);
+    const auto doc = open(fileRecord("a.pdf"), {.sourceKey = "key"});
+    EXPECT_EQ(doc->sourcePath.value(), QString());
+    EXPECT_EQ(doc->changeCount.value(), 2u);
+    await(doc->undo());
+    await(doc->undo());
+    EXPECT_EQ(doc->changeCount.value(), 1u);
+    EXPECT_TRUE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(ContextDocTest, announcesChangesOnTheUiThread)
+{
+    const auto doc = openNew(3);
+    std::vector<std::string> heard;
+    const auto hear = [&](const char* name) {
+        return [&heard, name](auto&&...) { heard.push_back(isOnUiThread() ? name : "elsewhere"); };
+    };
+    const auto layout = doc->docLayoutModified.subscribe(hear("layout"));
+    const auto structure = doc->docStructureChanged.subscribe(hear("structure"));
+    await(doc->deletePages(PagesDeleteArgs({2})));
+    EXPECT_TRUE(waitUntil([&] { return heard.size() == 2; }));
+    EXPECT_EQ(heard, (std::vector<std::string>{"layout", "structure"}));
+}
+
+} // namespace

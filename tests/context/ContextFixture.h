@@ -1,0 +1,100 @@
+#pragma once
+
+#include <context/documents/ContextDoc.h>
+#include <document/IPdfPage.h>
+#include <engine/PDFDoc.h>
+#include <framework/ReplaceFile.h>
+#include <gtest/gtest.h>
+#include <pdf/PdfService.h>
+#include <platform/DirectoryWrapper.h>
+#include <platform/FileWrapper.h>
+#include <QTemporaryDir>
+#include <support/Await.h>
+
+// Real documents in real folders, as the program keeps them.
+class ContextTest : public testing::Test, protected IContextDocDelegate {
+protected:
+    using Doc = std::shared_ptr<ContextDoc>;
+
+    ~ContextTest() override
+    {
+        for (const auto& doc : _opened)
+            await(doc->dispose());
+    }
+
+    QString path(const QString& name) const { return _folder.filePath(name); }
+
+    QByteArray contentOf(const QString& name) const
+    {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    // A file of the user. Its pages are told apart by their widths: 101, 102, …
+    std::shared_ptr<UserPdfFile> createPdf(const QString& name, int pageCount) const
+    {
+        const auto engine = rudu::PDFDoc::create();
+        for (int page = 1; page <= pageCount; ++page)
+            engine->appendPage(engine->createPage({0, 0, 100.0 + page, 200}));
+        replaceFile(path(name), engine->saveToBuffer());
+        return fileRecord(name);
+    }
+
+    std::shared_ptr<UserPdfFile> fileRecord(const QString& name) const
+    {
+        const auto record = std::make_shared<UserPdfFile>();
+        record->data = makeShared<FileWrapper>(path(name), StorageType::External);
+        record->name = name;
+        record->path = path(name);
+        return record;
+    }
+
+    Doc open(const std::shared_ptr<UserPdfFile>& source, const ContextDocStub& stub, quint32 maxHistoryStates = 50)
+    {
+        const auto scratchDir = makeShared<DirectoryWrapper>(path(scratchFolder), StorageType::Local);
+        auto doc = await(ContextDoc::create(*this, stub, source, maxHistoryStates, scratchDir, pdfService));
+        _opened.push_back(doc);
+        await(doc->ensurePdfDocIsReady());
+        return doc;
+    }
+
+    // A document just opened from a new file.
+    Doc openNew(int pageCount, const QString& name = "a.pdf", quint32 maxHistoryStates = 50)
+    {
+        return open(createPdf(name, pageCount), {.isTemporary = false, .isModified = false, .sourceKey = "key " + name},
+            maxHistoryStates);
+    }
+
+    static std::vector<int> widths(IPdfDocForView& doc)
+    {
+        std::vector<int> widths;
+        for (const auto& page : doc.getPages())
+            widths.push_back(qRound(page->bounds().width()));
+        return widths;
+    }
+    // What another program would see in the file.
+    std::shared_ptr<IPdfDocument> read(const QString& name) const
+    {
+        auto pdf = await(pdfService->open(fileRecord(name)->data, false));
+        pdf->initialize();
+        return pdf;
+    }
+
+    // The smallest edit, and how often it was made.
+    static Task<> turn(ContextDoc& doc, quint32 page = 1)
+    {
+        return doc.rotatePages(PagesRotateArgs({page}, PageRotation::Clockwise90, RotationDirection::Clockwise));
+    }
+    static int turns(IPdfDocForView& doc, quint32 page = 1) { return int(doc.getPage(page)->rotation()) / 90; }
+
+    const std::shared_ptr<IPdfService> pdfService = std::make_shared<PdfService>();
+    QString scratchFolder = "Scratch";
+    std::vector<QString> alerts;
+
+private:
+    QString getCurrentAuthor() const override { return "Ann"; }
+    void alertScratchNotSaved(const QString& sourceName, const QString&) override { alerts.push_back(sourceName); }
+
+    QTemporaryDir _folder;
+    std::vector<Doc> _opened; // they write their working copies as long as they live
+};

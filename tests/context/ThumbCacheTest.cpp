@@ -1,0 +1,67 @@
+#include <context/documents/ThumbCache.h>
+#include <framework/SharedObject.h>
+#include <gtest/gtest.h>
+#include <platform/DirectoryWrapper.h>
+#include <QTemporaryDir>
+#include <support/Await.h>
+
+namespace {
+
+class ThumbCacheTest : public testing::Test {
+protected:
+    // Each picture tells how many were rendered before it.
+    std::shared_ptr<ThumbCache> create(std::shared_ptr<IDirectory> directory)
+    {
+        const auto render = [this](quint32, quint32, quint32, std::stop_token) { return renderNext(); };
+        return std::make_shared<ThumbCache>(render, std::move(directory));
+    }
+    Task<QByteArray> renderNext()
+    {
+        const auto picture = QByteArray::number(++rendered);
+        if (slow)
+            co_await slow->task();
+        co_return picture;
+    }
+    static QByteArray get(ThumbCache& cache, quint32 page) { return await(cache.getThumb(page, 10, 10)); }
+
+    QTemporaryDir folder;
+    const std::shared_ptr<IDirectory> directory = makeShared<DirectoryWrapper>(folder.path(), StorageType::Local);
+    int rendered = 0;
+    std::optional<TaskSource<>> slow;
+};
+
+TEST_F(ThumbCacheTest, picturesStayUntilTheirPagesChange)
+{
+    for (const bool isInMemory : {false, true}) {
+        SCOPED_TRACE(isInMemory);
+        rendered = 0;
+        const auto cache = create(isInMemory ? nullptr : directory);
+        for (const quint32 page : {1, 2, 3, 10, 1, 2, 3, 10})
+            get(*cache, page);
+        EXPECT_EQ(rendered, 4);
+        EXPECT_EQ(QDir(folder.path()).isEmpty(), isInMemory);
+
+        await(cache->invalidateThumbs({2}));
+        await(cache->invalidateRange(Range<quint32>(3, 20)));
+        EXPECT_EQ(get(*cache, 1), "1");
+        EXPECT_EQ(get(*cache, 2), "5");
+        EXPECT_EQ(get(*cache, 10), "6");
+        await(cache->clearCache());
+        EXPECT_EQ(get(*cache, 1), "7");
+        await(cache->clearCache());
+    }
+}
+
+TEST_F(ThumbCacheTest, pictureOfAPageThatChangedMeanwhileIsNotKept)
+{
+    const auto cache = create(directory);
+    slow.emplace();
+    const auto early = cache->getThumb(4, 10, 10);
+    ASSERT_TRUE(waitUntil([&] { return rendered == 1; }));
+    await(cache->invalidateThumbs({4}));
+    slow->complete();
+    EXPECT_EQ(await(early), "1");
+    EXPECT_EQ(get(*cache, 4), "2");
+}
+
+} // namespace

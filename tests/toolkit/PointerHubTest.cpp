@@ -1,0 +1,374 @@
+#include "Desk.h"
+
+#include <support/Await.h>
+
+namespace {
+
+// Writes down what it hears, in one line. Frames come at any time, so what repeats is written once.
+class Witness : public PointerListener {
+public:
+    explicit Witness(QQuickItem& item, bool takes = true) : takes(takes) { PointerHub::listen(item, *this); }
+
+    bool takes;
+    std::vector<PointerSample> samples;
+    int batches = 0;
+    // All pinches together.
+    Point2D shift;
+    double scale = 1;
+
+    // What was heard since the last question.
+    std::string heard() { return std::exchange(_heard, {}).trimmed().toStdString(); }
+
+    bool pointerPressed(const PointerSample& press) override
+    {
+        samples = {press};
+        tell("pressed");
+        return takes;
+    }
+    void pointerMoved(std::span<const PointerSample> moves) override
+    {
+        samples.insert(samples.end(), moves.begin(), moves.end());
+        ++batches;
+        tell("moved");
+    }
+    void pointerReleased(const PointerSample& last) override
+    {
+        samples.push_back(last);
+        tell("released");
+    }
+    void pointerCanceled(const PointerSample&) override { tell("canceled"); }
+    bool pinched(const PinchStep& step) override
+    {
+        shift = shift + step.center - step.previousCenter;
+        scale *= step.scale;
+        tell("pinched");
+        return true;
+    }
+    bool tapped(const PointerSample&) override
+    {
+        tell("tapped");
+        return takes;
+    }
+    bool doubleTapped(const PointerSample&) override
+    {
+        tell("doubleTapped");
+        return takes;
+    }
+    bool wheelTurned(const QWheelEvent&) override
+    {
+        tell("wheelTurned");
+        return takes;
+    }
+
+private:
+    void tell(const char* what)
+    {
+        const QString word = QLatin1String(what) + u' ';
+        if (!_heard.endsWith(word))
+            _heard += word;
+    }
+
+    QString _heard;
+};
+
+// As stock controls are: it takes mouse presses and knows nothing of the hub.
+class StockControl : public QQuickItem {
+public:
+    explicit StockControl(QQuickItem* parent) : QQuickItem(parent) { setAcceptedMouseButtons(Qt::LeftButton); }
+
+    int presses = 0;
+    int releases = 0;
+    int losses = 0;
+
+protected:
+    void mousePressEvent(QMouseEvent*) override { ++presses; }
+    void mouseReleaseEvent(QMouseEvent*) override { ++releases; }
+    void mouseUngrabEvent() override { ++losses; }
+};
+
+} // namespace
+
+TEST(PointerHub, penTellsAllItsPointsOncePerFrame)
+{
+    Desk desk;
+    Witness page(desk.add({0, 0, 400, 300}));
+    EXPECT_TRUE(desk.penDown({10.25, 20}));
+    for (int i = 1; i <= 50; ++i)
+        desk.pen(QEvent::TabletMove, {10.25 + i, 20}, Qt::LeftButton, Qt::NoButton, i / 50.0);
+    EXPECT_EQ(page.heard(), "pressed");
+    desk.frame();
+    EXPECT_EQ(page.batches, 1);
+    ASSERT_EQ(page.samples.size(), 51U);
+    EXPECT_EQ(page.samples.back().point, Point2D(60.25, 20));
+    EXPECT_FLOAT_EQ(page.samples.back().pressure, 1);
+    desk.frame();
+    EXPECT_EQ(page.batches, 1);
+    desk.penMove({80, 20});
+    desk.penUp({90, 20});
+    EXPECT_EQ(page.heard(), "moved released");
+    EXPECT_EQ(page.samples.size(), 53U);
+}
+
+TEST(PointerHub, buttonsWhileThePointerIsDownAreNoNewPress)
+{
+    Desk desk;
+    Witness page(desk.add({0, 0, 400, 300}));
+    desk.isPenTurned = true;
+    desk.penDown({10, 10});
+    EXPECT_TRUE(page.samples.back().isEraser);
+    desk.pen(QEvent::TabletPress, {30, 10}, Qt::LeftButton | Qt::RightButton, Qt::RightButton);
+    desk.frame();
+    EXPECT_TRUE(page.samples.back().isBarrelPressed());
+    desk.pen(QEvent::TabletRelease, {50, 10}, Qt::LeftButton, Qt::RightButton);
+    desk.frame();
+    EXPECT_FALSE(page.samples.back().isBarrelPressed());
+    desk.penUp({60, 10});
+    EXPECT_EQ(page.heard(), "pressed moved released");
+
+    desk.mouse(QEvent::MouseButtonPress, {10, 10}, Qt::RightButton, Qt::RightButton);
+    desk.mouse(QEvent::MouseButtonPress, {30, 10}, Qt::RightButton | Qt::LeftButton, Qt::LeftButton);
+    desk.mouse(QEvent::MouseButtonRelease, {50, 10}, Qt::LeftButton, Qt::RightButton);
+    desk.mouse(QEvent::MouseButtonRelease, {50, 10}, Qt::NoButton, Qt::LeftButton);
+    EXPECT_EQ(page.heard(), "pressed moved released");
+}
+
+TEST(PointerHub, stockControlsGetWhatNobodyTakes)
+{
+    Desk desk;
+    auto& control = desk.add<StockControl>({0, 0, 400, 300});
+    auto& sheet = desk.add({0, 0, 200, 300});
+    Witness page(sheet, false);
+    EXPECT_FALSE(desk.penDown({10, 10}));
+    EXPECT_FALSE(desk.penUp({10, 10}));
+    page.heard();
+    // So Qt makes mouse events of it, which nobody needs to be offered again.
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+        QMouseEvent again(type, {10, 10}, {10, 10}, {10, 10}, Qt::LeftButton,
+            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier, &desk.penDevice());
+        QCoreApplication::sendEvent(&desk.window, &again);
+    }
+    EXPECT_EQ(page.heard(), "");
+    EXPECT_EQ(std::exchange(control.presses, 0), 1);
+    EXPECT_EQ(std::exchange(control.releases, 0), 1);
+
+    desk.pen(QEvent::TabletLeaveProximity, {});
+    ASSERT_TRUE(waitUntil([&] { // until fingers are heard again
+        desk.fingerDown(1, {20, 20});
+        desk.fingerUp(1, {20, 20});
+        return control.presses == 1;
+    }));
+    desk.mouseDown({20, 20});
+    desk.mouseUp({20, 20});
+    EXPECT_EQ(control.presses, 2);
+    EXPECT_EQ(control.releases, 2);
+
+    page.takes = true;
+    desk.mouseDown({20, 20});
+    desk.mouseUp({20, 20});
+    EXPECT_EQ(control.presses, 2);
+
+    // A control on the sheet is asked before the sheet, one under it after.
+    page.heard();
+    auto& button = desk.add<StockControl>({50, 50, 20, 20}, &sheet);
+    desk.mouseDown({60, 60});
+    desk.mouseUp({60, 60});
+    EXPECT_EQ(button.presses, 1);
+    EXPECT_EQ(page.heard(), "");
+    button.setZ(-1);
+    desk.mouseDown({60, 60});
+    desk.mouseUp({60, 60});
+    EXPECT_EQ(button.presses, 1);
+    EXPECT_TRUE(page.heard().starts_with("pressed released"));
+}
+
+TEST(PointerHub, fingersGoTheirOwnWays)
+{
+    Desk desk;
+    Witness page(desk.add({0, 0, 200, 300}));
+    auto& control = desk.add<StockControl>({200, 0, 200, 300});
+    desk.fingerDown(1, {50, 50});
+    desk.fingers().stationary(1).press(2, {250, 50}, &desk.window).commit();
+    desk.fingers().move(1, {80, 50}, &desk.window).move(2, {260, 50}, &desk.window).commit();
+    EXPECT_EQ(control.presses, 1);
+    desk.fingers().stationary(1).release(2, {260, 50}, &desk.window).commit();
+    EXPECT_EQ(control.releases, 1);
+    EXPECT_EQ(page.heard(), "pressed moved");
+    desk.fingerUp(1, {80, 50});
+    EXPECT_EQ(page.heard(), "released");
+}
+
+TEST(PointerHub, twoFingersPinch)
+{
+    Desk desk;
+    Witness page(desk.add({0, 0, 400, 300}));
+    desk.fingerDown(1, {100, 100});
+    desk.fingerMove(1, {110, 100});
+    desk.fingers().stationary(1).press(2, {210, 100}, &desk.window).commit();
+    desk.fingers().move(1, {60, 100}, &desk.window).move(2, {260, 120}, &desk.window).commit();
+    desk.fingers().move(1, {70, 100}, &desk.window).move(2, {270, 100}, &desk.window).commit();
+    desk.frame();
+    EXPECT_EQ(page.heard(), "pressed moved pressed pinched");
+    EXPECT_EQ(page.shift, Point2D(10, 0));
+    EXPECT_NEAR(page.scale, 2, 1e-6);
+
+    desk.fingers().release(1, {60, 100}, &desk.window).stationary(2).commit();
+    desk.fingerMove(2, {250, 100});
+    desk.frame();
+    desk.fingerUp(2, {250, 100});
+    EXPECT_EQ(page.heard(), "released moved released");
+}
+
+TEST(PointerHub, writingHandIsIgnored)
+{
+    Desk desk;
+    Witness page(desk.add({0, 0, 200, 300}));
+    auto& control = desk.add<StockControl>({200, 0, 200, 300});
+    const auto touch = [&] {
+        desk.fingerDown(1, {50, 50});
+        desk.fingerUp(1, {50, 50});
+        desk.fingerDown(1, {250, 50});
+        desk.fingerUp(1, {250, 50});
+        return page.heard().starts_with("pressed released") && std::exchange(control.presses, 0) == 1;
+    };
+    ASSERT_TRUE(waitUntil(touch)); // the pen of another test may still be near
+
+    // What the hand has begun before the pen came is no gesture.
+    desk.fingerDown(1, {50, 50});
+    desk.fingers().stationary(1).press(2, {250, 50}, &desk.window).commit();
+    desk.pen(QEvent::TabletEnterProximity, {});
+    EXPECT_EQ(page.heard(), "pressed canceled");
+    EXPECT_EQ(control.losses, 1);
+    desk.fingers().release(1, {60, 60}, &desk.window).release(2, {250, 50}, &desk.window).commit();
+    EXPECT_EQ(page.heard(), "");
+    EXPECT_EQ(control.releases, 1);
+
+    control.presses = 0;
+    QTest::qWait(600);
+    EXPECT_FALSE(touch());
+    EXPECT_EQ(control.presses, 0);
+    desk.penDown({20, 20});
+    EXPECT_EQ(page.heard(), "pressed");
+    desk.penUp({20, 20});
+    page.heard();
+
+    QElapsedTimer sinceThePenLeft;
+    sinceThePenLeft.start();
+    desk.pen(QEvent::TabletLeaveProximity, {});
+    const bool isHeard = touch();
+    EXPECT_TRUE(!isHeard || sinceThePenLeft.elapsed() >= 500);
+    EXPECT_TRUE(waitUntil(touch));
+    EXPECT_GE(sinceThePenLeft.elapsed(), 500);
+}
+
+TEST(PointerHub, lostPointerIsCanceledAndTheNextPressWorks)
+{
+    Desk desk;
+    Witness page(desk.add({0, 0, 400, 300}));
+    Witness other(desk.add({0, 0, 0, 0}));
+    PointerHub& hub = PointerHub::of(desk.window);
+
+    desk.penDown({10, 10});
+    desk.penMove({50, 10});
+    EXPECT_TRUE(hub.capture(page.samples.back().pointerId, other));
+    EXPECT_EQ(page.heard(), "pressed canceled");
+    desk.penUp({60, 10});
+    EXPECT_EQ(page.heard(), "");
+    EXPECT_EQ(other.heard(), "moved released");
+    EXPECT_FALSE(hub.capture(page.samples.back().pointerId, other));
+
+    desk.penDown({10, 10});
+    QEvent blocked(QEvent::WindowBlocked);
+    QCoreApplication::sendEvent(&desk.window, &blocked);
+    EXPECT_EQ(page.heard(), "pressed canceled");
+
+    // Its release went elsewhere: the stroke is kept.
+    desk.penDown({10, 10});
+    desk.penDown({100, 10});
+    desk.penUp({150, 10});
+    EXPECT_EQ(page.heard(), "pressed released pressed released");
+    desk.mouseDown({10, 10});
+    desk.mouseMove({200, 10}, Qt::NoButton);
+    EXPECT_EQ(page.heard(), "pressed released");
+}
+
+TEST(PointerHub, tapsFollowOneRuleForAllDevices)
+{
+    struct Case {
+        const char* what;
+        int distance;
+        quint64 heldMs;
+        const char* heard;
+    };
+    for (const Case& c : {Case{"tap", 4, 100, "pressed released tapped"}, Case{"drag", 40, 100, "pressed released"},
+             Case{"hold", 4, 2'000, "pressed released"}}) {
+        for (const PointerType type : {PointerType::Pen, PointerType::Mouse}) {
+            Desk desk;
+            Witness page(desk.add({0, 0, 400, 300}));
+            const auto tapAt = [&](quint64 time) {
+                const QPointF end(50 + c.distance, 50);
+                if (type == PointerType::Pen) {
+                    desk.pen(QEvent::TabletPress, {50, 50}, Qt::LeftButton, Qt::LeftButton, 0.5, time);
+                    desk.pen(QEvent::TabletRelease, end, Qt::NoButton, Qt::LeftButton, 0, time + c.heldMs);
+                } else {
+                    desk.mouse(QEvent::MouseButtonPress, {50, 50}, Qt::LeftButton, Qt::LeftButton, time);
+                    desk.mouse(QEvent::MouseButtonRelease, end, Qt::NoButton, Qt::LeftButton, time + c.heldMs);
+                }
+                return page.heard();
+            };
+            EXPECT_EQ(tapAt(1'000), c.heard) << c.what;
+            if (c.heldMs > 100 || c.distance > 4)
+                continue;
+            EXPECT_EQ(tapAt(1'250), "pressed released doubleTapped");
+            EXPECT_EQ(tapAt(1'400), "pressed released tapped"); // a third one begins anew
+            EXPECT_EQ(tapAt(5'000), "pressed released tapped");
+        }
+    }
+}
+
+TEST(PointerHub, wheelScrollsWhatLiesUnderIt)
+{
+    Desk desk;
+    auto& sheet = desk.add({0, 0, 400, 300});
+    Witness page(sheet);
+    desk.add<StockControl>({0, 0, 50, 50}, &sheet);
+    auto& list = desk.add<StockControl>({50, 0, 50, 50}, &sheet);
+    list.setProperty("wheelEnabled", true);
+    const auto turnAt = [&](const QPointF& point) {
+        QWheelEvent event(point, point, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&desk.window, &event);
+        return page.heard();
+    };
+    EXPECT_EQ(turnAt({200, 200}), "wheelTurned");
+    EXPECT_EQ(turnAt({20, 20}), "wheelTurned"); // a button has no use for it
+    EXPECT_EQ(turnAt({70, 20}), "");
+}
+
+TEST(PointerHub, listenerMayDieWhileItIsTold)
+{
+    class Mortal : public PointerListener {
+    public:
+        explicit Mortal(QQuickItem& item, std::unique_ptr<Mortal>& self) : _self(self)
+        {
+            PointerHub::listen(item, *this);
+        }
+        bool pointerPressed(const PointerSample&) override
+        {
+            _self.reset();
+            return true;
+        }
+
+    private:
+        std::unique_ptr<Mortal>& _self;
+    };
+
+    Desk desk;
+    auto& sheet = desk.add({0, 0, 400, 300});
+    std::unique_ptr<Mortal> mortal;
+    mortal = std::make_unique<Mortal>(sheet, mortal);
+    Witness other(sheet);
+    EXPECT_TRUE(desk.penDown({10, 10}));
+    desk.penMove({50, 50});
+    desk.frame();
+    EXPECT_TRUE(desk.penUp({50, 50}));
+    EXPECT_EQ(other.heard(), "");
+}
