@@ -38,7 +38,7 @@ public:
         // One lost object is no reason to refuse to save all others.
         for (const int number : unreadable)
             if (!isReadable(number))
-                call([                call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
+                call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
         _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
         for (int number = 1; number < _count; ++number)
             call([&](fz_context* context) {
