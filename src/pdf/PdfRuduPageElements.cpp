@@ -55,6 +55,8 @@ void PdfRuduPage::reloadAnnotations()
 {
     if (const auto known = _annotations.get())
         readAnnotations(*known);
+    else
+        _hasAnnotations = ruduPage().annotCount() > 0;
 }
 
 void PdfRuduPage::readAnnotations(const Annotations& known)
