@@ -67,34 +67,38 @@ std::shared_ptr<IPdfMarkup> mostRecent(std::vector<Candidate> candidates, const 
     return nullptr;
 }
 
+void addPage(MarkupHistoryData& history, const std::shared_ptr<PdfRuduPage>& page, const Filter& filter)
+{
+    quint32 markupCount = 0;
+    std::vector<Candidate> candidates;
+    const std::vector<rudu::Annot> annotations = page->ruduPage().annots();
+    for (int i = 0; i < int(annotations.size()); ++i) {
+        const rudu::Annot& annotation = annotations[std::size_t(i)];
+        if (!annotation.isValid() || !annotation.isMarkup())
+            continue;
+        ++markupCount;
+        if (const QString author = annotation.title(); !author.trimmed().isEmpty())
+            history.authors.insert(author);
+        if (filter.accepts(annotation))
+            candidates.push_back({annotation, i, annotation.modificationDate()});
+    }
+    if (auto markup = mostRecent(std::move(candidates), page))
+        history.pages.push_back({page->pageNumber(), markupCount, std::move(markup)});
+}
+
 } // namespace
 
 MarkupHistoryData PdfRuduDocument::getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token)
 {
     const Filter filter(filters);
     MarkupHistoryData history;
-    for (quint32 pageNumber = 1; pageNumber <= pageCount(); ++pageNumber) {
+    for (quint32 pageNumber = 1;; ++pageNumber) {
         if (token.stop_requested())
             throw CanceledError();
-        if (!filter.acceptsPage(pageNumber))
-            continue;
         const EngineHold engine = holdEngine(); // for one page at a time: drawing goes on meanwhile
-        const auto page = livePage(pageNumber);
-        const std::vector<rudu::Annot> annotations = page->ruduPage().annots();
-        quint32 markupCount = 0;
-        std::vector<Candidate> candidates;
-        for (int i = 0; i < int(annotations.size()); ++i) {
-            const rudu::Annot& annotation = annotations[std::size_t(i)];
-            if (!annotation.isValid() || !annotation.isMarkup())
-                continue;
-            ++markupCount;
-            if (const QString author = annotation.title(); !author.trimmed().isEmpty())
-                history.authors.insert(author);
-            if (filter.accepts(annotation))
-                candidates.push_back({annotation, i, annotation.modificationDate()});
-        }
-        if (auto markup = mostRecent(std::move(candidates), page))
-            history.pages.push_back({pageNumber, markupCount, std::move(markup)});
+        if (pageNumber > pageCount())
+            return history;
+        if (filter.acceptsPage(pageNumber))
+            addPage(history, livePage(pageNumber), filter);
     }
-    return history;
 }

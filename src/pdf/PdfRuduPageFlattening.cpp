@@ -24,8 +24,14 @@ bool isFlattened(const rudu::Annot& annotation, bool includeForms)
 
 bool isCleared(const rudu::Annot& annotation)
 {
-    return annotation.isValid() && annotation.type() != rudu::AnnotType::Widget
-        && annotation.type() != rudu::AnnotType::Link;
+    switch (annotation.type()) {
+    case rudu::AnnotType::Link:
+    case rudu::AnnotType::Widget:
+    case rudu::AnnotType::Popup: // goes with its annotation, and comes back with it
+        return false;
+    default:
+        return annotation.isValid();
+    }
 }
 
 } // namespace
@@ -36,8 +42,7 @@ PdfRuduPage::Annotations PdfRuduPage::clearAnnotations(DocumentChanges& changes)
     std::erase_if(cleared, [](const AnnotationPtr& annotation) { return !isCleared(annotation->ruduAnnotation()); });
     // From the last one on, so that each keeps the place that it had.
     for (const AnnotationPtr& annotation : cleared | std::views::reverse)
-        if (annotation->objectState() == PdfObjectState::Attached) // a pop-up may have gone with its annotation
-            detach(annotation);
+        detach(annotation);
     for (const AnnotationPtr& annotation : cleared)
         changes.annotations(shared_from_this(), PageElementAction::Remove).addElement(annotation);
     return cleared;
