@@ -4,6 +4,7 @@
 #include <document/IPdfPage.h>
 #include <engine/Page.h>
 #include <pdf/Published.h>
+#include <pdf/RuduExtensions.h>
 
 class DocumentChanges;
 class PdfRuduAnnotationBase;
@@ -44,6 +45,21 @@ public:
 
     rudu::Page ruduPage() const;
     std::shared_ptr<PdfRuduDocument> ruduDocument() const { return _document.lock(); }
+    bool isGone() const; // deleted, or its document closed
+    // Draws a picture. A failure is logged; one of a page that went meanwhile is none, as nobody needs the picture.
+    template <class F> auto draw(F work) const
+    {
+        try {
+            return work();
+        } catch (const CanceledError&) {
+            throw;
+        } catch (...) {
+            if (isGone())
+                throw CanceledError();
+            RuduExtensions::log(std::current_exception());
+            throw;
+        }
+    }
 
     // For edits.
     void setPageNumber(quint32 pageNumber) { _pageNumber = pageNumber; }
