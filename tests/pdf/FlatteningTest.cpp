@@ -93,6 +93,20 @@ TEST_F(FlatteningTest, whatIsFlattenedLooksAsBeforeInOtherReaders)
     }
 }
 
+TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Annot ink = engine->createAnnot(AnnotType::Ink, {100, 100, 300, 300});
+    ink.setInkStrokes({{{110, 110}, {290, 290}}});
+    ink.setBorderWidth(5);
+    ink.setColor(rudu::Color());
+    engine->page(1).appendAnnot(ink);
+    const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+    document->flattenAnnotations({1}, false);
+    EXPECT_TRUE(kindsOn(*document, 1).empty());
+    EXPECT_LT(qGreen(poppler::draw(document->ruduDocument()->saveToBuffer()).pixel(200, 600)), 50);
+}
+
 TEST_F(FlatteningTest, hiddenAnnotationsLinksAndAttachedFilesStay)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
