@@ -71,6 +71,8 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduFreeText::edit(const IAnnotEditArgs& args
 
 DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformation)
 {
+    if (isSlantedBy(transformation))
+        return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     const Point2D center = quad.bounds().center();
     auto drawing = DataAppearance::createText(
