@@ -141,11 +141,6 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     });
 }
 
-bool ViewerScroller::canScrollHorizontally(int direction) const
-{
-    return limit(_offset + Point2D(direction, 0), _zoom).x != _offset.x;
-}
-
 Hold ViewerScroller::suspend()
 {
     ++_suspensions;
