@@ -127,6 +127,18 @@ TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
     EXPECT_EQ(viewer.layout()->scaleRange(), Range<double>(0.1, 10));
 }
 
+TEST_F(DocumentViewerTest, onlyPagesNearTheViewAreItems)
+{
+    auto& viewer = show(openNew(300));
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
+        viewer.setDocLayoutMode(mode);
+        for (int page = 10; page <= 300; page += 10)
+            viewer.navigateTo(page, false);
+        EXPECT_NE(viewer.getPage(300)->container(), nullptr);
+        EXPECT_LE(std::ranges::count_if(viewer.pages(), [](const auto& page) { return page->container(); }), 10);
+    }
+}
+
 TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
 {
     auto& viewer = show(openNew(9));

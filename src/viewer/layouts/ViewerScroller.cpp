@@ -267,9 +267,10 @@ void ViewerScroller::geometryChange(const QRectF& now, const QRectF& old)
     _verticalBar->setSize({thickness, std::max(0.0, height() - thickness)});
     _offset = limit(_offset, _zoom);
     show();
-    if (_isLoaded)
-        resized();
+    const bool wasLoaded = _isLoaded;
     updateLoaded();
+    if (wasLoaded && _isLoaded)
+        resized();
 }
 
 void ViewerScroller::itemChange(ItemChange change, const ItemChangeData& data)
