@@ -14,7 +14,6 @@ using namespace std::chrono_literals;
 
 DocumentViewer::DocumentViewer(QQuickItem* parent) : QQuickItem(parent)
 {
-    setClip(true);
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, *this);
     load(); // the parent may be in a window already
