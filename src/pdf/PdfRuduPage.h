@@ -69,10 +69,10 @@ public:
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);
 
-    // PdfRuduPageFlattening.cpp. They answer the annotations that went.
-    Annotations clearAnnotations();
-    Annotations flattenAnnotations(bool includeForms);
-    void flattenAnnotation(const AnnotationPtr& annotation);
+    // PdfRuduPageFlattening.cpp.
+    Annotations clearAnnotations(DocumentChanges& changes); // those that went
+    void flattenAnnotations(bool includeForms, DocumentChanges& changes);
+    void flattenAnnotation(const AnnotationPtr& annotation, DocumentChanges& changes); // whatever its kind
 
     // When the page leaves the document: lets go of its annotations, which hold the page.
     void release();
