@@ -91,6 +91,8 @@ void PdfRuduDocument::attachPages(quint32 startPage, const std::vector<std::shar
                 QStringLiteral("Only pages that were deleted from this document can come back."), "pages");
             detached.push_back(own);
         }
+        for (const auto& page : detached)
+            page->comeBack();
         insertPages(engine, startPage, detached, changes);
     });
 }
