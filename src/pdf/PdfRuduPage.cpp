@@ -74,6 +74,12 @@ rudu::Page PdfRuduPage::ruduPage() const
     return *page;
 }
 
+quint64 PdfRuduPage::revision() const
+{
+    const auto page = _ruduPage.get();
+    return page ? page->obj().document()->revision() : 0;
+}
+
 std::shared_ptr<IPdfDocument> PdfRuduPage::document() const
 {
     return _document.lock();

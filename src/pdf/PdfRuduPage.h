@@ -37,6 +37,7 @@ public:
     double resolution() const override;
     Matrix2D defaultMatrix() const override;
     bool hasAnnotations() const override;
+    quint64 revision() const override;
     Task<QByteArray> renderThumbnail(
         quint32 width, quint32 height, bool includeAnnotations, bool invertColor, std::stop_token token) override;
     std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery& query) override;

@@ -37,7 +37,9 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     const bool isDone =
         rasterizer.rasterize(page, reinterpret_cast<uchar*>(data.data()), width, height, stride, toPixels, bounds);
     throwIfCancellationRequested(token);
-    return isDone ? ImageContent{data, quint32(width), quint32(height), components, quint32(stride)} : ImageContent();
+    return isDone ? ImageContent{data, quint32(width), quint32(height), components, quint32(stride),
+                        rasterizer.drawnRevision()}
+                  : ImageContent();
 }
 
 } // namespace
