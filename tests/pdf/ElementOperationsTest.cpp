@@ -269,7 +269,13 @@ TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)
     args->color = ColorPalette::red;
     EXPECT_EQ(announced([&] { EXPECT_FALSE(edit(args).front()->hasChanges()); }), Events());
     args->thickness = 5;
+    int modifications = 0;
+    const auto subscription = rectangle->modified.subscribe([&](const auto& annotation) {
+        EXPECT_EQ(annotation, rectangle);
+        ++modifications;
+    });
     const auto undo = edit(args).front();
+    EXPECT_EQ(modifications, 1);
     add(everyKind().back());
     _document->moveElements({{rectangle, 2, {}, -1}}); // the undo finds the annotation wherever it is
     edit(undo);
