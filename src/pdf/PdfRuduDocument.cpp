@@ -95,18 +95,18 @@ std::shared_ptr<rudu::PDFDoc> PdfRuduDocument::ruduDocument() const
     return engine;
 }
 
-EngineHold PdfRuduDocument::holdEngine() const
+EngineHold PdfRuduDocument::holdEngine(const Engines& others) const
 {
-    EngineHold engine(ruduDocument());
+    EngineHold engine(ruduDocument(), others);
     Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
     return engine;
 }
 
-void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
+void PdfRuduDocument::edit(const Engines& others, const EditWork& work, std::source_location caller)
 {
     DocumentChanges changes;
     try {
-        const EngineHold engine = holdEngine();
+        const EngineHold engine = holdEngine(others);
         work(*engine, changes);
     } catch (...) {
         RuduExtensions::log(std::current_exception(), caller);

@@ -40,12 +40,18 @@ public:
 
     // Both throw once the document is disposed, `holdEngine` also when that happened while it waited.
     std::shared_ptr<rudu::PDFDoc> ruduDocument() const;
-    EngineHold holdEngine() const;
+    EngineHold holdEngine(const Engines& others = {}) const;
 
     // The frame of every edit. `work` runs while the engine is held. What it enters into the changes is announced when
     // the engine is free again, also when it failed halfway; so it checks everything before its first change.
     using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
-    void edit(const EditWork& work, std::source_location caller = std::source_location::current());
+    void edit(const EditWork& work, std::source_location caller = std::source_location::current())
+    {
+        edit({}, work, caller);
+    }
+    // For work that also reads other documents.
+    void edit(
+        const Engines& others, const EditWork& work, std::source_location caller = std::source_location::current());
 
     // The page as a page of this document; throws when it belongs to another, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;

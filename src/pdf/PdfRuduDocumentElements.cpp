@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <document/DataAnnotationBase.h>
 #include <map>
+#include <pdf/AppearanceWriting.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/PdfRuduShapes.h>
@@ -132,12 +133,23 @@ std::shared_ptr<const PdfRuduAppearance> asDrawing(const std::shared_ptr<const I
     return drawing;
 }
 
+// The documents whose drawings come along with the records.
+Engines sourcesOf(const Elements& elements)
+{
+    Engines sources;
+    for (const auto& element : elements)
+        if (const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(element))
+            if (auto source = RuduExtensions::sourceOf(annotation->appearance()))
+                sources.insert(std::move(source));
+    return sources;
+}
+
 } // namespace
 
 PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
 {
     Elements elements = inOrder(records);
-    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+    edit(sourcesOf(elements), [&](rudu::PDFDoc&, DocumentChanges& changes) {
         const auto isPlaced = [](const auto& element) { return element->objectState() == PdfObjectState::Attached; };
         for (const auto& element : elements)
             if (!isPlaced(element))
