@@ -62,11 +62,17 @@ rudu::Element elementFrom(const rudu::ElementBuilder& builder, const IPdfImage& 
     return element;
 }
 
-// The drawing that a record repeats whole.
-std::shared_ptr<const PdfRuduAppearance> wholeSource(const std::shared_ptr<const IPdfAppearance>& record)
+// The drawing that a record repeats whole, however it was made: another program's may hold more than paths and images.
+rudu::Obj copyOfSource(rudu::PDFDoc& document, const IPdfAppearance& record)
 {
-    const auto data = std::dynamic_pointer_cast<const DataAppearance>(record);
-    return data ? std::dynamic_pointer_cast<const PdfRuduAppearance>(data->wholeSource()) : nullptr;
+    const auto* const data = dynamic_cast<const DataAppearance*>(&record);
+    const auto source = data ? std::dynamic_pointer_cast<const PdfRuduAppearance>(data->wholeSource()) : nullptr;
+    if (!source)
+        return {};
+    rudu::Obj copy = document.copyObject(source->ruduObject());
+    copy.put("BBox", record.bounds());
+    copy.put("Matrix", record.matrix());
+    return copy;
 }
 
 } // namespace
@@ -75,13 +81,8 @@ rudu::Obj RuduExtensions::createAppearance(rudu::PDFDoc& document, const std::sh
 {
     if (!record)
         return {};
-    if (const auto source = wholeSource(record)) {
-        // Another program may have drawn it, with more than paths, pictures and texts.
-        rudu::Obj copy = document.copyObject(source->ruduObject());
-        copy.put("BBox", record->bounds());
-        copy.put("Matrix", record->matrix());
+    if (rudu::Obj copy = copyOfSource(document, *record))
         return copy;
-    }
     const rudu::ElementBuilder builder(document);
     rudu::ElementWriter writer(document);
     for (const Path2D& path : record->paths())
@@ -91,12 +92,6 @@ rudu::Obj RuduExtensions::createAppearance(rudu::PDFDoc& document, const std::sh
     for (const Text2D& text : record->text())
         writer.write(elementFrom(builder, text));
     return writer.finishForm(record->bounds(), record->matrix());
-}
-
-std::shared_ptr<rudu::PDFDoc> RuduExtensions::sourceOf(const std::shared_ptr<const IPdfAppearance>& record)
-{
-    const auto source = wholeSource(record);
-    return source ? source->ruduObject().document() : nullptr;
 }
 
 void RuduExtensions::write(rudu::ElementWriter& writer, rudu::PDFDoc& document, const IVectorElement2D& element)

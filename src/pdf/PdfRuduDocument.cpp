@@ -80,7 +80,7 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
 bool PdfRuduDocument::repair(rudu::PDFDoc& engine, const QString& path)
 {
     try {
-        engine.saveAs(path, rudu::Unused::Remove);
+        engine.saveAs(path);
         return true;
     } catch (...) {
         RuduExtensions::log(std::current_exception()); // the document can be read all the same
@@ -95,18 +95,18 @@ std::shared_ptr<rudu::PDFDoc> PdfRuduDocument::ruduDocument() const
     return engine;
 }
 
-EngineHold PdfRuduDocument::holdEngine(const Engines& others) const
+EngineHold PdfRuduDocument::holdEngine() const
 {
-    EngineHold engine(ruduDocument(), others);
+    EngineHold engine(ruduDocument());
     Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
     return engine;
 }
 
-void PdfRuduDocument::edit(const Engines& others, const EditWork& work, std::source_location caller)
+void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
 {
     DocumentChanges changes;
     try {
-        const EngineHold engine = holdEngine(others);
+        const EngineHold engine = holdEngine();
         work(*engine, changes);
     } catch (...) {
         RuduExtensions::log(std::current_exception(), caller);

@@ -40,18 +40,12 @@ public:
 
     // Both throw once the document is disposed, `holdEngine` also when that happened while it waited.
     std::shared_ptr<rudu::PDFDoc> ruduDocument() const;
-    EngineHold holdEngine(const Engines& others = {}) const;
+    EngineHold holdEngine() const;
 
     // The frame of every edit. `work` runs while the engine is held. What it enters into the changes is announced when
     // the engine is free again, also when it failed halfway; so it checks everything before its first change.
     using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
-    void edit(const EditWork& work, std::source_location caller = std::source_location::current())
-    {
-        edit({}, work, caller);
-    }
-    // For work that also reads other documents.
-    void edit(
-        const Engines& others, const EditWork& work, std::source_location caller = std::source_location::current());
+    void edit(const EditWork& work, std::source_location caller = std::source_location::current());
 
     // The page as a page of this document; throws when it belongs to another, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
@@ -80,7 +74,8 @@ public:
 
     // Pages: PdfRuduDocumentPages.cpp.
     void rotatePages(const PagesRotateArgs& args) override;
-    void deletePages(const PagesDeleteArgs& args) override;
+    std::vector<std::shared_ptr<IPdfPage>> deletePages(const PagesDeleteArgs& args) override;
+    void attachPages(quint32 startPage, const std::vector<std::shared_ptr<IPdfPage>>& pages) override;
     void duplicatePages(const PagesDuplicateArgs& args) override;
     void createPages(const PagesAddArgs& args) override;
     void importPages(quint32 startPage, const std::vector<quint32>& pagesToImport,
@@ -150,6 +145,8 @@ private:
         DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
     void insertPages(
         rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes);
+    void insertPages(rudu::PDFDoc& engine, quint32 number, const std::vector<std::shared_ptr<PdfRuduPage>>& newPages,
+        DocumentChanges& changes);
 
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;

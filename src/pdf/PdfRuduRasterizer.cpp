@@ -2,6 +2,7 @@
 
 #include <engine/PDFRasterizer.h>
 #include <framework/Guard.h>
+#include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduPage.h>
 #include <pdf/RuduExtensions.h>
 
@@ -41,6 +42,13 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     return isDone ? ImageContent{data, quint32(width), quint32(height), components, quint32(stride)} : ImageContent();
 }
 
+// The page was deleted, or its document closed, while somebody still asked for the picture.
+bool isGone(const PdfRuduPage& page)
+{
+    const auto document = page.ruduDocument();
+    return !document || document->isDisposed() || page.ruduPage().number() == 0;
+}
+
 } // namespace
 
 Task<ImageContent> PdfRuduRasterizer::rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
@@ -57,6 +65,8 @@ Task<ImageContent> PdfRuduRasterizer::rasterize(std::shared_ptr<IPdfPage> page, 
     } catch (const CanceledError&) {
         throw;
     } catch (...) {
+        if (isGone(*ruduPage))
+            throw CanceledError();
         RuduExtensions::log(std::current_exception());
         throw;
     }

@@ -17,6 +17,7 @@ DocumentViewer::DocumentViewer(QQuickItem* parent) : QQuickItem(parent)
     setClip(true);
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, *this);
+    load(); // the parent may be in a window already
 }
 
 DocumentViewer::~DocumentViewer()
@@ -580,6 +581,8 @@ bool DocumentViewer::offer(Handling process, const DocumentInput& input)
 bool DocumentViewer::pointerPressed(const PointerSample& press)
 {
     forceActiveFocus(Qt::MouseFocusReason);
+    if (_layout)
+        _layout->stop();
     const bool isOpen = _document && _document->loadingState.value() == DocLoadingState::Opened;
     if (isOpen && offer(&IDocumentHandler::processPointerPressed, {*this, press}))
         return true;

@@ -57,6 +57,19 @@ TEST_F(PdfServiceTest, whitePagesHoldNothing)
     }
 }
 
+TEST_F(PdfServiceTest, patternIsDrawnOnEachPage)
+{
+    const auto target = file("a.pdf");
+    await(_service.createPdf(target, {}, {}, 2, PaperSize(PageType::A4), PageOverlayMode::Notebook));
+    const auto engine = rudu::PDFDoc::open(target->content());
+    EXPECT_FALSE(background(engine->page(1)).empty());
+    EXPECT_EQ(background(engine->page(1)).size(), background(engine->page(2)).size());
+    qpdf::expectValid(target->content());
+
+    await(_service.createPdf(target, {}, {}, 1, PaperSize(PageType::A4), PageOverlayMode::None));
+    EXPECT_TRUE(background(rudu::PDFDoc::open(target->content())->page(1)).empty());
+}
+
 TEST_F(PdfServiceTest, pictureBecomesPages)
 {
     QImage image(960, 480, QImage::Format_RGB32);

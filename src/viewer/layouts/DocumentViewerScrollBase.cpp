@@ -302,7 +302,7 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     default:
         throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such way to fit a page."));
     }
-    scale = std::floor(scale / scalePrecision) * scalePrecision;
+    scale = std::floor(scale * 100'000) / 100'000;
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = viewport.width() - fitted.width() / static_cast<double>(row.size());
     return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};

@@ -21,6 +21,12 @@ DocumentViewerSingleLayout::DocumentViewerSingleLayout(
     _flipEvents[1] = _flipView.resized.subscribe([this] { fitScreens(false); });
 }
 
+void DocumentViewerSingleLayout::stop()
+{
+    if (auto* screen = selected())
+        screen->stop();
+}
+
 Rectangle2D DocumentViewerSingleLayout::extent() const
 {
     const auto* screen = selected();

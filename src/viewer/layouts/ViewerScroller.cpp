@@ -115,7 +115,7 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     constexpr double farthestInViews = 2;
 
     _motion->stop(); // one jump that follows another is one jump for those who listen
-    _isJumping = false;
+    _jumpEnd.reset();
     _distanceLeft = {};
     zoom = _zoomRange.fitIn(zoom);
     const Point2D target = limit(offset, zoom);
@@ -130,16 +130,14 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     const Point2D from = way.length() > farthest ? target - way.normalized() * farthest : start;
     const double startZoom = _zoom;
 
-    _isJumping = true;
+    _jumpEnd = {target, zoom};
     _motion->begin([=, this](double ms) {
         const double left = std::pow(1 - std::min(ms / durationMs, 1.0), 3);
         const double now = zoom * std::pow(startZoom / zoom, left);
         moveTo(target.interpolate(from, left) * (now / zoom), now);
-        if (ms < durationMs)
-            return true;
-        _isJumping = false;
-        moveTo(target, zoom);
-        return false;
+        if (ms >= durationMs)
+            stop();
+        return ms < durationMs;
     });
 }
 
@@ -304,7 +302,7 @@ void ViewerScroller::moveTo(const Point2D& offset, double zoom)
     _offset = offset;
     _zoom = zoom;
     show();
-    if (!_isJumping)
+    if (!isJumping())
         viewChanged();
 }
 
@@ -346,6 +344,6 @@ void ViewerScroller::stop()
 {
     _motion->stop();
     _distanceLeft = {};
-    if (std::exchange(_isJumping, false))
-        viewChanged();
+    if (const auto end = std::exchange(_jumpEnd, {}))
+        moveTo(end->first, end->second);
 }

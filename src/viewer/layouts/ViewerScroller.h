@@ -41,9 +41,11 @@ public:
     // The nearest offset that there is at that zoom.
     Point2D limit(const Point2D& offset, double zoom) const;
 
-    // Goes to an offset at a zoom. An animated jump is announced at its end only; a finger on the glass stops it.
+    // Goes to an offset at a zoom. An animated jump is announced at its end only.
     void changeView(const Point2D& offset, double zoom, bool useAnimations);
-    bool isJumping() const { return _isJumping; }
+    bool isJumping() const { return _jumpEnd.has_value(); }
+    // Ends all movement. A jump is at its end then.
+    void stop();
     // Whether fingers can drag the canvas that way: −1 towards the left edge, 1 towards the right one.
     bool canScrollHorizontally(int direction) const;
     // Until the hold is given back, pointers neither scroll nor zoom: somebody draws.
@@ -76,7 +78,6 @@ private:
     void zoomAbout(const Point2D& from, const Point2D& to, double factor);
     // Goes on for that distance, ever slower.
     void glide(const Point2D& distance, double slownessMs);
-    void stop();
 
     std::unique_ptr<ViewerCanvas> _canvas;
     std::unique_ptr<ViewerScrollBar> _horizontalBar;
@@ -90,7 +91,7 @@ private:
     int _suspensions = 0;
 
     std::unique_ptr<Motion> _motion;
-    bool _isJumping = false;
+    std::optional<std::pair<Point2D, double>> _jumpEnd;
     Point2D _distanceLeft;
     std::unique_ptr<Drag> _drag;
 };

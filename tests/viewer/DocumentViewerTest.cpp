@@ -1,0 +1,381 @@
+#include "../context/ContextFixture.h"
+#include "../toolkit/Desk.h"
+
+#include <document/PageStructureArgs.h>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <viewer/DocumentViewer.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+namespace {
+
+// Lets a test move the viewer to another screen.
+class Viewer : public DocumentViewer {
+public:
+    using DocumentViewer::DocumentViewer;
+    void moveToScreenWith(double pixelRatio) { itemChange(ItemDevicePixelRatioHasChanged, pixelRatio); }
+};
+
+class DocumentViewerTest : public ContextTest {
+protected:
+    // Stays as long as the window.
+    Viewer& show(const Doc& doc)
+    {
+        auto& viewer = desk.add<Viewer>({0, 0, 400, 300});
+        viewer.setDocument(doc);
+        return viewer;
+    }
+
+    Desk desk;
+};
+
+// A tool or a selector that says what it hears.
+class Handler : public QObject, public IDocumentHandler {
+public:
+    explicit Handler(QStringList& heard, bool takes = false) : takes(takes), _heard(heard) { }
+
+    bool processPointerPressed(const DocumentInput& input) override { return hear("press", input); }
+    bool processPointerMoved(const DocumentInput& input) override { return hear("move", input); }
+    bool processTap(const DocumentInput& input) override { return hear("tap", input); }
+    bool processDoubleTap(const DocumentInput& input) override { return hear("double tap", input); }
+    void setScale(double scale) override { this->scale = scale; }
+    void processVisiblePages(DocumentViewer&, const std::vector<std::shared_ptr<DocumentViewerPage>>& pages) override
+    {
+        visible = pages.size();
+    }
+    void cancel() override { _heard << objectName() + " cancel"; }
+
+    bool takes;
+    double scale = 0;
+    std::size_t visible = 0;
+    std::vector<DocumentInput> inputs;
+
+private:
+    bool hear(const char* event, const DocumentInput& input)
+    {
+        _heard << objectName() + " " + event;
+        inputs.push_back(input);
+        if (throws)
+            throw InvalidOperationError("The tool is broken.");
+        return takes;
+    }
+
+    QStringList& _heard;
+
+public:
+    bool throws = false;
+};
+
+} // namespace
+
+TEST_F(DocumentViewerTest, opensTheDocumentThatItShowsAndLetsGoOfIt)
+{
+    const auto doc = openNew(30);
+    auto* viewer = &show(doc);
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Opened);
+    EXPECT_EQ(viewer->pages().size(), 30);
+    EXPECT_EQ(viewer->currentPage(), 1);
+    EXPECT_NEAR(viewer->displayScale(), 400 / 101.0, 1e-4); // the page fills the width
+
+    viewer->setDocument(nullptr);
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Ready);
+    EXPECT_EQ(viewer->layout(), nullptr);
+    viewer->setDocument(doc);
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Opened);
+    delete viewer;
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Ready);
+}
+
+TEST_F(DocumentViewerTest, letsGoOfADocumentThatItNeverShowed)
+{
+    const auto doc = openNew(1);
+    await(doc->dispose());
+    auto& viewer = show(doc);
+    EXPECT_TRUE(viewer.pages().empty());
+    EXPECT_NO_THROW(viewer.setDocument(nullptr));
+}
+
+TEST_F(DocumentViewerTest, showsPagesThatComeAndGo)
+{
+    const auto doc = openNew(10);
+    auto& viewer = show(doc);
+    viewer.setCurrentPage(5);
+    await(doc->createPages(PagesAddArgs(3, 2, PaperSize(110, 200), ColorComponents())));
+    ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 12; }));
+    EXPECT_EQ(viewer.currentPage(), 5);
+    await(doc->deletePages(PagesDeleteArgs({4, 5, 6, 7, 8, 9, 10, 11, 12})));
+    ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 3; }));
+    EXPECT_EQ(viewer.currentPage(), 3);
+}
+
+TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
+{
+    auto& viewer = show(openNew(10));
+    viewer.moveToScreenWith(1.5);
+    viewer.setDisplayScale(2.4);
+    EXPECT_NEAR(viewer.layout()->scale(), 1.6, 1e-9);
+    ASSERT_TRUE(waitUntil([&] { return viewer.layout()->viewport().width() == 400; }));
+
+    viewer.setScrollOffset({-5, 10});
+    EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 10}, 0.75)); // the window still has whole pixels only
+    viewer.setScrollOffset({0, 300});
+    EXPECT_NEAR(viewer.layout()->viewport().minY(), 200, 0.5);
+    viewer.setScrollOffset({0, 1e9});
+    EXPECT_NEAR(viewer.layout()->viewport().maxY(), viewer.layout()->extent().maxY(), 0.5);
+
+    viewer.setScaleRange({0.1, 15});
+    EXPECT_EQ(viewer.layout()->scaleRange(), Range<double>(0.1, 10));
+}
+
+TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
+{
+    auto& viewer = show(openNew(9));
+    viewer.setCurrentPage(99);
+    EXPECT_EQ(viewer.currentPage(), 9);
+    viewer.setCurrentPage(6);
+    for (const auto mode : {DocLayoutMode::Single, DocLayoutMode::DoubleContinuous, DocLayoutMode::Cover,
+             DocLayoutMode::CoverContinuous, DocLayoutMode::Double, DocLayoutMode::SingleContinuous}) {
+        const int before = viewer.currentPage();
+        viewer.setDocLayoutMode(mode);
+        EXPECT_TRUE(viewer.visiblePages().contains(before)) << int(mode);
+    }
+}
+
+TEST_F(DocumentViewerTest, opensWhereItWasLeft)
+{
+    const auto doc = openNew(20);
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
+        auto& viewer = desk.add<DocumentViewer>({0, 0, 400, 300});
+        viewer.setDocLayoutMode(mode);
+        viewer.setCurrentPage(7);
+        viewer.setDisplayScale(4);
+        viewer.setScrollOffset({20, mode == DocLayoutMode::Single ? 250.0 : 5100.0});
+        viewer.setDocument(doc);
+        EXPECT_EQ(viewer.currentPage(), 7);
+        EXPECT_EQ(viewer.displayScale(), 4);
+        EXPECT_EQ(viewer.scrollOffset().x, 20);
+        viewer.setDocument(nullptr);
+    }
+}
+
+TEST_F(DocumentViewerTest, offersInputToTheToolThenToTheSelectorThenScrolls)
+{
+    auto& viewer = show(openNew(10));
+    QStringList heard;
+    const auto tool = std::make_shared<Handler>(heard);
+    Handler selector(heard);
+    tool->setObjectName("tool");
+    selector.setObjectName("selector");
+    viewer.setTool(tool);
+    viewer.setSelector(&selector);
+    EXPECT_NEAR(tool->scale, viewer.layout()->scale(), 1e-9);
+    EXPECT_EQ(tool->visible, viewer.getVisiblePages().size());
+
+    const auto dragFinger = [&] {
+        const double before = viewer.scrollOffset().y;
+        desk.fingerDown(1, {200, 200});
+        for (int y = 190; y >= 100; y -= 10) {
+            desk.fingerMove(1, {200, y});
+            desk.frame();
+        }
+        desk.fingerUp(1, {200, 100});
+        return viewer.scrollOffset().y != before;
+    };
+    EXPECT_TRUE(dragFinger());
+    EXPECT_EQ(heard, QStringList({"tool press", "selector press"}));
+
+    heard.clear();
+    tool->throws = true; // the next one gets its chance
+    selector.takes = true;
+    EXPECT_FALSE(dragFinger());
+    EXPECT_EQ(heard.mid(0, 4), QStringList({"tool press", "selector press", "tool move", "selector move"}));
+
+    heard.clear();
+    tool->throws = false;
+    tool->takes = true;
+    EXPECT_FALSE(dragFinger());
+    EXPECT_FALSE(heard.contains("selector press"));
+    heard.clear();
+    desk.mouseMove({50, 50}, Qt::NoButton);
+    desk.frame();
+    EXPECT_EQ(heard, QStringList("tool move"));
+
+    heard.clear();
+    viewer.setTool(nullptr);
+    EXPECT_EQ(heard, QStringList("tool cancel"));
+    viewer.setSelector(nullptr);
+}
+
+TEST_F(DocumentViewerTest, tellsWhatAPointerAsksFor)
+{
+    auto& viewer = show(openNew(1));
+    viewer.setDisplayScale(2);
+    ASSERT_TRUE(waitUntil([&] { return viewer.layout()->scale() == 2; }));
+    struct Case {
+        PointerType type;
+        Qt::MouseButtons buttons;
+        Qt::KeyboardModifiers modifiers;
+        bool isPenTurned;
+        bool isEraser, isConstrained, isSelecting;
+        double reach;
+    } const cases[] = {
+        {PointerType::Pen, Qt::LeftButton, {}, false, false, false, false, 1},
+        {PointerType::Pen, Qt::LeftButton | Qt::RightButton, {}, false, false, true, true, 1},
+        {PointerType::Pen, Qt::LeftButton, {}, true, true, false, false, 1},
+        {PointerType::Mouse, Qt::LeftButton, {}, false, false, false, false, 0.5},
+        {PointerType::Mouse, Qt::RightButton, {}, false, true, false, false, 0.5},
+        {PointerType::Mouse, Qt::LeftButton, Qt::ShiftModifier, false, false, true, false, 0.5},
+        {PointerType::Mouse, Qt::LeftButton, Qt::ControlModifier, false, false, false, true, 0.5},
+        {PointerType::Touch, Qt::LeftButton, Qt::ShiftModifier, false, false, false, false, 12.5},
+    };
+    for (const auto& c : cases) {
+        PointerSample sample;
+        sample.type = c.type;
+        sample.point = {200, 100};
+        sample.buttons = c.buttons;
+        sample.modifiers = c.modifiers;
+        sample.isEraser = c.isPenTurned;
+        const DocumentInput input(viewer, sample);
+        const auto index = std::to_string(&c - cases);
+        EXPECT_EQ(input.isEraser(), c.isEraser) << index;
+        EXPECT_EQ(input.isConstrained(), c.isConstrained) << index;
+        EXPECT_EQ(input.isSelecting(), c.isSelecting) << index;
+        EXPECT_EQ(input.pageRegion().radius, c.reach) << index;
+
+        const DocumentInput tap = DocumentInput::fromTap(viewer, sample);
+        EXPECT_FALSE(tap.isEraser() || tap.isConstrained() || tap.isSelecting()) << index;
+        EXPECT_EQ(tap.capturePath(true), nullptr) << index;
+    }
+}
+
+TEST_F(DocumentViewerTest, fingersDrawOnlyIfTheUserWantsThemTo)
+{
+    auto& viewer = show(openNew(1));
+    PointerSample sample;
+    sample.type = PointerType::Touch;
+    sample.point = {200, 100};
+    EXPECT_FALSE(DocumentInput(viewer, sample).canHandle(true, false));
+    EXPECT_TRUE(DocumentInput(viewer, sample).canHandle(true, true));
+    viewer.setUseTouchToAnnotate(true);
+    EXPECT_TRUE(DocumentInput(viewer, sample).canHandle(true, false));
+    sample.point = {1000, 100}; // beside the page
+    EXPECT_FALSE(DocumentInput(viewer, sample).canHandle(true, false));
+    EXPECT_TRUE(DocumentInput(viewer, sample).canHandle(false, false));
+}
+
+TEST_F(DocumentViewerTest, snapsADirectionButNotADistance)
+{
+    auto& viewer = show(openNew(1));
+    PointerSample sample;
+    sample.type = PointerType::Mouse;
+    sample.point = {100, 100};
+    const DocumentInput start(viewer, sample);
+    sample.point = Point2D(100, 100) + Point2D(100, 0).rotate(Angle::fromDegrees(30));
+    const Angle interval = Angle::fromDegrees(45);
+    EXPECT_EQ(start.snapInput({viewer, sample}, interval, true).point(), sample.point);
+    sample.modifiers = Qt::ShiftModifier;
+    const Point2D snapped = start.snapInput({viewer, sample}, interval, true).point();
+    EXPECT_NEAR(snapped.x, 100 + 100 / std::sqrt(2), 1e-6);
+    EXPECT_NEAR(snapped.y, snapped.x, 1e-6);
+}
+
+TEST_F(DocumentViewerTest, aStrokeIsInThePagesOwnPoints)
+{
+    auto& viewer = show(openNew(30));
+    // As a pen does it: takes the pointer for a path on the page.
+    struct Pen : IDocumentHandler {
+        std::unique_ptr<PathCapture> path;
+        bool processPointerPressed(const DocumentInput& input) override
+        {
+            path = input.capturePath(true);
+            return path != nullptr;
+        }
+    };
+    const auto pen = std::make_shared<Pen>();
+    viewer.setTool(pen);
+    for (const int page : {1, 30}) {
+        viewer.navigateTo(page, false);
+        const auto place = [&](const Point2D& point) {
+            const Point2D onScreen = viewer.transformPagePointToDocViewPoint(point, page);
+            return QPointF(onScreen.x, onScreen.y);
+        };
+        desk.penDown(place({20, 190}));
+        desk.penMove(place({60, 150}));
+        desk.frame();
+        ASSERT_TRUE(pen->path) << page;
+        ASSERT_EQ(pen->path->points().size(), 2);
+        EXPECT_TRUE(pen->path->points()[0].point.equalTo({20, 190}, 0.01)) << page;
+        EXPECT_TRUE(pen->path->points()[1].point.equalTo({60, 150}, 0.01)) << page;
+        desk.penUp(place({60, 150}));
+    }
+}
+
+TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFinger)
+{
+    auto& viewer = show(openNew(3));
+    viewer.setFitMode(PageFitMode::FitPage);
+    const double before = viewer.displayScale();
+    for (int i = 0; i < 2; ++i) {
+        desk.fingerDown(1, {200, 100});
+        desk.fingerUp(1, {200, 100});
+    }
+    EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() > before; }));
+    EXPECT_NEAR(viewer.displayScale(), 5 * before, 0.001);
+}
+
+TEST_F(DocumentViewerTest, keysMoveByAScreen)
+{
+    auto& viewer = show(openNew(30));
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(&desk.window, key);
+        return viewer.scrollOffset().y;
+    };
+    EXPECT_EQ(press(Qt::Key_PageDown), 300);
+    EXPECT_EQ(press(Qt::Key_PageDown), 600); // at once, though the way there is still being shown
+    EXPECT_EQ(press(Qt::Key_PageUp), 300);
+    EXPECT_GT(press(Qt::Key_Down), 300);
+    EXPECT_EQ(press(Qt::Key_End), viewer.layout()->extent().maxY() - 300);
+    EXPECT_EQ(press(Qt::Key_Home), 0);
+}
+
+TEST_F(DocumentViewerTest, markupBindsItsProperties)
+{
+    QQmlEngine engine;
+    engine.addImportPath("qrc:/qt/qml");
+    QQmlComponent component(&engine);
+    component.setData(R"(
+        import QtQuick
+        import Quillmark.Viewer
+        Item {
+            property DocumentViewer other: DocumentViewer {}
+            property int mode: 5
+            property DocumentViewer viewer: DocumentViewer {
+                docLayoutMode: mode
+                fitMode: other.fitMode
+                scaleRange: other.scaleRange
+                scrollOffset: other.scrollOffset
+                triggerPageNavigation: other.triggerPageNavigation
+                tool: other.tool
+                document: null
+            }
+        })",
+        {});
+    const std::unique_ptr<QObject> item(component.create());
+    ASSERT_TRUE(item) << component.errorString().toStdString();
+    auto* other = item->property("other").value<DocumentViewer*>();
+    auto* viewer = item->property("viewer").value<DocumentViewer*>();
+    EXPECT_EQ(viewer->docLayoutMode(), DocLayoutMode::Cover);
+    QStringList heard;
+    other->setFitMode(PageFitMode::FitAll);
+    other->setScaleRange({0.25, 25});
+    other->setScrollOffset({3, 4});
+    other->setTriggerPageNavigation({7, PageFitMode::FitPage, {}, {}});
+    other->setTool(std::make_shared<Handler>(heard));
+    EXPECT_EQ(viewer->fitMode(), PageFitMode::FitAll);
+    EXPECT_EQ(viewer->scaleRange(), Range<double>(0.25, 25));
+    EXPECT_EQ(viewer->scrollOffset(), Point2D(3, 4));
+    EXPECT_EQ(viewer->triggerPageNavigation().pageNumber, 7);
+    EXPECT_EQ(viewer->tool(), other->tool());
+}
