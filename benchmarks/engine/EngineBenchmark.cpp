@@ -110,6 +110,7 @@ const QByteArray& bookFile()
 
 // The bare library, used the way its own documentation shows.
 struct Bare {
+    const bool isOnOneCore = qputenv("OPJ_NUM_THREADS", "1"); // its decoder of JPEG 2000 too
     fz_context* context = fz_new_context(nullptr, nullptr, FZ_STORE_DEFAULT);
     fz_stream* stream;
     pdf_document* pdf;
@@ -125,6 +126,7 @@ struct Bare {
         pdf_drop_document(context, pdf);
         fz_drop_stream(context, stream);
         fz_drop_context(context);
+        qputenv("OPJ_NUM_THREADS", "ALL_CPUS");
     }
     Bare(const Bare&) = delete;
     Bare& operator=(const Bare&) = delete;

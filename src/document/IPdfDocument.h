@@ -50,7 +50,9 @@ public:
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // the file as last saved
 
     virtual void rotatePages(const PagesRotateArgs& args) = 0;
-    virtual void deletePages(const PagesDeleteArgs& args) = 0;
+    // The pages that went, able to be attached again with all that is on them.
+    virtual std::vector<std::shared_ptr<IPdfPage>> deletePages(const PagesDeleteArgs& args) = 0;
+    virtual void attachPages(quint32 startPage, const std::vector<std::shared_ptr<IPdfPage>>& pages) = 0;
     virtual void duplicatePages(const PagesDuplicateArgs& args) = 0;
     virtual void createPages(const PagesAddArgs& args) = 0;
     virtual void importPages(

@@ -89,6 +89,13 @@ AnnotType Annot::type() const
     return AnnotType(std::ranges::find(typeNames, name) - typeNames.begin());
 }
 
+bool Annot::isHidden() const
+{
+    constexpr int isHidden = 1 << 1;
+    constexpr int isPrintedOnly = 1 << 5;
+    return _dictionary.find("F").asInt().value_or(0) & (isHidden | isPrintedOnly);
+}
+
 bool Annot::isMarkup() const
 {
     return inner::isMarkup(type());

@@ -53,6 +53,7 @@ public:
     bool isValid() const; // a dictionary that tells its kind
     AnnotType type() const;
     bool isMarkup() const; // made by a reader: neither link, pop-up, form field nor part of the page's making
+    bool isHidden() const; // not shown on a screen, whatever its appearance is
     Obj obj() const { return _dictionary; }
 
     Rectangle2D bounds() const;

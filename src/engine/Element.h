@@ -37,7 +37,7 @@ struct TextContent {
 
 // One thing that a page or form paints.
 struct Element {
-    enum class Type { Path, Image, Text, Shading, Form };
+    enum class Type { Path, Image, Text, Shading, Form }; // of a shading only the state is known
 
     Type type = Type::Path;
     GraphicsState state;

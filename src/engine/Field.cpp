@@ -96,18 +96,6 @@ const QString* secretOf(const Obj& widget)
     return found == secrets.end() ? nullptr : &found->second;
 }
 
-Page pageOf(const Annot& widget)
-{
-    const Page page(widget.obj().find("P"));
-    if (page.number() > 0)
-        return page;
-    const PDFDoc& document = *widget.obj().document();
-    for (int number = 1; number <= document.pageCount(); ++number)
-        if (std::ranges::count(document.page(number).annots(), widget))
-            return document.page(number);
-    return {};
-}
-
 } // namespace
 
 FieldType Field::type() const
@@ -133,6 +121,24 @@ QString Field::name() const
         if (const auto part = node.find("T").asText())
             name = name.isEmpty() ? *part : *part + QLatin1Char('.') + name;
     return name;
+}
+
+Page Field::page() const
+{
+    const Page page(_widget.find("P"));
+    if (!_widget || page.number() > 0)
+        return page;
+    const PDFDoc& document = *_widget.document();
+    for (int number = 1; number <= document.pageCount(); ++number)
+        if (std::ranges::count(document.page(number).annots(), widget()))
+            return document.page(number);
+    return {};
+}
+
+std::vector<Field> Field::everywhere() const
+{
+    const std::vector<Obj> widgets = widgetsOf(fieldOf(_widget));
+    return {widgets.begin(), widgets.end()};
 }
 
 QString Field::text() const
@@ -249,7 +255,7 @@ void Field::refreshAppearance()
         if (isListBox)
             inner::drawListBox(Field(widget));
         else if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
-            if (const Page page = pageOf(Annot(widget)))
+            if (const Page page = Field(widget).page())
                 inner::makeAppearance(page, Annot(widget));
 }
 

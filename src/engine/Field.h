@@ -1,6 +1,6 @@
 #pragma once
 
-#include <engine/Annot.h>
+#include <engine/Page.h>
 
 namespace rudu {
 
@@ -17,6 +17,8 @@ public:
     FieldType type() const;
     QString name() const; // with the names above it: "address.street"
     Annot widget() const { return Annot(_widget); }
+    Page page() const; // on which the widget stands; without a number when it stands on none
+    std::vector<Field> everywhere() const; // from each of its widgets: what changes here changes there
 
     QString text() const; // of a choice the option's text, of a button the name of its state: "Off" or another
     void setText(const QString& text);

@@ -110,6 +110,7 @@ pdf_write_options writeOptions(int garbage)
 }
 
 constexpr int leaveUnusedOut = 1;
+constexpr int renumber = 2;
 constexpr int joinEqualAndRenumber = 3;
 
 } // namespace
@@ -196,7 +197,6 @@ bool PDFDoc::wasRepaired() const
 
 quint64 PDFDoc::revision() const
 {
-    const std::lock_guard lock(mutex());
     return _state->revision;
 }
 
@@ -206,23 +206,39 @@ bool PDFDoc::isModified() const
     return _state->revision != _state->savedRevision;
 }
 
+// Answers the revision that was written.
+static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused unused)
+{
+    quint64 revision = 0;
+    const auto copy = std::make_shared<QBuffer>();
+    {
+        const inner::EditLock lock(document);
+        inner::State& state = Access::state(document);
+        if (state.isLocked)
+            throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
+                QStringLiteral("The document cannot be saved before its password is given."));
+        state.records.refresh(document);
+        revision = state.revision;
+        // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
+        // would write one that nobody can read.
+        if (unused == Unused::Keep || document.trailer().find("Encrypt")) {
+            writePdf(state.pdf, device, writeOptions(leaveUnusedOut));
+            return revision;
+        }
+        copy->open(QIODevice::ReadWrite);
+        writePdf(state.pdf, *copy, writeOptions(leaveUnusedOut));
+    }
+    // The document is free again: MuPDF compares each object with every other, which takes seconds for this many.
+    constexpr int maxCompared = 8000;
+    const DocumentHold compact = openPdf(std::make_shared<inner::Source>(copy));
+    const int count = call([&](fz_context* context) { return pdf_xref_len(context, compact.get()); });
+    writePdf(compact.get(), device, writeOptions(count > maxCompared ? renumber : joinEqualAndRenumber));
+    return revision;
+}
+
 void PDFDoc::write(QIODevice& device, Unused unused) const
 {
-    const inner::EditLock lock(*this);
-    if (_state->isLocked)
-        throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
-            QStringLiteral("The document cannot be saved before its password is given."));
-    _state->records.refresh(*this);
-    // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
-    // would write one that nobody can read.
-    if (unused == Unused::Keep || trailer().find("Encrypt")) {
-        writePdf(_state->pdf, device, writeOptions(leaveUnusedOut));
-        return;
-    }
-    auto copy = std::make_shared<QBuffer>();
-    copy->open(QIODevice::ReadWrite);
-    writePdf(_state->pdf, *copy, writeOptions(leaveUnusedOut));
-    writePdf(openPdf(std::make_shared<inner::Source>(copy)).get(), device, writeOptions(joinEqualAndRenumber));
+    writeRevision(*this, device, unused);
 }
 
 void PDFDoc::save(Unused unused)
@@ -243,11 +259,7 @@ void PDFDoc::saveAs(const QString& path, Unused unused)
 {
     const std::lock_guard saving(_state->saving);
     quint64 revision = 0;
-    replaceFile(path, [&](QIODevice& file) {
-        const inner::EditLock lock(*this); // but not for the time that the disk takes
-        write(file, unused);
-        revision = _state->revision;
-    });
+    replaceFile(path, [&](QIODevice& file) { revision = writeRevision(*this, file, unused); });
     const std::lock_guard lock(mutex());
     _state->fileName = path;
     _state->target = nullptr;

@@ -107,11 +107,13 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
         inner::Access::state(*page.obj().document()).records.recordOf(page, _caching, *_cancel);
     if (!record)
         return false;
+    _drawnRevision = record->revision;
 
     const fz_matrix transform = toMuPdf(deviceMatrix);
     const fz_rect visible = fz_transform_rect(
         fz_make_rect(float(clip.minX()), float(clip.minY()), float(clip.maxX()), float(clip.maxY())), transform);
-    const fz_irect area = fz_intersect_irect(fz_round_rect(visible), fz_make_irect(0, 0, width, height));
+    // A pixel that the clip only touches is painted whole: cells that share it would else show a seam.
+    const fz_irect area = fz_intersect_irect(fz_irect_from_rect(visible), fz_make_irect(0, 0, width, height));
 
     swapRedAndBlue(buffer, width, height, stride);
     const PixmapHold pixmap(call([&](fz_context* context) {

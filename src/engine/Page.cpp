@@ -23,6 +23,20 @@ std::optional<Rectangle2D> boxOf(const Obj& page, const char* key)
     return box && box->hasDimensions() ? box : std::nullopt;
 }
 
+void removeFromForm(const Obj& field)
+{
+    const Obj parent = field.find("Parent");
+    Obj row = parent.isDict() ? parent.find("Kids") : field.document()->catalog().find("AcroForm").find("Fields");
+    int count = row.size();
+    for (int i = 0; i < count; ++i)
+        if (row.at(i) == field) {
+            row.eraseAt(i);
+            if (--count == 0 && parent.isDict())
+                removeFromForm(parent);
+            return;
+        }
+}
+
 } // namespace
 
 int Page::number() const
@@ -137,13 +151,11 @@ void Page::removeAnnot(const Annot& annot)
 void Page::flatten(const Annot& annot)
 {
     const inner::EditLock lock(*_dictionary.document());
-    constexpr int isHidden = 1 << 1 | 1 << 5;
     if (!annot.appearance() && number() > 0)
         inner::makeAppearance(*this, annot); // as it was drawn so far
     const Obj form = annot.appearance();
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
-    const bool isShown = !(annot.obj().find("F").asInt().value_or(0) & isHidden);
-    if (isShown && box.hasDimensions() && annot.bounds().hasDimensions()) {
+    if (!annot.isHidden() && box.hasDimensions() && annot.bounds().hasDimensions()) {
         // The form's own matrix is applied when it is painted; this one carries the result into the annotation's box.
         const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
         const Matrix2D m = box.transform(own).bounds().computeTransformation(annot.bounds());
@@ -154,6 +166,9 @@ void Page::flatten(const Annot& annot)
         inner::addContent(*this, content, inner::Layer::Above);
     }
     removeAnnot(annot);
+    removeAnnot(Annot(annot.obj().find("Popup")));
+    if (annot.type() == AnnotType::Widget)
+        removeFromForm(annot.obj());
 }
 
 } // namespace rudu

@@ -36,7 +36,8 @@ public:
     void appendAnnot(const Annot& annot);
     void removeAnnot(int index);
     void removeAnnot(const Annot& annot); // nothing happens when it is not here
-    // Makes its appearance a part of the page's content and takes the annotation off.
+    // Makes its appearance a part of the page's content and takes the annotation off, with its pop-up. A form field
+    // that is shown nowhere else leaves the form.
     void flatten(const Annot& annot);
 
     bool operator==(const Page&) const = default;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <document/ElementChangeArgs.h>
+#include <document/IPdfDocForView.h>
 
 #include <deque>
 
@@ -19,7 +20,9 @@ public:
     ElementChangeArgs* elements(PdfObjectType type, const PagePtr& page, PageElementAction action);
     void layout(PagePtr page) { _layouts.push_back(std::move(page)); } // its size, turn or number
     void documentLayout() { _isLayoutChanged = true; }
-    void document() { _isDocumentChanged = true; } // something that is no element of a page, such as a bookmark
+    using BookmarkEvent = decltype(IPdfDocForView::bookmarkAdded);
+    void bookmark(const BookmarkEvent& event, std::shared_ptr<IPdfBookmark> bookmark);
+    void document() { _isDocumentChanged = true; } // something that is neither element nor bookmark
 
     // Pages first, in the order in which they were met, then the document.
     void raise(const PdfRuduDocument& document) const;
@@ -31,6 +34,7 @@ private:
     PageArgs _annotations;
     PageArgs _viewports;
     std::vector<PagePtr> _layouts;
+    std::vector<std::pair<const BookmarkEvent*, std::shared_ptr<IPdfBookmark>>> _bookmarks;
     bool _isLayoutChanged = false;
     bool _isDocumentChanged = false;
 };

@@ -1,1 +1,63 @@
 #include <pdf/PdfRuduBookmark.h>
+
+#include <algorithm>
+#include <pdf/PdfRuduDocument.h>
+#include <pdf/PdfRuduPage.h>
+
+namespace {
+
+PageFitMode fitModeOf(rudu::Destination::Fit fit)
+{
+    switch (fit) {
+    case rudu::Destination::Fit::XYZ:
+        return PageFitMode::Zoom;
+    case rudu::Destination::Fit::FitH:
+    case rudu::Destination::Fit::FitBH:
+        return PageFitMode::FitWidth;
+    case rudu::Destination::Fit::FitV:
+    case rudu::Destination::Fit::FitBV:
+        return PageFitMode::FitHeight;
+    default:
+        return PageFitMode::FitPage;
+    }
+}
+
+} // namespace
+
+PdfRuduBookmark::Ptr PdfRuduBookmark::tryCreate(
+    const rudu::Bookmark& bookmark, int index, std::shared_ptr<IPdfBookmark> parent, const PdfRuduDocument& document)
+{
+    const rudu::Destination destination = bookmark.action().destination();
+    if (!destination.isValid())
+        return nullptr;
+    const auto page = document.livePage(quint32(destination.page().number()));
+    const auto values = std::make_shared<DataBookmark>();
+    values->setParent(std::move(parent));
+    values->setIndex(index);
+    values->setTitle(bookmark.title());
+    values->setTargetPage(page);
+    values->setFitMode(fitModeOf(destination.fit()));
+    if (values->fitMode() == PageFitMode::Zoom) {
+        const Rectangle2D visible = page->cropBounds();
+        const auto numberAt = [&](int place, double missing) {
+            return destination.obj().at(place).asNumber().value_or(missing);
+        };
+        // A place that is not told is the page's upper left corner.
+        values->setOffset(Point2D(numberAt(2, visible.minX()), numberAt(3, visible.maxY())).fitIn(visible));
+        values->setScale(std::max(0.0, numberAt(4, 0)));
+    }
+    return Ptr(new PdfRuduBookmark(bookmark, values));
+}
+
+void PdfRuduBookmark::update(const DataBookmark& data)
+{
+    const auto page = std::dynamic_pointer_cast<PdfRuduPage>(data.targetPage());
+    Guard::isTrue(page != nullptr, QStringLiteral("A bookmark leads to a page of its document."), "data");
+    rudu::Bookmark bookmark = ruduBookmark();
+    bookmark.setTitle(data.title());
+    bookmark.setTargetPage(page->ruduPage());
+    auto values = std::make_shared<DataBookmark>(*_values.get());
+    values->setTitle(data.title());
+    values->setTargetPage(page);
+    _values.set(std::move(values));
+}

@@ -80,7 +80,7 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
 bool PdfRuduDocument::repair(rudu::PDFDoc& engine, const QString& path)
 {
     try {
-        engine.saveAs(path, rudu::Unused::Remove);
+        engine.saveAs(path);
         return true;
     } catch (...) {
         RuduExtensions::log(std::current_exception()); // the document can be read all the same

@@ -74,7 +74,8 @@ public:
 
     // Pages: PdfRuduDocumentPages.cpp.
     void rotatePages(const PagesRotateArgs& args) override;
-    void deletePages(const PagesDeleteArgs& args) override;
+    std::vector<std::shared_ptr<IPdfPage>> deletePages(const PagesDeleteArgs& args) override;
+    void attachPages(quint32 startPage, const std::vector<std::shared_ptr<IPdfPage>>& pages) override;
     void duplicatePages(const PagesDuplicateArgs& args) override;
     void createPages(const PagesAddArgs& args) override;
     void importPages(quint32 startPage, const std::vector<quint32>& pagesToImport,
@@ -144,6 +145,8 @@ private:
         DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
     void insertPages(
         rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes);
+    void insertPages(rudu::PDFDoc& engine, quint32 number, const std::vector<std::shared_ptr<PdfRuduPage>>& newPages,
+        DocumentChanges& changes);
 
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;

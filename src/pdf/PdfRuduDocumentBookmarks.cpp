@@ -1,23 +1,79 @@
 #include <pdf/PdfRuduDocument.h>
 
-#include <pdf/NotBuiltYet.h>
+#include <pdf/DocumentChanges.h>
+#include <pdf/PdfRuduBookmark.h>
+#include <pdf/PdfRuduPage.h>
+#include <pdf/RuduExtensions.h>
+#include <QUuid>
 
-std::shared_ptr<IPdfBookmark> PdfRuduDocument::add(const std::shared_ptr<IPdfBookmark>&)
+namespace {
+
+PdfRuduBookmark& liveBookmark(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& bookmark)
 {
-    notBuiltYet();
+    auto* const live = dynamic_cast<PdfRuduBookmark*>(bookmark.get());
+    if (!live || live->ruduObject().document().get() != &engine)
+        throw ArgumentError(QStringLiteral("The bookmark is not one of this document."), QStringLiteral("bookmark"));
+    return *live;
 }
 
-void PdfRuduDocument::update(const std::shared_ptr<IPdfBookmark>&, const DataBookmark&)
+// The entry below which a row of bookmarks stands; none for the highest row.
+rudu::Bookmark entryOf(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& parent)
 {
-    notBuiltYet();
+    return parent ? liveBookmark(engine, parent).ruduBookmark() : rudu::Bookmark();
 }
 
-void PdfRuduDocument::remove(const std::shared_ptr<IPdfBookmark>&)
+rudu::Destination destinationOf(const IPdfBookmark& record, const rudu::Page& page)
 {
-    notBuiltYet();
+    return record.scale() > 0 ? rudu::Destination::createXYZ(page, record.offset().x, record.offset().y, record.scale())
+                              : rudu::Destination::createFit(page);
 }
 
-std::vector<std::shared_ptr<IPdfBookmark>> PdfRuduDocument::searchBookmarks(const std::shared_ptr<IPdfBookmark>&)
+} // namespace
+
+std::shared_ptr<IPdfBookmark> PdfRuduDocument::add(const std::shared_ptr<IPdfBookmark>& record)
 {
-    notBuiltYet();
+    std::shared_ptr<IPdfBookmark> added;
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        const rudu::Page page = livePage(record->targetPage())->ruduPage();
+        const rudu::Bookmark parent = entryOf(engine, record->parent());
+        rudu::Bookmark bookmark = engine.addBookmark(record->title(), parent, record->index());
+        bookmark.setColor({});
+        bookmark.setAction(
+            rudu::Action::createGoTo(QUuid::createUuid().toString(QUuid::WithoutBraces), destinationOf(*record, page)));
+        added = PdfRuduBookmark::tryCreate(bookmark, record->index(), record->parent(), *this);
+        changes.bookmark(bookmarkAdded, added);
+    });
+    return added;
+}
+
+void PdfRuduDocument::update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data)
+{
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        liveBookmark(engine, bookmark).update(data);
+        changes.bookmark(bookmarkModified, bookmark);
+    });
+}
+
+void PdfRuduDocument::remove(const std::shared_ptr<IPdfBookmark>& bookmark)
+{
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        liveBookmark(engine, bookmark).ruduBookmark().remove();
+        changes.bookmark(bookmarkRemoved, bookmark);
+    });
+}
+
+std::vector<std::shared_ptr<IPdfBookmark>> PdfRuduDocument::searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent)
+{
+    const EngineHold engine = holdEngine();
+    const std::vector<rudu::Bookmark> row = engine->bookmarks(entryOf(*engine, parent));
+    std::vector<std::shared_ptr<IPdfBookmark>> bookmarks;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        try {
+            if (auto bookmark = PdfRuduBookmark::tryCreate(row[i], int(i), parent, *this))
+                bookmarks.push_back(std::move(bookmark));
+        } catch (...) {
+            RuduExtensions::log(std::current_exception());
+        }
+    }
+    return bookmarks;
 }

@@ -1,18 +1,42 @@
 #include <pdf/PdfRuduDocument.h>
 
-#include <pdf/NotBuiltYet.h>
+#include <pdf/DocumentChanges.h>
+#include <pdf/PdfRuduAnnotationBase.h>
+#include <pdf/PdfRuduPage.h>
 
-std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduDocument::clearAnnotations(const std::set<quint32>&)
+std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduDocument::clearAnnotations(const std::set<quint32>& pages)
 {
-    notBuiltYet();
+    std::vector<std::shared_ptr<IPdfAnnotation>> cleared;
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        for (const quint32 pageNumber : pages)
+            if (pageNumber >= 1 && pageNumber <= pageCount())
+                std::ranges::copy(livePage(pageNumber)->clearAnnotations(changes), std::back_inserter(cleared));
+    });
+    return cleared;
 }
 
-void PdfRuduDocument::flattenAnnotations(const std::set<quint32>&, bool)
+void PdfRuduDocument::flattenAnnotations(const std::set<quint32>& pages, bool includeForms)
 {
-    notBuiltYet();
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        std::vector<std::shared_ptr<PdfRuduPage>> live; // all of them, before the first one changes
+        for (const quint32 pageNumber : pages)
+            live.push_back(livePage(pageNumber));
+        for (const auto& page : live)
+            page->flattenAnnotations(includeForms, changes);
+    });
 }
 
-void PdfRuduDocument::flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>&)
+void PdfRuduDocument::flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>& annotations)
 {
-    notBuiltYet();
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        std::vector<std::pair<std::shared_ptr<PdfRuduPage>, PdfRuduPage::AnnotationPtr>> live;
+        for (const auto& annotation : annotations) {
+            const auto page = livePage(annotation->page());
+            live.emplace_back(page, page->liveAnnotation(*annotation));
+            Guard::isTrue(
+                live.back().second != nullptr, QStringLiteral("The annotation is not on its page."), "annotations");
+        }
+        for (const auto& [page, annotation] : live)
+            page->flattenAnnotation(annotation, changes);
+    });
 }

@@ -1,23 +1,76 @@
 #include <pdf/PdfRuduDocument.h>
 
-#include <pdf/NotBuiltYet.h>
+#include <engine/EngineError.h>
+#include <engine/Field.h>
+#include <pdf/DocumentChanges.h>
+#include <pdf/PdfRuduAnnotationBase.h>
+#include <pdf/PdfRuduPage.h>
 
-void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetTextBox>&, const QString&)
+namespace {
+
+void redraw(rudu::Field& field)
 {
-    notBuiltYet();
+    try {
+        field.refreshAppearance();
+    } catch (const rudu::EngineError&) {
+        field.eraseAppearance(); // what is there may be what cannot be drawn again
+        field.refreshAppearance();
+    }
 }
 
-void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetComboBox>&, const QString&)
+// A field may be shown in several places, and radio buttons switch each other off.
+void announce(const PdfRuduDocument& document, const rudu::Field& field, DocumentChanges& changes)
 {
-    notBuiltYet();
+    for (const rudu::Field& shown : field.everywhere()) {
+        const int pageNumber = shown.page().number();
+        if (pageNumber < 1)
+            continue;
+        const auto page = document.livePage(quint32(pageNumber));
+        for (const auto& annotation : page->annotations()) {
+            if (annotation->ruduAnnotation() != shown.widget())
+                continue;
+            annotation->refreshAnnotationWrapper();
+            changes.annotations(page, PageElementAction::Update).addElement(annotation);
+        }
+    }
 }
 
-void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetCheckBox>&, bool)
+template <class T>
+void updateField(PdfRuduDocument& document, const IPdfWidget& widget, void (rudu::Field::*set)(T), T value)
 {
-    notBuiltYet();
+    document.edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        const auto annotation = document.livePage(widget.page())->liveAnnotation(widget);
+        Guard::isTrue(annotation != nullptr, QStringLiteral("The form field is not in the document."), "widget");
+        rudu::Field field = annotation->ruduAnnotation().field();
+        (field.*set)(value);
+        try {
+            redraw(field);
+        } catch (...) {
+            announce(document, field, changes); // the value has changed all the same
+            throw;
+        }
+        announce(document, field, changes);
+    });
 }
 
-void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetRadioButton>&, bool)
+} // namespace
+
+void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue)
 {
-    notBuiltYet();
+    updateField<const QString&>(*this, *textBox, &rudu::Field::setText, newValue);
+}
+
+void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const QString& newValue)
+{
+    updateField<const QString&>(*this, *comboBox, &rudu::Field::setText, newValue);
+}
+
+void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked)
+{
+    updateField(*this, *checkBox, &rudu::Field::setOn, isChecked);
+}
+
+void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected)
+{
+    updateField(*this, *radioButton, &rudu::Field::setOn, isSelected);
 }

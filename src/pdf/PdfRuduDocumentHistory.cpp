@@ -1,9 +1,104 @@
 #include <pdf/PdfRuduDocument.h>
 
+#include <algorithm>
 #include <document/MarkupHistory.h>
-#include <pdf/NotBuiltYet.h>
+#include <pdf/PdfRuduAnnotationBase.h>
+#include <pdf/PdfRuduPage.h>
+#include <pdf/RuduExtensions.h>
 
-MarkupHistoryData PdfRuduDocument::getMarkupHistory(const MarkupHistoryFilters&, std::stop_token)
+namespace {
+
+struct Candidate {
+    rudu::Annot annotation;
+    int index;
+    std::optional<QDateTime> date;
+};
+
+// Of those without a date the last one counts.
+bool isMoreRecent(const Candidate& a, const Candidate& b)
 {
-    notBuiltYet();
+    if (a.date != b.date)
+        return a.date > b.date;
+    return a.date ? a.index < b.index : a.index > b.index;
+}
+
+class Filter {
+public:
+    explicit Filter(const MarkupHistoryFilters& filters) : _filters(filters)
+    {
+        if (!filters.startDate || !filters.endDate)
+            return;
+        const auto [first, last] = std::minmax(*filters.startDate, *filters.endDate);
+        _begin = atTime(first, QTime(0, 0));
+        _end = atTime(last, QTime(23, 59, 59, 999));
+    }
+
+    bool acceptsPage(quint32 pageNumber) const { return _filters.pages.empty() || _filters.pages.contains(pageNumber); }
+    bool accepts(const rudu::Annot& annotation) const
+    {
+        const QString author = annotation.title();
+        if (!_filters.author.trimmed().isEmpty() && !author.isEmpty() && author != _filters.author)
+            return false;
+        const auto date = annotation.modificationDate();
+        return !_begin || (date && *date >= *_begin && *date <= *_end);
+    }
+
+private:
+    // The day is the one that the date's own offset makes it.
+    static QDateTime atTime(QDateTime date, QTime time)
+    {
+        date.setTime(time);
+        return date;
+    }
+
+    const MarkupHistoryFilters& _filters;
+    std::optional<QDateTime> _begin;
+    std::optional<QDateTime> _end;
+};
+
+// The most recent one that the program knows; it may know none of them.
+std::shared_ptr<IPdfMarkup> mostRecent(std::vector<Candidate> candidates, const std::shared_ptr<PdfRuduPage>& page)
+{
+    std::ranges::sort(candidates, isMoreRecent);
+    for (const Candidate& candidate : candidates)
+        if (auto markup = std::dynamic_pointer_cast<IPdfMarkup>(
+                PdfRuduAnnotationBase::createFrom(candidate.annotation, page, candidate.index)))
+            return markup;
+    return nullptr;
+}
+
+void addPage(MarkupHistoryData& history, const std::shared_ptr<PdfRuduPage>& page, const Filter& filter)
+{
+    quint32 markupCount = 0;
+    std::vector<Candidate> candidates;
+    const std::vector<rudu::Annot> annotations = page->ruduPage().annots();
+    for (int i = 0; i < int(annotations.size()); ++i) {
+        const rudu::Annot& annotation = annotations[std::size_t(i)];
+        if (!annotation.isValid() || !annotation.isMarkup())
+            continue;
+        ++markupCount;
+        if (const QString author = annotation.title(); !author.trimmed().isEmpty())
+            history.authors.insert(author);
+        if (filter.accepts(annotation))
+            candidates.push_back({annotation, i, annotation.modificationDate()});
+    }
+    if (auto markup = mostRecent(std::move(candidates), page))
+        history.pages.push_back({page->pageNumber(), markupCount, std::move(markup)});
+}
+
+} // namespace
+
+MarkupHistoryData PdfRuduDocument::getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token)
+{
+    const Filter filter(filters);
+    MarkupHistoryData history;
+    for (quint32 pageNumber = 1;; ++pageNumber) {
+        if (token.stop_requested())
+            throw CanceledError();
+        const EngineHold engine = holdEngine(); // for one page at a time: drawing goes on meanwhile
+        if (pageNumber > pageCount())
+            return history;
+        if (filter.acceptsPage(pageNumber))
+            addPage(history, livePage(pageNumber), filter);
+    }
 }

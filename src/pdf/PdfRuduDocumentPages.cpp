@@ -59,20 +59,39 @@ void PdfRuduDocument::rotatePages(const PagesRotateArgs& args)
     });
 }
 
-void PdfRuduDocument::deletePages(const PagesDeleteArgs& args)
+std::vector<std::shared_ptr<IPdfPage>> PdfRuduDocument::deletePages(const PagesDeleteArgs& args)
 {
     const std::set<quint32> numbers(args.pageNumbers.begin(), args.pageNumbers.end());
+    std::vector<std::shared_ptr<IPdfPage>> deleted;
     if (numbers.empty())
-        return;
+        return deleted;
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         changePages(changes, [&](PageCache::Pages& pages) {
             checkNumbers(numbers, pages.size(), "pageNumbers");
             Guard::isTrue(numbers.size() < pages.size(), QStringLiteral("A document keeps at least one page."));
             for (const quint32 number : numbers | std::views::reverse) {
                 engine.removePage(int(number));
-                extract(pages, int(number - 1))->release();
+                const auto page = extract(pages, int(number - 1));
+                page->release();
+                deleted.insert(deleted.begin(), page);
             }
         });
+    });
+    return deleted;
+}
+
+void PdfRuduDocument::attachPages(quint32 startPage, const std::vector<std::shared_ptr<IPdfPage>>& pages)
+{
+    edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        checkNumbers(std::array{startPage}, pageCount() + 1, "startPage");
+        PageCache::Pages detached;
+        for (const auto& page : pages) {
+            const auto own = std::dynamic_pointer_cast<PdfRuduPage>(page);
+            Guard::isTrue(own && own->ruduDocument().get() == this && !std::ranges::count(livePages(), own),
+                QStringLiteral("Only pages that were deleted from this document can come back."), "pages");
+            detached.push_back(own);
+        }
+        insertPages(engine, startPage, detached, changes);
     });
 }
 
@@ -138,14 +157,22 @@ void PdfRuduDocument::reorderPages(const PagesReorderArgs& args)
 void PdfRuduDocument::insertPages(
     rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes)
 {
+    PageCache::Pages pages;
+    for (const rudu::Page& page : newPages)
+        pages.push_back(std::make_shared<PdfRuduPage>(weak_from_this(), page));
+    insertPages(engine, number, pages, changes);
+}
+
+void PdfRuduDocument::insertPages(
+    rudu::PDFDoc& engine, quint32 number, const PageCache::Pages& newPages, DocumentChanges& changes)
+{
     changePages(changes, [&](PageCache::Pages& pages) {
-        const std::size_t first = number - 1;
-        for (std::size_t i = first; i < first + newPages.size(); ++i) {
-            const rudu::Page& page = newPages[i - first];
-            engine.insertPage(int(i + 1), page);
-            pages.insert(pages.begin() + std::ptrdiff_t(i), std::make_shared<PdfRuduPage>(weak_from_this(), page));
+        auto place = pages.begin() + std::ptrdiff_t(number - 1);
+        for (const auto& page : newPages) {
+            engine.insertPage(int(place - pages.begin()) + 1, page->ruduPage());
+            place = pages.insert(place, page) + 1;
         }
-        for (const auto& page : pages | std::views::drop(first))
+        for (const auto& page : pages | std::views::drop(number - 1))
             changes.layout(page);
     });
 }

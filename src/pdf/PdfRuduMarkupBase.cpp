@@ -100,6 +100,14 @@ std::pair<Angle, Polygon2D> PdfRuduMarkupBase::turnedBox(const Matrix2D& transfo
     return {Angle::fromLine(quad.points()[0], quad.points()[1]), quad};
 }
 
+bool PdfRuduMarkupBase::isSlantedBy(const Matrix2D& transformation) const
+{
+    const auto corners = turnedBox(transformation).second.points();
+    const Point2D width = corners[1] - corners[0];
+    const Point2D height = corners[3] - corners[0];
+    return !transformation.isIdentity() && std::abs(width.dot(height)) > 1e-4 * width.length() * height.length();
+}
+
 bool PdfRuduMarkupBase::isPicture() const
 {
     const auto drawing = appearance();
@@ -110,12 +118,21 @@ void PdfRuduMarkupBase::change(const Write& write)
 {
     const DataAppearance::Ptr before = buildAppearance();
     keepFirst(before);
-    rudu::Annot annotation = ruduAnnotation();
-    write(annotation);
-    refreshAnnotationWrapper();
+    rewrite(write);
     const DataAppearance::Ptr now = buildAppearance();
     if (!looksLike(before, now))
         redraw(before, now);
+}
+
+void PdfRuduMarkupBase::rewrite(const Write& write)
+{
+    rudu::Annot annotation = ruduAnnotation();
+    if (const rudu::Obj richText = annotation.obj().find("RC"))
+        _richText = {contents(), richText};
+    write(annotation);
+    refreshAnnotationWrapper();
+    if (_richText.second && contents() == _richText.first)
+        annotation.obj().put("RC", _richText.second);
 }
 
 void PdfRuduMarkupBase::keepFirst(const DataAppearance::Ptr& likeness)
@@ -171,8 +188,9 @@ void PdfRuduMarkupBase::place(const Matrix2D& placement)
         return;
     }
     rudu::Obj form = ruduObject().document()->copyObject(ruduAnnotation().appearance());
-    form.put("Matrix", placement);
-    RuduExtensions::setRotation(ruduAnnotation(), placement.rotation());
+    const Matrix2D matrix = placement.round(6); // what was turned back is upright again, not nearly so
+    form.put("Matrix", matrix);
+    RuduExtensions::setRotation(ruduAnnotation(), matrix.rotation());
     show(form, bounds);
 }
 
@@ -210,8 +228,7 @@ void PdfRuduMarkupBase::update(const std::shared_ptr<DataPageElementBase>& eleme
     const auto& drawing = record->dataAppearance();
     const bool isFreelyDrawn = type() == PdfAnnotationType::Path || type() == PdfAnnotationType::Note || isPicture();
     if (isFreelyDrawn && drawing && !drawing->isEmpty()) {
-        rudu::Annot annotation = ruduAnnotation();
-        write(annotation);
+        rewrite(write);
         _isFirstShown = false;
         show(RuduExtensions::createAppearance(*ruduObject().document(), drawing), record->bounds());
         return;

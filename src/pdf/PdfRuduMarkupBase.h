@@ -53,6 +53,8 @@ protected:
     static Matrix2D placementIn(const AnnotationValues& values);
     // The box of the drawing on the page, and how far it is turned.
     std::pair<Angle, Polygon2D> turnedBox(const Matrix2D& transformation) const;
+    // Whether the transformation makes something else of the box than a turned rectangle.
+    bool isSlantedBy(const Matrix2D& transformation) const;
     bool isPicture() const;
 
 private:
@@ -62,6 +64,7 @@ private:
         Rectangle2D bounds;
     };
 
+    void rewrite(const Write& write);
     void keepFirst(const DataAppearance::Ptr& likeness);
     void redraw(const DataAppearance::Ptr& before, const DataAppearance::Ptr& now);
     void draw(const DataAppearance::Ptr& drawing);
@@ -70,4 +73,5 @@ private:
 
     Drawing _first;
     bool _isFirstShown = true;
+    std::pair<QString, rudu::Obj> _richText; // the contents with their fonts, as another program wrote them
 };

@@ -36,12 +36,6 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
     return index;
 }
 
-bool isSameAnnotation(const PdfRuduPage::AnnotationPtr& own, const IPdfAnnotation& other)
-{
-    const auto* const live = dynamic_cast<const PdfRuduAnnotationBase*>(&other);
-    return own.get() == live || (live && own->ruduObject() == live->ruduObject());
-}
-
 bool isEmpty(const std::shared_ptr<const IPdfAppearance>& drawing)
 {
     const auto record = std::dynamic_pointer_cast<const DataAppearance>(drawing);
@@ -61,6 +55,8 @@ void PdfRuduPage::reloadAnnotations()
 {
     if (const auto known = _annotations.get())
         readAnnotations(*known);
+    else
+        _hasAnnotations = ruduPage().annotCount() > 0;
 }
 
 void PdfRuduPage::readAnnotations(const Annotations& known)
@@ -112,7 +108,10 @@ PdfRuduPage::AnnotationPtr PdfRuduPage::annotation(int index)
 PdfRuduPage::AnnotationPtr PdfRuduPage::liveAnnotation(const IPdfAnnotation& annotation)
 {
     const Annotations& list = annotations();
-    auto found = std::ranges::find_if(list, [&](const auto& own) { return isSameAnnotation(own, annotation); });
+    const auto* const object = dynamic_cast<const PdfRuduAnnotationBase*>(&annotation);
+    auto found = std::ranges::find(list, object, &AnnotationPtr::get);
+    if (found == list.end() && object)
+        found = std::ranges::find(list, object->ruduObject(), &PdfRuduAnnotationBase::ruduObject);
     if (found == list.end() && !annotation.id().isEmpty())
         found = std::ranges::find(list, annotation.id(), &PdfRuduAnnotationBase::id);
     return found != list.end() ? *found : nullptr;

@@ -103,7 +103,7 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduRectangle::edit(const IAnnotEditArgs& arg
 
 DataAppearance::Ptr PdfRuduRectangle::buildAppearance(const Matrix2D& transformation)
 {
-    if (isPicture())
+    if (isPicture() || isSlantedBy(transformation))
         return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     return DataAppearance::from(*this, rotation, quad);
@@ -116,6 +116,8 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduEllipse::edit(const IAnnotEditArgs& args)
 
 DataAppearance::Ptr PdfRuduEllipse::buildAppearance(const Matrix2D& transformation)
 {
+    if (isSlantedBy(transformation))
+        return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     return DataAppearance::from(*this, rotation, quad);
 }

@@ -1,5 +1,7 @@
 #include <pdf/PdfRuduTexts.h>
 
+#include <algorithm>
+#include <engine/ElementReader.h>
 #include <geometry/Polygon2D.h>
 #include <pdf/AnnotationWriting.h>
 #include <pdf/RuduExtensions.h>
@@ -7,6 +9,18 @@
 namespace {
 
 constexpr double usualFontSize = 12; // for files that leave it to the reader
+
+// The style of the text may name no colour. Then only the drawing tells it.
+rudu::Color colorOf(const rudu::Annot& freeText, const rudu::DefaultAppearance& style)
+{
+    const QList<QByteArray> words = freeText.obj().find("DA").asBytes().value_or(QByteArray()).simplified().split(' ');
+    const auto isColor = [](const QByteArray& word) { return word == "g" || word == "rg" || word == "k"; };
+    if (std::ranges::any_of(words, isColor) || !freeText.appearance())
+        return style.fill;
+    const rudu::ElementReader drawing(freeText.appearance());
+    const auto text = std::ranges::find(drawing.elements(), rudu::Element::Type::Text, &rudu::Element::type);
+    return text != drawing.elements().end() ? text->state.fillColor : style.fill;
+}
 
 } // namespace
 
@@ -22,7 +36,7 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     readInto(*values);
     const auto style = ruduAnnotation().defaultAppearance().value_or(rudu::DefaultAppearance());
     values->fontSize = static_cast<float>(style.fontSize > 0 ? style.fontSize : usualFontSize);
-    values->foreground = RuduExtensions::toPortable(style.fill, values->opacity);
+    values->foreground = RuduExtensions::toPortable(colorOf(ruduAnnotation(), style), values->opacity);
     if (values->foreground.isTransparent())
         values->foreground = ColorPalette::black;
     const int degrees = ruduObject().find("Rotate").asInt().value_or(0);
@@ -57,6 +71,8 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduFreeText::edit(const IAnnotEditArgs& args
 
 DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformation)
 {
+    if (isSlantedBy(transformation))
+        return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     const Point2D center = quad.bounds().center();
     auto drawing = DataAppearance::createText(

@@ -448,8 +448,7 @@ void PointerHub::tellTap(const Pointer& pointer)
         && isWithin(*_lastTap, tap, hints.mouseDoubleClickInterval())
         && _lastTap->point.distanceTo(tap.point) <= doubleTapDistance;
     _lastTap = isSecond ? std::nullopt : std::optional(tap);
-    const PointerRoute route = pointer.route;
-    route.offer(
+    pointer.route.offer(
         [&](PointerListener& listener) { return isSecond ? listener.doubleTapped(tap) : listener.tapped(tap); });
 }
 

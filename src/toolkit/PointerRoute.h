@@ -27,7 +27,7 @@ public:
     // Asks one after the other until somebody takes what is offered. Whoever fails has not taken it.
     template <class F> bool offer(F ask) const
     {
-        for (const Stop& stop : _stops) {
+        for (const Stop& stop : Stops(_stops)) { // a copy: what is asked may lead to the next press
             bool isTaken = false;
             if (PointerListener* listener = stop.listener.lock().get())
                 runGuarded([&] { isTaken = ask(*listener); });

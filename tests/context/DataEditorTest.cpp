@@ -44,11 +44,14 @@ TEST_F(DataEditorTest, undoAndRedoOfPageChanges)
     };
     const PaperSize paper(Dimensions(300, 300));
     const auto white = ColorComponents(0xFFFFFFFF);
+    createPdf("b.pdf", 9);
     const Case cases[] = {
         {"insert", [&](ContextDoc& doc) { return doc.createPages(PagesAddArgs(2, 3, paper, white)); },
             {101, 300, 300, 300, 102, 103, 104, 105}},
         {"duplicate behind the end", [](ContextDoc& doc) { return doc.duplicatePages(PagesDuplicateArgs({4, 2}, 9)); },
             {101, 102, 103, 104, 105, 102, 104}},
+        {"import", [&](ContextDoc& doc) { return doc.importPages(3, {8, 9}, read("b.pdf")); },
+            {101, 102, 108, 109, 103, 104, 105}},
         {"reorder", [](ContextDoc& doc) { return doc.reorderPages(PagesReorderArgs({3, 4, 5}, {5, 3, 4})); },
             {101, 102, 105, 103, 104}},
     };
@@ -59,23 +62,13 @@ TEST_F(DataEditorTest, undoAndRedoOfPageChanges)
         await(change(*doc));
         EXPECT_EQ(widths(*doc), changed);
         EXPECT_EQ(doc->pageCount.value(), changed.size());
-        await(doc->undo());
-        EXPECT_EQ(widths(*doc), original);
-        await(doc->redo());
-        EXPECT_EQ(widths(*doc), changed);
+        for (int round = 0; round < 2; ++round) {
+            await(doc->undo());
+            EXPECT_EQ(widths(*doc), original);
+            await(doc->redo());
+            EXPECT_EQ(widths(*doc), changed);
+        }
     }
-}
-
-TEST_F(DataEditorTest, importedPagesCanBeUndoneButNeverTakeOthersAlong)
-{
-    const auto doc = openNew(5);
-    createPdf("b.pdf", 9);
-    await(doc->importPages(3, {8, 9}, read("b.pdf")));
-    EXPECT_EQ(widths(*doc), (std::vector{101, 102, 108, 109, 103, 104, 105}));
-    for (const auto step : {&ContextDoc::undo, &ContextDoc::redo, &ContextDoc::undo})
-        await(((*doc).*step)());
-    EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103, 104, 105}));
-    EXPECT_EQ(doc->changeCount.value(), 0u);
 }
 
 TEST_F(DataEditorTest, deletedPagesEndTheHistory)

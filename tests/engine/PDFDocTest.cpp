@@ -136,6 +136,32 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
     }
 }
 
+// A stream that takes the catalog for its length, an object that nobody can read, references to objects that are not
+// there.
+TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)
+{
+    const auto made = newDocument(1);
+    Obj page = made->page(1).obj();
+    QByteArray noise(20'000, '\0'); // its length has five digits, also when it is compressed
+    for (quint32 i = 0, number = 1; i < quint32(noise.size()); ++i)
+        noise[i] = char((number = number * 1664525 + 1013904223) >> 24);
+    page.put("Stream", made->createStream(noise));
+    page.put("Lost", std::vector{9.0, 0.0, 7.0});
+    QByteArray file = made->saveToBuffer();
+    const qsizetype length = file.indexOf("/Length 2") + 8;
+    file.replace(length, 5, "1 0 R").replace("[9 0 7]", "[9 0 R]");
+
+    const auto document = PDFDoc::open(file);
+    for (const char* text : {"a", "b", "c", "d"})
+        addNote(*document, 1, text);
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    const auto again = PDFDoc::open(saved);
+    EXPECT_EQ(order(*again), (std::vector{1}));
+    EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"a", "b", "c", "d"}));
+    EXPECT_FALSE(again->page(1).obj().find("Lost").at(0));
+}
+
 // The engine then meets the description of the encryption while it looks for lost objects.
 TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
 {

@@ -89,6 +89,15 @@ TEST(PDFRasterizer, rowZeroIsThePagesLowerEdgeWhateverThePagesTurn)
     }
 }
 
+TEST(PDFRasterizer, aPixelThatTheRegionOnlyTouchesIsPainted)
+{
+    const auto document = PDFDoc::create();
+    const Page page = appendPage(*document, "1 0 0 rg 0 0 100 50 re f");
+    const Picture picture = draw(page, {20, 20, 30.2, 30});
+    EXPECT_EQ(picture.width, 11);
+    EXPECT_EQ(picture.pixel(10, 5), red);
+}
+
 TEST(PDFRasterizer, annotationsAndFieldsAreSwitchedApart)
 {
     const auto document = PDFDoc::create();

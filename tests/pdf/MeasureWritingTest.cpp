@@ -88,7 +88,7 @@ TEST_F(MeasureWritingTest, aChangedViewportIsWrittenAndReadAnew)
     viewport.update(record);
     EXPECT_EQ(viewport.measurement()->ratioLabel(), QStringLiteral("1mm = 1mm"));
     viewport.transform(Matrix2D::createTranslation({5, -5}));
-    EXPECT_EQ(viewport.bounds(), Rectangle2D(5, -5, 605, 795));
+    EXPECT_EQ(viewport.bounds(), record->bounds() + Point2D(5, -5));
     EXPECT_EQ(dictionary.find("BBox").asRectangle(), viewport.bounds());
     record->setMeasurement(nullptr);
     viewport.update(record);

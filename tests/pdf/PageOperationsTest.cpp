@@ -57,6 +57,19 @@ TEST_F(PageOperationsTest, pagesAreDeleted)
     EXPECT_EQ(countEvents(document, [&] { document->deletePages(PagesDeleteArgs({})); }), 0);
 }
 
+TEST_F(PageOperationsTest, deletedPagesComeBackAsTheSameObjects)
+{
+    const auto document = numberedDocument(5);
+    const auto fourth = document->getPage(4);
+    const auto deleted = document->deletePages(PagesDeleteArgs({4, 2}));
+    await(document->save({}, true));
+    document->attachPages(2, deleted);
+    expectPages(document, {1, 2, 4, 3, 5}, document->ruduDocument()->saveToBuffer());
+    EXPECT_EQ(document->getPage(3), fourth);
+    EXPECT_THROW(document->attachPages(1, deleted), ArgumentError);
+    EXPECT_THROW(document->attachPages(1, documentWithPages(1)->getPages()), ArgumentError);
+}
+
 TEST_F(PageOperationsTest, copiesOfPagesAreIndependent)
 {
     const auto document = numberedDocument(5);

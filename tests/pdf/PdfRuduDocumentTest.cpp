@@ -3,6 +3,7 @@
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
 #include <engine/Qpdf.h>
+#include <pdf/PdfRuduRasterizer.h>
 
 namespace {
 
@@ -190,6 +191,43 @@ TEST_F(PdfRuduDocumentTest, whoWaitsForADisposedDocumentIsTold)
     EXPECT_THROW(document->initialize(), InvalidOperationError);
     EXPECT_THROW(await(document->save({}, false)), ObjectDisposedError);
     EXPECT_TRUE(await(document->renderThumbnail(1, 100, 100, {})).isEmpty());
+}
+
+TEST_F(PdfRuduDocumentTest, everybodyWorksAtOnce)
+{
+    const auto document = numberedDocument(60);
+    PdfRuduRasterizer rasterizer(2);
+    std::vector<std::jthread> threads;
+    const auto repeat = [&](const std::function<void(quint32)>& work) {
+        threads.emplace_back([work] {
+            for (quint32 i = 0; i < 50; ++i)
+                work(i);
+        });
+    };
+    repeat([&](quint32 i) { document->duplicatePages(PagesDuplicateArgs({i % 10 + 1}, 5)); });
+    repeat([&](quint32 i) { document->deletePages(PagesDeleteArgs({i % 10 + 1})); });
+    repeat([&](quint32) { document->reorderPages(PagesReorderArgs({1, 2, 3}, {3, 1, 2})); });
+    repeat([&](quint32) { drawStroke(document); });
+    repeat([&](quint32) {
+        for (const auto& page : document->getPages())
+            EXPECT_EQ(page->bounds().height(), 800);
+    });
+    std::vector<Task<>> saves;
+    std::vector<Task<ImageContent>> pictures;
+    for (int i = 0; i < 20; ++i) {
+        saves.push_back(document->save({}, false));
+        pictures.push_back(rasterizer.rasterize(document->getPage(1), {0, 0, 50, 50}, 1, true, true, {}));
+    }
+    threads.clear();
+    for (const auto& picture : pictures)
+        try {
+            EXPECT_EQ(await(picture).width, 50);
+        } catch (const CanceledError&) { // of a page that was deleted
+        }
+    await(all(saves));
+    await(document->save({}, false));
+    EXPECT_EQ(document->pageCount(), pageOrder(document).size());
+    qpdf::expectValid(file("a.pdf")->content());
 }
 
 } // namespace

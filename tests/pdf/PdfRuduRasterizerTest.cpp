@@ -13,7 +13,7 @@ protected:
         return _rasterizer.rasterize(_document->getPage(1), piece, scale, true, false, std::move(token));
     }
 
-    std::shared_ptr<PdfRuduDocument> _document = numberedDocument(1);
+    std::shared_ptr<PdfRuduDocument> _document = numberedDocument(2);
     PdfRuduRasterizer _rasterizer{2};
 };
 
@@ -65,6 +65,13 @@ TEST_F(PdfRuduRasterizerTest, cancelledPicturesFreeTheirPlaces)
     for (const auto& picture : pictures)
         EXPECT_THROW(await(picture), CanceledError);
     EXPECT_EQ(await(draw({0, 0, 10, 10}, 1)).width, 10);
+}
+
+TEST_F(PdfRuduRasterizerTest, nobodyNeedsThePictureOfADeletedPage)
+{
+    const auto page = _document->getPage(1);
+    _document->deletePages(PagesDeleteArgs({1}));
+    EXPECT_THROW(await(_rasterizer.rasterize(page, {0, 0, 10, 10}, 1, true, false, {})), CanceledError);
 }
 
 } // namespace

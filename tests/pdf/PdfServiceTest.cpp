@@ -57,6 +57,19 @@ TEST_F(PdfServiceTest, whitePagesHoldNothing)
     }
 }
 
+TEST_F(PdfServiceTest, patternIsDrawnOnEachPage)
+{
+    const auto target = file("a.pdf");
+    await(_service.createPdf(target, {}, {}, 2, PaperSize(PageType::A4), PageOverlayMode::Notebook));
+    const auto engine = rudu::PDFDoc::open(target->content());
+    EXPECT_FALSE(background(engine->page(1)).empty());
+    EXPECT_EQ(background(engine->page(1)).size(), background(engine->page(2)).size());
+    qpdf::expectValid(target->content());
+
+    await(_service.createPdf(target, {}, {}, 1, PaperSize(PageType::A4), PageOverlayMode::None));
+    EXPECT_TRUE(background(rudu::PDFDoc::open(target->content())->page(1)).empty());
+}
+
 TEST_F(PdfServiceTest, pictureBecomesPages)
 {
     QImage image(960, 480, QImage::Format_RGB32);
@@ -75,6 +88,26 @@ TEST_F(PdfServiceTest, pictureBecomesPages)
 
     EXPECT_THROW(await(_service.createPdfFromImage(file("b.png", "no picture"), {}, {}, 1, target)), Error);
     EXPECT_EQ(rudu::PDFDoc::open(target->content())->pageCount(), 3);
+}
+
+TEST_F(PdfServiceTest, thumbnailsAreDrawnIntoFiles)
+{
+    const auto source = file("a.pdf", numberedPdf(2));
+    std::vector<std::shared_ptr<DiskFile>> pictures;
+    const auto create = [&](Dimensions size) -> Task<std::shared_ptr<IFile>> {
+        pictures.push_back(file(QString::number(size.width()) + ".png"));
+        co_return pictures.back();
+    };
+    await(_service.createThumbnails(source, 2, {{100, 400}, {50, 50}}, create));
+    ASSERT_EQ(pictures.size(), 2);
+    EXPECT_EQ(QImage::fromData(pictures[0]->content()).size(), QSize(100, 133));
+    EXPECT_EQ(QImage::fromData(pictures[1]->content()).size(), QSize(38, 50));
+
+    EXPECT_THROW(await(_service.createThumbnails(source, 0, {{50, 50}}, create)), ArgumentError);
+    EXPECT_THROW(await(_service.createThumbnails(source, 1, {{50, 50}}, {})), MissingArgumentError);
+    const auto locked = file("b.pdf", qpdf::encrypted(numberedPdf(1), "secret", "owner"));
+    await(_service.createThumbnails(locked, 1, {{50, 50}}, create));
+    EXPECT_EQ(pictures.size(), 2);
 }
 
 TEST_F(PdfServiceTest, documentIsBuiltFromPagesOfOthers)

@@ -216,6 +216,12 @@ TEST(PointerHub, twoFingersPinch)
     desk.frame();
     desk.fingerUp(2, {250, 100});
     EXPECT_EQ(page.heard(), "released moved released");
+
+    page.scale = 1;
+    QNativeGestureEvent touchpad(
+        Qt::ZoomNativeGesture, QPointingDevice::primaryPointingDevice(), 2, {90, 90}, {90, 90}, {90, 90}, 0.25, {});
+    QCoreApplication::sendEvent(&desk.window, &touchpad);
+    EXPECT_NEAR(page.scale, 1.25, 1e-6);
 }
 
 TEST(PointerHub, writingHandIsIgnored)

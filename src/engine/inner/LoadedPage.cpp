@@ -1,22 +1,33 @@
 #include <engine/inner/LoadedPage.h>
 
-#include <engine/inner/Document.h>
+#include <engine/inner/PageTree.h>
 
 namespace rudu::inner {
 
 namespace {
 
-int indexOf(const Page& page)
+LoadedPage load(const Page& page)
 {
-    const int number = page.number();
-    if (number == 0)
-        throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
-    return number - 1;
+    PageTree pages(*page.obj().document());
+    const auto indexOf = [&] {
+        const int number = pages.numberOf(page);
+        if (number == 0)
+            throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
+        return number - 1;
+    };
+    pdf_document* const pdf = Access::pdf(*page.obj().document());
+    try {
+        return {pdf, indexOf()};
+    } catch (const EngineError&) {
+        // MuPDF walks through the tree by itself, and meets damage that we could pass over.
+        pages.straighten();
+        return {pdf, indexOf()};
+    }
 }
 
 } // namespace
 
-LoadedPage::LoadedPage(const Page& page) : LoadedPage(Access::pdf(*page.obj().document()), indexOf(page)) { }
+LoadedPage::LoadedPage(const Page& page) : LoadedPage(load(page)) { }
 
 LoadedPage::LoadedPage(pdf_document* pdf, int index)
     : _page(call([&](fz_context* context) { return &pdf_load_page(context, pdf, index)->super; }))

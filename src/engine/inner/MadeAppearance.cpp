@@ -1,6 +1,7 @@
 #include <engine/inner/MadeAppearance.h>
 
 #include <engine/inner/Document.h>
+#include <engine/inner/LoadedPage.h>
 
 namespace rudu::inner {
 
@@ -8,12 +9,10 @@ void makeAppearance(const Page& page, const Annot& annot)
 {
     PDFDoc& document = *page.obj().document();
     const EditLock lock(document);
-    const int index = page.number() - 1;
-    using PageHold = std::unique_ptr<fz_page, Drop<fz_drop_page>>;
-    const PageHold loaded(edit(
-        document, [&](fz_context* context, pdf_document* pdf) { return &pdf_load_page(context, pdf, index)->super; }));
+    // In a document without any change MuPDF draws only for itself, and forgets it again. So this one comes first.
+    annot.obj().put("P", page.obj());
+    const LoadedPage loaded(page);
     edit(document, [&](fz_context* context, auto) {
-        pdf_page* const pdfPage = pdf_page_from_fz_page(context, loaded.get());
         pdf_obj* const wanted = raw(annot.obj());
         const auto isWanted = [&](pdf_obj* object) {
             const int number = pdf_to_num(context, object);
@@ -26,8 +25,8 @@ void makeAppearance(const Page& page, const Annot& annot)
                     pdf_update_annot(context, shown);
                 }
         };
-        makeIn(pdf_first_annot(context, pdfPage), pdf_next_annot);
-        makeIn(pdf_first_widget(context, pdfPage), pdf_next_widget);
+        makeIn(pdf_first_annot(context, loaded.get()), pdf_next_annot);
+        makeIn(pdf_first_widget(context, loaded.get()), pdf_next_widget);
     });
 }
 

@@ -115,6 +115,10 @@ ListHold recordAnnots(pdf_document* pdf, const LoadedPage& page, pdf_annot* firs
     Recorder recorder;
     const fz_matrix transform = page.toPageSpace();
     for (pdf_annot* annot = first; annot; annot = call([&](fz_context* context) { return next(context, annot); })) {
+        const bool isReadable =
+            call([&](fz_context* context) { return pdf_is_dict(context, pdf_annot_obj(context, annot)) != 0; });
+        if (!isReadable)
+            continue;
         const bool hasAppearance = call([&](fz_context* context) {
             return pdf_dict_getp(context, pdf_annot_obj(context, annot), "AP/N") != nullptr;
         });

@@ -11,6 +11,35 @@ using Pages = std::vector<ObjHold>;
 
 constexpr int deepest = 200; // levels of a tree; more is a trap
 
+bool isDict(pdf_obj* object)
+{
+    return call([&](fz_context* context) { return pdf_is_dict(context, object) != 0; });
+}
+
+bool isNode(pdf_obj* object)
+{
+    return call(
+        [&](fz_context* context) { return pdf_is_array(context, pdf_dict_get(context, object, PDF_NAME(Kids))) != 0; });
+}
+
+bool isPage(pdf_obj* object)
+{
+    return numberOf(object) > 0 && isDict(object) && !isNode(object);
+}
+
+// In damaged files there are pages that stand right in the list, and lost ones. A blank page keeps the numbers of the
+// others.
+ObjHold asPage(pdf_document* pdf, pdf_obj* object)
+{
+    const bool isLost = !isDict(object);
+    const bool isNumbered = numberOf(object) > 0;
+    return ObjHold(call([&](fz_context* context) {
+        return isLost    ? pdf_add_new_dict(context, pdf, 2)
+            : isNumbered ? pdf_keep_obj(context, object)
+                         : pdf_add_object(context, pdf, object);
+    }));
+}
+
 // Collects the references to all pages below a node.
 class Walk {
 public:
@@ -29,45 +58,31 @@ public:
         if (_isTrusting && pageCount == count) {
             const std::size_t first = pages.size();
             pages.resize(first + std::size_t(count));
-            call([&](fz_context* context) {
-                for (int i = 0; i < count; ++i)
-                    pages[first + std::size_t(i)].reset(pdf_keep_obj(context, pdf_array_get(context, kids, i)));
+            const bool holdsItself = call([&](fz_context* context) {
+                bool isFound = false;
+                for (int i = 0; i < count; ++i) {
+                    pdf_obj* const kid = pdf_array_get(context, kids, i);
+                    pages[first + std::size_t(i)].reset(pdf_keep_obj(context, kid));
+                    isFound |= pdf_to_num(context, kid) == pdf_to_num(context, node);
+                }
+                return isFound;
             });
-            return;
+            if (!holdsItself)
+                return;
+            pages.resize(first);
         }
         for (int i = 0; i < count; ++i) {
             pdf_obj* const kid = call([&](fz_context* context) { return pdf_array_get(context, kids, i); });
             if (isNode(kid))
                 visit(kid, depth + 1);
-            else if (isDict(kid))
-                pages.push_back(numbered(kid));
+            else if (isDict(kid) || numberOf(kid) > 0)
+                pages.push_back(asPage(_pdf, kid));
         }
     }
-
-    static bool isNode(pdf_obj* object)
-    {
-        return call([&](fz_context* context) {
-            return pdf_is_array(context, pdf_dict_get(context, object, PDF_NAME(Kids))) != 0;
-        });
-    }
-    static bool isPage(pdf_obj* object) { return numberOf(object) > 0 && !isNode(object) && isDict(object); }
 
     Pages pages;
 
 private:
-    static bool isDict(pdf_obj* object)
-    {
-        return call([&](fz_context* context) { return pdf_is_dict(context, object) != 0; });
-    }
-    // Damaged files have pages that stand right in the list.
-    ObjHold numbered(pdf_obj* page)
-    {
-        const bool isNumbered = numberOf(page) > 0;
-        return ObjHold(call([&](fz_context* context) {
-            return isNumbered ? pdf_keep_obj(context, page) : pdf_add_object(context, _pdf, page);
-        }));
-    }
-
     pdf_document* _pdf;
     bool _isTrusting;
     std::unordered_set<int> _seen;
@@ -105,18 +120,23 @@ PageTree::PageTree(const PDFDoc& document)
     Walk walk(_state.pdf, !document.wasRepaired());
     walk.visit(raw(document.catalog().find("Pages")));
     _state.pages = std::move(walk.pages);
-    const bool isTrustworthy = _state.pages->empty() || Walk::isPage(_state.pages->front().get());
+    const bool isTrustworthy = _state.pages->empty() || isPage(_state.pages->front().get());
     if (document.wasRepaired() || !isTrustworthy)
         straighten();
 }
 
-// Leaves a tree that means the same to everyone, MuPDF included. That is no change that anybody made.
 void PageTree::straighten()
 {
-    Walk walk(_state.pdf, false);
-    walk.visit(raw(_document.catalog().find("Pages")));
-    _state.pages = std::move(walk.pages);
+    // A page that turns out to be a branch was believed too early. Otherwise the pages stay those that everyone knows.
+    if (std::ranges::any_of(*_state.pages, [](const ObjHold& page) { return isNode(page.get()); })) {
+        Walk walk(_state.pdf, false);
+        walk.visit(raw(_document.catalog().find("Pages")));
+        _state.pages = std::move(walk.pages);
+    }
+    for (ObjHold& page : *_state.pages)
+        page = asPage(_state.pdf, page.get());
     _state.pageNumbers.clear();
+    _state.isPageTreeFlat = false;
     const quint64 revision = _state.revision;
     flatRoot();
     _state.revision = revision;
@@ -125,12 +145,10 @@ void PageTree::straighten()
 Page PageTree::page(int number)
 {
     requireNumber(number, count());
-    const auto object = [&] { return (*_state.pages)[std::size_t(number - 1)].get(); };
-    if (!Walk::isPage(object())) {
+    if (!isPage((*_state.pages)[std::size_t(number - 1)].get()))
         straighten();
-        requireNumber(number, count());
-    }
-    return Page(Access::share(_document, object()));
+    requireNumber(number, count());
+    return Page(Access::share(_document, (*_state.pages)[std::size_t(number - 1)].get()));
 }
 
 int PageTree::numberOf(const Page& page)
@@ -149,6 +167,8 @@ Obj PageTree::flatRoot()
     if (_state.isPageTreeFlat)
         return root;
     auto& document = const_cast<PDFDoc&>(_document);
+    if (!_document.catalog().isDict())
+        _document.trailer().put("Root", document.createObject(NewDict())).put("Type", Name{"Catalog"});
     if (!root.isDict())
         root = _document.catalog().put("Pages", document.createObject(NewDict()));
 
@@ -161,6 +181,7 @@ Obj PageTree::flatRoot()
         kids.append(page);
     }
     root.put("Type", Name{"Pages"});
+    root.erase("Parent");
     root.put("Kids", kids);
     root.put("Count", count());
     _state.isPageTreeFlat = true;

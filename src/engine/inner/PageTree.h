@@ -14,13 +14,14 @@ public:
     Page page(int number);
     int numberOf(const Page& page); // 0 when it is not in the tree
 
+    // Leaves a tree that means the same to everyone, MuPDF included. That is no change that anybody made.
+    void straighten();
     void insert(int before, const Page& page);
     void remove(int number);
     void reorder(int first, const std::vector<int>& numbers);
 
 private:
     Obj flatRoot();
-    void straighten();
 
     std::lock_guard<std::recursive_mutex> _lock;
     const PDFDoc& _document;

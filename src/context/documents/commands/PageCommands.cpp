@@ -15,31 +15,34 @@ void CommandDeletePages::apply(ICommandDelegate& document)
 void InsertPagesCommand::apply(ICommandDelegate& document)
 {
     const auto pdf = document.getPdf();
-    const quint32 countBefore = pdf->pageCount();
-    insert(document);
-    const quint32 first = std::clamp(_beforePage, quint32(1), countBefore + 1);
-    _newPages.clear();
-    for (quint32 i = 0; i < pdf->pageCount() - countBefore; ++i)
-        _newPages.push_back(first + i);
-    announce(document, countBefore);
+    if (_undone.empty()) {
+        const quint32 countBefore = pdf->pageCount();
+        insert(*pdf);
+        const quint32 first = std::clamp(_beforePage, quint32(1), countBefore + 1);
+        for (quint32 i = 0; i < pdf->pageCount() - countBefore; ++i)
+            _numbers.push_back(first + i);
+    } else
+        pdf->attachPages(_numbers.front(), _undone);
+    announce(document);
 }
 
 void InsertPagesCommand::applyInverse(ICommandDelegate& document)
 {
-    CommandDeletePages(PagesDeleteArgs(_newPages)).apply(document);
+    const PagesDeleteArgs args(_numbers);
+    _undone = document.getPdf()->deletePages(args);
+    document.invalidateDocStructure(StructureChangedArgs::create(args));
 }
 
-void CommandImportPages::insert(ICommandDelegate& document)
+void CommandImportPages::insert(IPdfDocument& pdf)
 {
-    Guard::isValid(_source != nullptr, QStringLiteral("Imported pages cannot come back once they were undone."));
-    document.getPdf()->importPages(_startPage, _pagesToImport, _source);
+    pdf.importPages(_startPage, _pagesToImport, _source);
     _source = nullptr;
 }
 
-void CommandImportPages::announce(ICommandDelegate& document, quint32 pageCountBefore)
+void CommandImportPages::announce(ICommandDelegate& document)
 {
     std::set<quint32> pages;
-    for (quint32 page = std::min(_startPage, pageCountBefore); page <= std::max(_startPage, pageCountBefore); ++page)
+    for (quint32 page = _startPage; page <= document.getPdf()->pageCount(); ++page)
         pages.insert(page);
     document.invalidatePageAppearance(pages);
 }

@@ -16,7 +16,8 @@ private:
     PagesDeleteArgs _args;
 };
 
-// Whatever brings new pages as one run: it is undone by deleting the run.
+// Whatever brings new pages as one run. Undo takes them out, redo puts the same pages back: so whatever was drawn on
+// them and undone before can be done again, too.
 class InsertPagesCommand : public IDocumentCommand {
 public:
     void apply(ICommandDelegate& document) final;
@@ -26,12 +27,13 @@ protected:
     // The pages are to come in before this one, or behind the last.
     explicit InsertPagesCommand(quint32 beforePage) : _beforePage(beforePage) { }
 
-    virtual void insert(ICommandDelegate& document) = 0;
-    virtual void announce(ICommandDelegate& document, quint32 pageCountBefore) = 0;
+    virtual void insert(IPdfDocument& pdf) = 0;
+    virtual void announce(ICommandDelegate& document) = 0;
 
 private:
     quint32 _beforePage;
-    std::vector<quint32> _newPages;
+    std::vector<quint32> _numbers; // of the new pages
+    std::vector<std::shared_ptr<IPdfPage>> _undone;
 };
 
 class CommandCreatePages : public InsertPagesCommand {
@@ -39,8 +41,8 @@ public:
     explicit CommandCreatePages(PagesAddArgs args) : InsertPagesCommand(args.startPage), _args(std::move(args)) { }
 
 protected:
-    void insert(ICommandDelegate& document) override { document.getPdf()->createPages(_args); }
-    void announce(ICommandDelegate& document, quint32) override
+    void insert(IPdfDocument& pdf) override { pdf.createPages(_args); }
+    void announce(ICommandDelegate& document) override
     {
         document.invalidateDocStructure(StructureChangedArgs::create(_args));
     }
@@ -57,8 +59,8 @@ public:
     }
 
 protected:
-    void insert(ICommandDelegate& document) override { document.getPdf()->duplicatePages(_args); }
-    void announce(ICommandDelegate& document, quint32) override
+    void insert(IPdfDocument& pdf) override { pdf.duplicatePages(_args); }
+    void announce(ICommandDelegate& document) override
     {
         document.invalidateDocStructure(StructureChangedArgs::create(_args));
     }
@@ -67,7 +69,6 @@ private:
     PagesDuplicateArgs _args;
 };
 
-// Can be undone, but not done again: the other document may be gone by then.
 class CommandImportPages : public InsertPagesCommand {
 public:
     CommandImportPages(quint32 startPage, std::vector<quint32> pagesToImport, std::shared_ptr<IPdfDocument> source)
@@ -77,13 +78,13 @@ public:
     }
 
 protected:
-    void insert(ICommandDelegate& document) override;
-    void announce(ICommandDelegate& document, quint32 pageCountBefore) override;
+    void insert(IPdfDocument& pdf) override;
+    void announce(ICommandDelegate& document) override;
 
 private:
     quint32 _startPage;
     std::vector<quint32> _pagesToImport;
-    std::shared_ptr<IPdfDocument> _source; // null once the pages came in
+    std::shared_ptr<IPdfDocument> _source; // let go once the pages came in
 };
 
 class CommandReorderPages : public IDocumentCommand {

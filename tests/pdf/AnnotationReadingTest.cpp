@@ -1,0 +1,295 @@
+#include "AnnotationFixture.h"
+
+#include <document/AnnotEditArgs.h>
+#include <document/IPdfWidget.h>
+#include <engine/ElementReader.h>
+#include <engine/Field.h>
+#include <pdf/PdfRuduAppearance.h>
+
+namespace {
+
+using rudu::AnnotType;
+using rudu::Name;
+using rudu::NewArray;
+using rudu::NewDict;
+
+// Annotations as other programs write them.
+class AnnotationReadingTest : public AnnotationTest {
+protected:
+    AnnotationPtr addForeign(
+        AnnotType type, const Rectangle2D& bounds, const std::function<void(rudu::Obj&)>& write = {})
+    {
+        const EngineHold engine = _document->holdEngine();
+        const rudu::Annot annotation = engine->createAnnot(type, bounds);
+        rudu::Obj entries = annotation.obj();
+        if (write)
+            write(entries);
+        rudu::Page page = _document->livePage(1)->ruduPage();
+        page.appendAnnot(annotation);
+        _document->livePage(1)->reloadAnnotations();
+        return annotations().back();
+    }
+    template <class T>
+    std::shared_ptr<T> addForeignAs(
+        AnnotType type, const Rectangle2D& bounds, const std::function<void(rudu::Obj&)>& write = {})
+    {
+        return std::dynamic_pointer_cast<T>(addForeign(type, bounds, write));
+    }
+    static void draw(rudu::Obj& annotation, const QByteArray& content, const Rectangle2D& box, const Matrix2D& matrix)
+    {
+        rudu::Obj form = annotation.document()->createStream(content);
+        form.put("Subtype", Name{"Form"});
+        form.put("BBox", box);
+        form.put("Matrix", matrix);
+        rudu::Annot(annotation).setAppearance(form);
+    }
+    // Where the first path of the drawing lies on the page.
+    static Rectangle2D drawnPlace(const AnnotationPtr& annotation)
+    {
+        const auto drawing = std::dynamic_pointer_cast<PdfRuduAppearance>(annotation->appearance());
+        const Path2D path = drawing->readPaths().at(0);
+        return path.data.clone(path.transform * drawing->matrix()).figures.at(0).computeBounds();
+    }
+};
+
+TEST_F(AnnotationReadingTest, oddEntriesAreClampedOrLeftOut)
+{
+    const auto odd = addForeignAs<IPdfRectangle>(AnnotType::Square, {10, 10, 50, 50}, [](rudu::Obj& entries) {
+        entries.put("CA", 50); // percent
+        entries.put("C", std::vector<double>{7, -3, 0.5});
+        entries.put("IC", std::vector<double>{0.2, 0.4});
+        entries.put("BS", NewDict()).put("W", -4);
+        entries.put("BE", 5);
+        entries.put("Measure", 5);
+        entries.put("M", QByteArray("yesterday"));
+        entries.put("CreationDate", QByteArray("D:20240229120000-00'30'"));
+    });
+    EXPECT_EQ(odd->opacity(), 0.5);
+    EXPECT_EQ(odd->strokeColor(), ColorComponents(255, 0, 128, 128));
+    EXPECT_EQ(odd->fillColor(), ColorPalette::transparent);
+    EXPECT_EQ(odd->strokeThickness(), 0);
+    EXPECT_FALSE(odd->isCloudy() || odd->measure());
+    EXPECT_EQ(odd->dateCreated(), QDateTime({2024, 2, 29}, {12, 30}, Qt::UTC));
+    EXPECT_EQ(odd->dateModified(), odd->dateCreated());
+    EXPECT_EQ(odd->id(), QString());
+
+    const auto bare = addForeign(AnnotType::Ink, {0, 0, 9, 9});
+    EXPECT_FALSE(bare->dateCreated() || bare->dateModified() || bare->appearance());
+    const auto freeText = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {0, 0, 90, 20}, [](rudu::Obj& entries) {
+        entries.put("DA", QByteArray("/Times 0 Tf"));
+        draw(entries, "BT 0 0 1 rg (Hi) Tj ET", {0, 0, 9, 9}, {}); // has no font, so there is no text to take it from
+        entries.put("CA", 0);
+    });
+    EXPECT_EQ(freeText->fontSize(), 12);
+    EXPECT_EQ(freeText->foreground(), ColorPalette::black);
+    const auto line = addForeignAs<IPdfLine>(AnnotType::Line, {0, 0, 9, 9},
+        [](rudu::Obj& entries) { entries.put("LE", NewArray()).append(Name{"Feather"}); });
+    EXPECT_EQ(line->startStyle(), LineEndStyle::None);
+}
+
+TEST_F(AnnotationReadingTest, markedTextIsReadInEitherOrderOfCorners)
+{
+    const auto mark = addForeignAs<IPdfTextUnderline>(AnnotType::Underline, {0, 0, 90, 90}, [](rudu::Obj& entries) {
+        entries.put("QuadPoints",
+            std::vector<double>{10, 30, 50, 30, 10, 20, 50, 20, // line by line, from the top
+                10, 60, 50, 60, 50, 70, 10, 70, // around, from the lower left
+                0, 0, 0, 0, 0, 0, 0, 0});
+    });
+    ASSERT_EQ(mark->regions().size(), 2);
+    EXPECT_EQ(mark->regions()[0], Rectangle2D(10, 20, 50, 30).toQuadrilateral());
+    EXPECT_EQ(mark->regions()[1], Rectangle2D(10, 60, 50, 70).toQuadrilateral());
+    const auto empty = addForeign(AnnotType::Highlight, {0, 0, 9, 9});
+    EXPECT_FALSE(std::dynamic_pointer_cast<PdfRuduAnnotationBase>(empty)->isValid());
+}
+
+TEST_F(AnnotationReadingTest, brokenEntriesLeaveTheListAndUnknownKindsKeepTheirPlace)
+{
+    {
+        const auto engine = _document->ruduDocument();
+        rudu::Obj list = engine->page(1).obj().put("Annots", NewArray());
+        list.append(engine->createAnnot(AnnotType::Circle, {0, 0, 9, 9}).obj());
+        list.append(5);
+        list.append(NewDict());
+        list.append(engine->createAnnot(AnnotType::Caret, {0, 0, 9, 9}).obj());
+        list.append(engine->createAnnot(AnnotType::Text, {0, 0, 9, 9}).obj());
+    }
+    const auto all = annotations();
+    ASSERT_EQ(all.size(), 3);
+    EXPECT_EQ(_document->ruduDocument()->page(1).annotCount(), 3);
+    EXPECT_EQ(all[2]->index(), 2);
+    EXPECT_EQ(all[1]->type(), PdfAnnotationType::Unknown);
+    EXPECT_FALSE(all[1]->hitTest(Point2D(5, 5)) || all[1]->hitTest(Rectangle2D(0, 0, 9, 9)));
+    EXPECT_TRUE(all[2]->hitTest(Point2D(5, 5)));
+}
+
+// A drawing may lie anywhere in its own space: readers put it into the annotation's bounds.
+TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
+{
+    struct {
+        Rectangle2D box;
+        Matrix2D matrix;
+        const char* content;
+    } const drawings[] = {
+        {{100, 200, 200, 250}, Matrix2D::createTranslation({-100, -200}), "2 w 101 201 98 48 re S"},
+        {{0, 0, 100, 50}, {}, "2 w 1 1 98 48 re S"},
+        {{0, 0, 200, 100}, {}, "4 w 2 2 196 96 re S"},
+        {{0, 0, 50, 100}, {0, 1, -1, 0, 0, 0}, "2 w 1 1 48 98 re S"},
+    };
+    for (const auto& [box, matrix, content] : drawings) {
+        const auto write = [&](rudu::Obj& entries) {
+            entries.put("C", std::vector<double>{1, 0, 0});
+            rudu::Obj border = entries.put("BS", NewDict());
+            border.put("W", 2);
+            border.put("S", Name{"D"});
+            border.put("D", std::vector<double>{5, 2});
+            entries.put("L", std::vector<double>{101, 201, 199, 249});
+            draw(entries, content, box, matrix);
+        };
+        const Rectangle2D bounds(100, 200, 200, 250);
+        const auto square = addForeignAs<IPdfRectangle>(AnnotType::Square, bounds, write);
+        const auto line = addForeignAs<IPdfLine>(AnnotType::Line, bounds, write);
+        EXPECT_TRUE(drawnPlace(square).equals({101, 201, 199, 249}, 0.01)) << content;
+        const rudu::Obj original = drawingOf(square);
+
+        const auto args = createEditArgs(*square);
+        args->color = ColorPalette::green;
+        args->thickness = 6;
+        const auto lineArgs = createEditArgs(*line);
+        lineArgs->color = ColorPalette::green;
+        const auto undo = _document->editAnnots({args, lineArgs});
+        EXPECT_TRUE(drawnPlace(square).equals({103, 203, 197, 247}, 0.01)) << content;
+        EXPECT_TRUE(drawnPlace(line).equals({101, 201, 199, 249}, 2)) << content;
+        EXPECT_EQ(square->bounds(), bounds);
+        EXPECT_EQ(rudu::ElementReader(drawingOf(square)).elements().at(0).state.dashes, (std::vector<double>{5, 2}));
+
+        _document->editAnnots(undo);
+        EXPECT_EQ(drawingOf(square), original); // with all that nobody here could draw
+        EXPECT_EQ(square->bounds(), bounds);
+    }
+}
+
+TEST_F(AnnotationReadingTest, shapesAreHitWhereTheyAreSeen)
+{
+    const auto hollow = add(rectangle({100, 100, 200, 200}));
+    const auto filled =
+        add(DataRectangle::createNew(page(), {100, 100, 200, 200}, 4, ColorPalette::red, ColorPalette::red));
+    const auto line = add(DataLine::createNew(
+        page(), {100, 150, 200, 150}, LineEndStyle::None, LineEndStyle::None, 4, ColorPalette::red, 0));
+    const auto triangle =
+        add(DataPolygon::createNew(page(), Polygon2D({{100, 100}, {200, 100}, {100, 200}}), 4, ColorPalette::red, 0));
+    _document->transformElements({line}, Matrix2D::createRotation(Angle::fromDegrees(90), {150, 150}));
+    struct {
+        Point2D point;
+        bool hollow, filled, line, triangle;
+    } const points[] = {
+        {{101, 150}, true, true, false, true},
+        {{150, 120}, false, true, true, true}, // the line stands upright now
+        {{180, 180}, false, true, false, false},
+        {{99, 99}, false, false, false, false},
+    };
+    for (const auto& row : points) {
+        EXPECT_EQ(hollow->hitTest(row.point), row.hollow) << row.point.x;
+        EXPECT_EQ(filled->hitTest(row.point), row.filled) << row.point.x;
+        EXPECT_EQ(line->hitTest(row.point), row.line) << row.point.x;
+        EXPECT_EQ(triangle->hitTest(row.point), row.triangle) << row.point.x;
+    }
+    struct {
+        Line2D line;
+        bool hollow, filled;
+    } const lines[] = {
+        {{120, 120, 180, 180}, false, true},
+        {{50, 150, 250, 150}, true, true},
+        {{101, 120, 101, 180}, false, true}, // wholly within the border: it crosses no edge
+        {{0, 0, 50, 50}, false, false},
+    };
+    for (const auto& row : lines) {
+        EXPECT_EQ(hollow->hitTest(row.line), row.hollow) << row.line.toString().toStdString();
+        EXPECT_EQ(filled->hitTest(row.line), row.filled) << row.line.toString().toStdString();
+    }
+}
+
+TEST_F(AnnotationReadingTest, linksLeadToPagesAndAddressesOnly)
+{
+    const auto engine = _document->ruduDocument();
+    const rudu::Destination second = rudu::Destination::createFit(engine->page(2));
+    const rudu::Action named = rudu::Action::createGoTo(QStringLiteral("chapter"), second);
+    const auto address = [](const char* uri) {
+        return [uri](rudu::Obj& entries) {
+            rudu::Obj action = entries.put("A", NewDict());
+            action.put("S", Name{"URI"});
+            action.put("URI", QByteArray(uri));
+        };
+    };
+    struct {
+        std::function<void(rudu::Obj&)> write;
+        QString uri;
+        bool leadsToPage;
+    } const links[] = {
+        {[&](rudu::Obj& entries) { entries.put("Dest", second.obj()); }, {}, true},
+        {[&](rudu::Obj& entries) { entries.put("Dest", QByteArray("chapter")); }, {}, true},
+        {[&](rudu::Obj& entries) { entries.put("A", named.obj()); }, {}, true},
+        {address("https://example.org/a?b=c"), QStringLiteral("https://example.org/a?b=c"), false},
+        {address("example.org"), {}, false},
+        {address("file:///etc/passwd"), {}, false},
+        {[&](rudu::Obj& entries) { entries.put("A", NewDict()).put("S", Name{"JavaScript"}); }, {}, false},
+        {[&](rudu::Obj& entries) { entries.put("Dest", QByteArray("nowhere")); }, {}, false},
+        {{}, {}, false},
+    };
+    for (const auto& row : links) {
+        const auto link = addForeignAs<IPdfLink>(AnnotType::Link, {0, 0, 9, 9}, row.write);
+        EXPECT_EQ(link->uri().toString(), row.uri) << &row - links;
+        EXPECT_EQ(link->targetPage(), row.leadsToPage ? page(2) : nullptr) << &row - links;
+        const bool isValid = std::dynamic_pointer_cast<PdfRuduAnnotationBase>(link)->isValid();
+        EXPECT_EQ(isValid, row.leadsToPage || !row.uri.isEmpty()) << &row - links;
+    }
+}
+
+TEST_F(AnnotationReadingTest, formFieldsTellHowTheyAreFilledIn)
+{
+    const auto field = [](const char* kind, int flags, const std::function<void(rudu::Obj&)>& write) {
+        return [=](rudu::Obj& entries) {
+            entries.put("FT", Name{kind});
+            entries.put("Ff", flags);
+            entries.put("T", QStringLiteral("name"));
+            write(entries);
+        };
+    };
+    const Rectangle2D bounds(0, 0, 100, 25);
+    const auto text =
+        addForeignAs<IPdfWidgetTextBox>(AnnotType::Widget, bounds, field("Tx", 1 | 1 << 12, [](rudu::Obj& entries) {
+            entries.put("V", QStringLiteral("Grüße"));
+            entries.put("DA", QByteArray("1 0 0 rg 2 w 3.7 Tc /Helv 0 Tf"));
+            entries.put("Q", 2);
+            entries.put("MaxLen", 30);
+        }));
+    ASSERT_TRUE(text);
+    EXPECT_EQ(text->text(), QStringLiteral("Grüße"));
+    EXPECT_EQ(text->name(), QStringLiteral("name"));
+    EXPECT_TRUE(text->isReadonly() && text->isMultline() && text->isSpellChecked() && !text->isPassword());
+    EXPECT_EQ(text->textAlignment(), CharacterAlignment::Right);
+    EXPECT_EQ(text->maxLength(), 30);
+    EXPECT_EQ(text->fontSize(), 12);
+    EXPECT_EQ(text->characterSpacing(), 3);
+    EXPECT_EQ(text->foreground(), ColorPalette::red);
+    EXPECT_EQ(text->strokeThickness(), 2);
+
+    const auto combo =
+        addForeignAs<IPdfWidgetComboBox>(AnnotType::Widget, bounds, field("Ch", 1 << 17, [](rudu::Obj& entries) {
+            rudu::Obj options = entries.put("Opt", NewArray());
+            options.append(QStringLiteral("one"));
+            options.append(QStringLiteral("two"));
+            entries.put("V", QStringLiteral("two"));
+        }));
+    EXPECT_EQ(combo->options(), std::vector({QStringLiteral("one"), QStringLiteral("two")}));
+    EXPECT_EQ(combo->selected(), std::vector({QStringLiteral("two")}));
+    EXPECT_EQ(combo->fontSize(), 10);
+
+    const auto isOn = [](rudu::Obj& entries) { entries.put("AS", Name{"Yes"}); };
+    EXPECT_TRUE(addForeignAs<IPdfWidgetCheckBox>(AnnotType::Widget, bounds, field("Btn", 0, isOn))->isChecked());
+    EXPECT_TRUE(
+        addForeignAs<IPdfWidgetRadioButton>(AnnotType::Widget, bounds, field("Btn", 1 << 15, isOn))->isSelected());
+    EXPECT_TRUE(addForeignAs<IPdfWidgetSignature>(AnnotType::Widget, bounds, field("Sig", 0, isOn)));
+    EXPECT_EQ(addForeign(AnnotType::Widget, bounds, field("Btn", 1 << 16, isOn))->type(), PdfAnnotationType::Unknown);
+}
+
+} // namespace

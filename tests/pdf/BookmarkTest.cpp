@@ -1,0 +1,97 @@
+#include "PdfFixture.h"
+
+#include "../engine/Qpdf.h"
+
+#include <document/DataBookmark.h>
+#include <engine/Outline.h>
+#include <pdf/PdfRuduPage.h>
+
+namespace {
+
+class BookmarkTest : public PdfTest {
+protected:
+    using BookmarkPtr = std::shared_ptr<IPdfBookmark>;
+
+    static BookmarkPtr add(
+        PdfRuduDocument& document, const char* title, int index, const BookmarkPtr& parent = nullptr, double scale = 0)
+    {
+        const auto record = std::make_shared<DataBookmark>();
+        record->setTitle(QString::fromUtf8(title));
+        record->setIndex(index);
+        record->setParent(parent);
+        record->setTargetPage(document.getPage(2));
+        record->setScale(scale);
+        record->setOffset({100, 300});
+        return document.add(record);
+    }
+    static std::string titles(PdfRuduDocument& document, const BookmarkPtr& parent = nullptr)
+    {
+        QStringList titles;
+        for (const BookmarkPtr& bookmark : document.searchBookmarks(parent))
+            titles += bookmark->title();
+        return titles.join(' ').toStdString();
+    }
+};
+
+TEST_F(BookmarkTest, bookmarksStandWhereTheyWerePut)
+{
+    const auto document = documentWithPages(3);
+    EXPECT_EQ(titles(*document), "");
+    std::vector<BookmarkPtr> announced;
+    const auto subscription = document->bookmarkAdded.subscribe([&](const auto& source, const BookmarkPtr& bookmark) {
+        EXPECT_EQ(source, document);
+        announced.push_back(bookmark);
+    });
+    const auto b = add(*document, "b", 0);
+    add(*document, "a", 0);
+    add(*document, "d", 2);
+    add(*document, "c", 2);
+    add(*document, "e", -1);
+    add(*document, "b2", -1, b);
+    add(*document, "b1", 0, b);
+    EXPECT_EQ(titles(*document), "a b c d e");
+    EXPECT_EQ(titles(*document, b), "b1 b2");
+    EXPECT_EQ(announced.size(), 7);
+    EXPECT_EQ(announced.at(0), b);
+    document->remove(b);
+    EXPECT_EQ(titles(*document), "a c d e");
+    qpdf::expectValid(document->ruduDocument()->saveToBuffer());
+}
+
+TEST_F(BookmarkTest, destinationsSurviveTheFile)
+{
+    const auto document = documentWithPages(3);
+    add(*document, "zoomed", -1, nullptr, 1.5);
+    add(*document, "whole", -1);
+    const auto reopened = open(QStringLiteral("copy.pdf"), document->ruduDocument()->saveToBuffer());
+    const auto bookmarks = reopened->searchBookmarks(nullptr);
+    ASSERT_EQ(bookmarks.size(), 2);
+    EXPECT_EQ(bookmarks[0]->scale(), 1.5);
+    EXPECT_EQ(bookmarks[0]->offset(), Point2D(100, 300));
+    EXPECT_EQ(bookmarks[1]->fitMode(), PageFitMode::FitPage);
+    for (const auto& bookmark : bookmarks)
+        EXPECT_EQ(bookmark->targetPage(), reopened->getPage(2));
+
+    DataBookmark changed(bookmarks[0]);
+    changed.setTitle(QStringLiteral("Küche"));
+    changed.setTargetPage(reopened->getPage(3));
+    reopened->update(bookmarks[0], changed);
+    const auto again = open(QStringLiteral("again.pdf"), reopened->ruduDocument()->saveToBuffer());
+    const auto found = again->searchBookmarks(nullptr).at(0);
+    EXPECT_EQ(found->title(), QStringLiteral("Küche"));
+    EXPECT_EQ(found->targetPage()->pageNumber(), 3);
+    EXPECT_EQ(found->scale(), 1.5);
+}
+
+TEST_F(BookmarkTest, bookmarksOfOthersAreRefused)
+{
+    const auto document = documentWithPages(2);
+    const auto other = open(QStringLiteral("other.pdf"), numberedPdf(2));
+    const auto bookmark = add(*other, "a", 0);
+    EXPECT_THROW(document->remove(bookmark), Error);
+    EXPECT_THROW(add(*document, "b", 0, bookmark), Error);
+    EXPECT_EQ(titles(*other), "a");
+    EXPECT_EQ(titles(*document), "");
+}
+
+} // namespace

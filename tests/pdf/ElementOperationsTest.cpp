@@ -1,0 +1,382 @@
+#include "AnnotationFixture.h"
+
+#include <document/AnnotEditArgs.h>
+#include <document/DataMeasure.h>
+#include <document/DataViewport.h>
+#include <document/DocumentExtensions.h>
+#include <document/ElementChangeArgs.h>
+#include <engine/ElementReader.h>
+#include <numbers>
+#include <pdf/PdfRuduAppearance.h>
+#include <pdf/RuduExtensions.h>
+#include <QBuffer>
+#include <QImage>
+
+namespace {
+
+using Elements = PdfRuduDocument::Elements;
+
+class ElementOperationsTest : public AnnotationTest {
+protected:
+    // What a page and its document announce, one word for each event.
+    std::vector<std::string> announced(const std::function<void()>& edit)
+    {
+        std::vector<std::string> events;
+        const auto note = [&](const std::shared_ptr<IPdfPage>& page, const ElementChangeArgs& args) {
+            static constexpr const char* names[] = {"Add", "Remove", "Update", "Flatten"};
+            events.push_back(names[int(args.action())] + std::to_string(page->pageNumber()) + "x"
+                + std::to_string(args.elements().size()));
+            _lastRegion = args.region();
+        };
+        std::vector<Subscription> subscriptions;
+        for (const auto& page : _document->getPages()) {
+            subscriptions.push_back(page->annotationsChanged.subscribe(note));
+            subscriptions.push_back(page->viewportsChanged.subscribe(
+                [&](const auto& page, const auto& args) { note(page, args), events.back() += " viewport"; }));
+        }
+        subscriptions.push_back(_document->docModified.subscribe([&] { events.emplace_back("doc"); }));
+        edit();
+        return events;
+    }
+
+    std::vector<std::string> described(quint32 pageNumber = 1) const
+    {
+        std::vector<std::string> texts;
+        for (const auto& annotation : annotations(pageNumber))
+            texts.push_back(describe(*annotation));
+        return texts;
+    }
+    std::vector<rudu::Obj> drawings() const
+    {
+        std::vector<rudu::Obj> drawings;
+        for (const auto& annotation : annotations())
+            drawings.push_back(drawingOf(annotation));
+        return drawings;
+    }
+    std::vector<std::shared_ptr<const IAnnotEditArgs>> edit(std::shared_ptr<const IAnnotEditArgs> args) const
+    {
+        return _document->editAnnots({std::move(args)});
+    }
+
+    Rectangle2D _lastRegion;
+};
+
+using Events = std::vector<std::string>;
+
+TEST_F(ElementOperationsTest, everyKindSurvivesTheFile)
+{
+    const std::vector<AnnotationPtr> records = everyKind();
+    EXPECT_EQ(announced([&] { _document->addElements({records.begin(), records.end()}); }), Events({"Add1x12", "doc"}));
+    const auto reopened = reopenedAnnotations();
+    ASSERT_EQ(reopened.size(), records.size());
+    for (std::size_t i = 0; i < records.size(); ++i) {
+        EXPECT_TRUE(reopened[i]->appearance()) << i;
+        if (!isTextReview(records[i]->type())) // their bounds follow from their regions
+            EXPECT_EQ(describe(*reopened[i]), describe(*records[i]));
+    }
+    const auto highlight = std::dynamic_pointer_cast<IPdfTextHighlight>(reopened[6]);
+    EXPECT_EQ(highlight->regions(), mark<DataTextHighlight>()->regions());
+    EXPECT_EQ(highlight->bounds(), Rectangle2D(100, 660, 300, 712));
+    EXPECT_EQ(rudu::ElementReader(drawingOf(highlight)).elements().front().state.blendMode, BlendMode2D::Multiply);
+}
+
+TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlaces)
+{
+    Elements all;
+    for (int i = 0; i < 5; ++i)
+        all.push_back(add(rectangle({i * 100.0, 0, i * 100.0 + 50, 50})));
+    const auto before = described();
+    const Elements some = {all[1], all[3], all[4]};
+    EXPECT_EQ(announced([&] { _document->detachElements(some); }), Events({"Remove1x3", "doc"}));
+    EXPECT_EQ(_lastRegion, Rectangle2D(100, 0, 450, 50));
+    EXPECT_EQ(annotations().size(), 2);
+    EXPECT_EQ(all[2]->index(), 1);
+    EXPECT_EQ(all[1]->objectState(), PdfObjectState::Detached);
+    _document->ruduDocument()->saveToBuffer(); // a save in between takes nothing away
+
+    EXPECT_EQ(_document->addElements(some), some);
+    EXPECT_EQ(described(), before);
+    const auto now = annotations();
+    EXPECT_TRUE(std::ranges::equal(now, all));
+    EXPECT_EQ(reopenedAnnotations().size(), 5);
+    EXPECT_EQ(announced([&] { _document->addElements({all[0]}); }), Events({"doc"})); // it is there already
+}
+
+// Another program's pop-up would keep the text of a deleted note in the file.
+TEST_F(ElementOperationsTest, popUpsLeaveAndComeBackWithTheirAnnotation)
+{
+    const auto note = add(everyKind().back());
+    const auto behind = add(rectangle());
+    {
+        const EngineHold engine = _document->holdEngine();
+        rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
+        popup.obj().put("Parent", entriesOf(note));
+        entriesOf(note).put("Popup", popup.obj());
+        _document->livePage(1)->ruduPage().insertAnnot(1, popup);
+        _document->livePage(1)->reloadAnnotations();
+    }
+    ASSERT_EQ(annotations().size(), 3);
+    EXPECT_EQ(behind->index(), 2);
+    const auto before = annotations();
+    _document->detachElements({note});
+    EXPECT_EQ(annotations(), std::vector{behind});
+    _document->attachElements({note});
+    EXPECT_EQ(annotations(), before);
+}
+
+TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
+{
+    const auto moved = add(rectangle({0, 0, 50, 50}));
+    const auto other = add(rectangle());
+    const auto before = described();
+    const auto move = [&](quint32 page, Point2D offset) {
+        return announced([&] { _document->moveElements({{moved, page, offset, -1}, {other, 3, {}, -1}}); });
+    };
+    EXPECT_EQ(move(2, {10, 20}), Events({"Remove1x1", "Add2x1", "doc"}));
+    EXPECT_EQ(moved->page(), page(2));
+    EXPECT_EQ(moved->bounds(), Rectangle2D(10, 20, 60, 70));
+    EXPECT_EQ(annotations(2), std::vector{moved});
+    EXPECT_EQ(move(1, {-10, -20}), Events({"Remove2x1", "Add1x1", "doc"}));
+    EXPECT_EQ(described(), before);
+}
+
+TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
+{
+    const std::vector<AnnotationPtr> records = everyKind();
+    const Elements all = _document->addElements({records.begin(), records.end()});
+    const auto before = described();
+    const Matrix2D turn = Matrix2D::createRotation(Angle::fromDegrees(30), {200, 300});
+    const Matrix2D stretch = Matrix2D::createScale(1.5, 0.5, {100, 100});
+    for (const Matrix2D& matrix : {Matrix2D::createTranslation({20, -30}), turn, stretch, turn * stretch}) {
+        EXPECT_EQ(announced([&] { _document->transformElements(all, matrix); }), Events({"Update1x12", "doc"}));
+        const auto line = std::dynamic_pointer_cast<IPdfLine>(annotations()[3]);
+        const Line2D onPage =
+            line->line().transform(*line->appearance()->computeAppearanceSpaceToAnnotSpaceTransform());
+        EXPECT_TRUE(onPage.point2.equalTo(Point2D(172, 500).transform(matrix), 0.01))
+            << matrix.toString().toStdString();
+        // Others read the points of the file as those of the page.
+        EXPECT_NEAR(entriesOf(line).find("L").at(2).asNumber().value_or(0), onPage.point2.x, 0.01);
+        _document->transformElements(all, matrix.inverse());
+        EXPECT_EQ(described(), before) << matrix.toString().toStdString();
+    }
+    EXPECT_THROW(_document->transformElements(all, Matrix2D::createScale(0, 1)), ArgumentError);
+    EXPECT_EQ(described(), before);
+}
+
+TEST_F(ElementOperationsTest, pointsOfTurnedShapesAreDraggedAndFindBack)
+{
+    const auto line = std::dynamic_pointer_cast<IPdfLine>(add(this->line()));
+    const auto polygon = std::dynamic_pointer_cast<IPdfPolygon>(add(everyKind()[4]));
+    const Matrix2D steps[] = {Matrix2D::createRotation(std::numbers::pi / 3, {50, 50}),
+        Matrix2D::createTranslation({33, 44}), Matrix2D::createScale(2, 3, {10, 10})};
+    std::vector<std::tuple<std::vector<std::string>, Line2D, Polygon2D>> history;
+    for (const Matrix2D& step : steps) {
+        history.emplace_back(described(), line->line(), polygon->shape());
+        _document->modifyLinePoints(line, {line->line().point1, line->line().point2 + Point2D(20, 30)});
+        _document->modifyShape(polygon, polygon->shape().translate({5, 5}));
+        _document->transformElements({line, polygon}, step);
+    }
+    for (int i = 2; i >= 0; --i) {
+        const auto& [texts, oldLine, oldShape] = history[i];
+        _document->transformElements({line, polygon}, steps[i].inverse());
+        _document->modifyLinePoints(line, oldLine);
+        EXPECT_EQ(announced([&] { _document->modifyShape(polygon, oldShape); }), Events({"Update1x0", "doc"}));
+        EXPECT_EQ(described(), texts) << i;
+    }
+}
+
+TEST_F(ElementOperationsTest, editsAreUndoneExactly)
+{
+    const std::vector<AnnotationPtr> records = everyKind();
+    _document->addElements({records.begin(), records.end()});
+    const auto all = annotations();
+    const auto before = described();
+    const auto drawn = drawings();
+    const auto restyle = [](auto args) {
+        if constexpr (requires { args->foreground; }) {
+            args->foreground = ColorPalette::orange;
+            args->fontSize = 20;
+        } else {
+            args->color = ColorPalette::orange;
+        }
+        if constexpr (requires { args->thickness; })
+            args->thickness = 7;
+        return args;
+    };
+    const std::vector<std::shared_ptr<const IAnnotEditArgs>> edits = {
+        restyle(createEditArgs(dynamic_cast<const IPdfRectangle&>(*all[0]))),
+        restyle(createEditArgs(dynamic_cast<const IPdfEllipse&>(*all[2]))),
+        restyle(createEditArgs(dynamic_cast<const IPdfLine&>(*all[3]))),
+        restyle(createEditArgs(dynamic_cast<const IPdfPolygon&>(*all[4]))),
+        restyle(createEditArgs(dynamic_cast<const IPdfPath&>(*all[5]))),
+        restyle(createEditArgs(dynamic_cast<const IPdfFreeText&>(*all[10]))),
+        std::make_shared<PdfPathEditArgs>(1, 5), // no changes: it is left out
+    };
+    const auto inverse = _document->editAnnots(edits);
+    ASSERT_EQ(inverse.size(), 6);
+    for (const int i : {0, 2, 3, 4, 5, 10}) {
+        EXPECT_NE(describe(*all[i]), before[i]);
+        const auto painted = rudu::ElementReader(drawingOf(all[i])).elements();
+        const auto& state = painted.at(0).state;
+        EXPECT_EQ(RuduExtensions::toPortable(painted[0].isStroked ? state.strokeColor : state.fillColor),
+            ColorPalette::orange);
+        EXPECT_EQ(painted[0].isStroked, i != 5 && i != 10) << i; // ink and letters are filled, and get no thicker
+    }
+
+    _document->detachElements({all[0]}); // undone before the edit is, so that the places are the same again
+    _document->attachElements({all[0]});
+    const auto redo = _document->editAnnots(inverse);
+    EXPECT_EQ(described(), before);
+    EXPECT_EQ(drawings(), drawn);
+    EXPECT_EQ(redo.size(), 6);
+}
+
+TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)
+{
+    const auto rectangle = add(this->rectangle());
+    const auto args = createEditArgs(dynamic_cast<const IPdfRectangle&>(*rectangle));
+    args->thickness = 4.0005;
+    args->color = ColorPalette::red;
+    EXPECT_EQ(announced([&] { EXPECT_FALSE(edit(args).front()->hasChanges()); }), Events());
+    args->thickness = 5;
+    const auto undo = edit(args).front();
+    add(everyKind().back());
+    _document->moveElements({{rectangle, 2, {}, -1}}); // the undo finds the annotation wherever it is
+    edit(undo);
+    EXPECT_EQ(std::dynamic_pointer_cast<IPdfRectangle>(rectangle)->strokeThickness(), 4);
+}
+
+// A comment changes nothing that is seen: pictures and ink keep what no value tells, and others' drawings stay theirs.
+TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
+{
+    std::vector<AnnotationPtr> records = everyKind();
+    QBuffer png;
+    QImage picture(20, 10, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    picture.save(&png, "PNG");
+    records.push_back(DataRectangle::createNewImage(
+        page(), {0, 0, 300, 300}, false, true, png.data(), 20, 10, PhotoOrientation::Rotate90));
+    _document->addElements({records.begin(), records.end()});
+    const auto before = described();
+    const auto drawn = drawings();
+
+    std::vector<std::shared_ptr<DataAnnotationBase>> comments;
+    std::vector<std::shared_ptr<DataPageElementBase>> originals;
+    for (const auto& annotation : annotations()) {
+        if (annotation->type() == PdfAnnotationType::FreeText)
+            continue; // its text is seen
+        comments.push_back(DataAnnotationBase::createFrom(annotation));
+        comments.back()->setContents(QStringLiteral("A comment"));
+        originals.push_back(DataPageElementBase::createFrom(annotation));
+    }
+    EXPECT_EQ(announced([&] { _document->update(comments); }), Events({"Update1x12", "doc"}));
+    EXPECT_EQ(annotations().back()->contents(), QStringLiteral("A comment"));
+    EXPECT_EQ(drawings(), drawn);
+    _document->updateElements(originals);
+    EXPECT_EQ(described(), before);
+    EXPECT_EQ(drawings(), drawn);
+}
+
+// The eraser of text marks, and its undo.
+TEST_F(ElementOperationsTest, erasedPartsOfAMarkStayAwayAndComeBackWithUndo)
+{
+    add(mark<DataTextUnderline>());
+    _document = PdfRuduDocument::create(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer()));
+    const auto underline = std::dynamic_pointer_cast<IPdfTextUnderline>(annotations().front());
+    const auto before = described();
+    const auto whole = DataPageElementBase::createFrom(underline, true);
+
+    const auto rest = std::make_shared<DataTextUnderline>(underline);
+    rest->subtractRegions({Rectangle2D(150, 699, 200, 713).toQuadrilateral()});
+    _document->updateElements({rest});
+    EXPECT_EQ(underline->regions().size(), 4);
+    const auto reopened = std::dynamic_pointer_cast<IPdfTextReview>(reopenedAnnotations().front());
+    EXPECT_EQ(reopened->regions().size(), 4);
+    const auto lines = std::dynamic_pointer_cast<PdfRuduAppearance>(underline->appearance())->readPaths();
+    Rectangle2D drawn;
+    for (const Path2D& line : lines)
+        drawn = drawn.unite(line.computeBounds());
+    EXPECT_NEAR(drawn.maxY(), 700, 3); // the highest one lies under its text, which reaches to 712
+    EXPECT_EQ(underline->bounds(), drawn);
+
+    _document->updateElements({whole});
+    EXPECT_EQ(described(), before);
+    rest->setRegions({});
+    _document->updateElements({rest});
+    EXPECT_FALSE(underline->appearance());
+    _document->updateElements({whole});
+    EXPECT_EQ(described(), before);
+}
+
+TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
+{
+    const auto inches = DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2);
+    const auto measured = add(line(inches));
+    const auto commented = add(line(inches));
+    const auto comment = DataAnnotationBase::createFrom(commented);
+    comment->setContents(QStringLiteral("Too long"));
+    _document->update({comment});
+    const auto plain = add(line());
+    EXPECT_EQ(measured->contents(), QStringLiteral("1.00in"));
+
+    const auto viewport = DataViewport::createFrom(page(), false);
+    viewport->setMeasurement(DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2));
+    Elements added;
+    EXPECT_EQ(announced([&] { added = _document->addElements({viewport}); }),
+        Events({"Update1x2", "Add1x1 viewport", "doc"}));
+    _document->addElements({viewport});
+    EXPECT_EQ(page()->searchViewports().size(), 1);
+    EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
+    EXPECT_EQ(commented->contents(), QStringLiteral("Too long"));
+    EXPECT_EQ(plain->contents(), QString());
+    EXPECT_EQ(entriesOf(measured).find("Measure").find("R").asText(), QStringLiteral("1in = 2ft"));
+    const auto texts = rudu::ElementReader(drawingOf(commented)).elements();
+    EXPECT_EQ(texts.back().text.text, QStringLiteral("2.00ft"));
+
+    const auto onPage = page()->searchViewports();
+    const auto record = DataViewport::createFrom(onPage.front());
+    record->setName(QStringLiteral("Plan"));
+    EXPECT_EQ(announced([&] { _document->updateElements({record}); }), Events({"Update1x1 viewport", "doc"}));
+    EXPECT_EQ(onPage.front()->name(), QStringLiteral("Plan"));
+    _document->detachElements({onPage.front()});
+    EXPECT_TRUE(page()->searchViewports().empty());
+    _document->attachElements({onPage.front()});
+    EXPECT_EQ(page()->searchViewports(), onPage);
+}
+
+TEST_F(ElementOperationsTest, whatCannotBeDoneChangesNothing)
+{
+    const auto rectangle = add(this->rectangle());
+    const auto stranger = [&] {
+        const auto other = PdfRuduDocument::create(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer()));
+        return std::pair(other, other->getPage(1)->searchAnnotations({}).front());
+    }();
+    const auto record = DataAnnotationBase::createFrom(rectangle);
+    record->setIndex(7);
+    const auto orphan = std::make_shared<DataRectangle>();
+    const auto wrongArgs = std::make_shared<PdfPathEditArgs>(1, 0);
+    const auto wrongPlace = std::make_shared<PdfRectangleEditArgs>(1, 7);
+    const auto negative = std::make_shared<PdfRectangleEditArgs>(1, 0);
+    wrongArgs->color = wrongPlace->color = negative->color = ColorPalette::green;
+    negative->thickness = -1;
+
+    const quint64 revision = _document->ruduDocument()->revision();
+    const std::function<void()> attempts[] = {
+        [&] { _document->addElements({rectangle, orphan}); },
+        [&] { _document->detachElements({rectangle, stranger.second}); },
+        [&] { _document->transformElements({stranger.second}, {}); },
+        [&] { _document->editAnnots({wrongArgs}); },
+        [&] { _document->editAnnots({negative}); },
+        [&] { _document->editAnnots({negative, wrongPlace}); },
+        [&] { _document->updateElements({record, orphan}); },
+    };
+    for (const auto& attempt : attempts)
+        EXPECT_EQ(announced([&] { EXPECT_THROW(attempt(), ArgumentError); }), Events()) << &attempt - attempts;
+    EXPECT_EQ(_document->ruduDocument()->revision(), revision);
+
+    const auto copy = std::make_shared<DataRectangle>(std::dynamic_pointer_cast<IPdfRectangle>(rectangle));
+    EXPECT_EQ(announced([&] { _document->remove(copy); }), Events({"Remove1x1", "doc"})); // known by its id
+    EXPECT_EQ(announced([&] { _document->remove(copy); }), Events());
+}
+
+} // namespace

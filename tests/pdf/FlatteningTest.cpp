@@ -1,0 +1,168 @@
+#include "PdfFixture.h"
+#include "Poppler.h"
+#include "Widgets.h"
+
+#include "../engine/Qpdf.h"
+
+#include <document/ElementChangeArgs.h>
+#include <document/SearchQueries.h>
+#include <engine/ElementBuilder.h>
+#include <engine/ElementWriter.h>
+#include <pdf/PdfRuduAnnotationBase.h>
+#include <pdf/PdfRuduPage.h>
+
+namespace {
+
+using rudu::AnnotType;
+
+class FlatteningTest : public PdfTest {
+protected:
+    // An annotation that is a filled box in the middle of its bounds.
+    static rudu::Annot add(rudu::PDFDoc& engine, int pageNumber, AnnotType type, const Rectangle2D& bounds)
+    {
+        rudu::Annot annotation = engine.createAnnot(type, bounds);
+        rudu::Element box =
+            rudu::ElementBuilder(engine).createPath(PathGeometry2D(PathFigure2D::createRectangle({3, 3, 7, 7}, true)));
+        box.isFilled = true;
+        box.state.fillColor = {1, 0, 0.5};
+        box.state.fillOpacity = 0.5;
+        rudu::ElementWriter writer(engine);
+        writer.write(box);
+        annotation.setDefaultAppearance({}); // free text needs one
+        if (type == AnnotType::Ink)
+            annotation.setInkStrokes({{bounds.bottomLeft(), bounds.topRight()}});
+        annotation.setAppearance(writer.finishForm({0, 0, 10, 10}, Matrix2D::createRotation(Angle(0.3))));
+        engine.page(pageNumber).appendAnnot(annotation);
+        return annotation;
+    }
+
+    // A note, a free text, an ink and a form field, and with them everything that stays where it is.
+    std::shared_ptr<PdfRuduDocument> markedDocument() const
+    {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(2));
+        add(*engine, 1, AnnotType::Text, {50, 700, 70, 720});
+        add(*engine, 1, AnnotType::FreeText, {100, 600, 200, 650});
+        add(*engine, 1, AnnotType::Ink, {150, 620, 400, 700});
+        addWidget(*engine, 1, {100, 400, 300, 430}, "Tx", QStringLiteral("name"));
+        rudu::Field field = engine->fields().front();
+        field.setText(QStringLiteral("Jane"));
+        field.refreshAppearance();
+        return open(QStringLiteral("marked.pdf"), engine->saveToBuffer());
+    }
+
+    static std::vector<AnnotType> kindsOn(PdfRuduDocument& document, int pageNumber)
+    {
+        std::vector<AnnotType> kinds;
+        for (const rudu::Annot& annotation : document.holdEngine()->page(pageNumber).annots())
+            kinds.push_back(annotation.type());
+        return kinds;
+    }
+};
+
+TEST_F(FlatteningTest, whatIsFlattenedLooksAsBeforeInOtherReaders)
+{
+    const struct {
+        bool includeForms;
+        std::vector<AnnotType> left;
+    } cases[] = {{false, {AnnotType::Text, AnnotType::Widget}}, {true, {AnnotType::Text}}};
+    for (const auto& row : cases) {
+        const auto document = markedDocument();
+        const QByteArray before = document->ruduDocument()->saveToBuffer();
+        const auto page = document->getPage(1);
+        const auto annotations = page->searchAnnotations({});
+        std::vector<std::shared_ptr<IPdfElement>> announced;
+        const auto subscription = page->annotationsChanged.subscribe([&](const auto&, const ElementChangeArgs& args) {
+            EXPECT_EQ(args.action(), PageElementAction::Flatten);
+            announced = args.elements();
+        });
+        document->flattenAnnotations({1, 2}, row.includeForms);
+
+        EXPECT_EQ(kindsOn(*document, 1), row.left);
+        EXPECT_EQ(announced.size(), 4 - row.left.size());
+        const auto left = page->searchAnnotations({});
+        ASSERT_EQ(left.size(), row.left.size());
+        EXPECT_EQ(left[0], annotations[0]);
+        if (!row.includeForms) {
+            EXPECT_EQ(left[1], annotations[3]);
+            EXPECT_EQ(left[1]->index(), 1);
+        }
+        EXPECT_EQ(document->ruduDocument()->fields().empty(), row.includeForms);
+        const QByteArray after = document->ruduDocument()->saveToBuffer();
+        qpdf::expectValid(after);
+        EXPECT_LE(poppler::difference(before, after), 2);
+    }
+}
+
+TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Annot ink = engine->createAnnot(AnnotType::Ink, {100, 100, 300, 300});
+    ink.setInkStrokes({{{110, 110}, {290, 290}}});
+    ink.setBorderWidth(5);
+    ink.setColor(rudu::Color());
+    engine->page(1).appendAnnot(ink);
+    const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+    document->flattenAnnotations({1}, false);
+    EXPECT_TRUE(kindsOn(*document, 1).empty());
+    EXPECT_LT(qGreen(poppler::draw(document->ruduDocument()->saveToBuffer()).pixel(200, 600)), 50);
+}
+
+TEST_F(FlatteningTest, hiddenAnnotationsLinksAndAttachedFilesStay)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    add(*engine, 1, AnnotType::Square, {10, 10, 50, 50}).obj().put("F", 2);
+    add(*engine, 1, AnnotType::Link, {10, 110, 50, 150});
+    add(*engine, 1, AnnotType::FileAttachment, {10, 210, 50, 250});
+    rudu::Annot marked = add(*engine, 1, AnnotType::Highlight, {10, 310, 50, 350});
+    marked.obj().put("Popup", add(*engine, 1, AnnotType::Popup, {10, 410, 50, 450}).obj());
+    const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+    document->flattenAnnotations({1}, true);
+    EXPECT_EQ(kindsOn(*document, 1), (std::vector{AnnotType::Square, AnnotType::Link, AnnotType::FileAttachment}));
+    EXPECT_EQ(document->getPage(1)->searchAnnotations({}).size(), 3);
+}
+
+TEST_F(FlatteningTest, aWrongPageNumberChangesNothing)
+{
+    const auto document = markedDocument();
+    EXPECT_THROW(document->flattenAnnotations({1, 3}, true), Error);
+    EXPECT_EQ(kindsOn(*document, 1).size(), 4);
+}
+
+TEST_F(FlatteningTest, aNoteIsFlattenedWhenItIsMeant)
+{
+    const auto document = markedDocument();
+    const auto annotations = document->getPage(1)->searchAnnotations({});
+    document->flattenAnnotations({annotations[0], annotations[2]});
+    EXPECT_EQ(kindsOn(*document, 1), (std::vector{AnnotType::FreeText, AnnotType::Widget}));
+    EXPECT_THROW(document->flattenAnnotations({annotations[0]}), Error);
+}
+
+TEST_F(FlatteningTest, clearedAnnotationsComeBackToTheirPlaces)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(3));
+    for (const int pageNumber : {1, 2}) {
+        rudu::Annot first = add(*engine, pageNumber, AnnotType::Ink, {10, 10, 50, 50});
+        add(*engine, pageNumber, AnnotType::Link, {10, 110, 50, 150});
+        first.obj().put("Popup", add(*engine, pageNumber, AnnotType::Popup, {10, 410, 50, 450}).obj());
+        add(*engine, pageNumber, AnnotType::Ink, {10, 210, 50, 250});
+        addWidget(*engine, pageNumber, {100, 400, 300, 430}, "Tx", QStringLiteral("name"));
+    }
+    const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+    const auto page = document->getPage(2);
+    const auto before = page->searchAnnotations({});
+    const auto cleared = document->clearAnnotations({0, 2, 9});
+    ASSERT_EQ(cleared.size(), 2);
+    EXPECT_EQ(cleared[0], before[0]);
+    EXPECT_EQ(cleared[1], before[3]);
+    EXPECT_EQ(cleared[1]->objectState(), PdfObjectState::Detached);
+    EXPECT_EQ(kindsOn(*document, 1).size(), 5);
+    EXPECT_EQ(kindsOn(*document, 2), (std::vector{AnnotType::Link, AnnotType::Widget}));
+    EXPECT_EQ(before[4]->index(), 1);
+
+    document->addElements({cleared.begin(), cleared.end()});
+    EXPECT_EQ(page->searchAnnotations({}), before);
+    EXPECT_EQ(kindsOn(*document, 2),
+        (std::vector{AnnotType::Ink, AnnotType::Link, AnnotType::Popup, AnnotType::Ink, AnnotType::Widget}));
+}
+
+} // namespace

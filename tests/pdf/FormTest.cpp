@@ -1,0 +1,99 @@
+#include "PdfFixture.h"
+#include "Poppler.h"
+#include "Widgets.h"
+
+#include "../engine/Qpdf.h"
+
+#include <document/ElementChangeArgs.h>
+#include <document/SearchQueries.h>
+#include <pdf/PdfRuduPage.h>
+
+namespace {
+
+constexpr int isRadio = 1 << 15;
+constexpr int isCombo = 1 << 17;
+
+class FormTest : public PdfTest {
+protected:
+    template <class T> static std::shared_ptr<T> field(PdfRuduDocument& document, quint32 pageNumber, std::size_t index)
+    {
+        return std::dynamic_pointer_cast<T>(document.getPage(pageNumber)->searchAnnotations({}).at(index));
+    }
+};
+
+TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(2));
+    const rudu::Obj name = addParentField(*engine, "Tx", QStringLiteral("name"));
+    addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", {}, 0, name);
+    addWidget(*engine, 2, {100, 700, 300, 730}, "Tx", {}, 0, name);
+    engine->page(2).setRotation(PageRotation::Clockwise90);
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const auto textBox = field<IPdfWidgetTextBox>(*document, 2, 0);
+    ASSERT_TRUE(textBox);
+
+    std::vector<quint32> announced;
+    const auto listen = [&](quint32 pageNumber) {
+        return document->getPage(pageNumber)->annotationsChanged.subscribe([&](const auto& page, const auto& args) {
+            EXPECT_EQ(args.elements().size(), 1);
+            announced.push_back(page->pageNumber());
+        });
+    };
+    const auto subscriptions = std::array{listen(1), listen(2)};
+    document->update(textBox, QStringLiteral("Käthe"));
+    EXPECT_EQ(textBox->text(), QStringLiteral("Käthe"));
+    EXPECT_EQ(field<IPdfWidgetTextBox>(*document, 1, 0)->text(), QStringLiteral("Käthe"));
+    EXPECT_EQ(announced, (std::vector<quint32>{1, 2}));
+    EXPECT_EQ(document->getPage(2)->rotation(), PageRotation::Clockwise90);
+
+    document->holdEngine()->page(2).setRotation(PageRotation::None);
+    const QByteArray saved = document->ruduDocument()->saveToBuffer();
+    qpdf::expectValid(saved);
+    const QRect box(100, 70, 200, 30);
+    const QImage upright = poppler::draw(saved, 1).copy(box);
+    EXPECT_EQ(upright, poppler::draw(saved, 2).copy(box));
+    EXPECT_NE(upright, poppler::draw(numberedPdf(1)).copy(box)) << "nothing was drawn";
+}
+
+TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    const rudu::Obj colour = addParentField(*engine, "Btn", QStringLiteral("colour"), isRadio);
+    for (const char* const state : {"red", "blue"}) {
+        rudu::Annot widget = addWidget(*engine, 1, {100, 700, 120, 720}, "Btn", {}, isRadio, colour);
+        rudu::Obj states = widget.obj().put("AP", rudu::NewDict()).put("N", rudu::NewDict());
+        for (const char* const name : {state, "Off"})
+            states.put(name, engine->createStream("0 0 20 20 re f")).put("BBox", Rectangle2D(0, 0, 20, 20));
+    }
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const auto red = field<IPdfWidgetRadioButton>(*document, 1, 0);
+    const auto blue = field<IPdfWidgetRadioButton>(*document, 1, 1);
+    document->update(red, true);
+    document->update(blue, true);
+    EXPECT_FALSE(red->isSelected());
+    EXPECT_TRUE(blue->isSelected());
+    document->update(blue, false);
+    EXPECT_FALSE(blue->isSelected());
+}
+
+TEST_F(FormTest, switchesAndChoicesAreSet)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    addWidget(*engine, 1, {100, 700, 120, 720}, "Btn", QStringLiteral("agreed"));
+    rudu::Annot size = addWidget(*engine, 1, {100, 600, 200, 630}, "Ch", QStringLiteral("size"), isCombo);
+    rudu::Obj options = size.obj().put("Opt", rudu::NewArray());
+    options.append(QStringLiteral("small"));
+    options.append(QStringLiteral("large"));
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const auto agreed = field<IPdfWidgetCheckBox>(*document, 1, 0);
+    const auto choice = field<IPdfWidgetComboBox>(*document, 1, 1);
+    document->update(agreed, true);
+    document->update(choice, QStringLiteral("large"));
+
+    const auto reopened = open(QStringLiteral("copy.pdf"), document->ruduDocument()->saveToBuffer());
+    EXPECT_TRUE(field<IPdfWidgetCheckBox>(*reopened, 1, 0)->isChecked());
+    EXPECT_EQ(field<IPdfWidgetComboBox>(*reopened, 1, 1)->selected(), std::vector{QStringLiteral("large")});
+    EXPECT_THROW(reopened->update(choice, QStringLiteral("small")), Error) << "the field is another document's";
+}
+
+} // namespace

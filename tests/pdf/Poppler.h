@@ -1,0 +1,44 @@
+#pragma once
+
+#include <gtest/gtest.h>
+#include <QDir>
+#include <QImage>
+#include <QProcess>
+#include <QTemporaryDir>
+
+// Another reader than ours, to see what it makes of our files.
+namespace poppler {
+
+inline QImage draw(const QByteArray& pdf, int pageNumber = 1)
+{
+    const QTemporaryDir folder;
+    QFile input(folder.filePath("in.pdf"));
+    EXPECT_TRUE(input.open(QIODevice::WriteOnly) && input.write(pdf) == pdf.size());
+    input.close();
+    const QString page = QString::number(pageNumber);
+    const QStringList options = {
+        "-r", "72", "-png", "-singlefile", "-f", page, input.fileName(), folder.filePath("out")};
+    EXPECT_EQ(QProcess::execute("pdftoppm", options), 0);
+    const QImage image(folder.filePath("out.png"));
+    EXPECT_FALSE(image.isNull());
+    return image.convertToFormat(QImage::Format_RGB32);
+}
+
+// The largest difference of a colour between the same pixels, from 0 to 255.
+inline int difference(const QByteArray& pdf1, const QByteArray& pdf2, int pageNumber = 1)
+{
+    const QImage image1 = draw(pdf1, pageNumber);
+    const QImage image2 = draw(pdf2, pageNumber);
+    EXPECT_EQ(image1.size(), image2.size());
+    int largest = 0;
+    for (int y = 0; y < image1.height(); ++y)
+        for (int x = 0; x < image1.width(); ++x) {
+            const QRgb a = image1.pixel(x, y);
+            const QRgb b = image2.pixel(x, y);
+            largest = std::max(
+                {largest, std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)), std::abs(qBlue(a) - qBlue(b))});
+        }
+    return largest;
+}
+
+} // namespace poppler

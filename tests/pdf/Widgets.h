@@ -1,0 +1,37 @@
+#pragma once
+
+#include <engine/Field.h>
+#include <engine/PDFDoc.h>
+
+// Puts a form field on the page. `type` is the file's: "Tx", "Btn", "Ch". A field that is shown in several places is
+// the parent of its widgets.
+inline rudu::Annot addWidget(rudu::PDFDoc& engine, int pageNumber, const Rectangle2D& bounds, const char* type,
+    const QString& name, int flags = 0, rudu::Obj parent = {})
+{
+    rudu::Annot widget = engine.createAnnot(rudu::AnnotType::Widget, bounds);
+    rudu::Obj form = engine.catalog().find("AcroForm");
+    if (!form) {
+        form = engine.catalog().put("AcroForm", rudu::NewDict());
+        form.put("Fields", rudu::NewArray());
+        form.put("DA", QStringLiteral("0 0 1 rg /Helv 12 Tf"));
+    }
+    if (parent) {
+        widget.obj().put("Parent", parent);
+        parent.find("Kids").append(widget.obj());
+    } else {
+        widget.obj().put("FT", rudu::Name{type});
+        widget.obj().put("T", name);
+        widget.obj().put("Ff", flags);
+        form.find("Fields").append(widget.obj());
+    }
+    engine.page(pageNumber).appendAnnot(widget);
+    return widget;
+}
+
+inline rudu::Obj addParentField(rudu::PDFDoc& engine, const char* type, const QString& name, int flags = 0)
+{
+    rudu::Annot first = addWidget(engine, 1, {}, type, name, flags); // only for the form that it makes
+    engine.page(1).removeAnnot(first);
+    first.obj().put("Kids", rudu::NewArray());
+    return first.obj();
+}

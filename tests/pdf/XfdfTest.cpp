@@ -1,0 +1,93 @@
+#include "PdfFixture.h"
+#include "Widgets.h"
+
+#include "../document/Fakes.h"
+#include "../engine/Qpdf.h"
+
+#include <document/DataShapes.h>
+#include <document/ElementChangeArgs.h>
+#include <document/SearchQueries.h>
+#include <pdf/PdfRuduPage.h>
+
+namespace {
+
+class XfdfTest : public PdfTest {
+protected:
+    XfdfTest() { FakeCanvas::install(); }
+
+    // Two copies of one document with a form field.
+    std::shared_ptr<PdfRuduDocument> copy(const QString& name) const
+    {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(3));
+        addWidget(*engine, 3, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
+        return open(name, engine->saveToBuffer());
+    }
+    static std::shared_ptr<IPdfAnnotation> addRectangle(PdfRuduDocument& document, const char* comment)
+    {
+        const auto record = DataRectangle::createNew(
+            document.getPage(2), {100, 100, 300, 200}, 4, ColorPalette::red, ColorPalette::transparent);
+        record->setContents(QString::fromUtf8(comment));
+        record->setAuthor(QStringLiteral("Jane & Käthe"));
+        return std::dynamic_pointer_cast<IPdfAnnotation>(document.addElements({record}).at(0));
+    }
+    static std::shared_ptr<IPdfWidgetTextBox> fieldOf(PdfRuduDocument& document)
+    {
+        return std::dynamic_pointer_cast<IPdfWidgetTextBox>(document.getPage(3)->searchAnnotations({}).at(0));
+    }
+};
+
+TEST_F(XfdfTest, annotationsAndValuesReachAnotherCopy)
+{
+    const auto source = copy(QStringLiteral("source.pdf"));
+    addRectangle(*source, "a <comment>");
+    source->update(fieldOf(*source), QStringLiteral("Jane"));
+    const QString xfdf = source->exportXfdf();
+    EXPECT_TRUE(xfdf.contains(QStringLiteral("href=\"source.pdf\""))) << xfdf.left(300).toStdString();
+
+    const auto target = copy(QStringLiteral("target.pdf"));
+    const auto pages = target->getPages();
+    const auto field = fieldOf(*target);
+    bool isModified = false;
+    const auto subscriptions = std::array{target->docModified.subscribe([&] { isModified = true; })};
+    target->importXfdf(xfdf);
+    EXPECT_TRUE(isModified);
+    EXPECT_EQ(target->getPages(), pages) << "the history of edits would lose its pages";
+    EXPECT_EQ(field->text(), QStringLiteral("Jane"));
+    EXPECT_TRUE(pages[1]->hasAnnotations());
+    const auto found = pages[1]->searchAnnotations({});
+    ASSERT_EQ(found.size(), 1);
+    EXPECT_EQ(found[0]->type(), PdfAnnotationType::Rectangle);
+    EXPECT_EQ(found[0]->contents(), QStringLiteral("a <comment>"));
+    EXPECT_EQ(found[0]->bounds(), Rectangle2D(100, 100, 300, 200));
+    qpdf::expectValid(target->ruduDocument()->saveToBuffer());
+}
+
+TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
+{
+    const auto document = copy(QStringLiteral("a.pdf"));
+    const auto annotation = addRectangle(*document, "old");
+    const QString xfdf = document->exportXfdf().replace(QStringLiteral("old"), QStringLiteral("new"));
+    document->importXfdf(xfdf);
+    const auto page = document->getPage(2);
+    ASSERT_EQ(page->searchAnnotations({}).size(), 1);
+    EXPECT_EQ(page->searchAnnotations({})[0]->contents(), QStringLiteral("new"));
+    document->detachElements({annotation}); // as undo does
+    EXPECT_TRUE(page->searchAnnotations({}).empty());
+}
+
+TEST_F(XfdfTest, whatIsNoXfdfChangesNothing)
+{
+    const auto document = copy(QStringLiteral("a.pdf"));
+    const auto revision = document->ruduDocument()->revision();
+    for (const char* const text : {"", "no XML", "<other/>", "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\"><annots>"})
+        try {
+            document->importXfdf(QString::fromUtf8(text));
+            ADD_FAILURE() << text;
+        } catch (const ArgumentError& error) {
+            EXPECT_EQ(error.message(), QStringLiteral("Invalid XFDF."));
+            EXPECT_EQ(error.name(), QStringLiteral("content"));
+        }
+    EXPECT_EQ(document->ruduDocument()->revision(), revision);
+}
+
+} // namespace
