@@ -89,6 +89,7 @@ Task<> ContextDoc::saveToSourceAndRefresh()
     const auto saved = co_await saveScratchAndCopyTo(file);
     co_await readFileFacts(file);
     resetChangeCounter(saved);
+    co_await _scratch->noteSourceDate(dateModified.value());
 }
 
 Task<> ContextDoc::updateSourceFile(
@@ -105,6 +106,7 @@ Task<> ContextDoc::updateSourceFile(
     _sourcePath.set(source->path);
     resetChangeCounter(saved);
     co_await readFileFacts(source->data);
+    co_await _scratch->noteSourceDate(dateModified.value());
 }
 
 // The engine's document stays open, and with it all that the history needs for undo.
