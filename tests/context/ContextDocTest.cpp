@@ -144,11 +144,12 @@ TEST_F(ContextDocTest, undoGoesOnAfterSaveAs)
 TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
 {
     const auto doc = openNew(3);
-    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, {1, 3})), NotFoundError);
+    await(annotate(*doc, 2));
+    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, true)), NotFoundError);
     EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
 
     createPdf("b.pdf", 9);
-    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, {1, 3}));
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, true));
     EXPECT_EQ(widths(*read("b.pdf")), (std::vector{102}));
     EXPECT_EQ(widths(*doc), (std::vector{102}));
 }
@@ -203,7 +204,8 @@ TEST_F(ContextDocTest, protectedDocumentWaitsForItsPassword)
     EXPECT_EQ(doc->pageCount.value(), 2u);
 
     createPdf("b.pdf", 1);
-    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, false, {1}));
+    await(annotate(*doc, 2));
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, false, true));
     qpdf::expectValid(contentOf("b.pdf"), "secret");
     EXPECT_FALSE(await(doc->thumbCache()->getThumb(1, 50, 50)).isEmpty());
     EXPECT_FALSE(QFile::exists(path("Scratch/key a.pdf/1.jpg"))) << "readable without the password";

@@ -66,16 +66,23 @@ Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
     return _pdfService->open(_scratchFile, true);
 }
 
-Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
-    std::vector<quint32> droppedPages, QString password, bool isOptimized)
+Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openCopy(std::shared_ptr<IFile> copy, QString password) const
 {
-    const auto copy = co_await _directory->createFile("Trimmed.pdf", CollisionOption::ReplaceExisting);
-    co_await _scratchFile->copyTo(copy);
     const auto document = co_await _pdfService->open(copy, false);
     co_await toPool();
     if (document->isPasswordProtected())
         document->setPassword(password);
     document->initialize();
+    co_return document;
+}
+
+Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
+    std::vector<quint32> droppedPages, QString password, bool isOptimized)
+{
+    const auto copy = co_await _directory->createFile("Trimmed.pdf", CollisionOption::ReplaceExisting);
+    co_await _scratchFile->copyTo(copy);
+    const auto document = co_await openCopy(copy, password);
+    co_await toPool();
     document->deletePages(PagesDeleteArgs(std::move(droppedPages)));
     co_await document->save({}, isOptimized);
     document->dispose();

@@ -25,6 +25,8 @@ public:
     Task<> noteSourceDate(QDateTime date);
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
+    // A file that was written from the working copy, ready for use.
+    Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
     // Another copy beside the working copy, without these pages.
     Task<std::shared_ptr<IFile>> createTrimmedCopy(
         std::vector<quint32> droppedPages, QString password, bool isOptimized);
