@@ -48,7 +48,7 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
         co_return;
     _isScratchStale = false;
     try {
-        co_await _pdf->save({}, isOptimized);
+        co_await _pdf->save(std::stop_token(), isOptimized);
     } catch (...) {
         _isScratchStale = true;
         throw;

@@ -77,7 +77,7 @@ Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
         document->setPassword(password);
     document->initialize();
     document->deletePages(PagesDeleteArgs(std::move(droppedPages)));
-    co_await document->save({}, isOptimized);
+    co_await document->save(std::stop_token(), isOptimized);
     document->dispose();
     co_return copy;
 }
