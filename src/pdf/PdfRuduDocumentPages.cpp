@@ -37,7 +37,7 @@ void PdfRuduDocument::changePages(DocumentChanges& changes, const std::function<
 {
     const auto cache = _pages.get();
     Guard::isValid(cache != nullptr, QStringLiteral("The document is locked."));
-    PageCache::Pages pages = cache->readPages();
+    PageCache::Pages pages = cache->readPages(*holdEngine());
     // What was done before a failure counts as well.
     const auto follow = qScopeGuard([&] {
         if (pages == *cache->pages())
