@@ -16,13 +16,13 @@ ContextDocStub readStub(const QJsonObject& record)
         .isTemporary = record[u"IsTemporary"].toBool(missing.isTemporary),
         .isModified = record[u"IsModified"].toBool(missing.isModified),
         .sourceKey = record[u"SourceKey"].toString(),
-        .sourceName = record[u"Name"].toString()};
+        .fileName = record[u"Name"].toString()};
 }
 
-QJsonObject toRecord(const ContextDoc& doc)
+QJsonObject toRecord(const ContextDocStub& stub)
 {
-    return {{"SourceKey", doc.sourceKey()}, {"IsTemporary", doc.isTemporary()}, {"IsModified", doc.isModified()},
-        {"IsSelected", doc.isSelected}, {"Name", doc.sourceName.value()}};
+    return {{"SourceKey", stub.sourceKey}, {"IsTemporary", stub.isTemporary}, {"IsModified", stub.isModified},
+        {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
 }
 
 } // namespace
@@ -133,7 +133,7 @@ Task<> DocumentsController::saveTabs()
     try {
         std::vector<QJsonObject> records;
         for (const Doc& doc : _tabs)
-            records.push_back(toRecord(*doc));
+            records.push_back(toRecord(doc->stub()));
         if (_savedRecords == records)
             co_return;
         co_await _tabFile->write(records);
