@@ -166,9 +166,11 @@ TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
 
 TEST_F(ContextDocTest, picturesOfPagesFollowTheEdits)
 {
+    QDir().mkpath(path("Scratch/key a.pdf"));
+    replaceFile(path("Scratch/key a.pdf/1.jpg"), "when the file was shown last");
     const auto doc = openNew(1);
     const auto before = await(doc->thumbCache()->getThumb(1, 50, 50));
-    EXPECT_FALSE(before.isEmpty());
+    EXPECT_TRUE(before.startsWith("\x89PNG"));
     bool isAnnounced = false;
     const auto subscription = doc->docStructureChanged.subscribe([&](const auto&) { isAnnounced = true; });
     await(turn(*doc));

@@ -30,24 +30,28 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEdits)
 {
     const auto sourceDate = co_await source->getDateModified();
-    if (!co_await initializeScratchFileFromScratchDir()) {
-        // Under another name until it is whole: what a crash leaves must not pass for the working copy.
-        const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
-        co_await source->copyTo(copy);
-        co_await copy->rename(fileName);
-        _scratchFile = copy;
-    } else {
-        const bool isCopy = co_await readNote(sourceDate);
+    const bool isCopy = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
+    if (_scratchFile) {
         _hasEdits |= hasEdits;
         if (!isCopy && _hasEdits)
             co_return false;
-        if (!isCopy)
-            co_await source->copyTo(_scratchFile);
     }
+    if (!isCopy)
+        co_await copySource(source);
     if (_scratchFile->isReadOnly())
         co_await _scratchFile->setReadOnlyProperty(false);
     co_await noteSource(sourceDate, _hasEdits);
     co_return true;
+}
+
+Task<> DocumentScratch::copySource(std::shared_ptr<IFile> source)
+{
+    co_await _directory->deleteAny(QStringLiteral("*.jpg")); // pictures of an older version
+    // Under another name until it is whole: what a crash leaves must not pass for the working copy.
+    const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
+    co_await source->copyTo(copy);
+    co_await copy->rename(fileName);
+    _scratchFile = copy;
 }
 
 // False when the working copy was made of an older source.

@@ -37,6 +37,7 @@ public:
     Task<> dispose(); // deletes the working copy; the folder stays
 
 private:
+    Task<> copySource(std::shared_ptr<IFile> source);
     Task<bool> readNote(QDateTime sourceDate);
 
     std::shared_ptr<IDirectory> _directory;

@@ -271,6 +271,8 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     _changes.erase(document->docId);
     if (document == _selectedContextDoc.value())
         co_await selectNextDoc();
+    if (document == _selectedContextDoc.value()) // the next one is not ready yet
+        _selectedContextDoc.set(nullptr);
     co_await document->dispose();
     co_await saveTabs();
     co_return ContextResponseType::Successful;
@@ -302,10 +304,10 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
     _changes.clear();
     _tabs.clear();
     _selectedContextDoc.set(nullptr);
-    co_await saveTabs();
     std::vector<Task<>> closings;
     for (const Doc& doc : docs)
         closings.push_back(doc->dispose());
+    co_await saveTabs();
     co_await all(std::move(closings));
     co_return ContextResponseType::Successful;
 }
