@@ -27,6 +27,7 @@ struct ContextDocStub {
     bool isTemporary = true;
     bool isModified = true;
     QString sourceKey;
+    QString sourceName = {}; // for a document that has no file to name it
 };
 
 // What an open document asks of its owner.
@@ -130,10 +131,11 @@ public:
 
     // The working copy is written by itself, about once a second while there are edits. This writes what is left, now.
     Task<> saveScratch(bool isOptimized = false);
-    // Writes the document as it is now into another file, also without some of its pages: the open document loses these
-    // once the file is written. The answer tells `updateSourceFile` what the file holds.
+    // Writes the document as it is now into another file, also without the pages that carry no annotation: the open
+    // document loses these once the file is written. The answer tells `updateSourceFile` what the file holds.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(
-        std::shared_ptr<IFile> file, bool isOptimized = false, std::vector<quint32> droppedPages = {});
+        std::shared_ptr<IFile> file, bool isOptimized = false, bool isAnnotatedPagesOnly = false);
+    Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     Task<> saveToSourceAndRefresh();
     // Makes a file that was written from the document its source.
     Task<> updateSourceFile(

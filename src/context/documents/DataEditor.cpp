@@ -8,17 +8,6 @@
 
 namespace {
 
-Task<std::exception_ptr> failureOnPool(std::function<void()> work)
-{
-    co_await toPool();
-    try {
-        work();
-    } catch (...) {
-        co_return std::current_exception();
-    }
-    co_return nullptr;
-}
-
 std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<DataMarkupBase> annotation)
 {
     Guard::isNotNull(annotation, "annotation");
@@ -94,8 +83,13 @@ Task<> DataEditor::undo()
     if (_isClosed || !_history.canGoBack())
         co_return;
     const Step step = _history.current();
-    const auto undoStep = [this, step] { step.command->applyInverse(*this); };
-    const auto failure = co_await failureOnPool(undoStep);
+    std::exception_ptr failure;
+    co_await toPool();
+    try {
+        step.command->applyInverse(*this);
+    } catch (...) {
+        failure = std::current_exception();
+    }
     co_await toUi();
     if (failure) {
         _history.clear();
@@ -113,8 +107,13 @@ Task<> DataEditor::redo()
     if (_isClosed || !_history.canGoForward())
         co_return;
     const Step step = _history.future().front();
-    const auto redoStep = [this, step] { step.command->apply(*this); };
-    const auto failure = co_await failureOnPool(redoStep);
+    std::exception_ptr failure;
+    co_await toPool();
+    try {
+        step.command->apply(*this);
+    } catch (...) {
+        failure = std::current_exception();
+    }
     co_await toUi();
     if (failure) {
         _history.clearFuture();
