@@ -63,6 +63,7 @@ class ContextDoc : public DataEditor, public IPdfDocForView {
     Value<LoadingState> _savingState{this};
 
 public:
+    ~ContextDoc() override;
     // The document still has to be made ready.
     static Task<std::shared_ptr<ContextDoc>> create(IContextDocDelegate& owner, ContextDocStub stub,
         std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
@@ -70,7 +71,6 @@ public:
     // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
     Task<> ensurePdfDocIsReady();
     Task<bool> unlock(QString password); // false: not this one
-    ~ContextDoc() override;
     // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
     // their turn are refused.
     Task<> dispose();
@@ -170,6 +170,7 @@ private:
     IContextDocDelegate& _owner;
     bool _isTemporary;
     QString _sourceKey;
+    QString _nameWithoutTitle; // of a temporary document
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;

@@ -49,7 +49,7 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
         co_return;
     _isScratchStale = false;
     try {
-        co_await _pdf->save({}, isOptimized);
+        co_await _pdf->save(std::stop_token(), isOptimized);
     } catch (...) {
         _isScratchStale = true;
         throw;

@@ -8,6 +8,20 @@
 
 namespace {
 
+// Comes back to the UI thread behind the events of the work: whoever waits for a step finds everybody informed of it.
+Task<std::exception_ptr> failureOf(std::function<void()> workOnPool)
+{
+    std::exception_ptr failure;
+    co_await toPool();
+    try {
+        workOnPool();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    co_await toUi();
+    co_return failure;
+}
+
 std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<DataMarkupBase> annotation)
 {
     Guard::isNotNull(annotation, "annotation");
@@ -83,15 +97,8 @@ Task<> DataEditor::undo()
     if (_isClosed || !_history.canGoBack())
         co_return;
     const Step step = _history.current();
-    std::exception_ptr failure;
-    co_await toPool();
-    try {
-        step.command->applyInverse(*this);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    co_await toUi();
-    if (failure) {
+    const auto undoStep = [this, step] { step.command->applyInverse(*this); };
+    if (const auto failure = co_await failureOf(undoStep)) {
         _history.clear();
         std::rethrow_exception(failure);
     }
@@ -107,15 +114,8 @@ Task<> DataEditor::redo()
     if (_isClosed || !_history.canGoForward())
         co_return;
     const Step step = _history.future().front();
-    std::exception_ptr failure;
-    co_await toPool();
-    try {
-        step.command->apply(*this);
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    co_await toUi();
-    if (failure) {
+    const auto redoStep = [this, step] { step.command->apply(*this); };
+    if (const auto failure = co_await failureOf(redoStep)) {
         _history.clearFuture();
         Logger::write(failure, true);
         co_return;

@@ -84,7 +84,7 @@ Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
     const auto document = co_await openCopy(copy, password);
     co_await toPool();
     document->deletePages(PagesDeleteArgs(std::move(droppedPages)));
-    co_await document->save({}, isOptimized);
+    co_await document->save(std::stop_token(), isOptimized);
     document->dispose();
     co_return copy;
 }
