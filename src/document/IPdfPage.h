@@ -31,6 +31,8 @@ public:
     virtual double resolution() const = 0;
     virtual Matrix2D defaultMatrix() const = 0;
     virtual bool hasAnnotations() const = 0;
+    // Grows with every change of the document: a picture of a later revision shows the change.
+    virtual quint64 revision() const = 0;
 
     Event<const std::shared_ptr<IPdfPage>&> layoutChanged; // size or rotation
     Event<const std::shared_ptr<IPdfPage>&, const ElementChangeArgs&> annotationsChanged;

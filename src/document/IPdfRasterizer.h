@@ -15,6 +15,7 @@ struct ImageContent {
     quint32 height = 0;
     quint32 components = 0; // bytes of one pixel
     quint32 stride = 0; // bytes of one row
+    quint64 revision = 0; // of the page, as drawn
 };
 
 class IPdfRasterizer {

@@ -197,7 +197,6 @@ bool PDFDoc::wasRepaired() const
 
 quint64 PDFDoc::revision() const
 {
-    const std::lock_guard lock(mutex());
     return _state->revision;
 }
 

@@ -107,6 +107,7 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
         inner::Access::state(*page.obj().document()).records.recordOf(page, _caching, *_cancel);
     if (!record)
         return false;
+    _drawnRevision = record->revision;
 
     const fz_matrix transform = toMuPdf(deviceMatrix);
     const fz_rect visible = fz_transform_rect(

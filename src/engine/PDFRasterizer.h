@@ -32,6 +32,8 @@ public:
     // turn is not applied. Nothing outside of `clip` (in page space) is painted. Answers false when it was cancelled.
     bool rasterize(const Page& page, uchar* buffer, int width, int height, int stride, const Matrix2D& deviceMatrix,
         const Rectangle2D& clip);
+    // Which revision of the document the last picture shows.
+    quint64 drawnRevision() const { return _drawnRevision; }
 
 private:
     struct Painter;
@@ -44,6 +46,7 @@ private:
     bool _thinLineAdjustment = false;
     bool _caching = true;
     std::shared_ptr<inner::Cancel> _cancel;
+    quint64 _drawnRevision = 0;
 };
 
 } // namespace rudu

@@ -1,8 +1,8 @@
 #include <pdf/PdfRuduPage.h>
 
+#include <engine/PDFDraw.h>
 #include <framework/Guard.h>
 #include <pdf/DocumentChanges.h>
-#include <pdf/NotBuiltYet.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduViewport.h>
@@ -72,6 +72,12 @@ rudu::Page PdfRuduPage::ruduPage() const
     return *page;
 }
 
+quint64 PdfRuduPage::revision() const
+{
+    const auto page = _ruduPage.get();
+    return page ? page->obj().document()->revision() : 0;
+}
+
 std::shared_ptr<IPdfDocument> PdfRuduPage::document() const
 {
     return _document.lock();
@@ -128,9 +134,28 @@ void PdfRuduPage::setRotation(PageRotation absoluteRotation, DocumentChanges& ch
     changes.layout(shared_from_this());
 }
 
-Task<QByteArray> PdfRuduPage::renderThumbnail(quint32, quint32, bool, bool, std::stop_token)
+Task<QByteArray> PdfRuduPage::renderThumbnail(
+    quint32 width, quint32 height, bool includeAnnotations, bool invertColor, std::stop_token token)
 {
-    notBuiltYet();
+    Guard::isPositive(width, "width");
+    Guard::isPositive(height, "height");
+    const auto self = shared_from_this();
+    co_await toPool();
+    co_return draw([&] {
+        rudu::PDFDraw drawing;
+        drawing.setDrawAnnotations(includeAnnotations);
+        drawing.setInverted(invertColor);
+        const std::stop_callback cancel(token, [&] { drawing.setCancel(true); });
+        const QByteArray picture = drawing.toPng(ruduPage(), int(width), int(height));
+        throwIfCancellationRequested(token);
+        return picture;
+    });
+}
+
+bool PdfRuduPage::isGone() const
+{
+    const auto document = _document.lock();
+    return _isReleased || !document || document->isDisposed();
 }
 
 void PdfRuduPage::release()

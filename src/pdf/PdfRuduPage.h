@@ -4,6 +4,7 @@
 #include <document/IPdfPage.h>
 #include <engine/Page.h>
 #include <pdf/Published.h>
+#include <pdf/RuduExtensions.h>
 
 class DocumentChanges;
 class PdfRuduAnnotationBase;
@@ -36,6 +37,7 @@ public:
     double resolution() const override;
     Matrix2D defaultMatrix() const override;
     bool hasAnnotations() const override;
+    quint64 revision() const override;
     Task<QByteArray> renderThumbnail(
         quint32 width, quint32 height, bool includeAnnotations, bool invertColor, std::stop_token token) override;
     std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery& query) override;
@@ -44,6 +46,21 @@ public:
 
     rudu::Page ruduPage() const;
     std::shared_ptr<PdfRuduDocument> ruduDocument() const { return _document.lock(); }
+    bool isGone() const; // deleted, or its document closed
+    // Draws a picture. A failure is logged; one of a page that went meanwhile is none, as nobody needs the picture.
+    template <class F> auto draw(F work) const
+    {
+        try {
+            return work();
+        } catch (const CanceledError&) {
+            throw;
+        } catch (...) {
+            if (isGone())
+                throw CanceledError();
+            RuduExtensions::log(std::current_exception());
+            throw;
+        }
+    }
 
     // For edits.
     void setPageNumber(quint32 pageNumber) { _pageNumber = pageNumber; }

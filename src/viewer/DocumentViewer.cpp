@@ -14,7 +14,6 @@ using namespace std::chrono_literals;
 
 DocumentViewer::DocumentViewer(QQuickItem* parent) : QQuickItem(parent)
 {
-    setClip(true);
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, *this);
     load(); // the parent may be in a window already
@@ -139,9 +138,11 @@ void DocumentViewer::createPages()
         Logger::write(SeverityLevel::Warning, QStringLiteral("Document is null"));
         return;
     }
+    const auto cache = std::make_shared<DocumentCache>(_rasterizer);
     const double minScale = _scaleRange.min() / _dpiScaleFactor;
     for (auto& page : _document->getPages()) {
-        auto viewerPage = std::make_shared<DocumentViewerPage>(*this, std::move(page), minScale, _dpiScaleFactor);
+        auto viewerPage =
+            std::make_shared<DocumentViewerPage>(*this, cache, std::move(page), minScale, _dpiScaleFactor);
         viewerPage->setIncludeAnnotations(_includeAnnotations);
         viewerPage->setHighlightForms(_highlightForms);
         viewerPage->setInvertColor(_isNightMode);
@@ -518,6 +519,13 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     const auto highlight = std::make_shared<ViewerHighlight>(rectangle, ColorComponents(0, 0, 255, 77));
     page->attach(*highlight);
     return Subscription([highlight] { }); // the item lives as long as the handle
+}
+
+void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
+{
+    _rasterizer = std::move(rasterizer);
+    if (_layout)
+        showDocument();
 }
 
 // The wheel device

@@ -13,6 +13,7 @@
 #include <QPointer>
 #include <set>
 
+class IPdfRasterizer;
 class IStrokeGuide;
 
 // Shows one open document: lays out its pages, scrolls and zooms them, and offers what the pointers do to the current
@@ -119,6 +120,8 @@ public:
     DoubleTapAction doubleTapAction() const { return _doubleTapAction; }
     void setDoubleTapAction(DoubleTapAction action);
 
+    // Draws the pages; without one they stay empty.
+    void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
     // The wheel device turns the pages while the viewer is shown.
     void setRadialService(std::shared_ptr<IRadialService> service);
     // Null while none lies on the pages.
@@ -240,6 +243,7 @@ private:
     bool _isLoaded = false;
     bool _isInternalChange = false; // the viewer takes over what its layout did
     std::vector<Subscription> _documentEvents;
+    std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
     Subscription _layoutEvents;

@@ -28,6 +28,7 @@ public:
     double resolution() const override { return 1; }
     Matrix2D defaultMatrix() const override { return {}; }
     bool hasAnnotations() const override { return isMarked; }
+    quint64 revision() const override { return 0; }
     Task<QByteArray> renderThumbnail(quint32, quint32, bool, bool, std::stop_token) override { co_return QByteArray(); }
     std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery&) override { return {}; }
     std::vector<std::shared_ptr<IPdfViewport>> searchViewports() override { return {}; }

@@ -129,14 +129,14 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     const auto moved = add(rectangle({0, 0, 50, 50}));
     const auto other = add(rectangle());
     const auto before = described();
-    const auto move = [&](quint32 page, Point2D offset) {
-        return announced([&] { _document->moveElements({{moved, page, offset, -1}, {other, 3, {}, -1}}); });
+    const auto move = [&](quint32 page, Point2D offset, int index) {
+        return announced([&] { _document->moveElements({{moved, page, offset, index}, {other, 3, {}, -1}}); });
     };
-    EXPECT_EQ(move(2, {10, 20}), Events({"Remove1x1", "Add2x1", "doc"}));
+    EXPECT_EQ(move(2, {10, 20}, -1), Events({"Remove1x1", "Add2x1", "doc"}));
     EXPECT_EQ(moved->page(), page(2));
     EXPECT_EQ(moved->bounds(), Rectangle2D(10, 20, 60, 70));
     EXPECT_EQ(annotations(2), std::vector{moved});
-    EXPECT_EQ(move(1, {-10, -20}), Events({"Remove2x1", "Add1x1", "doc"}));
+    EXPECT_EQ(move(1, {-10, -20}, 0), Events({"Remove2x1", "Add1x1", "doc"}));
     EXPECT_EQ(described(), before);
 }
 
@@ -269,7 +269,13 @@ TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)
     args->color = ColorPalette::red;
     EXPECT_EQ(announced([&] { EXPECT_FALSE(edit(args).front()->hasChanges()); }), Events());
     args->thickness = 5;
+    int modifications = 0;
+    const auto subscription = rectangle->modified.subscribe([&](const auto& annotation) {
+        EXPECT_EQ(annotation, rectangle);
+        ++modifications;
+    });
     const auto undo = edit(args).front();
+    EXPECT_EQ(modifications, 1);
     add(everyKind().back());
     _document->moveElements({{rectangle, 2, {}, -1}}); // the undo finds the annotation wherever it is
     edit(undo);

@@ -205,7 +205,11 @@ TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
     };
     const Point2D place = layout.viewport().bottomLeft();
     EXPECT_LT(drawingAfter([&] { layout.goTo(place + Point2D(0, 10), false); }), 500);
-    EXPECT_GE(drawingAfter([&] { layout.goTo(2500, 3, {300, 400}, false); }), 500);
+    const auto pinch = [&] {
+        layout.navigation().pinched({{300, 400}, {300, 400}, 3});
+        EXPECT_NEAR(layout.scale(), 3, 1e-9); // the pages follow the fingers at once
+    };
+    EXPECT_GE(drawingAfter(pinch), 500);
     EXPECT_EQ(shown.sharp.back().width(), 600); // the visible part, at the new scale
 }
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <support/Await.h>
-#include <viewer/layouts/ViewerScroller.h>
+#include <viewer/layouts/ViewerFlipView.h>
 
 namespace {
 
@@ -143,4 +143,55 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     desk.mouseUp({394, 600});
     EXPECT_EQ(offset().y, 9700);
     EXPECT_EQ(offset().x, 300);
+}
+
+TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
+{
+    scroller.setCanvasSize({1000, 4e6});
+    QQuickItem item;
+    scroller.canvas().place(item, Matrix2D::createTranslation({100, 3'999'900}));
+    scroller.changeView({0, 4e6 * 9.7 - 300}, 9.7, false);
+    const Point2D corner = Point2D(100, 3'999'900) * 9.7 - offset();
+    EXPECT_NEAR(item.mapToScene({0, 0}).x(), corner.x, 0.01);
+    EXPECT_NEAR(item.mapToScene({0, 0}).y(), corner.y, 0.01);
+    EXPECT_EQ(ViewerScroller::around(item), &scroller);
+}
+
+TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
+{
+    ViewerFlipView flipView;
+    std::array<ViewerScroller, 3> screens;
+    flipView.setParentItem(desk.window.contentItem());
+    flipView.setSize({400, 300});
+    flipView.setCount(3);
+    for (int i = 0; i < 3; ++i) {
+        screens[i].setCanvasSize({600, 300}); // wider than the view
+        flipView.place(screens[i], i);
+    }
+    const auto swipe = [&](double way, double ms) {
+        flipView.pointerPressed(finger({200, 100}));
+        for (int step = 1; step <= 10; ++step) {
+            now += quint64(ms / 10);
+            const PointerSample sample = finger({200 + way * step / 10, 100});
+            flipView.pointerMoved({&sample, 1});
+        }
+        flipView.pointerReleased(finger({200 + way, 100}));
+        QTest::qWait(300);
+        return flipView.selectedIndex();
+    };
+    EXPECT_EQ(swipe(-190, 1000), 0); // shows the rest of the first screen
+    EXPECT_EQ(swipe(-60, 1000), 0); // too short and too slow
+    EXPECT_EQ(swipe(-60, 100), 1);
+    EXPECT_EQ(screens[1].x(), 0);
+    EXPECT_EQ(screens[0].x(), -400);
+    EXPECT_EQ(swipe(190, 1000), 0);
+    EXPECT_EQ(swipe(60, 100), 0); // there is none before the first
+
+    const auto wheel = [&](int angle) {
+        QWheelEvent event({200, 100}, {200, 100}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
+        flipView.wheelTurned(event);
+        return flipView.selectedIndex();
+    };
+    EXPECT_EQ(wheel(-120), 1);
+    EXPECT_EQ(wheel(-120), 1); // while it is being turned
 }

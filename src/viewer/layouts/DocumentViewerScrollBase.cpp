@@ -65,7 +65,10 @@ std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
 DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isChild)
 {
     _subscriptions.push_back(_scroller.loaded.subscribe([this] { onLoaded(); }));
-    _subscriptions.push_back(_scroller.unloaded.subscribe([this] { _pass.request_stop(); }));
+    _subscriptions.push_back(_scroller.unloaded.subscribe([this] {
+        _pass.request_stop();
+        _currentView = {};
+    }));
     _subscriptions.push_back(
         _scroller.resized.subscribe([this] { onViewChanged(_scroller.view(), _scroller.zoom()); }));
     _subscriptions.push_back(_scroller.viewChanged.subscribe([this] {

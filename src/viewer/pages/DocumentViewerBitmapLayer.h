@@ -1,6 +1,7 @@
 #pragma once
 
 #include <viewer/pages/IDocumentViewerLayer.h>
+#include <viewer/pages/PixelGrid.h>
 
 #include <functional>
 #include <map>
@@ -11,12 +12,8 @@
 // it is no darker.
 class DocumentViewerBitmapLayer : public IDocumentViewerLayer {
 public:
-    // `scale` is the size of a page unit in pixels. In highlight mode the ink multiplies with the page.
-    DocumentViewerBitmapLayer(double scale, float opacity, bool isHighlightMode);
-
-    double scale() const { return _scale; }
-    float opacity() const { return _opacity; }
-    bool isHighlightMode() const { return _isHighlightMode; }
+    // In highlight mode the ink multiplies with the page.
+    explicit DocumentViewerBitmapLayer(const PixelGrid& grid, float opacity = 1, bool isHighlightMode = false);
 
     // Paints inside `region` and shows it. `draw` works in page coordinates; it may be called several times, each time
     // for another part of the region.
@@ -27,7 +24,7 @@ public:
     void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
 
 private:
-    double _scale;
+    PixelGrid _grid;
     float _opacity;
     bool _isHighlightMode;
     std::map<std::pair<int, int>, QImage> _cells; // by column and row

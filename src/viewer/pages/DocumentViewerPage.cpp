@@ -1,66 +1,153 @@
 #include <viewer/pages/DocumentViewerPage.h>
 
+#include <document/DocumentExtensions.h>
+#include <document/IPdfAnnotation.h>
 #include <drawing/Conversions.h>
+#include <framework/Delay.h>
+#include <framework/Guard.h>
 #include <viewer/layouts/ViewerCanvas.h>
+#include <viewer/layouts/ViewerScroller.h>
+#include <viewer/pages/DocumentViewerGridLayer.h>
+#include <viewer/pages/PageItem.h>
 
-#include <QQuickWindow>
-#include <QSGRectangleNode>
+using namespace std::chrono_literals;
 
 namespace {
 
-// The page's sheet on the canvas. Its coordinates are the page's, so points need no further conversion.
-class PageItem : public QQuickItem {
-public:
-    PageItem(const Rectangle2D& cropBounds, const QColor& color) : _sheet(toQt(cropBounds)), _color(color)
-    {
-        setFlag(ItemHasContents);
-        setSize(_sheet.size());
+// How far from the view pictures are made and kept, in view units: so far that all of them, if there were pages on all
+// sides, would fit into the memory that is meant for them.
+double reachAround(const Rectangle2D& viewport, double resolution)
+{
+    constexpr double budgetInPixels = 128 * 1024 * 1024 / 4;
+    const double budget = budgetInPixels / (resolution * resolution);
+    const double sides = viewport.width() + viewport.height();
+    const double room = sides * sides + 4 * (budget - viewport.area());
+    return std::max(0.0, std::sqrt(std::max(0.0, room)) - sides) / 4;
+}
+
+QRect pixelsOf(const PixelGrid& grid, const Rectangle2D& page)
+{
+    const auto count = [&](double length) { return std::max(1, static_cast<int>(std::round(length * grid.scale))); };
+    return {0, 0, count(page.maxX() - grid.origin.x), count(page.maxY() - grid.origin.y)};
+}
+
+// Makes the small picture of a page from its cells, when they are all there.
+Task<> shrink(
+    std::vector<std::shared_ptr<DocumentViewerPageSegment>> cells, std::shared_ptr<DocumentViewerPageSegment> target)
+{
+    std::vector<std::pair<QRect, QImage>> parts;
+    quint64 oldest = ShownLayer::never;
+    for (const auto& cell : cells) {
+        parts.emplace_back(target->grid().pixels(cell->bounds()), cell->picture());
+        oldest = std::min(oldest, cell->revision());
     }
-
-    bool contains(const QPointF& point) const override { return _sheet.contains(point); }
-    QRectF boundingRect() const override { return _sheet; }
-
-protected:
-    QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData*) override
+    QImage picture(target->pixels().size(), QImage::Format_RGB32);
+    co_await toPool();
     {
-        auto* node = static_cast<QSGRectangleNode*>(old);
-        if (!node)
-            node = window()->createRectangleNode();
-        node->setRect(_sheet);
-        node->setColor(_color);
-        return node;
+        QPainter painter(&picture);
+        for (const auto& [place, part] : parts)
+            painter.drawImage(
+                place.topLeft(), part.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
-
-private:
-    QRectF _sheet;
-    QColor _color;
-};
+    co_await toUi();
+    if (target->picture().isNull()) { // else the page has changed since, and was drawn
+        target->setPicture(std::move(picture), oldest);
+        target->loaded(*target);
+    }
+}
 
 } // namespace
 
-DocumentViewerPage::DocumentViewerPage(DocumentViewer& viewer, std::shared_ptr<IPdfPage> page, double, double)
-    : _viewer(viewer), _page(std::move(page)), _pageNumber(static_cast<int>(_page->pageNumber())),
+DocumentViewerPage::DocumentViewerPage(DocumentViewer& viewer, std::shared_ptr<DocumentCache> cache,
+    std::shared_ptr<IPdfPage> page, double minScale, double resolution)
+    : _viewer(viewer), _cache(std::move(cache)), _page(std::move(page)),
+      _pageNumber(static_cast<int>(_page->pageNumber())), _minScale(minScale), _resolution(resolution),
       _placement(*_page, {}, {})
 {
 }
 
-DocumentViewerPage::~DocumentViewerPage() = default;
-
-void DocumentViewerPage::setIncludeAnnotations(bool) { }
-
-void DocumentViewerPage::setHighlightForms(bool) { }
-
-void DocumentViewerPage::setInvertColor(bool invert)
+DocumentViewerPage::~DocumentViewerPage()
 {
-    _invertColor = invert;
-    _container.reset();
+    _rest.request_stop();
+    disposeBitmaps(true);
 }
 
-void DocumentViewerPage::setOverlayMode(PageOverlayMode) { }
+// The place
 
-bool DocumentViewerPage::isDrawReady() const
+QQuickItem* DocumentViewerPage::container() const
 {
-    return _container != nullptr;
+    return _container.get();
+}
+
+Polygon2D DocumentViewerPage::pagePolygon() const
+{
+    return cropBounds().transform(layoutMatrix());
+}
+
+void DocumentViewerPage::updatePosition(double offsetX, double offsetY, Angle rotation)
+{
+    _placement = {*_page, {offsetX, offsetY}, rotation};
+}
+
+Rectangle2D DocumentViewerPage::toPage(const Rectangle2D& scaled) const
+{
+    return scaled.transform(Matrix2D::createScale(1 / _scale) * layoutMatrix().inverse()).bounds();
+}
+
+void DocumentViewerPage::updateView(
+    const Rectangle2D& viewport, const Rectangle2D& fieldRange, const Rectangle2D& virtualRange, double scale)
+{
+    _scale = scale;
+    _view = toPage(viewport);
+    _reach = reachAround(viewport, _resolution);
+    const Rectangle2D scaled = screenBounds().scale(scale);
+    const Rectangle2D visible = viewport.intersect(scaled);
+    _visiblePage = {};
+    if (visible.width() > 1 && visible.height() > 1) {
+        _visiblePage = toPage(visible);
+        _state = PageRenderMode::Visible;
+    } else if (fieldRange.intersect(scaled).hasDimensions())
+        _state = PageRenderMode::InRange;
+    else if (virtualRange.intersect(scaled).hasDimensions())
+        _state = PageRenderMode::Virtualized;
+    else
+        _state = PageRenderMode::OutOfRange;
+
+    for (const Segment& segment : _segments)
+        segment->setDistance(distance(segment->bounds()));
+    const double farthest = _reach * 1.25; // pictures at the edge do not come and go with every little step
+    dispose([&](const Segment& segment) { return distance(segment->bounds()) > farthest; });
+}
+
+void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
+{
+    const bool isNeeded = _state >= PageRenderMode::InRange || _suspension.has_value();
+    if (!isNeeded) {
+        _container.reset();
+        showOverlay();
+        return;
+    }
+    if (!_container) {
+        _container = std::make_unique<PageItem>(_segments, _layers);
+        std::erase(_elements, nullptr);
+        for (const auto& element : _elements)
+            element->setParentItem(_container.get());
+        showOverlay();
+    }
+    updateLook();
+    canvas.place(*_container, layoutMatrix());
+}
+
+void DocumentViewerPage::updateLook()
+{
+    if (!_container)
+        return;
+    const bool isUpright = layoutMatrix().m11 * layoutMatrix().m12 == 0; // or turned by quarters
+    PageItem::Look look;
+    look.sheet = _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels);
+    look.scale = isUpright && isGridCurrent() ? _grid.scale : 0;
+    look.isInverted = _invertColor;
+    _container->setLook(look);
 }
 
 void DocumentViewerPage::attach(QQuickItem& element, const Point2D& place)
@@ -76,61 +163,407 @@ void DocumentViewerPage::detach(QQuickItem& element)
     std::erase(_elements, &element);
 }
 
-Polygon2D DocumentViewerPage::pagePolygon() const
+// The pictures
+
+bool DocumentViewerPage::isGridCurrent() const
 {
-    return cropBounds().transform(layoutMatrix());
+    constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
+    return equalTo(_scale * _resolution / _grid.scale, 1, precision);
 }
 
-void DocumentViewerPage::updatePosition(double offsetX, double offsetY, Angle rotation)
+// Pixels of the grid are pixels of the screen: a corner of the page moves to where four of them meet.
+void DocumentViewerPage::updateGrid()
 {
-    _placement = {*_page, {offsetX, offsetY}, rotation};
-}
-
-void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
-{
-    if (_state < PageRenderMode::InRange) {
-        _container.reset();
+    constexpr double precision = 0.1; // pixels
+    const double scale = _scale * _resolution;
+    const Matrix2D toScreen = layoutMatrix() * Matrix2D::createScale(scale);
+    const Point2D corner = cropBounds().bottomLeft().transform(toScreen);
+    const Point2D nearest(std::round(corner.x), std::round(corner.y));
+    const Point2D origin = nearest.transform(toScreen.inverse());
+    if (isGridCurrent() && !_pixels.isEmpty() && (origin - _grid.origin).length() * scale < precision)
         return;
-    }
-    if (!_container) {
-        const QColor color = QColor::fromHsv(_pageNumber * 47 % 360, 40, _invertColor ? 50 : 250);
-        _container = std::make_unique<PageItem>(cropBounds(), color);
-        std::erase(_elements, nullptr);
-        for (const auto& element : _elements)
-            element->setParentItem(_container.get());
-    }
-    canvas.place(*_container, layoutMatrix());
+    _grid = {origin, scale};
+    _pixels = pixelsOf(_grid, cropBounds());
+    updateLook();
 }
 
-void DocumentViewerPage::updateView(
-    const Rectangle2D& viewport, const Rectangle2D& fieldRange, const Rectangle2D& virtualRange, double scale)
+// From the top of an upright page down, as people read.
+std::vector<QRect> DocumentViewerPage::cells(const Rectangle2D& region) const
 {
-    _scale = scale;
-    const Rectangle2D scaled = screenBounds().scale(scale);
-    const Rectangle2D visible = viewport.intersect(scaled);
-    _visiblePage = {};
-    if (visible.width() > 1 && visible.height() > 1) {
-        const Matrix2D toPage = Matrix2D::createScale(1 / scale) * layoutMatrix().inverse();
-        _visiblePage = visible.transform(toPage).bounds();
-        _state = PageRenderMode::Visible;
-    } else if (fieldRange.intersect(scaled).hasDimensions())
-        _state = PageRenderMode::InRange;
-    else if (virtualRange.intersect(scaled).hasDimensions())
-        _state = PageRenderMode::Virtualized;
-    else
-        _state = PageRenderMode::OutOfRange;
+    constexpr double cellSize = 512;
+    const auto sizeOf = [](int length) {
+        return static_cast<int>(std::ceil(length / std::max(1.0, std::round(length / cellSize))));
+    };
+    const QSize size(sizeOf(_pixels.width()), sizeOf(_pixels.height()));
+    const QRect wanted = _grid.pixels(region) & _pixels;
+    std::vector<QRect> cells;
+    if (wanted.isEmpty())
+        return cells;
+    for (int row = wanted.bottom() / size.height(); row >= wanted.top() / size.height(); --row)
+        for (int column = wanted.left() / size.width(); column <= wanted.right() / size.width(); ++column)
+            cells.push_back(QRect(QPoint(column * size.width(), row * size.height()), size) & _pixels);
+    return cells;
 }
 
-Task<> DocumentViewerPage::render(Rectangle2D, bool)
+DocumentViewerPage::Segment DocumentViewerPage::segmentAt(const QRect& cell)
 {
-    return completedTask();
+    const auto found = std::ranges::find_if(
+        _segments, [&](const Segment& segment) { return isCurrent(segment) && segment->pixels() == cell; });
+    if (found != _segments.end())
+        return *found;
+    return _segments.emplace_back(createSegment(_grid, cell));
+}
+
+DocumentViewerPage::Segment DocumentViewerPage::createSegment(const PixelGrid& grid, const QRect& pixels)
+{
+    followPage();
+    DocumentCache::Piece piece;
+    piece.page = _page;
+    piece.includeAnnotations = _includeAnnotations;
+    piece.highlightForms = _highlightForms;
+    auto segment = std::make_shared<DocumentViewerPageSegment>(_cache, piece, grid, pixels);
+    segment->setDistance(distance(segment->bounds()));
+    segment->loaded = [weak = weak_from_this()](const DocumentViewerPageSegment& loaded) {
+        if (const auto page = weak.lock())
+            page->onLoaded(loaded);
+    };
+    return segment;
+}
+
+double DocumentViewerPage::distance(const Rectangle2D& region) const
+{
+    const double x = std::max({_view.minX() - region.maxX(), region.minX() - _view.maxX(), 0.0});
+    const double y = std::max({_view.minY() - region.maxY(), region.minY() - _view.maxY(), 0.0});
+    return std::max(x, y) * _scale;
+}
+
+Task<> DocumentViewerPage::render(Rectangle2D region, bool isVisible)
+{
+    if (!_container)
+        return completedTask();
+    updateGrid();
+    std::vector<Task<>> loads;
+    for (const QRect& cell : cells(toPage(region)))
+        if (isVisible || distance(_grid.region(cell)) <= _reach)
+            loads.push_back(segmentAt(cell)->load());
+    return all(std::move(loads));
+}
+
+// Cells of an older scale go as soon as a new one covers them.
+void DocumentViewerPage::onLoaded(const DocumentViewerPageSegment& loaded)
+{
+    constexpr double tolerance = 0.1;
+    const bool isCell = &loaded != _background.get();
+    dispose([&](const Segment& segment) {
+        return isCell && !isCurrent(segment) && loaded.bounds().contains(segment->bounds(), tolerance);
+    });
+    refreshScreen();
+}
+
+void DocumentViewerPage::disposeObsoleteSegments(double scale)
+{
+    dispose([&](const Segment& segment) {
+        return !isCurrent(segment) || !equalTo(segment->grid().scale, scale * _resolution, 1e-5, true);
+    });
+}
+
+void DocumentViewerPage::disposeBitmaps(bool includeBackground)
+{
+    dispose([](const Segment&) { return true; });
+    if (const auto background = includeBackground ? std::exchange(_background, nullptr) : nullptr) {
+        background->dispose();
+        std::erase(_segments, background);
+        refreshScreen();
+    }
+}
+
+// Never the background.
+template <class F> void DocumentViewerPage::dispose(F isObsolete)
+{
+    const auto count = std::erase_if(_segments, [&](const Segment& segment) {
+        if (segment == _background || !isObsolete(segment))
+            return false;
+        segment->dispose();
+        return true;
+    });
+    if (count > 0)
+        refreshScreen();
+}
+
+void DocumentViewerPage::refreshScreen()
+{
+    dropDrawnLayers();
+    if (_container)
+        _container->refresh();
 }
 
 Task<> DocumentViewerPage::renderBackground()
 {
-    return completedTask();
+    if (_background)
+        return completedTask();
+    const PixelGrid grid{cropBounds().bottomLeft(), _minScale * _resolution};
+    _background = createSegment(grid, pixelsOf(grid, cropBounds()));
+    _segments.insert(_segments.begin(), _background);
+    const auto cells = drawnCells();
+    return cells.empty() ? _background->load() : shrink(std::move(cells), _background);
 }
 
-void DocumentViewerPage::disposeObsoleteSegments(double) { }
+// All of them or none.
+std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnCells() const
+{
+    std::vector<Segment> drawn;
+    for (const QRect& cell : cells(cropBounds())) {
+        const auto isDrawn = [&](const Segment& segment) {
+            return isCurrent(segment) && segment->pixels() == cell && segment->isDrawn();
+        };
+        const auto found = std::ranges::find_if(_segments, isDrawn);
+        if (found == _segments.end())
+            return {};
+        drawn.push_back(*found);
+    }
+    return drawn;
+}
 
-void DocumentViewerPage::disposeBitmaps(bool) { }
+// How the page is drawn
+
+void DocumentViewerPage::setIncludeAnnotations(bool include)
+{
+    if (include == std::exchange(_includeAnnotations, include))
+        return;
+    for (const Segment& segment : _segments)
+        segment->reload(_includeAnnotations, _highlightForms);
+}
+
+void DocumentViewerPage::setHighlightForms(bool highlight)
+{
+    if (highlight == std::exchange(_highlightForms, highlight))
+        return;
+    for (const Segment& segment : _segments)
+        segment->reload(_includeAnnotations, _highlightForms);
+}
+
+void DocumentViewerPage::setInvertColor(bool invert)
+{
+    _invertColor = invert;
+    updateLook();
+}
+
+void DocumentViewerPage::setOverlayMode(PageOverlayMode mode)
+{
+    if (mode != std::exchange(_overlayMode, mode))
+        showOverlay();
+}
+
+void DocumentViewerPage::showOverlay()
+{
+    if (const auto old = std::exchange(_gridLayer, nullptr))
+        detach(*old);
+    const auto graphic = _container ? createGraphic(_overlayMode, cropBounds()) : nullptr;
+    if (!graphic)
+        return;
+    _gridLayer = std::make_shared<DocumentViewerGridLayer>(*graphic);
+    attach(_gridLayer, false);
+}
+
+// The layers
+
+std::shared_ptr<DocumentViewerBitmapLayer> DocumentViewerPage::activateSurface(float opacity, bool isHighlightMode)
+{
+    ensureDrawReady("ActivateSurface");
+    auto layer = std::make_shared<DocumentViewerBitmapLayer>(_grid, opacity, isHighlightMode);
+    attach(layer);
+    return layer;
+}
+
+std::shared_ptr<DocumentViewerVectorLayer> DocumentViewerPage::activatePath()
+{
+    ensureDrawReady("ActivatePath");
+    auto layer = std::make_shared<DocumentViewerVectorLayer>();
+    attach(layer);
+    return layer;
+}
+
+void DocumentViewerPage::ensureDrawReady(const char* operation)
+{
+    Guard::isValid(isDrawReady(),
+        QStringLiteral("Page is not ready for drawing. You must check %1.%2 before calling %3")
+            .arg("DocumentViewerPage", "IsDrawReady", operation));
+    updateGrid();
+}
+
+void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive)
+{
+    ShownLayer shown;
+    shown.layer = std::move(layer);
+    shown.isActive = isActive;
+    IDocumentViewerLayer& events = *shown.layer;
+    shown.events.push_back(events.invalidated.subscribe(
+        [this](const IDocumentViewerLayer& changed, const Rectangle2D& region) { invalidate(changed, region); }));
+    shown.events.push_back(events.committed.subscribe(
+        [this](const IDocumentViewerLayer& drawn, const QString& annotationId) { commit(drawn, annotationId); }));
+    shown.events.push_back(events.cleared.subscribe([this](const IDocumentViewerLayer& layer) { detach(layer); }));
+    shown.events.push_back(events.boundsChanged.subscribe(
+        [this](const IDocumentViewerLayer& moved, const Rectangle2D& old, const Rectangle2D& now) {
+            if (!now.contains(old))
+                invalidate(moved, old);
+        }));
+    _layers.push_back(std::move(shown));
+    updateSuspension();
+    invalidate(events, events.bounds());
+}
+
+void DocumentViewerPage::detach(const IDocumentViewerLayer& layer)
+{
+    const auto found = findLayer(layer);
+    if (found == _layers.end())
+        return;
+    const ShownLayer removed = std::move(*found); // lives until its place is painted over
+    _layers.erase(found);
+    updateSuspension();
+    for (const Segment& segment : _segments)
+        segment->invalidate(removed.layer->bounds());
+    refreshScreen();
+}
+
+std::vector<ShownLayer>::iterator DocumentViewerPage::findLayerOf(const IPdfElement& annotation)
+{
+    const auto* const added = dynamic_cast<const IPdfAnnotation*>(&annotation);
+    return added ? std::ranges::find(_layers, added->id(), &ShownLayer::annotationId) : _layers.end();
+}
+
+std::vector<ShownLayer>::iterator DocumentViewerPage::findLayer(const IDocumentViewerLayer& layer)
+{
+    return std::ranges::find_if(_layers, [&](const ShownLayer& shown) { return shown.layer.get() == &layer; });
+}
+
+void DocumentViewerPage::updateSuspension()
+{
+    const bool isNeeded = std::ranges::any_of(_layers, &ShownLayer::isActive);
+    if (isNeeded == _suspension.has_value())
+        return;
+    _suspension.reset();
+    if (isNeeded) {
+        auto* const scroller = _container ? ViewerScroller::around(*_container) : nullptr;
+        _suspension = scroller ? scroller->suspend() : Hold();
+    }
+}
+
+void DocumentViewerPage::invalidate(const IDocumentViewerLayer& layer, const Rectangle2D& region)
+{
+    const auto found = findLayer(layer);
+    const Rectangle2D changed = region.isEmpty() ? layer.bounds() : region;
+    if (found->isActive)
+        layGround(changed);
+    for (const Segment& segment : _segments)
+        segment->invalidate(changed);
+    if (_container)
+        _container->refresh();
+}
+
+// Somebody draws where the page is not there yet in the present scale: what was there before serves as ground, so that
+// the drawing is sharp at once.
+void DocumentViewerPage::layGround(const Rectangle2D& region)
+{
+    for (const QRect& cell : cells(region)) {
+        const Segment segment = segmentAt(cell);
+        if (!segment->picture().isNull())
+            continue;
+        segment->cover(_segments);
+        segment->load().forget();
+    }
+}
+
+void DocumentViewerPage::commit(const IDocumentViewerLayer& layer, const QString& annotationId)
+{
+    const auto found = findLayer(layer);
+    found->isActive = false;
+    found->annotationId = annotationId;
+    if (annotationId.isEmpty())
+        found->drawnSince = _page->revision() + 1;
+    updateSuspension();
+}
+
+void DocumentViewerPage::dropDrawnLayers()
+{
+    std::erase_if(_layers, [this](const ShownLayer& shown) {
+        return shown.drawnSince != ShownLayer::never
+            && std::ranges::none_of(_segments, [&](const Segment& segment) { return segment->needs(shown); });
+    });
+}
+
+// The annotations
+
+void DocumentViewerPage::followPage()
+{
+    if (_pageEvents)
+        return;
+    // The event comes on the thread of the edit, while nothing else can change the document.
+    _pageEvents = _page->annotationsChanged.subscribe(
+        [weak = weak_from_this()](const std::shared_ptr<IPdfPage>& source, const ElementChangeArgs& change) {
+            postToUi([weak, change, revision = source->revision()] {
+                if (const auto page = weak.lock())
+                    page->onAnnotationsChanged(change, revision);
+            });
+        });
+}
+
+void DocumentViewerPage::onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision)
+{
+    switch (change.action()) {
+    case PageElementAction::Add:
+        return onAdded(change, revision);
+    case PageElementAction::Remove:
+        onRemoved(change);
+        return reload(change.region());
+    case PageElementAction::Update:
+        return reload(change.region().isEmpty() ? cropBounds() : change.region());
+    case PageElementAction::Flatten: // it looks the same as before, if it was seen before
+        if (!_includeAnnotations || _highlightForms)
+            reload(cropBounds());
+        return;
+    }
+    throw ArgumentOutOfRangeError(QStringLiteral("change"), QStringLiteral("Unknown kind of change."));
+}
+
+void DocumentViewerPage::onAdded(const ElementChangeArgs& change, quint64 revision)
+{
+    bool isShown = true;
+    for (const auto& element : change.elements()) {
+        const auto layer = findLayerOf(*element);
+        if (layer == _layers.end())
+            isShown = false;
+        else
+            layer->drawnSince = revision;
+    }
+    if (isShown)
+        reloadWhenPenRests(change.region()).forget();
+    else
+        reload(change.region());
+}
+
+void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
+{
+    for (const auto& element : change.elements())
+        if (const auto layer = findLayerOf(*element); layer != _layers.end())
+            detach(*layer->layer);
+}
+
+void DocumentViewerPage::reload(const Rectangle2D& region)
+{
+    for (const Segment& segment : _segments)
+        if ((isCurrent(segment) || segment == _background) && segment->bounds().intersectsWith(region))
+            segment->reload();
+}
+
+// Layers show what was written already, and somebody who writes needs the processor for his ink.
+Task<> DocumentViewerPage::reloadWhenPenRests(Rectangle2D region)
+{
+    constexpr auto rest = 1s;
+    _restingRegion = _restingRegion.unite(region);
+    _rest.request_stop();
+    _rest = {};
+    const auto token = _rest.get_token();
+    co_await delay(rest, token);
+    throwIfCancellationRequested(token);
+    reload(std::exchange(_restingRegion, {}));
+}

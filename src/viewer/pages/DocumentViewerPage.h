@@ -1,6 +1,9 @@
 #pragma once
 
+#include <document/ElementChangeArgs.h>
+#include <framework/Hold.h>
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
+#include <viewer/pages/DocumentViewerPageSegment.h>
 #include <viewer/pages/DocumentViewerVectorLayer.h>
 #include <viewer/pages/IDocumentViewerPage.h>
 #include <viewer/pages/PagePlacement.h>
@@ -8,13 +11,18 @@
 #include <QPointer>
 
 class DocumentViewer;
+class PageItem;
 
-// What the viewer shows of one page: its place, its tiles, and the layers that tools draw on. There is one for each
+// What the viewer shows of one page: its place, its pictures, and the layers that tools draw on. There is one for each
 // page of the document, so it is light until the page comes near the view.
-class DocumentViewerPage : public IDocumentViewerPage {
+//
+// The pictures are the cells of a grid at the present scale. Cells of an older scale lie below them until they are
+// there, and below all of them a small picture of the whole page.
+class DocumentViewerPage : public IDocumentViewerPage, public std::enable_shared_from_this<DocumentViewerPage> {
 public:
     // `minScale` is the scale of the small picture of the whole page, `resolution` the number of pixels in a view unit.
-    DocumentViewerPage(DocumentViewer& viewer, std::shared_ptr<IPdfPage> page, double minScale, double resolution);
+    DocumentViewerPage(DocumentViewer& viewer, std::shared_ptr<DocumentCache> cache, std::shared_ptr<IPdfPage> page,
+        double minScale, double resolution);
     ~DocumentViewerPage() override;
 
     DocumentViewer& viewer() const { return _viewer; }
@@ -27,13 +35,14 @@ public:
     void setInvertColor(bool invert);
     void setOverlayMode(PageOverlayMode mode);
 
-    // Whether the page can be drawn on: it has tiles. The two below refuse a page that is not ready.
-    bool isDrawReady() const;
+    // Whether the page can be drawn on: it is near the view. The two below refuse a page that is not ready.
+    bool isDrawReady() const { return _container != nullptr; }
     std::shared_ptr<DocumentViewerBitmapLayer> activateSurface(float opacity = 1, bool isHighlightMode = false);
     std::shared_ptr<DocumentViewerVectorLayer> activatePath();
-    // Shows a layer until it is committed or cleared. While an active one is there, the page neither scrolls nor zooms.
+    // Shows a layer until it is cleared, or the page is drawn with what it became. While an active one is there, the
+    // page neither scrolls nor zooms.
     void attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive = true);
-    void detach(IDocumentViewerLayer& layer);
+    void detach(const IDocumentViewerLayer& layer);
 
     // Lays an item over the page, with its origin at a place in page units; as there, its y axis points up. The caller
     // keeps the item.
@@ -49,7 +58,7 @@ public:
     Polygon2D pagePolygon() const override;
     PageRenderMode state() const override { return _state; }
     Rectangle2D visiblePage() const override { return _visiblePage; }
-    QQuickItem* container() const override { return _container.get(); }
+    QQuickItem* container() const override;
 
     void updatePosition(double offsetX, double offsetY, Angle rotation) override;
     void updateContainer(ViewerCanvas& canvas) override;
@@ -61,14 +70,70 @@ public:
     void disposeBitmaps(bool includeBackground) override;
 
 private:
+    using Segment = std::shared_ptr<DocumentViewerPageSegment>;
+
+    Rectangle2D toPage(const Rectangle2D& scaled) const;
+    double distance(const Rectangle2D& region) const; // from the view, in view units
+    void updateLook();
+
+    bool isGridCurrent() const;
+    void updateGrid();
+    std::vector<QRect> cells(const Rectangle2D& region) const;
+    std::vector<Segment> drawnCells() const;
+    bool isCurrent(const Segment& segment) const { return segment != _background && segment->grid() == _grid; }
+    Segment segmentAt(const QRect& cell);
+    Segment createSegment(const PixelGrid& grid, const QRect& pixels);
+    void onLoaded(const DocumentViewerPageSegment& loaded);
+    template <class F> void dispose(F isObsolete);
+    void refreshScreen();
+
+    void ensureDrawReady(const char* operation);
+    void showOverlay();
+    std::vector<ShownLayer>::iterator findLayer(const IDocumentViewerLayer& layer);
+    std::vector<ShownLayer>::iterator findLayerOf(const IPdfElement& annotation);
+    void invalidate(const IDocumentViewerLayer& layer, const Rectangle2D& region);
+    void layGround(const Rectangle2D& region);
+    void commit(const IDocumentViewerLayer& layer, const QString& annotationId);
+    void dropDrawnLayers();
+    void updateSuspension();
+
+    void followPage();
+    void onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision);
+    void onAdded(const ElementChangeArgs& change, quint64 revision);
+    void onRemoved(const ElementChangeArgs& change);
+    void reload(const Rectangle2D& region);
+    Task<> reloadWhenPenRests(Rectangle2D region);
+
     DocumentViewer& _viewer;
+    std::shared_ptr<DocumentCache> _cache;
     std::shared_ptr<IPdfPage> _page;
     int _pageNumber;
+    double _minScale;
+    double _resolution;
+    bool _includeAnnotations = true;
+    bool _highlightForms = false;
+    bool _invertColor = false;
+    PageOverlayMode _overlayMode = PageOverlayMode::None;
+
     PagePlacement _placement;
+    Rectangle2D _view; // what the window shows, in page units; may lie beside the page
     Rectangle2D _visiblePage;
     PageRenderMode _state = PageRenderMode::OutOfRange;
     double _scale = 0;
-    bool _invertColor = false;
-    std::unique_ptr<QQuickItem> _container;
+    double _reach = 0; // how far from the view there are pictures, in view units
+
+    PixelGrid _grid;
+    QRect _pixels; // of the whole page; empty until the first picture is wanted
+    std::vector<Segment> _segments; // the lowest first
+    Segment _background; // the first of them, if there is one
+    std::vector<ShownLayer> _layers; // the lowest first
+    std::shared_ptr<IDocumentViewerLayer> _gridLayer;
+    std::optional<Hold> _suspension; // of scrolling and zooming
+
+    std::optional<Subscription> _pageEvents;
+    Rectangle2D _restingRegion; // is to be drawn again, but nobody would see a difference
+    std::stop_source _rest;
+
+    std::unique_ptr<PageItem> _container;
     std::vector<QPointer<QQuickItem>> _elements; // that lie over the page
 };

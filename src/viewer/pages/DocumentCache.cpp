@@ -1,0 +1,89 @@
+#include <viewer/pages/DocumentCache.h>
+
+#include <framework/Hold.h>
+#include <framework/Logger.h>
+
+#include <QThread>
+
+struct DocumentCache::Request {
+    std::shared_ptr<const Piece> piece;
+    TaskSource<> turn;
+    std::stop_source drawing;
+
+    bool isOnScreen() const { return piece->distance == 0; }
+};
+
+namespace {
+
+// Edits and saves find a free core, also while a heavy page keeps the others busy.
+std::size_t threadCount()
+{
+    return std::max(1, QThread::idealThreadCount() - 1);
+}
+
+QImage toImage(const ImageContent& content)
+{
+    if (content.data.isEmpty() || content.width == 0 || content.height == 0)
+        return {};
+    auto* const data = new QByteArray(content.data); // shared, not copied
+    return {reinterpret_cast<const uchar*>(data->constData()), static_cast<int>(content.width),
+        static_cast<int>(content.height), static_cast<qsizetype>(content.stride), QImage::Format_RGB32,
+        [](void* bytes) { delete static_cast<QByteArray*>(bytes); }, data};
+}
+
+} // namespace
+
+Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> piece, std::stop_token token)
+{
+    const auto self = shared_from_this();
+    while (_rasterizer) {
+        throwIfCancellationRequested(token);
+        const auto request = std::make_shared<Request>(piece);
+        const std::stop_callback cancel(token, [&] {
+            std::erase(_waiting, request);
+            request->turn.cancel();
+            request->drawing.request_stop();
+        });
+        _waiting.push_back(request);
+        startNext();
+        co_await request->turn.task();
+        const Hold place([&] {
+            std::erase(_running, request);
+            startNext();
+        });
+        try {
+            co_return co_await draw(_rasterizer, piece, request->drawing.get_token());
+        } catch (const CanceledError&) {
+            throwIfCancellationRequested(token); // else it made way for a piece on the screen, and waits again
+        }
+    }
+    co_return Picture();
+}
+
+void DocumentCache::startNext()
+{
+    const auto isNearer = [](const auto& a, const auto& b) { return a->piece->distance < b->piece->distance; };
+    if (std::ranges::any_of(_waiting, &Request::isOnScreen))
+        for (const auto& request : _running) // a heavy page beside the screen would keep threads and engine busy
+            if (!request->isOnScreen())
+                request->drawing.request_stop();
+    while (!_waiting.empty() && _running.size() < threadCount()) {
+        const auto next = std::ranges::min_element(_waiting, isNearer);
+        _running.push_back(*next);
+        _waiting.erase(next);
+        _running.back()->turn.complete();
+    }
+}
+
+Task<DocumentCache::Picture> DocumentCache::draw(
+    std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Piece> piece, std::stop_token token)
+{
+    try {
+        const ImageContent content = co_await rasterizer->rasterize(
+            piece->page, piece->bounds, piece->scale, piece->includeAnnotations, piece->highlightForms, token);
+        co_return {toImage(content), content.revision};
+    } catch (const ObjectDisposedError&) {
+        Logger::write(std::current_exception(), true, QStringLiteral("Document was disposed while render was queued."));
+    }
+    co_return Picture();
+}

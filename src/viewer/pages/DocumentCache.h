@@ -1,0 +1,40 @@
+#pragma once
+
+#include <document/IPdfRasterizer.h>
+
+#include <QImage>
+#include <vector>
+
+// Has the pages of a document drawn for the viewer, piece by piece on several threads: what is on the screen first. It
+// belongs to the UI thread, and keeps nothing.
+class DocumentCache : public std::enable_shared_from_this<DocumentCache> {
+public:
+    struct Piece {
+        std::shared_ptr<IPdfPage> page;
+        Rectangle2D bounds; // page units
+        double scale = 1; // pixels in a page unit
+        bool includeAnnotations = true;
+        bool highlightForms = false;
+        double distance = 0; // from what is on the screen; 0 is there. Whoever asks keeps it true while he waits.
+    };
+    struct Picture {
+        QImage image; // null when there is nothing to see. Row 0 is the lower edge of the piece.
+        quint64 revision = 0; // of the page, as drawn
+    };
+
+    // Without a rasterizer all pages stay empty.
+    explicit DocumentCache(std::shared_ptr<IPdfRasterizer> rasterizer) : _rasterizer(std::move(rasterizer)) { }
+
+    Task<Picture> render(std::shared_ptr<const Piece> piece, std::stop_token token);
+
+private:
+    struct Request;
+
+    void startNext();
+    static Task<Picture> draw(
+        std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Piece> piece, std::stop_token token);
+
+    std::shared_ptr<IPdfRasterizer> _rasterizer;
+    std::vector<std::shared_ptr<Request>> _waiting;
+    std::vector<std::shared_ptr<Request>> _running;
+};

@@ -1,0 +1,76 @@
+#include <viewer/pages/DocumentViewerBitmapLayer.h>
+
+#include <drawing/Conversions.h>
+
+namespace {
+
+constexpr int cellSize = 128; // a piece of ink touches few, and few pixels of them stay empty
+
+// Calls with column, row and pixels of each cell in the area.
+template <class F> void forEachCell(const QRect& pixels, F call)
+{
+    const auto cellOf = [](int pixel) { return pixel >= 0 ? pixel / cellSize : (pixel + 1) / cellSize - 1; };
+    for (int row = cellOf(pixels.top()); row <= cellOf(pixels.bottom()); ++row)
+        for (int column = cellOf(pixels.left()); column <= cellOf(pixels.right()); ++column)
+            call(std::pair(column, row), QRect(column * cellSize, row * cellSize, cellSize, cellSize));
+}
+
+} // namespace
+
+DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(const PixelGrid& grid, float opacity, bool isHighlightMode)
+    : _grid(grid), _opacity(opacity), _isHighlightMode(isHighlightMode)
+{
+}
+
+void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw)
+{
+    const QRect pixels = _grid.pixels(region);
+    forEachCell(pixels, [&](const auto& place, const QRect& area) {
+        QImage& cell = _cells[place];
+        if (cell.isNull()) {
+            cell = QImage(area.size(), QImage::Format_ARGB32_Premultiplied);
+            cell.fill(Qt::transparent);
+        }
+        QPainter painter(&cell);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.setClipRect(pixels.translated(-area.topLeft()));
+        painter.scale(_grid.scale, _grid.scale);
+        painter.translate(-toQt(_grid.region(area).bottomLeft()));
+        draw(painter);
+    });
+    const Rectangle2D painted = _grid.region(pixels);
+    setBounds(bounds().unite(painted));
+    apply(painted);
+}
+
+void DocumentViewerBitmapLayer::erase()
+{
+    _cells.clear();
+    apply();
+}
+
+void DocumentViewerBitmapLayer::drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale)
+{
+    const Rectangle2D visible = bounds().intersect(targetBounds);
+    if (!visible.hasDimensions())
+        return;
+    painter.setOpacity(_opacity);
+    painter.setCompositionMode(
+        _isHighlightMode ? QPainter::CompositionMode_Multiply : QPainter::CompositionMode_SourceOver);
+    const bool isSameScale = std::abs(targetScale / _grid.scale - 1) < 1e-9;
+    painter.setRenderHint(QPainter::SmoothPixmapTransform, !isSameScale);
+    painter.setRenderHint(QPainter::Antialiasing, false); // or the edges of the cells would show
+
+    const QTransform toTarget = painter.transform();
+    forEachCell(_grid.pixels(visible), [&](const auto& place, const QRect& area) {
+        const auto cell = _cells.find(place);
+        if (cell == _cells.end())
+            return;
+        const QRectF region = toQt(_grid.region(area));
+        if (!isSameScale)
+            return painter.drawImage(region, cell->second);
+        painter.resetTransform();
+        painter.drawImage(toTarget.map(region.topLeft()).toPoint(), cell->second);
+        painter.setTransform(toTarget);
+    });
+}

@@ -1,0 +1,150 @@
+#include <viewer/pages/DocumentViewerPageSegment.h>
+
+#include <drawing/Conversions.h>
+
+namespace {
+
+constexpr int partSize = 256; // a tenth of the time of one of twice the size
+
+int divideUp(int length, int by)
+{
+    return (length + by - 1) / by;
+}
+
+quint64 nextId()
+{
+    static quint64 last = 0;
+    return ++last;
+}
+
+} // namespace
+
+DocumentViewerPageSegment::DocumentViewerPageSegment(
+    std::shared_ptr<DocumentCache> cache, DocumentCache::Piece piece, const PixelGrid& grid, const QRect& pixels)
+    : id(nextId()), _cache(std::move(cache)), _piece(std::make_shared<DocumentCache::Piece>(std::move(piece))),
+      _grid(grid), _pixels(pixels), _partVersions(partColumns() * divideUp(pixels.height(), partSize))
+{
+    _piece->bounds = bounds();
+    _piece->scale = grid.scale;
+}
+
+Task<> DocumentViewerPageSegment::load()
+{
+    if (!_loading)
+        _loading = drawUntilCurrent();
+    return *_loading;
+}
+
+void DocumentViewerPageSegment::reload()
+{
+    _isStale = true;
+    if (!isLoading())
+        _loading = drawUntilCurrent();
+}
+
+void DocumentViewerPageSegment::reload(bool includeAnnotations, bool highlightForms)
+{
+    _piece->includeAnnotations = includeAnnotations;
+    _piece->highlightForms = highlightForms;
+    reload();
+}
+
+Task<> DocumentViewerPageSegment::drawUntilCurrent()
+{
+    const auto self = shared_from_this();
+    const auto life = _life.get_token();
+    do {
+        _isStale = false;
+        DocumentCache::Picture drawn;
+        try {
+            drawn = co_await _cache->render(_piece, life);
+        } catch (const CanceledError&) {
+            throw;
+        } catch (const std::exception&) {
+            continue; // the rasterizer has logged why; what was there stays
+        }
+        throwIfCancellationRequested(life);
+        if (!drawn.image.isNull()) {
+            setPicture(std::move(drawn.image), drawn.revision);
+            if (loaded)
+                loaded(*this);
+        }
+    } while (_isStale);
+}
+
+int DocumentViewerPageSegment::partColumns() const
+{
+    return divideUp(_pixels.width(), partSize);
+}
+
+QRect DocumentViewerPageSegment::part(std::size_t index) const
+{
+    const int columns = partColumns();
+    const QPoint corner(static_cast<int>(index) % columns, static_cast<int>(index) / columns);
+    return QRect(corner * partSize, QSize(partSize, partSize)) & QRect(QPoint(), _pixels.size());
+}
+
+void DocumentViewerPageSegment::setPicture(QImage picture, quint64 revision)
+{
+    _picture = std::move(picture);
+    _image = _picture;
+    _revision = revision;
+    _dirty = _picture.rect();
+}
+
+void DocumentViewerPageSegment::cover(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& below)
+{
+    QImage ground(_pixels.size(), QImage::Format_RGB32);
+    ground.fill(Qt::white);
+    quint64 oldest = ShownLayer::never;
+    QPainter painter(&ground);
+    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.scale(_grid.scale, _grid.scale);
+    painter.translate(-toQt(bounds().bottomLeft()));
+    for (const auto& segment : below) {
+        if (segment.get() == this || segment->picture().isNull() || !segment->bounds().intersectsWith(bounds()))
+            continue;
+        painter.drawImage(toQt(segment->bounds()), segment->picture());
+        oldest = std::min(oldest, segment->revision());
+    }
+    painter.end();
+    setPicture(std::move(ground), oldest == ShownLayer::never ? 0 : oldest);
+}
+
+bool DocumentViewerPageSegment::needs(const ShownLayer& shown) const
+{
+    return _revision < shown.drawnSince && (!_picture.isNull() || isLoading())
+        && shown.layer->bounds().intersect(bounds()).hasDimensions();
+}
+
+void DocumentViewerPageSegment::invalidate(const Rectangle2D& region)
+{
+    _dirty |= _grid.pixels(region).translated(-_pixels.topLeft()) & _picture.rect();
+}
+
+void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
+{
+    if (_dirty.isEmpty())
+        return;
+    const QRect dirty = std::exchange(_dirty, {});
+    if (std::ranges::none_of(layers, [this](const ShownLayer& shown) { return needs(shown); }))
+        _image = _picture;
+    else {
+        const Rectangle2D region = _grid.region(dirty.translated(_pixels.topLeft()));
+        QPainter painter(&_image);
+        painter.setClipRect(dirty);
+        painter.setCompositionMode(QPainter::CompositionMode_Source);
+        painter.drawImage(dirty.topLeft(), _picture, dirty);
+        painter.scale(_grid.scale, _grid.scale);
+        painter.translate(-toQt(bounds().bottomLeft()));
+        for (const ShownLayer& shown : layers) {
+            if (!needs(shown))
+                continue;
+            painter.save();
+            shown.layer->drawTo(painter, region, _grid.scale);
+            painter.restore();
+        }
+    }
+    for (std::size_t index = 0; index < partCount(); ++index)
+        _partVersions[index] += part(index).intersects(dirty);
+}

@@ -1,0 +1,20 @@
+#include <viewer/pages/DocumentViewerVectorLayer.h>
+
+#include <drawing/Conversions.h>
+
+void DocumentViewerVectorLayer::update(std::vector<IVectorElement2D> elements, const Rectangle2D& bounds)
+{
+    _elements = std::move(elements);
+    setBounds(bounds);
+}
+
+void DocumentViewerVectorLayer::drawTo(QPainter& painter, const Rectangle2D& targetBounds, double)
+{
+    if (!bounds().intersect(targetBounds).hasDimensions())
+        return;
+    painter.setRenderHint(QPainter::Antialiasing);
+    for (const auto& element : _elements) {
+        painter.setCompositionMode(toQt(element->blendMode));
+        draw(painter, element);
+    }
+}

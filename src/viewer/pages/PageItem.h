@@ -1,0 +1,38 @@
+#pragma once
+
+#include <viewer/pages/DocumentViewerPageSegment.h>
+
+#include <QQuickItem>
+
+// The sheet of a page on the canvas, with its pictures one over the other. Its coordinates are the page's, so points
+// need no further conversion.
+class PageItem : public QQuickItem {
+public:
+    using Segments = std::vector<std::shared_ptr<DocumentViewerPageSegment>>;
+
+    // It shows the page's own lists: the lowest segment and the lowest layer come first.
+    PageItem(const Segments& segments, const std::vector<ShownLayer>& layers);
+
+    struct Look {
+        Rectangle2D sheet;
+        double scale = 0; // a segment of this scale is shown pixel by pixel
+        bool isInverted = false; // light on dark
+
+        bool operator==(const Look&) const = default;
+    };
+    void setLook(const Look& look);
+    // Segments or layers have changed.
+    void refresh();
+
+    bool contains(const QPointF& point) const override;
+    QRectF boundingRect() const override;
+
+protected:
+    void updatePolish() override;
+    QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData* data) override;
+
+private:
+    const Segments& _segments;
+    const std::vector<ShownLayer>& _layers;
+    Look _look;
+};

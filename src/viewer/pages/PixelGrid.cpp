@@ -1,0 +1,22 @@
+#include <viewer/pages/PixelGrid.h>
+
+#include <cmath>
+
+QRect PixelGrid::pixels(const Rectangle2D& region) const
+{
+    constexpr double tolerance = 1e-6; // an edge between two pixels touches one of them
+    const auto first = [&](double place, double zero) {
+        return static_cast<int>(std::floor((place - zero) * scale + tolerance));
+    };
+    const auto last = [&](double place, double zero) {
+        return static_cast<int>(std::ceil((place - zero) * scale - tolerance)) - 1;
+    };
+    return {QPoint(first(region.minX(), origin.x), first(region.minY(), origin.y)),
+        QPoint(last(region.maxX(), origin.x), last(region.maxY(), origin.y))};
+}
+
+Rectangle2D PixelGrid::region(const QRect& pixels) const
+{
+    const auto place = [&](int x, int y) { return origin + Point2D(x, y) / scale; };
+    return {place(pixels.left(), pixels.top()), place(pixels.right() + 1, pixels.bottom() + 1)};
+}

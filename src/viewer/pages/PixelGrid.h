@@ -1,0 +1,18 @@
+#pragma once
+
+#include <geometry/Rectangle2D.h>
+
+#include <QRect>
+
+// The pixels of the screen as they lie on a page. What is drawn in them is as sharp as the screen can show it. Pixels
+// are counted from the origin, rows from there upwards, as the page's own y axis goes.
+struct PixelGrid {
+    Point2D origin; // page units
+    double scale = 1; // pixels in a page unit
+
+    // All pixels that the region touches.
+    QRect pixels(const Rectangle2D& region) const;
+    Rectangle2D region(const QRect& pixels) const;
+
+    bool operator==(const PixelGrid&) const = default;
+};
