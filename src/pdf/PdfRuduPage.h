@@ -93,6 +93,7 @@ public:
 
     // When the page leaves the document: lets go of its annotations, which hold the page.
     void release();
+    void comeBack() { _isReleased = false; }
 
 private:
     struct Layout;

@@ -153,6 +153,33 @@ TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
     }
 }
 
+TEST_F(DocumentViewerTest, goesToADestination)
+{
+    auto& viewer = show(openNew(30));
+    struct Case {
+        PageDestination destination;
+        double scale; // 0: as before
+        std::optional<Point2D> corner; // of the view, on the page
+    } const cases[] = {
+        {{0, PageFitMode::FitPage, 3, {}}, 0, {}},
+        {{7, PageFitMode::FitPage, {}, {}}, 1.5, {}},
+        {{9, PageFitMode::FitWidth, 8, {}}, 8, Point2D(0, 200)},
+        {{11, PageFitMode::FitWidth, 8, Point2D(20, 150)}, 8, Point2D(20, 150)},
+        {{99, PageFitMode::FitPage, {}, {}}, 1.5, {}},
+    };
+    for (const auto& [destination, scale, corner] : cases) {
+        const int before = viewer.currentPage();
+        const double scaleBefore = viewer.displayScale();
+        viewer.setTriggerPageNavigation(destination);
+        viewer.layout()->stop();
+        const int page = destination.pageNumber == 0 ? before : std::min(destination.pageNumber, 30);
+        EXPECT_TRUE(viewer.visiblePages().contains(page)) << page;
+        EXPECT_EQ(viewer.displayScale(), scale == 0 ? scaleBefore : scale) << page;
+        if (corner)
+            EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({}, page).equalTo(*corner, 0.2)) << page;
+    }
+}
+
 TEST_F(DocumentViewerTest, opensWhereItWasLeft)
 {
     const auto doc = openNew(20);

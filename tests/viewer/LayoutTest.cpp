@@ -145,6 +145,14 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         EXPECT_NEAR(layout->viewport().minY(), offsetY, 0.5); // whole pixels
         EXPECT_EQ(layout->currentPage(), page);
     }
+
+    DocumentViewerStackLayout layout(5, false, false, false);
+    const auto pages = createPages(std::vector<PaperSize>(6, {600, 800}));
+    layout.setScaleRange({0.1, 0.5}); // too small to fill the width
+    arrange(layout, pages);
+    const LayoutWindow window(layout);
+    layout.goTo(3, PageFitMode::FitWidth, false);
+    EXPECT_EQ(layout.viewport().minY(), 805);
 }
 
 TEST(Layout, aPagedDocumentShowsWholeScreens)

@@ -118,6 +118,23 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
     EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower lies in the middle
 }
 
+TEST_F(ScrollerTest, theWheelScrollsAndZooms)
+{
+    const auto turn = [&](int angle, Qt::KeyboardModifiers modifiers) {
+        scroller.wheelTurned({{100, 200}, {100, 200}, {}, {0, angle}, {}, modifiers, Qt::NoScrollPhase, false});
+    };
+    turn(-120, {});
+    turn(-120, {}); // the second notch does not wait for the first
+    EXPECT_EQ(restingPlace(), Point2D(300, 5200));
+    turn(120, Qt::ShiftModifier);
+    EXPECT_EQ(restingPlace(), Point2D(200, 5200));
+
+    const Point2D before = Point2D(100, 200) + offset();
+    turn(240, Qt::ControlModifier);
+    EXPECT_NEAR(scroller.zoom(), 1.44, 1e-9);
+    EXPECT_TRUE((Point2D(100, 200) + offset()).equalTo(before * 1.44, 0.5)); // about the pointer
+}
+
 TEST_F(ScrollerTest, whoeverDrawsKeepsTheCanvasStill)
 {
     const Point2D before = offset();
