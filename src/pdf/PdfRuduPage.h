@@ -89,7 +89,7 @@ public:
     // PdfRuduPageFlattening.cpp.
     Annotations clearAnnotations(DocumentChanges& changes); // those that went
     void flattenAnnotations(bool includeForms, DocumentChanges& changes);
-    void flattenAnnotation(const AnnotationPtr& annotation, DocumentChanges& changes); // whatever its kind
+    void flattenAnnotations(Annotations annotations, DocumentChanges& changes); // whatever their kinds
 
     // When the page leaves the document: lets go of its annotations, which hold the page.
     void release();
