@@ -4,6 +4,7 @@
 #include <drawing/Conversions.h>
 #include <framework/Delay.h>
 #include <pdf/PdfRuduRasterizer.h>
+#include <QDeadlineTimer>
 #include <QPainter>
 #include <QQuickWindow>
 #include <viewer/DocumentViewer.h>
@@ -20,8 +21,9 @@ public:
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
         bool includeAnnotations, bool highlightForms, std::stop_token token) override
     {
-        ++count;
-        const std::stop_callback cancel(token, [this] { ++canceled; });
+        pieces.push_back(bounds);
+        ++running;
+        const Hold end([this] { --running; });
         if (failure)
             std::rethrow_exception(failure);
         auto content = co_await _engine.rasterize(page, bounds, scale, includeAnnotations, highlightForms, token);
@@ -33,8 +35,8 @@ public:
 
     bool isHeld = false; // the first page
     std::exception_ptr failure;
-    int count = 0;
-    int canceled = 0;
+    std::vector<Rectangle2D> pieces; // that were asked for
+    int running = 0;
 
 private:
     PdfRuduRasterizer _engine{4};
@@ -58,14 +60,18 @@ protected:
         return open(fileRecord("a.pdf"), {.isTemporary = false, .isModified = false, .sourceKey = "key"});
     }
 
-    // The first page, as soon as what is visible of it is drawn.
-    DocumentViewerPage& show(const Doc& doc, double scale = 1)
+    void prepare(const Doc& doc)
     {
         window.resize(900, 1100);
         window.show();
         viewer.setSize(window.size());
         viewer.setRasterizer(rasterizer);
         viewer.setDocument(doc);
+    }
+    // The first page, as soon as what is visible of it is drawn.
+    DocumentViewerPage& show(const Doc& doc, double scale = 1)
+    {
+        prepare(doc);
         zoom(scale);
         auto& page = *viewer.pages().front();
         await(page.render(viewer.layout()->viewport(), true));
@@ -76,6 +82,25 @@ protected:
     {
         viewer.setDisplayScale(scale);
         viewer.layout()->stop();
+    }
+
+    // Waits until nobody wants anything drawn any more.
+    void settle()
+    {
+        for (std::size_t before = 0; before != rasterizer->pieces.size() || rasterizer->running > 0;) {
+            before = rasterizer->pieces.size();
+            await(delay(300ms));
+        }
+    }
+
+    // Until the page has been drawn with what was written last.
+    template <class F> void keepLooking(F look)
+    {
+        const QDeadlineTimer rest(1500);
+        waitUntil([&] {
+            look();
+            return testing::Test::HasFailure() || (rest.hasExpired() && rasterizer->running == 0);
+        });
     }
 
     QImage screen() { return window.grabWindow().convertToFormat(QImage::Format_RGB32); }
@@ -202,7 +227,7 @@ TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet
     auto& page = show(doc);
     rasterizer->isHeld = true;
     page.setHighlightForms(true); // has the page drawn again
-    ASSERT_TRUE(waitUntil([&] { return rasterizer->count > 0; }));
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
 
     const auto stroke = record(page, place, 0x80FF0000);
     paint(page, place, 0.5F)->commit(stroke->id());
@@ -211,13 +236,7 @@ TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet
     const QRgb color = colorAt(place.center());
     EXPECT_LE(difference(color, 0xFFFF7F7F), 1);
     // Neither lost nor shown twice, whichever picture comes.
-    const int before = rasterizer->count;
-    EXPECT_TRUE(waitUntil([&] {
-        EXPECT_LE(difference(colorAt(place.center()), color), 2);
-        return rasterizer->count > before || testing::Test::HasFailure();
-    }));
-    await(page.render(viewer.layout()->viewport(), true));
-    EXPECT_LE(difference(colorAt(place.center()), color), 2);
+    keepLooking([&] { EXPECT_LE(difference(colorAt(place.center()), color), 2); });
 }
 
 TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
@@ -239,7 +258,87 @@ TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
     await(draw(second));
     EXPECT_EQ(colorAt({160, 425}), red);
     rasterizer->isHeld = false;
-    await(page.render(viewer.layout()->viewport(), true));
-    EXPECT_EQ(colorAt({160, 425}), red);
+    keepLooking([&] { EXPECT_EQ(colorAt({160, 425}), red); });
     EXPECT_EQ(colorAt({110, 410}), white);
+}
+
+TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIs)
+{
+    auto& page = show(openPages({"0 0 300 800 re f"}));
+    zoom(3);
+    const auto ink = paint(page, {290, 400, 310, 401});
+    EXPECT_EQ(colorAt({305.5, 400.5}), red);
+    EXPECT_EQ(colorAt({305.5, 401.17}), white); // the next pixel
+    EXPECT_EQ(colorAt({280.5, 400.5}), black); // what was there before
+    ink->clear();
+}
+
+TEST_F(DocumentViewerPageTest, changesDrawAgainWhatTheyTouchAndNoMoreThanTwice)
+{
+    const auto doc = openPages({""});
+    auto& page = show(doc, 2);
+    settle();
+    rasterizer->pieces.clear();
+    rasterizer->isHeld = true;
+    Rectangle2D changed;
+    for (double x = 100; x < 160; x += 10) {
+        const Rectangle2D place(x, 700, x + 5, 720);
+        await(doc->addAnnotation(record(page, place)));
+        changed = changed.unite(place);
+    }
+    rasterizer->isHeld = false;
+    settle();
+    EXPECT_FALSE(rasterizer->pieces.empty());
+    for (const Rectangle2D& piece : rasterizer->pieces) {
+        EXPECT_TRUE(piece.intersectsWith(changed)) << piece.toString().toStdString();
+        EXPECT_LE(std::ranges::count(rasterizer->pieces, piece), 2) << piece.toString().toStdString();
+    }
+}
+
+TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
+{
+    rasterizer->isHeld = true; // the first page never ends
+    prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
+    viewer.navigateTo(30, false);
+    EXPECT_TRUE(waitUntil([&] { return colorAt({300, 700}, 30) == black; }));
+    EXPECT_TRUE(waitUntil([&] { return rasterizer->running == 0; }));
+}
+
+TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)
+{
+    rasterizer->failure = std::make_exception_ptr(InvalidOperationError("It is broken."));
+    auto& page = show(openPages({"0 0 600 800 re f"}));
+    EXPECT_NO_THROW(await(page.renderBackground()));
+    EXPECT_EQ(colorAt({300, 700}), white);
+}
+
+TEST_F(DocumentViewerPageTest, onlyAPageNearTheViewIsDrawnOnAndItKeepsStill)
+{
+    auto& page = show(openPages(std::vector<QByteArray>(40, "")));
+    EXPECT_THROW(viewer.pages().back()->activateSurface(), InvalidOperationError);
+    auto& navigation = viewer.layout()->navigation();
+    PinchStep step;
+    step.scale = 1.1;
+    const auto line = page.activatePath();
+    EXPECT_FALSE(navigation.pinched(step));
+    line->commit();
+    EXPECT_TRUE(navigation.pinched(step));
+}
+
+TEST_F(DocumentViewerPageTest, paperLinesDarkenThePageOnly)
+{
+    show(openPages({"100 400 200 200 re f", ""}));
+    const auto colored = [&](const Rectangle2D& place) {
+        int count = 0;
+        forEachPixel(screen(), [&](QRgb color, const Point2D& point) {
+            count += place.contains(point) && color != white && color != black;
+        });
+        return count;
+    };
+    viewer.setOverlayMode(PageOverlayMode::GridLightBlueOneCentimeter);
+    EXPECT_GT(colored({310, 400, 500, 600}), 0);
+    EXPECT_EQ(colored({105, 405, 295, 595}), 0);
+    viewer.setOverlayMode(PageOverlayMode::None);
+    EXPECT_EQ(colored({310, 400, 500, 600}), 0);
 }
