@@ -1,8 +1,8 @@
 #include <pdf/PdfRuduPage.h>
 
+#include <engine/PDFDraw.h>
 #include <framework/Guard.h>
 #include <pdf/DocumentChanges.h>
-#include <pdf/NotBuiltYet.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduViewport.h>
@@ -42,6 +42,8 @@ void PdfRuduPage::read() const
         _ruduPage.set(std::make_shared<const rudu::Page>(page));
     } catch (const ObjectDisposedError&) {
         return; // nobody will ever need it
+    } catch (const ArgumentOutOfRangeError&) {
+        return; // a damaged document may have fewer pages than it says
     }
 }
 
@@ -123,7 +125,7 @@ bool PdfRuduPage::hasAnnotations() const
 
 void PdfRuduPage::rotate(PageRotation rotation, RotationDirection direction, DocumentChanges& changes)
 {
-    setRotation(::rotate(this->rotation(), rotation, direction), changes);
+    setRotation(::rotate(ruduPage().rotation(), rotation, direction), changes);
 }
 
 void PdfRuduPage::setRotation(PageRotation absoluteRotation, DocumentChanges& changes)
@@ -134,9 +136,28 @@ void PdfRuduPage::setRotation(PageRotation absoluteRotation, DocumentChanges& ch
     changes.layout(shared_from_this());
 }
 
-Task<QByteArray> PdfRuduPage::renderThumbnail(quint32, quint32, bool, bool, std::stop_token)
+Task<QByteArray> PdfRuduPage::renderThumbnail(
+    quint32 width, quint32 height, bool includeAnnotations, bool invertColor, std::stop_token token)
 {
-    notBuiltYet();
+    Guard::isPositive(width, "width");
+    Guard::isPositive(height, "height");
+    const auto self = shared_from_this();
+    co_await toPool();
+    co_return draw([&] {
+        rudu::PDFDraw drawing;
+        drawing.setDrawAnnotations(includeAnnotations);
+        drawing.setInverted(invertColor);
+        const std::stop_callback cancel(token, [&] { drawing.setCancel(true); });
+        const QByteArray picture = drawing.toPng(ruduPage(), int(width), int(height));
+        throwIfCancellationRequested(token);
+        return picture;
+    });
+}
+
+bool PdfRuduPage::isGone() const
+{
+    const auto document = _document.lock();
+    return _isReleased || !document || document->isDisposed();
 }
 
 void PdfRuduPage::release()

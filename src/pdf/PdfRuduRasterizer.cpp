@@ -2,9 +2,7 @@
 
 #include <engine/PDFRasterizer.h>
 #include <framework/Guard.h>
-#include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduPage.h>
-#include <pdf/RuduExtensions.h>
 
 namespace {
 
@@ -44,13 +42,6 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
                   : ImageContent();
 }
 
-// The page was deleted, or its document closed, while somebody still asked for the picture.
-bool isGone(const PdfRuduPage& page)
-{
-    const auto document = page.ruduDocument();
-    return !document || document->isDisposed() || page.ruduPage().number() == 0;
-}
-
 } // namespace
 
 Task<ImageContent> PdfRuduRasterizer::rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
@@ -62,14 +53,6 @@ Task<ImageContent> PdfRuduRasterizer::rasterize(std::shared_ptr<IPdfPage> page, 
     Guard::isTrue(ruduPage != nullptr, QStringLiteral("The page is not one of the engine's."), "page");
     const auto place = co_await _places.wait(token);
     co_await toPool();
-    try {
-        co_return draw(ruduPage->ruduPage(), bounds, scale, includeAnnotations, highlightForms, token);
-    } catch (const CanceledError&) {
-        throw;
-    } catch (...) {
-        if (isGone(*ruduPage))
-            throw CanceledError();
-        RuduExtensions::log(std::current_exception());
-        throw;
-    }
+    co_return ruduPage->draw(
+        [&] { return draw(ruduPage->ruduPage(), bounds, scale, includeAnnotations, highlightForms, token); });
 }

@@ -14,7 +14,6 @@ using namespace std::chrono_literals;
 
 DocumentViewer::DocumentViewer(QQuickItem* parent) : QQuickItem(parent)
 {
-    setClip(true);
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, *this);
     load(); // the parent may be in a window already
@@ -336,11 +335,13 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
 {
     _triggerPageNavigation = destination;
     if (_layout && destination.pageNumber >= 1) {
-        const int page = std::min(destination.pageNumber, static_cast<int>(_pages.size()));
-        _layout->goTo(page, destination.fitMode, true);
-        if (destination.zoom || destination.zoomPoint)
-            _layout->goTo(
-                page, destination.zoom.value_or(_layout->scale()), destination.zoomPoint.value_or(Point2D()), true);
+        const auto& page = *_pages[std::min<std::size_t>(destination.pageNumber, _pages.size()) - 1];
+        _layout->goTo(page.pageNumber(), destination.fitMode, true);
+        if (destination.zoom || destination.zoomPoint) {
+            const Point2D corner = page.screenBounds().bottomLeft().transform(page.layoutMatrix().inverse());
+            _layout->goTo(page.pageNumber(), destination.zoom.value_or(_layout->scale()),
+                destination.zoomPoint.value_or(corner), true);
+        }
     }
     Q_EMIT triggerPageNavigationChanged();
 }

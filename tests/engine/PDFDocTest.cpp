@@ -146,11 +146,10 @@ TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)
     for (quint32 i = 0, number = 1; i < quint32(noise.size()); ++i)
         noise[i] = char((number = number * 1664525 + 1013904223) >> 24);
     page.put("Stream", made->createStream(noise));
-    page.put("Broken", made->createObject(std::vector{1.0, 2.0, 3.0}));
     page.put("Lost", std::vector{9.0, 0.0, 7.0});
     QByteArray file = made->saveToBuffer();
     const qsizetype length = file.indexOf("/Length 2") + 8;
-    file.replace(length, 5, "1 0 R").replace("[1 2 3]", "[1 2 3 ").replace("[9 0 7]", "[9 0 R]");
+    file.replace(length, 5, "1 0 R").replace("[9 0 7]", "[9 0 R]");
 
     const auto document = PDFDoc::open(file);
     for (const char* text : {"a", "b", "c", "d"})

@@ -134,6 +134,8 @@ TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
     for (int i = 0; i < 4; ++i)
         table += line(300, 700 - 12 * i, QByteArray::number(i) + ",50") + line(100, 700 - 12 * i, "tea");
     EXPECT_EQ(readingOrder(text.append(table)), "tea 0,50/tea 1,50/tea 2,50/tea 3,50");
+    EXPECT_EQ(
+        readingOrder(text.append(line(54, 696, "in the way") + line(50, 700, "one label"))), "one label/in the way");
 }
 
 TEST(Text, paragraphsEndWhereTheirLastLineIsShortOrTheNextIsIndented)

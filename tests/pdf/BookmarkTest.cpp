@@ -86,7 +86,7 @@ TEST_F(BookmarkTest, destinationsSurviveTheFile)
 TEST_F(BookmarkTest, bookmarksOfOthersAreRefused)
 {
     const auto document = documentWithPages(2);
-    const auto other = open(QStringLiteral("other.pdf"), pdfWithPages(2));
+    const auto other = open(QStringLiteral("other.pdf"), numberedPdf(2));
     const auto bookmark = add(*other, "a", 0);
     EXPECT_THROW(document->remove(bookmark), Error);
     EXPECT_THROW(add(*document, "b", 0, bookmark), Error);

@@ -39,7 +39,7 @@ protected:
     // A note, a free text, an ink and a form field, and with them everything that stays where it is.
     std::shared_ptr<PdfRuduDocument> markedDocument() const
     {
-        const auto engine = rudu::PDFDoc::open(pdfWithPages(2));
+        const auto engine = rudu::PDFDoc::open(numberedPdf(2));
         add(*engine, 1, AnnotType::Text, {50, 700, 70, 720});
         add(*engine, 1, AnnotType::FreeText, {100, 600, 200, 650});
         add(*engine, 1, AnnotType::Ink, {150, 620, 400, 700});
@@ -93,9 +93,23 @@ TEST_F(FlatteningTest, whatIsFlattenedLooksAsBeforeInOtherReaders)
     }
 }
 
+TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Annot ink = engine->createAnnot(AnnotType::Ink, {100, 100, 300, 300});
+    ink.setInkStrokes({{{110, 110}, {290, 290}}});
+    ink.setBorderWidth(5);
+    ink.setColor(rudu::Color());
+    engine->page(1).appendAnnot(ink);
+    const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+    document->flattenAnnotations({1}, false);
+    EXPECT_TRUE(kindsOn(*document, 1).empty());
+    EXPECT_LT(qGreen(poppler::draw(document->ruduDocument()->saveToBuffer()).pixel(200, 600)), 50);
+}
+
 TEST_F(FlatteningTest, hiddenAnnotationsLinksAndAttachedFilesStay)
 {
-    const auto engine = rudu::PDFDoc::open(pdfWithPages(1));
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     add(*engine, 1, AnnotType::Square, {10, 10, 50, 50}).obj().put("F", 2);
     add(*engine, 1, AnnotType::Link, {10, 110, 50, 150});
     add(*engine, 1, AnnotType::FileAttachment, {10, 210, 50, 250});
@@ -125,7 +139,7 @@ TEST_F(FlatteningTest, aNoteIsFlattenedWhenItIsMeant)
 
 TEST_F(FlatteningTest, clearedAnnotationsComeBackToTheirPlaces)
 {
-    const auto engine = rudu::PDFDoc::open(pdfWithPages(3));
+    const auto engine = rudu::PDFDoc::open(numberedPdf(3));
     for (const int pageNumber : {1, 2}) {
         rudu::Annot first = add(*engine, pageNumber, AnnotType::Ink, {10, 10, 50, 50});
         add(*engine, pageNumber, AnnotType::Link, {10, 110, 50, 150});

@@ -23,7 +23,7 @@ protected:
 
 TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
 {
-    const auto engine = rudu::PDFDoc::open(pdfWithPages(2));
+    const auto engine = rudu::PDFDoc::open(numberedPdf(2));
     const rudu::Obj name = addParentField(*engine, "Tx", QStringLiteral("name"));
     addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", {}, 0, name);
     addWidget(*engine, 2, {100, 700, 300, 730}, "Tx", {}, 0, name);
@@ -52,12 +52,12 @@ TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
     const QRect box(100, 70, 200, 30);
     const QImage upright = poppler::draw(saved, 1).copy(box);
     EXPECT_EQ(upright, poppler::draw(saved, 2).copy(box));
-    EXPECT_NE(upright, poppler::draw(pdfWithPages(1)).copy(box)) << "nothing was drawn";
+    EXPECT_NE(upright, poppler::draw(numberedPdf(1)).copy(box)) << "nothing was drawn";
 }
 
 TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
 {
-    const auto engine = rudu::PDFDoc::open(pdfWithPages(1));
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     const rudu::Obj colour = addParentField(*engine, "Btn", QStringLiteral("colour"), isRadio);
     for (const char* const state : {"red", "blue"}) {
         rudu::Annot widget = addWidget(*engine, 1, {100, 700, 120, 720}, "Btn", {}, isRadio, colour);
@@ -78,7 +78,7 @@ TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
 
 TEST_F(FormTest, switchesAndChoicesAreSet)
 {
-    const auto engine = rudu::PDFDoc::open(pdfWithPages(1));
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
     addWidget(*engine, 1, {100, 700, 120, 720}, "Btn", QStringLiteral("agreed"));
     rudu::Annot size = addWidget(*engine, 1, {100, 600, 200, 630}, "Ch", QStringLiteral("size"), isCombo);
     rudu::Obj options = size.obj().put("Opt", rudu::NewArray());

@@ -16,7 +16,7 @@ class MarkupHistoryTest : public PdfTest {
 protected:
     std::shared_ptr<PdfRuduDocument> documentWith(const std::vector<Markup>& markups) const
     {
-        const auto engine = rudu::PDFDoc::open(pdfWithPages(4));
+        const auto engine = rudu::PDFDoc::open(numberedPdf(4));
         for (const Markup& markup : markups) {
             rudu::Annot annotation = engine->createAnnot(rudu::AnnotType::Square, {10, 10, 50, 50});
             if (markup.author)

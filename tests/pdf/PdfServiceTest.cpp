@@ -90,6 +90,26 @@ TEST_F(PdfServiceTest, pictureBecomesPages)
     EXPECT_EQ(rudu::PDFDoc::open(target->content())->pageCount(), 3);
 }
 
+TEST_F(PdfServiceTest, thumbnailsAreDrawnIntoFiles)
+{
+    const auto source = file("a.pdf", numberedPdf(2));
+    std::vector<std::shared_ptr<DiskFile>> pictures;
+    const auto create = [&](Dimensions size) -> Task<std::shared_ptr<IFile>> {
+        pictures.push_back(file(QString::number(size.width()) + ".png"));
+        co_return pictures.back();
+    };
+    await(_service.createThumbnails(source, 2, {{100, 400}, {50, 50}}, create));
+    ASSERT_EQ(pictures.size(), 2);
+    EXPECT_EQ(QImage::fromData(pictures[0]->content()).size(), QSize(100, 133));
+    EXPECT_EQ(QImage::fromData(pictures[1]->content()).size(), QSize(38, 50));
+
+    EXPECT_THROW(await(_service.createThumbnails(source, 0, {{50, 50}}, create)), ArgumentError);
+    EXPECT_THROW(await(_service.createThumbnails(source, 1, {{50, 50}}, {})), MissingArgumentError);
+    const auto locked = file("b.pdf", qpdf::encrypted(numberedPdf(1), "secret", "owner"));
+    await(_service.createThumbnails(locked, 1, {{50, 50}}, create));
+    EXPECT_EQ(pictures.size(), 2);
+}
+
 TEST_F(PdfServiceTest, documentIsBuiltFromPagesOfOthers)
 {
     const auto first = numberedDocument(5);

@@ -18,7 +18,7 @@ protected:
     // Two copies of one document with a form field.
     std::shared_ptr<PdfRuduDocument> copy(const QString& name) const
     {
-        const auto engine = rudu::PDFDoc::open(pdfWithPages(3));
+        const auto engine = rudu::PDFDoc::open(numberedPdf(3));
         addWidget(*engine, 3, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
         return open(name, engine->saveToBuffer());
     }

@@ -127,6 +127,18 @@ TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
     EXPECT_EQ(viewer.layout()->scaleRange(), Range<double>(0.1, 10));
 }
 
+TEST_F(DocumentViewerTest, onlyPagesNearTheViewAreItems)
+{
+    auto& viewer = show(openNew(300));
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
+        viewer.setDocLayoutMode(mode);
+        for (int page = 10; page <= 300; page += 10)
+            viewer.navigateTo(page, false);
+        EXPECT_NE(viewer.getPage(300)->container(), nullptr);
+        EXPECT_LE(std::ranges::count_if(viewer.pages(), [](const auto& page) { return page->container(); }), 10);
+    }
+}
+
 TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
 {
     auto& viewer = show(openNew(9));
@@ -138,6 +150,33 @@ TEST_F(DocumentViewerTest, keepsThePageThroughAllLayouts)
         const int before = viewer.currentPage();
         viewer.setDocLayoutMode(mode);
         EXPECT_TRUE(viewer.visiblePages().contains(before)) << int(mode);
+    }
+}
+
+TEST_F(DocumentViewerTest, goesToADestination)
+{
+    auto& viewer = show(openNew(30));
+    struct Case {
+        PageDestination destination;
+        double scale; // 0: as before
+        std::optional<Point2D> corner; // of the view, on the page
+    } const cases[] = {
+        {{0, PageFitMode::FitPage, 3, {}}, 0, {}},
+        {{7, PageFitMode::FitPage, {}, {}}, 1.5, {}},
+        {{9, PageFitMode::FitWidth, 8, {}}, 8, Point2D(0, 200)},
+        {{11, PageFitMode::FitWidth, 8, Point2D(20, 150)}, 8, Point2D(20, 150)},
+        {{99, PageFitMode::FitPage, {}, {}}, 1.5, {}},
+    };
+    for (const auto& [destination, scale, corner] : cases) {
+        const int before = viewer.currentPage();
+        const double scaleBefore = viewer.displayScale();
+        viewer.setTriggerPageNavigation(destination);
+        viewer.layout()->stop();
+        const int page = destination.pageNumber == 0 ? before : std::min(destination.pageNumber, 30);
+        EXPECT_TRUE(viewer.visiblePages().contains(page)) << page;
+        EXPECT_EQ(viewer.displayScale(), scale == 0 ? scaleBefore : scale) << page;
+        if (corner)
+            EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({}, page).equalTo(*corner, 0.2)) << page;
     }
 }
 
@@ -340,6 +379,45 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
     EXPECT_EQ(press(Qt::Key_Home), 0);
 }
 
+TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
+{
+    class Item : public IRadialServiceItem {
+    public:
+        QString label() const override { return {}; }
+        Angle resolution() const override { return Angle::fromDegrees(5); }
+        ObservableReadOnly<IRadialServiceItem, bool>& isSelected() override { return face; }
+        Observable<IRadialServiceItem, bool> value{this};
+        ObservableReadOnly<IRadialServiceItem, bool> face{value};
+    };
+    class Service : public IRadialService {
+    public:
+        ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>>& selectedItem() override
+        {
+            return face;
+        }
+        std::shared_ptr<IRadialServiceItem> addItem(int, const QString&) override { return item = makeShared<Item>(); }
+        void removeItem(const std::shared_ptr<IRadialServiceItem>&) override { item.reset(); }
+        void trySelectItem(const std::shared_ptr<IRadialServiceItem>&) override { }
+        std::shared_ptr<Item> item;
+        Observable<IRadialService, std::shared_ptr<IRadialServiceItem>> value{this};
+        ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>> face{value};
+    };
+    const auto service = std::make_shared<Service>();
+    auto* viewer = &show(openNew(30));
+    viewer->setRadialService(service);
+    viewer->navigateTo(15, false);
+    const Rectangle2D upright = viewer->getPage(15)->screenBounds();
+    for (int i = 0; i < 90; ++i)
+        service->item->rotated(Angle::fromDegrees(-5)); // each step turns a degree
+    const Rectangle2D turned = viewer->getPage(15)->screenBounds();
+    EXPECT_NEAR(turned.width(), upright.height(), 1e-6);
+    EXPECT_TRUE(viewer->visiblePages().contains(15));
+    service->item->actioned({});
+    EXPECT_NEAR(viewer->getPage(15)->screenBounds().width(), upright.width(), 1e-6);
+    delete viewer;
+    EXPECT_EQ(service->item, nullptr);
+}
+
 TEST_F(DocumentViewerTest, markupBindsItsProperties)
 {
     QQmlEngine engine;
@@ -367,6 +445,9 @@ TEST_F(DocumentViewerTest, markupBindsItsProperties)
     auto* other = item->property("other").value<DocumentViewer*>();
     auto* viewer = item->property("viewer").value<DocumentViewer*>();
     EXPECT_EQ(viewer->docLayoutMode(), DocLayoutMode::Cover);
+    const auto doc = openNew(1);
+    EXPECT_TRUE(viewer->setProperty("document", markup::toVariant(doc)));
+    EXPECT_EQ(viewer->document(), doc);
     QStringList heard;
     other->setFitMode(PageFitMode::FitAll);
     other->setScaleRange({0.25, 25});

@@ -145,6 +145,14 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         EXPECT_NEAR(layout->viewport().minY(), offsetY, 0.5); // whole pixels
         EXPECT_EQ(layout->currentPage(), page);
     }
+
+    DocumentViewerStackLayout layout(5, false, false, false);
+    const auto pages = createPages(std::vector<PaperSize>(6, {600, 800}));
+    layout.setScaleRange({0.1, 0.5}); // too small to fill the width
+    arrange(layout, pages);
+    const LayoutWindow window(layout);
+    layout.goTo(3, PageFitMode::FitWidth, false);
+    EXPECT_EQ(layout.viewport().minY(), 805);
 }
 
 TEST(Layout, aPagedDocumentShowsWholeScreens)
@@ -205,7 +213,11 @@ TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
     };
     const Point2D place = layout.viewport().bottomLeft();
     EXPECT_LT(drawingAfter([&] { layout.goTo(place + Point2D(0, 10), false); }), 500);
-    EXPECT_GE(drawingAfter([&] { layout.goTo(2500, 3, {300, 400}, false); }), 500);
+    const auto pinch = [&] {
+        layout.navigation().pinched({{300, 400}, {300, 400}, 3});
+        EXPECT_NEAR(layout.scale(), 3, 1e-9); // the pages follow the fingers at once
+    };
+    EXPECT_GE(drawingAfter(pinch), 500);
     EXPECT_EQ(shown.sharp.back().width(), 600); // the visible part, at the new scale
 }
 

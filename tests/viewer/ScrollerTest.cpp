@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <support/Await.h>
-#include <viewer/layouts/ViewerScroller.h>
+#include <viewer/layouts/ViewerFlipView.h>
 
 namespace {
 
@@ -118,6 +118,23 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
     EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower lies in the middle
 }
 
+TEST_F(ScrollerTest, theWheelScrollsAndZooms)
+{
+    const auto turn = [&](int angle, Qt::KeyboardModifiers modifiers) {
+        scroller.wheelTurned({{100, 200}, {100, 200}, {}, {0, angle}, {}, modifiers, Qt::NoScrollPhase, false});
+    };
+    turn(-120, {});
+    turn(-120, {}); // the second notch does not wait for the first
+    EXPECT_EQ(restingPlace(), Point2D(300, 5200));
+    turn(120, Qt::ShiftModifier);
+    EXPECT_EQ(restingPlace(), Point2D(200, 5200));
+
+    const Point2D before = Point2D(100, 200) + offset();
+    turn(240, Qt::ControlModifier);
+    EXPECT_NEAR(scroller.zoom(), 1.44, 1e-9);
+    EXPECT_TRUE((Point2D(100, 200) + offset()).equalTo(before * 1.44, 0.5)); // about the pointer
+}
+
 TEST_F(ScrollerTest, whoeverDrawsKeepsTheCanvasStill)
 {
     const Point2D before = offset();
@@ -143,4 +160,55 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     desk.mouseUp({394, 600});
     EXPECT_EQ(offset().y, 9700);
     EXPECT_EQ(offset().x, 300);
+}
+
+TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
+{
+    scroller.setCanvasSize({1000, 4e6});
+    QQuickItem item;
+    scroller.canvas().place(item, Matrix2D::createTranslation({100, 3'999'900}));
+    scroller.changeView({0, 4e6 * 9.7 - 300}, 9.7, false);
+    const Point2D corner = Point2D(100, 3'999'900) * 9.7 - offset();
+    EXPECT_NEAR(item.mapToScene({0, 0}).x(), corner.x, 0.01);
+    EXPECT_NEAR(item.mapToScene({0, 0}).y(), corner.y, 0.01);
+    EXPECT_EQ(ViewerScroller::around(item), &scroller);
+}
+
+TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
+{
+    ViewerFlipView flipView;
+    std::array<ViewerScroller, 3> screens;
+    flipView.setParentItem(desk.window.contentItem());
+    flipView.setSize({400, 300});
+    flipView.setCount(3);
+    for (int i = 0; i < 3; ++i) {
+        screens[i].setCanvasSize({600, 300}); // wider than the view
+        flipView.place(screens[i], i);
+    }
+    const auto swipe = [&](double way, double ms) {
+        flipView.pointerPressed(finger({200, 100}));
+        for (int step = 1; step <= 10; ++step) {
+            now += quint64(ms / 10);
+            const PointerSample sample = finger({200 + way * step / 10, 100});
+            flipView.pointerMoved({&sample, 1});
+        }
+        flipView.pointerReleased(finger({200 + way, 100}));
+        QTest::qWait(300);
+        return flipView.selectedIndex();
+    };
+    EXPECT_EQ(swipe(-190, 1000), 0); // shows the rest of the first screen
+    EXPECT_EQ(swipe(-60, 1000), 0); // too short and too slow
+    EXPECT_EQ(swipe(-60, 100), 1);
+    EXPECT_EQ(screens[1].x(), 0);
+    EXPECT_EQ(screens[0].x(), -400);
+    EXPECT_EQ(swipe(190, 1000), 0);
+    EXPECT_EQ(swipe(60, 100), 0); // there is none before the first
+
+    const auto wheel = [&](int angle) {
+        QWheelEvent event({200, 100}, {200, 100}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
+        flipView.wheelTurned(event);
+        return flipView.selectedIndex();
+    };
+    EXPECT_EQ(wheel(-120), 1);
+    EXPECT_EQ(wheel(-120), 1); // while it is being turned
 }

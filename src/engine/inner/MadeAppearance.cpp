@@ -9,6 +9,8 @@ void makeAppearance(const Page& page, const Annot& annot)
 {
     PDFDoc& document = *page.obj().document();
     const EditLock lock(document);
+    // In a document without any change MuPDF draws only for itself, and forgets it again. So this one comes first.
+    annot.obj().put("P", page.obj());
     const LoadedPage loaded(page);
     edit(document, [&](fz_context* context, auto) {
         pdf_obj* const wanted = raw(annot.obj());

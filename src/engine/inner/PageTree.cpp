@@ -58,11 +58,18 @@ public:
         if (_isTrusting && pageCount == count) {
             const std::size_t first = pages.size();
             pages.resize(first + std::size_t(count));
-            call([&](fz_context* context) {
-                for (int i = 0; i < count; ++i)
-                    pages[first + std::size_t(i)].reset(pdf_keep_obj(context, pdf_array_get(context, kids, i)));
+            const bool holdsItself = call([&](fz_context* context) {
+                bool isFound = false;
+                for (int i = 0; i < count; ++i) {
+                    pdf_obj* const kid = pdf_array_get(context, kids, i);
+                    pages[first + std::size_t(i)].reset(pdf_keep_obj(context, kid));
+                    isFound |= pdf_to_num(context, kid) == pdf_to_num(context, node);
+                }
+                return isFound;
             });
-            return;
+            if (!holdsItself)
+                return;
+            pages.resize(first);
         }
         for (int i = 0; i < count; ++i) {
             pdf_obj* const kid = call([&](fz_context* context) { return pdf_array_get(context, kids, i); });
@@ -174,6 +181,7 @@ Obj PageTree::flatRoot()
         kids.append(page);
     }
     root.put("Type", Name{"Pages"});
+    root.erase("Parent");
     root.put("Kids", kids);
     root.put("Count", count());
     _state.isPageTreeFlat = true;

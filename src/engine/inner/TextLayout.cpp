@@ -35,7 +35,7 @@ struct Columns {
 
 constexpr std::size_t fewestLines = 3; // on either side; fewer are a table, or chance
 constexpr double narrowestColumn = 8; // in letters' heights; what is narrower are the cells of a table
-constexpr std::size_t mostPieces = 3000; // a page with more of them is a map or a drawing
+constexpr std::size_t mostPieces = 2000; // a page with more of them is a map or a drawing
 
 // Cuts the box out of the free spans; answers those of which nothing usable remains.
 std::vector<Span> cut(std::vector<Span>& free, const Rectangle2D& box, double narrowest)
@@ -123,36 +123,47 @@ struct Line {
     std::vector<Letter> letters;
 };
 
-bool standsBeside(const Piece& piece, const Line& line)
+using Row = std::vector<const Piece*>;
+
+// On the same height as the tallest of the row (an exponent may be the first of it), and in nobody's place.
+bool belongsTo(const Row& row, const Piece& piece)
 {
-    const double shared = std::min(piece.box.maxY(), line.box.maxY()) - std::max(piece.box.minY(), line.box.minY());
-    return shared > 0.5 * std::min(piece.box.height(), line.box.height());
+    const Rectangle2D& tallest =
+        (*std::ranges::max_element(row, {}, [](const Piece* other) { return other->box.height(); }))->box;
+    const double shared = std::min(piece.box.maxY(), tallest.maxY()) - std::max(piece.box.minY(), tallest.minY());
+    return shared > 0.5 * std::min(piece.box.height(), tallest.height())
+        && std::ranges::none_of(row, [&](const Piece* other) {
+               const double overlap =
+                   std::min(piece.box.maxX(), other->box.maxX()) - std::max(piece.box.minX(), other->box.minX());
+               return overlap > 0.3 * piece.fontSize;
+           });
+}
+
+Line joinRow(Row row)
+{
+    std::ranges::sort(row, {}, [](const Piece* piece) { return piece->box.minX(); });
+    Line line;
+    for (const Piece* piece : row) {
+        if (piece->box.minX() - line.box.maxX() > 0.15 * piece->fontSize && !line.letters.empty())
+            line.letters.push_back({U' ', {}});
+        std::ranges::copy(piece->letters, std::back_inserter(line.letters));
+        line.box = line.box.unite(piece->box);
+        line.fontSize = std::max(line.fontSize, piece->fontSize);
+    }
+    return line;
 }
 
 std::vector<Line> joinLines(Pieces pieces)
 {
-    std::vector<std::vector<Piece*>> rows;
-    std::vector<Line> lines;
-    for (Piece& piece : pieces) {
-        if (lines.empty() || !standsBeside(piece, lines.back())) {
-            lines.push_back({piece.box, piece.fontSize, {}});
+    std::vector<Row> rows;
+    for (const Piece& piece : pieces) {
+        if (rows.empty() || !belongsTo(rows.back(), piece))
             rows.emplace_back();
-        }
-        lines.back().box = lines.back().box.unite(piece.box);
-        lines.back().fontSize = std::max(lines.back().fontSize, piece.fontSize);
         rows.back().push_back(&piece);
     }
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        std::ranges::sort(rows[i], {}, [](const Piece* piece) { return piece->box.minX(); });
-        const Piece* previous = nullptr;
-        for (const Piece* piece : rows[i]) {
-            const double gap = previous ? piece->box.minX() - previous->box.maxX() : 0;
-            if (gap > 0.15 * piece->fontSize)
-                lines[i].letters.push_back({U' ', {}});
-            std::ranges::copy(piece->letters, std::back_inserter(lines[i].letters));
-            previous = piece;
-        }
-    }
+    std::vector<Line> lines;
+    for (Row& row : rows)
+        lines.push_back(joinRow(std::move(row)));
     return lines;
 }
 
@@ -225,12 +236,14 @@ bool endsParagraph(const Line& line, const Line& next, double usualDistance, dou
         || line.box.maxX() + 0.3 * line.fontSize + firstWordWidth(next) < right;
 }
 
-// Further in than the line before it and the one after it.
+// Further in than the line before it and the one after it, which begin at the same margin.
 bool isIndented(const std::vector<Line>& lines, std::size_t i)
 {
+    if (i == 0 || i + 1 == lines.size())
+        return false;
     const double indent = 0.7 * lines[i].fontSize;
-    const auto isFurtherOut = [&](const Line& other) { return other.box.minX() < lines[i].box.minX() - indent; };
-    return i > 0 && i + 1 < lines.size() && isFurtherOut(lines[i - 1]) && isFurtherOut(lines[i + 1]);
+    const double margin = lines[i - 1].box.minX();
+    return lines[i].box.minX() > margin + indent && std::abs(lines[i + 1].box.minX() - margin) < indent;
 }
 
 double usualDistance(const std::vector<Line>& lines)

@@ -65,15 +65,17 @@ std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
 DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isChild)
 {
     _subscriptions.push_back(_scroller.loaded.subscribe([this] { onLoaded(); }));
-    _subscriptions.push_back(_scroller.unloaded.subscribe([this] { _pass.request_stop(); }));
+    _subscriptions.push_back(_scroller.unloaded.subscribe([this] {
+        _pass.request_stop();
+        _currentView = {};
+    }));
     _subscriptions.push_back(
         _scroller.resized.subscribe([this] { onViewChanged(_scroller.view(), _scroller.zoom()); }));
     _subscriptions.push_back(_scroller.viewChanged.subscribe([this] {
         if (_scroller.isLoaded())
             onViewChanged(_scroller.view(), _scroller.zoom());
     }));
-    if (!isChild)
-        _scroller.canvas().setOpacity(0); // until there is something to see
+    _scroller.canvas().setOpacity(0); // until there is something to see
 }
 
 DocumentViewerScrollBase::~DocumentViewerScrollBase()
@@ -302,7 +304,7 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     default:
         throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such way to fit a page."));
     }
-    scale = std::floor(scale * 100'000) / 100'000;
+    scale = scaleRange().fitIn(std::floor(scale * 100'000) / 100'000);
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = viewport.width() - fitted.width() / static_cast<double>(row.size());
     return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};
@@ -419,7 +421,8 @@ Task<> DocumentViewerScrollBase::renderLater(std::chrono::milliseconds wait)
     co_await delay(1ms, token);
     throwIfCancellationRequested(token);
     for (const auto& page : nearPagesOutward()) {
-        co_await settle({page->renderBackground()});
+        const std::vector<Task<>> background{page->renderBackground()};
+        co_await settle(background);
         throwIfCancellationRequested(token);
     }
 }

@@ -23,7 +23,7 @@ public:
 
     // Free rotation of the pages; `apply()` carries it out.
     Angle rotation;
-    // How many pages beyond the visible ones to keep ready, and to keep at all.
+    // For layouts that keep pages ready by their number. The present ones go by the distance from the view.
     int intermediateThreshold = 1;
     int disposalThreshold = 3;
 

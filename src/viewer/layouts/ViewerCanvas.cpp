@@ -16,6 +16,8 @@ public:
 
     void set(const Matrix2D& matrix)
     {
+        if (matrix == _matrix)
+            return;
         _matrix = matrix;
         update();
     }

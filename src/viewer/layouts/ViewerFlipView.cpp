@@ -56,51 +56,62 @@ void ViewerFlipView::settle(double shift)
     _turn.start();
 }
 
+// False at the first and the last screen.
+bool ViewerFlipView::turn(int direction)
+{
+    const int next = _selectedIndex + direction;
+    if (next < 0 || next >= _count)
+        return false;
+    select(next, true);
+    return true;
+}
+
 bool ViewerFlipView::pointerPressed(const PointerSample& press)
 {
     auto* screen = selected();
-    if (!screen || !screen->pointerPressed(press))
+    if (_isSwiping || !screen || !screen->pointerPressed(press))
         return false;
-    _press = _press ? std::nullopt : std::optional(press.point); // a second finger pinches
+    _press = _press ? std::nullopt : std::optional(press); // a second finger pinches
     return true;
 }
 
 void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
 {
-    const Point2D point = samples.back().point;
+    const PointerSample& latest = samples.back();
     auto* screen = selected();
     if (!_isSwiping && _press && screen) {
-        const Point2D way = point - *_press;
+        const Point2D way = latest.point - _press->point;
         if (way.length() < QGuiApplication::styleHints()->startDragDistance())
             return;
-        const int direction = way.x > 0 ? -1 : 1;
-        _isSwiping = std::abs(way.x) > std::abs(way.y) && !screen->canScrollHorizontally(direction);
-        _press.reset(); // it is decided
+        _isSwiping = std::abs(way.x) > std::abs(way.y) && !screen->canScroll({-way.x, 0});
         if (_isSwiping) {
-            screen->pointerCanceled(samples.back());
+            screen->pointerCanceled(latest);
             _turn.stop();
-            _swipeStart = point.x - _shift;
+            _swipeStart = latest;
+            _swipeStart.point.x -= _shift;
         }
+        _press.reset(); // it is decided
     }
     if (_isSwiping)
-        arrange(std::clamp(point.x - _swipeStart, -width(), width()));
+        arrange(std::clamp(latest.point.x - _swipeStart.point.x, -width(), width()));
     else if (screen)
         screen->pointerMoved(samples);
 }
 
 void ViewerFlipView::pointerReleased(const PointerSample& last)
 {
-    constexpr double enough = 0.15; // of the width turns the page
+    constexpr double enough = 0.3; // of the width
+    constexpr double fast = 0.3; // in view units a millisecond
     _press.reset();
     if (!std::exchange(_isSwiping, false)) {
         if (auto* screen = selected())
             screen->pointerReleased(last);
         return;
     }
-    const int next = _selectedIndex + (_shift < 0 ? 1 : -1);
-    if (std::abs(_shift) > enough * width() && next >= 0 && next < _count)
-        select(next, true);
-    else
+    const double way = std::abs(_shift);
+    const auto time = static_cast<double>(last.timestampMs - _swipeStart.timestampMs);
+    const bool turns = way > enough * width() || (way > 0 && way > fast * time);
+    if (!turns || !turn(_shift < 0 ? 1 : -1))
         settle(_shift);
 }
 
@@ -122,7 +133,11 @@ bool ViewerFlipView::pinched(const PinchStep& step)
 bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
 {
     auto* screen = selected();
-    return screen && screen->wheelTurned(event);
+    const int way = -event.angleDelta().y();
+    if (!screen || way == 0 || event.modifiers() || screen->canScroll({0, double(way)}))
+        return screen && screen->wheelTurned(event);
+    const bool isTurning = _turn.state() == QAbstractAnimation::Running; // one page for one flick of the wheel
+    return isTurning || turn(way > 0 ? 1 : -1);
 }
 
 void ViewerFlipView::geometryChange(const QRectF& now, const QRectF& old)

@@ -6,8 +6,8 @@
 #include <map>
 #include <QVariantAnimation>
 
-// Shows one of many screens, side by side. Fingers scroll and zoom the screen that is shown; a swipe that it cannot
-// follow turns to the next one.
+// Shows one of many screens, side by side. Fingers and wheel scroll and zoom the screen that is shown; where it ends,
+// they turn to the next one.
 class ViewerFlipView : public QQuickItem, public PointerListener {
     Q_OBJECT
     QML_ANONYMOUS
@@ -40,6 +40,7 @@ private:
     ViewerScroller* selected() const;
     void arrange(double shift);
     void settle(double shift);
+    bool turn(int direction);
 
     std::map<int, QPointer<ViewerScroller>> _screens;
     int _count = 0;
@@ -47,7 +48,7 @@ private:
 
     double _shift = 0; // of all screens, while they are being turned
     QVariantAnimation _turn;
-    std::optional<Point2D> _press; // of the only finger on the glass
+    std::optional<PointerSample> _press; // of the only finger on the glass
     bool _isSwiping = false;
-    double _swipeStart = 0;
+    PointerSample _swipeStart;
 };

@@ -146,11 +146,6 @@ void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnim
     });
 }
 
-bool ViewerScroller::canScrollHorizontally(int direction) const
-{
-    return limit(_offset + Point2D(direction, 0), _zoom).x != _offset.x;
-}
-
 Hold ViewerScroller::suspend()
 {
     ++_suspensions;
@@ -277,9 +272,10 @@ void ViewerScroller::geometryChange(const QRectF& now, const QRectF& old)
     _verticalBar->setSize({thickness, std::max(0.0, height() - thickness)});
     _offset = limit(_offset, _zoom);
     show();
-    if (_isLoaded)
-        resized();
+    const bool wasLoaded = _isLoaded;
     updateLoaded();
+    if (wasLoaded && _isLoaded)
+        resized();
 }
 
 void ViewerScroller::itemChange(ItemChange change, const ItemChangeData& data)

@@ -46,8 +46,8 @@ public:
     bool isJumping() const { return _jumpEnd.has_value(); }
     // Ends all movement. A jump is at its end then.
     void stop();
-    // Whether fingers can drag the canvas that way: −1 towards the left edge, 1 towards the right one.
-    bool canScrollHorizontally(int direction) const;
+    // Whether there is more of the canvas that way.
+    bool canScroll(const Point2D& way) const { return limit(_offset + way, _zoom) != _offset; }
     // Until the hold is given back, pointers neither scroll nor zoom: somebody draws.
     Hold suspend();
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <document/AnnotEditArgs.h>
+#include <document/DataTexts.h>
 #include <document/IPdfPage.h>
 #include <framework/Collections.h>
 
@@ -80,7 +81,8 @@ void CommandUpdateElements::apply(ICommandDelegate& document)
     document.invalidatePageAppearance(annotationPages(_elements));
 }
 
-CommandUpdateAnnotations::CommandUpdateAnnotations(Records updates) : _updates(std::move(updates))
+CommandUpdateAnnotations::CommandUpdateAnnotations(const std::function<Records()>& makeUpdates)
+    : _updates(makeUpdates())
 {
     PdfElements known;
     for (const auto& update : _updates) {
@@ -96,8 +98,8 @@ void CommandUpdateAnnotations::apply(ICommandDelegate& document)
     const auto now = QDateTime::currentDateTimeUtc();
     for (const auto& record : _updates) {
         record->setDateModified(now);
-        if (const auto text = std::dynamic_pointer_cast<IPdfFreeText>(record))
-            record->setAppearance(DataAppearance::from(*text));
+        if (const auto text = std::dynamic_pointer_cast<DataFreeText>(record))
+            text->rebuildAppearance();
     }
     update(document, _updates);
 }
@@ -117,7 +119,7 @@ void CommandEditAnnots::apply(ICommandDelegate& document)
 {
     std::set<quint32> pages;
     for (const auto& change : _changes)
-        pages.insert(change->pageNumber);
+        pages.insert(change->annotation ? change->annotation->page()->pageNumber() : change->pageNumber);
     _changes = document.getPdf()->editAnnots(_changes);
     std::ranges::reverse(_changes); // what was changed last is taken back first
     document.invalidatePageAppearance(pages);

@@ -1,0 +1,79 @@
+#include <framework/AsyncLock.h>
+#include <framework/Guard.h>
+#include <framework/ModalService.h>
+#include <platform/DialogService.h>
+
+#include <QGuiApplication>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QTextDocument>
+#include <QWindow>
+
+namespace {
+
+// The number of the button that closed the box. Enter takes the first, Escape the last.
+Task<int> ask(QString title, QString message, std::vector<QString> labels)
+{
+    static AsyncLock oneAtATime;
+    const auto hold = co_await oneAtATime.lock();
+    co_await toUi();
+
+    QMessageBox box;
+    box.setTextFormat(Qt::PlainText);
+    box.setText(title);
+    box.setInformativeText(Qt::convertFromPlainText(message)); // this text is always taken for a rich one
+    std::vector<QAbstractButton*> buttons;
+    for (const auto& label : labels) {
+        const auto role = buttons.empty()         ? QMessageBox::AcceptRole
+            : buttons.size() + 1 == labels.size() ? QMessageBox::RejectRole
+                                                  : QMessageBox::DestructiveRole;
+        buttons.push_back(box.addButton(QString(label).replace(u'&', QStringLiteral("&&")), role));
+    }
+    box.setDefaultButton(static_cast<QPushButton*>(buttons.front()));
+    box.setEscapeButton(buttons.back());
+
+    const TaskSource<> closed;
+    QObject::connect(&box, &QDialog::finished, &box, [closed] { closed.complete(); });
+    box.winId(); // gives the box its window, which then stays above the program's
+    box.windowHandle()->setTransientParent(QGuiApplication::focusWindow());
+    box.open();
+    co_await closed.task();
+    const auto chosen = std::ranges::find(buttons, box.clickedButton());
+    co_return chosen == buttons.end() ? int(buttons.size()) - 1 : int(chosen - buttons.begin());
+}
+
+} // namespace
+
+Task<> DialogService::send(QString title, QString message)
+{
+    return send(std::move(title), std::move(message), QMessageBox::tr("Close"));
+}
+
+Task<> DialogService::send(QString title, QString message, QString dismissLabel)
+{
+    co_await ask(std::move(title), std::move(message), std::vector(1, dismissLabel));
+}
+
+Task<std::shared_ptr<DialogOption>> DialogService::send(
+    QString title, QString message, std::vector<std::shared_ptr<DialogOption>> options)
+{
+    Guard::isTrue(!options.empty(), QStringLiteral("A question needs an answer."), "options");
+    std::vector<QString> labels;
+    for (const auto& option : options)
+        labels.push_back(option->label());
+    co_return options.at(co_await ask(std::move(title), std::move(message), std::move(labels)));
+}
+
+Task<bool> DialogService::confirm(QString title, QString message, QString acceptLabel, QString rejectLabel)
+{
+    std::vector labels{acceptLabel, rejectLabel};
+    co_return co_await ask(std::move(title), std::move(message), std::move(labels)) == 0;
+}
+
+Task<std::optional<bool>> DialogService::confirm(
+    QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel)
+{
+    std::vector labels{acceptLabel, rejectLabel, cancelLabel};
+    const int answer = co_await ask(std::move(title), std::move(message), std::move(labels));
+    co_return answer == 2 ? std::nullopt : std::optional(answer == 0);
+}

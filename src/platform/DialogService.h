@@ -1,0 +1,17 @@
+#pragma once
+
+#include <services/IDialogService.h>
+
+// Message boxes of the desktop. Only one of the whole program is on screen at a time; the others wait their turn.
+class DialogService : public IDialogService {
+public:
+    Task<> send(QString title, QString message) override;
+    Task<> send(QString title, QString message, QString dismissLabel) override;
+    Task<std::shared_ptr<DialogOption>> send(
+        QString title, QString message, std::vector<std::shared_ptr<DialogOption>> options) override;
+
+    using IDialogService::confirm;
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override;
+    Task<std::optional<bool>> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override;
+};

@@ -1,0 +1,231 @@
+#include "ContextFixture.h"
+
+#include <document/AnnotEditArgs.h>
+#include <document/DataShapes.h>
+#include <document/DataTextReviews.h>
+#include <document/DataTexts.h>
+#include <document/SearchQueries.h>
+#include <drawing/CanvasService.h>
+#include <engine/PDFDraw.h>
+#include <geometry/FrameworkSettings.h>
+#include <QImage>
+
+namespace {
+
+class AnnotationEditTest : public ContextTest {
+protected:
+    using Annotation = std::shared_ptr<IPdfAnnotation>;
+    using Record = std::shared_ptr<DataMarkupBase>;
+
+    static void SetUpTestSuite() { FrameworkSettings::setCanvas(std::make_shared<CanvasService>()); }
+
+    static std::vector<Annotation> annotations(ContextDoc& doc, quint32 page)
+    {
+        return doc.getPage(page)->searchAnnotations(AnnotationSearchQuery());
+    }
+
+    // Everything that a reader of the document notices: what stands where on its pages, and how these look.
+    struct State {
+        std::vector<std::string> annotations;
+        std::vector<QImage> pictures;
+    };
+    State stateOf(ContextDoc& doc) const
+    {
+        State state;
+        for (quint32 page = 1; page <= doc.pageCount.value(); ++page)
+            for (const auto& annotation : annotations(doc, page))
+                state.annotations.push_back(QStringLiteral("%1: %2 %3 '%4' %5")
+                        .arg(page)
+                        .arg(int(annotation->type()))
+                        .arg(annotation->id(), annotation->contents())
+                        .arg(annotation->bounds().toString(1))
+                        .toStdString());
+        await(doc.saveScratch());
+        const auto file = rudu::PDFDoc::open(doc.scratch()->scratchFile()->path());
+        for (int page = 1; page <= file->pageCount(); ++page)
+            state.pictures.push_back(QImage::fromData(rudu::PDFDraw().toPng(file->page(page), 200, 200)));
+        return state;
+    }
+    // But for the edges of lines, which a transformation and its inverse shift by less than anybody can see.
+    static bool looksLike(const State& one, const State& other)
+    {
+        const auto isAlike = [](const QImage& a, const QImage& b) {
+            for (int y = 0; y < a.height(); ++y)
+                for (int x = 0; x < a.width(); ++x) {
+                    const QColor before = a.pixelColor(x, y);
+                    const QColor after = b.pixelColor(x, y);
+                    if (std::abs(before.red() - after.red()) + std::abs(before.green() - after.green())
+                            + std::abs(before.blue() - after.blue())
+                        > 60)
+                        return false;
+                }
+            return a.size() == b.size();
+        };
+        return std::ranges::equal(one.pictures, other.pictures, isAlike);
+    }
+    void expectState(ContextDoc& doc, const State& expected) const
+    {
+        const State state = stateOf(doc);
+        EXPECT_EQ(state.annotations, expected.annotations);
+        EXPECT_TRUE(looksLike(state, expected));
+    }
+
+    // One of each kind, none on top of another.
+    static std::vector<Record> markups(const std::shared_ptr<IPdfPage>& page)
+    {
+        const auto red = ColorComponents(0xFFFF0000);
+        const auto note = std::make_shared<DataNote>();
+        note->setPage(page);
+        note->setBounds({80, 10, 98, 28});
+        const auto ink = std::make_shared<DataPath>();
+        ink->setPage(page);
+        ink->setBounds({10, 40, 40, 60});
+        ink->setStrokeColor(red);
+        ink->setStrokeThickness(2);
+        ink->setInkPaths(PathGeometry2D(PathFigure2D::createPolygon(Polygon2D({{12, 42}, {25, 58}, {38, 42}}), false)));
+        ink->setAppearance(DataAppearance::from(*ink));
+        const auto highlight = std::make_shared<DataTextHighlight>();
+        highlight->setPage(page);
+        highlight->setBounds({50, 40, 90, 50});
+        highlight->setColor(ColorComponents(0xFFFFFF00));
+        highlight->setRegions({{{50, 40}, {90, 40}, {90, 50}, {50, 50}}});
+        return {
+            DataRectangle::createNew(page, {10, 10, 30, 30}, 2, red, 0),
+            DataLine::createNew(page, Line2D({40, 10}, {70, 30}), LineEndStyle::None, LineEndStyle::None, 2, red, 0),
+            DataPolygon::createNew(page, Polygon2D({{10, 70}, {40, 70}, {25, 90}}), 2, red, 0),
+            DataFreeText::createNew(page, "Before", {50, 60, 95, 80}, 10, red),
+            note,
+            ink,
+            highlight,
+        };
+    }
+};
+
+// Each row changes one annotation; kinds that know no such change are left out.
+TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
+{
+    struct Edit {
+        const char* name;
+        std::function<Task<>(ContextDoc&, const Annotation&)> apply;
+    };
+    const Edit edits[] = {
+        {"comment",
+            [](ContextDoc& doc, const Annotation& item) { return doc.updateAnnotationContents(item, "After"); }},
+        {"transform",
+            [](ContextDoc& doc, const Annotation& item) {
+                if (item->type() == PdfAnnotationType::TextHighlight)
+                    return completedTask();
+                return doc.transformElements({item}, Matrix2D::createTranslation({3, 100}));
+            }},
+        {"move with another one",
+            [](ContextDoc& doc, const Annotation& item) {
+                return doc.moveElements({item, annotations(doc, 1)[item->index() > 0 ? 0 : 3]}, 2, {5, 50});
+            }},
+        {"restyle twice",
+            [](ContextDoc& doc, const Annotation& item) {
+                const auto rectangle = std::dynamic_pointer_cast<IPdfRectangle>(item);
+                if (!rectangle)
+                    return completedTask();
+                const auto thick = createEditArgs(*rectangle);
+                const auto thicker = createEditArgs(*rectangle);
+                thick->thickness = 4;
+                thicker->thickness = 6;
+                return doc.editAnnots({thick, thicker});
+            }},
+        {"drag points",
+            [](ContextDoc& doc, const Annotation& item) {
+                if (const auto line = std::dynamic_pointer_cast<IPdfLine>(item))
+                    return doc.modifyShape(line, Line2D({40, 110}, {70, 130}));
+                if (const auto polygon = std::dynamic_pointer_cast<IPdfPolygon>(item))
+                    return doc.modifyShape(polygon, Polygon2D({{10, 170}, {40, 170}, {25, 190}}));
+                return completedTask();
+            }},
+        {"clear the page",
+            [](ContextDoc& doc, const Annotation& item) {
+                return item->index() == 0 ? doc.clearAnnotations(1) : completedTask();
+            }},
+        {"delete", [](ContextDoc& doc, const Annotation& item) { return doc.deleteElements({item}); }},
+    };
+    const auto doc = openNew(2);
+    const auto added = await(doc->addAnnotations(markups(doc->getPage(1))));
+    ASSERT_EQ(added.size(), 7u);
+    EXPECT_EQ(added.front()->author(), "Ann");
+    const auto before = stateOf(*doc);
+    for (const auto& annotation : added)
+        for (const auto& [name, apply] : edits) {
+            SCOPED_TRACE(std::string(name) + ", kind " + std::to_string(int(annotation->type())));
+            await(apply(*doc, annotation));
+            if (doc->changeCount.value() == 1)
+                continue;
+            const auto after = stateOf(*doc);
+            EXPECT_FALSE(after.annotations == before.annotations && looksLike(after, before));
+            await(doc->undo());
+            expectState(*doc, before);
+            await(doc->redo());
+            expectState(*doc, after);
+            await(doc->undo());
+        }
+    await(doc->undo());
+    EXPECT_TRUE(annotations(*doc, 1).empty());
+}
+
+TEST_F(AnnotationEditTest, whatWasDrawnOnANewPageComesBackWithIt)
+{
+    const auto doc = openNew(1);
+    await(doc->createPages(PagesAddArgs(1, 1, PaperSize(Dimensions(200, 200)), ColorComponents(0xFFFFFFFF))));
+    await(doc->addAnnotations(markups(doc->getPage(1))));
+    await(doc->duplicatePages(PagesDuplicateArgs({1}, 2)));
+    await(doc->updateAnnotationContents(annotations(*doc, 2).front(), "Copy"));
+    const auto drawn = stateOf(*doc);
+    for (int step = 0; step < 4; ++step)
+        await(doc->undo());
+    EXPECT_EQ(doc->pageCount.value(), 1u);
+    for (int step = 0; step < 4; ++step)
+        await(doc->redo());
+    expectState(*doc, drawn);
+}
+
+TEST_F(AnnotationEditTest, burnedAnnotationsEndTheHistory)
+{
+    const auto doc = openNew(1);
+    await(doc->addAnnotations(markups(doc->getPage(1))));
+    const auto drawn = stateOf(*doc);
+    await(doc->flattenAnnotations(false));
+    EXPECT_EQ(annotations(*doc, 1).size(), 1u) << "notes stay";
+    EXPECT_TRUE(looksLike(stateOf(*doc), drawn));
+    await(doc->undo());
+    EXPECT_EQ(annotations(*doc, 1).size(), 1u);
+    EXPECT_EQ(doc->changeCount.value(), 2u);
+}
+
+TEST_F(AnnotationEditTest, importedAnnotationsAreUnsavedAndLeaveTheHistory)
+{
+    const auto doc = openNew(1);
+    await(doc->addAnnotations(markups(doc->getPage(1))));
+    const auto xfdf = doc->exportXfdf();
+    await(doc->undo());
+    await(turn(*doc));
+    await(doc->importXfdf(xfdf));
+    EXPECT_EQ(annotations(*doc, 1).size(), 7u);
+    EXPECT_EQ(doc->changeCount.value(), 2u);
+    await(doc->undo());
+    EXPECT_EQ(turns(*doc), 0);
+    EXPECT_EQ(annotations(*doc, 1).size(), 7u);
+}
+
+TEST_F(AnnotationEditTest, strokesLieInTheOrderInWhichTheyWereDrawn)
+{
+    const auto doc = openNew(1);
+    const auto records = markups(doc->getPage(1));
+    const auto slowly = [record = records[1]] {
+        QThread::msleep(20);
+        return record;
+    };
+    const auto first = doc->addAnnotation(DataEditor::MakeAnnotation(slowly));
+    const auto second = doc->addAnnotation(records[0]);
+    await(second);
+    EXPECT_EQ(await(first)->index(), 0);
+    EXPECT_EQ(await(second)->index(), 1);
+}
+
+} // namespace
