@@ -1,11 +1,19 @@
 #include <framework/ModalService.h>
 #include <gtest/gtest.h>
+#include <platform/ClipboardService.h>
 #include <platform/DialogService.h>
 #include <platform/NetworkTimeService.h>
 #include <platform/SystemService.h>
+#include <platform/TileService.h>
+#include <platform/ToastService.h>
 #include <QAbstractButton>
 #include <QApplication>
+#include <QClipboard>
+#include <QDir>
 #include <QMessageBox>
+#include <QMimeData>
+#include <QStandardPaths>
+#include <QTemporaryDir>
 #include <QUdpSocket>
 #include <support/Await.h>
 
@@ -99,4 +107,84 @@ TEST(NetworkTimeService, readsTheServersTimeAndPassesOverOtherPackets)
     });
     NetworkTimeService service("127.0.0.1", server.localPort());
     EXPECT_EQ(await(service.getCurrentTime()), QDateTime(QDate(2020, 1, 1), QTime(0, 0, 0, 500), Qt::UTC));
+}
+
+TEST(ToastService, describesANoticeToTheLetter)
+{
+    const auto image = QStringLiteral(R"(<image id="1" src="logo.png" alt="Quillmark"/>)");
+    EXPECT_EQ(ToastService::createContent("logo.png", std::nullopt, "It's <here>", true, true),
+        R"(<toast><visual version="1"><binding template="ToastImageAndText01">)" + image
+            + R"(<text id="1">It&apos;s &lt;here&gt;</text></binding></visual><audio silent="true"/></toast>)");
+    EXPECT_EQ(ToastService::createContent("logo.png", " ", "B", false, false),
+        R"(<toast duration="long"><visual version="1"><binding template="ToastImageAndText02">)" + image
+            + R"(<text id="2">B</text></binding></visual></toast>)");
+}
+
+TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
+{
+    TileService tiles({"n.png", "w.png", "l.png"});
+    std::vector<Dimensions> asked;
+    const ITileService::CreateThumbnail thumbnail = [&](QString, Dimensions size) -> Task<QUrl> {
+        asked.push_back(size);
+        co_return QUrl::fromLocalFile("/pictures/a b.png");
+    };
+    const QString id = R"(to"ken$ %1)";
+    EXPECT_FALSE(await(tiles.updateIfExists(id, "A", thumbnail)));
+    EXPECT_TRUE(asked.empty());
+    EXPECT_TRUE(await(tiles.createOrUpdate(id, "A&B\nC", thumbnail)));
+    EXPECT_EQ(asked.size(), 4u);
+    EXPECT_TRUE(await(tiles.exists(id)));
+    EXPECT_FALSE(await(tiles.exists(id.toUpper())));
+
+    const QDir folder(QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation));
+    QFile launcher(folder.filePath(folder.entryList({"quillmark-tile-*"}).value(0)));
+    ASSERT_TRUE(launcher.open(QIODevice::ReadOnly));
+    const auto lines = QString::fromUtf8(launcher.readAll()).split('\n');
+    EXPECT_TRUE(lines.contains("Name=A&B\\nC"));
+    EXPECT_TRUE(lines.contains("Icon=/pictures/a b.png"));
+    EXPECT_TRUE(lines.filter("Exec=").value(0).endsWith(R"(--tile "to\\"ken\\$ %%1")"))
+        << lines.filter("Exec=").value(0).toStdString();
+    EXPECT_TRUE(await(tiles.remove(id)) && await(tiles.remove(id)));
+    EXPECT_FALSE(await(tiles.exists(id)));
+}
+
+TEST(TileService, listsUpToFourRecentFiles)
+{
+    const auto content =
+        TileService::createPrimaryNotification({"n", "w", "l"}, "Recent Files", {"A&B", "2", "3", "4", "5"});
+    EXPECT_TRUE(content.startsWith("<tile><visual version='2'><binding template='TileSquare150x150PeekImageAndText01' "
+                                   "fallback='TileSquarePeekImageAndText01'><image id='1' src='n'/><text id='1'>Recent "
+                                   "Files</text><text id='2'>A&amp;B</text>"));
+    EXPECT_EQ(content.count("<text id='5'>4</text>"), 1);
+    EXPECT_FALSE(content.contains(">5<"));
+}
+
+TEST(ClipboardService, givesTextPicturesAndImageFiles)
+{
+    ClipboardService service;
+    service.addText("ink");
+    EXPECT_EQ(await(service.tryGetText()), "ink");
+    EXPECT_FALSE(await(service.tryGetBitmap(ImageFormat::Png)));
+
+    const QTemporaryDir folder;
+    QList<QUrl> urls{QUrl::fromLocalFile(folder.path()), QUrl("https://example.org/a.png")};
+    for (const auto* name : {"a.png", "b.PNG", "c.pdf"}) {
+        QFile file(folder.filePath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        urls.push_back(QUrl::fromLocalFile(file.fileName()));
+    }
+    auto* files = new QMimeData;
+    files->setUrls(urls);
+    QGuiApplication::clipboard()->setMimeData(files);
+    const auto images = await(service.tryGetImages());
+    ASSERT_EQ(images.size(), 1u);
+    EXPECT_EQ(images.front()->name(), "a.png");
+
+    QImage picture(3, 2, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    QGuiApplication::clipboard()->setImage(picture);
+    const auto encoded = await(service.tryGetBitmap(ImageFormat::Png));
+    ASSERT_TRUE(encoded);
+    EXPECT_EQ(encoded->width, 3u);
+    EXPECT_EQ(QImage::fromData(encoded->stream->readAll()).pixel(2, 1), QColor(Qt::red).rgb());
 }

@@ -142,10 +142,11 @@ void DocumentViewerPage::updateLook()
 {
     if (!_container)
         return;
-    const bool isUpright = layoutMatrix().m11 * layoutMatrix().m12 == 0; // or turned by quarters
+    const Matrix2D& place = layoutMatrix();
     PageItem::Look look;
     look.sheet = _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels);
-    look.scale = isUpright && isGridCurrent() ? _grid.scale : 0;
+    if (place.m11 * place.m12 == 0)
+        look.turn = {std::round(place.m11), std::round(place.m12), std::round(place.m21), std::round(place.m22), 0, 0};
     look.isInverted = _invertColor;
     _container->setLook(look);
 }

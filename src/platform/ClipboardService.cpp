@@ -1,0 +1,77 @@
+#include <framework/Guard.h>
+#include <framework/Logger.h>
+#include <platform/ClipboardService.h>
+#include <platform/FileWrapper.h>
+
+#include <array>
+#include <QBuffer>
+#include <QClipboard>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QImage>
+#include <QMimeData>
+#include <QUrl>
+
+namespace {
+
+const char* encoderName(ImageFormat format)
+{
+    constexpr std::array names = {"bmp", "gif", "jpeg", "jxr", "png", "tiff"};
+    const auto index = static_cast<size_t>(format);
+    Guard::isInRange(index < names.size(), "format", QStringLiteral("There is no such image format."));
+    return names[index];
+}
+
+} // namespace
+
+bool ClipboardService::isSupportedImageExtension(const QString& fileExtension)
+{
+    static const QStringList supported = {QStringLiteral(".jpg"), QStringLiteral(".jpeg"), QStringLiteral(".png"),
+        QStringLiteral(".tiff"), QStringLiteral(".tif")};
+    return supported.contains(fileExtension);
+}
+
+void ClipboardService::addText(const QString& text)
+{
+    QGuiApplication::clipboard()->setText(text);
+}
+
+Task<std::optional<QString>> ClipboardService::tryGetText()
+{
+    const auto* content = QGuiApplication::clipboard()->mimeData();
+    co_return content && content->hasText() ? std::optional(content->text()) : std::nullopt;
+}
+
+Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
+{
+    std::vector<std::shared_ptr<IFile>> images;
+    const auto* content = QGuiApplication::clipboard()->mimeData();
+    for (const auto& url : content ? content->urls() : QList<QUrl>()) {
+        const QFileInfo file(url.toLocalFile());
+        if (file.isFile() && isSupportedImageExtension(u'.' + file.suffix()))
+            images.push_back(std::make_shared<FileWrapper>(file.filePath(), StorageType::External));
+    }
+    co_return images;
+}
+
+Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat format)
+{
+    const auto* encoder = encoderName(format);
+    const auto image = QGuiApplication::clipboard()->image();
+    if (image.isNull())
+        co_return std::nullopt;
+    co_await toPool();
+    auto stream = std::make_unique<QBuffer>();
+    stream->open(QIODevice::ReadWrite);
+    if (!image.save(stream.get(), encoder)) {
+        Logger::write(SeverityLevel::Error, QStringLiteral("Failed to read bitmap from the clipboard"));
+        co_return std::nullopt;
+    }
+    stream->seek(0);
+    co_return EncodedImage{std::move(stream), quint32(image.width()), quint32(image.height())};
+}
+
+void ClipboardService::clear()
+{
+    QGuiApplication::clipboard()->clear();
+}

@@ -1,0 +1,159 @@
+#include <framework/ReplaceFile.h>
+#include <platform/NoticeXml.h>
+#include <platform/TileService.h>
+
+#include <QCryptographicHash>
+#include <QDir>
+#include <QFileInfo>
+#include <QGuiApplication>
+#include <QStandardPaths>
+
+namespace {
+
+QString launcherPath(const QString& name)
+{
+    const QDir folder(QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation));
+    folder.mkpath(QStringLiteral("."));
+    return folder.filePath(name + QStringLiteral(".desktop"));
+}
+
+// A token may be any text, and a file name must not be.
+QString tilePath(const QString& id)
+{
+    const auto hash = QCryptographicHash::hash(id.toUtf8(), QCryptographicHash::Sha1).toHex();
+    return launcherPath(QStringLiteral("quillmark-tile-") + QString::fromLatin1(hash));
+}
+
+QString entryText(QString text)
+{
+    return text.replace(u'\\', QStringLiteral("\\\\"))
+        .replace(u'\n', QStringLiteral("\\n"))
+        .replace(u'\r', QStringLiteral("\\r"))
+        .replace(u'\t', QStringLiteral("\\t"));
+}
+
+// One argument of a launcher's command line, whatever it holds.
+QString entryArgument(const QString& argument)
+{
+    QString quoted(u'"');
+    for (const auto c : argument) {
+        if (QStringView(u"\"`$\\").contains(c))
+            quoted += u'\\';
+        quoted += c;
+        if (c == u'%')
+            quoted += c;
+    }
+    return entryText(quoted + u'"');
+}
+
+void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const QString& arguments)
+{
+    const auto comment = QStringList(notice.texts.begin() + 1, notice.texts.end()).join(QStringLiteral(", "));
+    const QUrl image(notice.image);
+    QString entry = QStringLiteral("[Desktop Entry]\nType=Application\nTerminal=false\nCategories=Office;Viewer;\n");
+    entry += QStringLiteral("Name=") + entryText(notice.texts.front()) + u'\n';
+    if (!comment.isEmpty())
+        entry += QStringLiteral("Comment=") + entryText(comment) + u'\n';
+    entry += QStringLiteral("Icon=") + entryText(image.isLocalFile() ? image.toLocalFile() : notice.image) + u'\n';
+    entry +=
+        QStringLiteral("Exec=") + entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments + u'\n';
+    replaceFile(path, entry.toUtf8());
+}
+
+Task<> writeTile(QString id, QString content)
+{
+    co_await toPool();
+    auto notice = NoticeXml::read(content);
+    if (notice.texts.empty())
+        notice.texts.push_back(QStringLiteral("Quillmark"));
+    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id));
+}
+
+QString binding(const char* name, const char* fallback, const QString& image, const std::vector<QString>& texts)
+{
+    const auto other = fallback ? QStringLiteral(" fallback='") + QLatin1String(fallback) + u'\'' : QString();
+    return QStringLiteral("<binding template='") + QLatin1String(name) + u'\'' + other + u'>' + NoticeXml::image(image)
+        + NoticeXml::texts(texts) + QStringLiteral("</binding>");
+}
+
+QString tile(const QString& bindings)
+{
+    return QStringLiteral("<tile><visual version='2'>") + bindings + QStringLiteral("</visual></tile>");
+}
+
+const Dimensions small{70, 70};
+const Dimensions square{150, 150};
+const Dimensions wide{310, 150};
+const Dimensions large{310, 310};
+
+} // namespace
+
+std::vector<Dimensions> TileService::supportedDimensions() const
+{
+    return {{30, 30}, small, square, wide, large};
+}
+
+Task<bool> TileService::exists(QString id)
+{
+    co_return QFileInfo::exists(tilePath(id));
+}
+
+Task<bool> TileService::createOrUpdate(QString id, QString title, CreateThumbnail onCreateThumbnail)
+{
+    co_await onCreateThumbnail(id, small);
+    const auto squareImage = co_await onCreateThumbnail(id, square);
+    const auto wideImage = co_await onCreateThumbnail(id, wide);
+    const auto largeImage = co_await onCreateThumbnail(id, large);
+    co_await writeTile(
+        id, createNotification(title, squareImage.toString(), wideImage.toString(), largeImage.toString()));
+    co_return true;
+}
+
+Task<bool> TileService::remove(QString id)
+{
+    const auto path = tilePath(id);
+    co_return !QFileInfo::exists(path) || QFile::remove(path);
+}
+
+Task<bool> TileService::updateIfExists(QString id, QString title, CreateThumbnail onCreateThumbnail)
+{
+    if (!QFileInfo::exists(tilePath(id)))
+        co_return false;
+    const auto squareImage = co_await onCreateThumbnail(id, square);
+    const auto wideImage = co_await onCreateThumbnail(id, wide);
+    const auto largeImage = co_await onCreateThumbnail(id, large);
+    co_await writeTile(
+        id, createNotification(title, squareImage.toString(), wideImage.toString(), largeImage.toString()));
+    co_return true;
+}
+
+Task<bool> TileService::updatePrimary(QString title, std::vector<QString> recentFiles)
+{
+    const auto content = createPrimaryNotification(_logos, title, recentFiles);
+    const auto path = launcherPath(QGuiApplication::desktopFileName());
+    co_await toPool();
+    // The launcher bears the program's name; what the tile shows stands below it.
+    auto notice = NoticeXml::read(content);
+    notice.texts.insert(notice.texts.begin(), QStringLiteral("Quillmark"));
+    writeLauncher(path, notice, QStringLiteral("%F"));
+    co_return true;
+}
+
+QString TileService::createNotification(
+    const QString& title, const QString& squareImage, const QString& wideImage, const QString& largeImage)
+{
+    return tile(binding("TileSquare150x150PeekImageAndText04", "TileSquarePeekImageAndText04", squareImage, {title})
+        + binding("TileWide310x150ImageAndText01", "TileWideImageAndText01", wideImage, {title})
+        + binding("TileSquare310x310ImageAndText01", nullptr, largeImage, {title}));
+}
+
+QString TileService::createPrimaryNotification(
+    const Logos& logos, const QString& title, const std::vector<QString>& recentFiles)
+{
+    std::vector<QString> four{title};
+    four.insert(four.end(), recentFiles.begin(), recentFiles.begin() + std::min<size_t>(4, recentFiles.size()));
+    const std::vector<QString> three(four.begin(), four.begin() + std::min<size_t>(4, four.size()));
+    return tile(binding("TileSquare150x150PeekImageAndText01", "TileSquarePeekImageAndText01", logos.normal, three)
+        + binding("TileWide310x150PeekImage02", "TileWidePeekImage02", logos.wide, four)
+        + binding("TileSquare310x310ImageAndTextOverlay03", nullptr, logos.large, three));
+}

@@ -1,0 +1,120 @@
+#include <framework/Failures.h>
+#include <framework/Guard.h>
+#include <framework/Threads.h>
+#include <platform/NoticeXml.h>
+#include <platform/ToastService.h>
+
+#include <QDBusConnection>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <unordered_map>
+
+namespace {
+
+const auto server = QStringLiteral("org.freedesktop.Notifications");
+const auto serverPath = QStringLiteral("/org/freedesktop/Notifications");
+
+QDBusMessage serverCall(const QString& method)
+{
+    return QDBusMessage::createMethodCall(server, serverPath, server, method);
+}
+
+} // namespace
+
+// Waits for what the user does with the toasts on screen: each is activated or closed once.
+class ToastListener : public QObject, public std::enable_shared_from_this<ToastListener> {
+    Q_OBJECT
+
+public:
+    ToastListener()
+    {
+        auto bus = QDBusConnection::sessionBus();
+        bus.connect(server, serverPath, server, QStringLiteral("ActionInvoked"), this,
+            SLOT(onToastActivated(quint32, QString)));
+        bus.connect(
+            server, serverPath, server, QStringLiteral("NotificationClosed"), this, SLOT(onToastDismissed(quint32)));
+        const auto* answer =
+            new QDBusPendingCallWatcher(bus.asyncCall(serverCall(QStringLiteral("GetCapabilities"))), this);
+        connect(answer, &QDBusPendingCallWatcher::finished, this, [this](QDBusPendingCallWatcher* call) {
+            const QDBusPendingReply<QStringList> capabilities = *call;
+            _readsMarkup = capabilities.isValid() && capabilities.value().contains(QStringLiteral("body-markup"));
+            call->deleteLater();
+        });
+    }
+
+    void show(const NoticeXml::Notice& notice, std::function<void()> onActivated)
+    {
+        QVariantMap hints;
+        if (notice.isSilent)
+            hints.insert(QStringLiteral("suppress-sound"), true);
+        const auto summary = notice.texts.empty() ? QString() : notice.texts.front();
+        const auto body = notice.texts.size() < 2 ? QString() : notice.texts[1];
+        const QStringList actions = onActivated ? QStringList{QStringLiteral("default"), tr("Open")} : QStringList();
+        auto message = serverCall(QStringLiteral("Notify"));
+        message.setArguments({QStringLiteral("Quillmark"), 0U, notice.image, summary,
+            _readsMarkup ? NoticeXml::escaped(body) : body, actions, hints, notice.isLong ? 25'000 : 7'000});
+
+        const auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message), this);
+        connect(answer, &QDBusPendingCallWatcher::finished, this, [this, onActivated](QDBusPendingCallWatcher* call) {
+            const QDBusPendingReply<quint32> id = *call;
+            if (id.isValid() && onActivated)
+                _toasts[id.value()] = onActivated;
+            call->deleteLater();
+        });
+    }
+
+private:
+    Q_SLOT void onToastActivated(quint32 id, const QString& /*action*/)
+    {
+        // Taken out first: what it runs may show the next toast.
+        if (const auto toast = _toasts.extract(id); !toast.empty())
+            runGuarded(toast.mapped());
+    }
+    Q_SLOT void onToastDismissed(quint32 id) { _toasts.erase(id); }
+
+    std::unordered_map<quint32, std::function<void()>> _toasts;
+    bool _readsMarkup = false;
+};
+
+ToastService::ToastService(QString logoPath)
+    : _logoPath(std::move(logoPath)), _listener(std::make_shared<ToastListener>())
+{
+    if (_logoPath.isNull())
+        throw MissingArgumentError(QStringLiteral("logoPath"));
+}
+
+ToastService::~ToastService() = default;
+
+void ToastService::create(QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated)
+{
+    displayToast(createContent(_logoPath, std::nullopt, message, isShortDuration, isSilent), std::move(onActivated));
+}
+
+void ToastService::create(
+    QString title, QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated)
+{
+    displayToast(createContent(_logoPath, title, message, isShortDuration, isSilent), std::move(onActivated));
+}
+
+QString ToastService::createContent(const QString& logoPath, const std::optional<QString>& title,
+    const QString& message, bool isShortDuration, bool isSilent)
+{
+    const auto binding = title ? QStringLiteral("<binding template='ToastImageAndText02'>")
+                               : QStringLiteral("<binding template='ToastImageAndText01'>");
+    const auto texts = title ? std::vector{*title, message} : std::vector{message};
+    const auto document = (isShortDuration ? QStringLiteral("<toast>") : QStringLiteral("<toast duration='long'>"))
+        + QStringLiteral("<visual version='1'>") + binding + NoticeXml::image(logoPath, QStringLiteral("Quillmark"))
+        + NoticeXml::texts(texts) + QStringLiteral("</binding></visual>")
+        + (isSilent ? QStringLiteral("<audio silent='true'/>") : QString()) + QStringLiteral("</toast>");
+    return QString(document).replace(u'\'', u'"'); // those of the texts are escaped
+}
+
+void ToastService::displayToast(const QString& content, std::function<void()> onActivated)
+{
+    const auto show = [listener = _listener, content, onActivated] {
+        listener->show(NoticeXml::read(content), onActivated);
+    };
+    postToUi(show);
+}
+
+#include "ToastService.moc"
