@@ -27,6 +27,12 @@ protected:
         return input.canHandle(pageRequired, touchEnabledOverride);
     }
 
+    // It came from something that draws: a pen, a mouse, or a finger that may.
+    static bool isDrawing(const DocumentInput& input)
+    {
+        return input.type() != PointerType::Touch || input.isTouchEnabled();
+    }
+
     // Gives a press, and the gesture that it begins, to another tool: the eraser at the end of a pen, for one.
     bool handOver(std::shared_ptr<ToolBase> substitute, const DocumentInput& press);
     std::shared_ptr<EraserTool> createEraser();

@@ -31,11 +31,6 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
     return true;
 }
 
-bool ToolPathBase::processTap(const DocumentInput& tap)
-{
-    return tap.isTouchEnabled() || tap.type() != PointerType::Touch;
-}
-
 // A path that breaks leaves neither a capture nor a preview behind.
 template <class F> void ToolPathBase::run(F step)
 {

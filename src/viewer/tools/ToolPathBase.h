@@ -10,7 +10,7 @@ public:
     bool isBusy() const override { return _capture || ToolBase::isBusy(); }
     bool processPointerPressed(const DocumentInput& press) override;
     // A pen or a mouse that taps has drawn a dot: nothing else is to come of it.
-    bool processTap(const DocumentInput& tap) override;
+    bool processTap(const DocumentInput& tap) override { return isDrawing(tap); }
     bool processDoubleTap(const DocumentInput& tap) override { return processTap(tap); }
     void cancel() override;
 
