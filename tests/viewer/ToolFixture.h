@@ -17,14 +17,14 @@
 // Settings that are forgotten with the test.
 class TestSettings : public ISettings {
 public:
-    explicit TestSettings(const QString& path) : ISettings(SettingsStore::open(path), SettingsStore::open(path)) { }
+    explicit TestSettings(const std::shared_ptr<SettingsStore>& store) : ISettings(store, store) { }
     Task<> reset() override { return completedTask(); }
 };
 
 // The program around the tools: they need its settings and its notices.
 class TestContext : public IAppContext, public INotification {
 public:
-    explicit TestContext(const QString& folder) : _settings(folder + "/settings.json") { }
+    explicit TestContext(const QString& settingsFile) : store(SettingsStore::open(settingsFile)) { }
 
     bool isInitialized() const override { return true; }
     bool isTouchEnabled() const override { return true; }
@@ -57,11 +57,12 @@ public:
     Task<std::optional<bool>> confirm(QString, QString, QString, QString, QString) override { co_return true; }
 
     QStringList notices;
+    const std::shared_ptr<SettingsStore> store;
 
 private:
     template <class T> static T& absent() { throw InvalidOperationError("The tools should not need this."); }
 
-    TestSettings _settings;
+    TestSettings _settings{store};
 };
 
 // Draws as the engine does. While it is held, its pictures do not arrive: a heavy page.
@@ -98,17 +99,24 @@ protected:
         doc = open(fileRecord("a.pdf"), {.isTemporary = false, .isModified = false, .sourceKey = "key"});
         viewer.setRasterizer(rasterizer);
         viewer.setDocument(doc);
-        viewer.setDisplayScale(1);
-        viewer.layout()->stop();
-        await(page().render(viewer.layout()->viewport(), true));
+        show();
     }
     ~ToolTest() override
     {
         rasterizer->isHeld = false;
         viewer.setTool(nullptr);
         viewer.setDocument(nullptr);
+        await(context.store->save());
     }
 
+    // The first page in its own size, drawn.
+    void show()
+    {
+        viewer.setDisplayScale(1);
+        viewer.layout()->stop();
+        await(page().render(viewer.layout()->viewport(), true));
+        EXPECT_TRUE(waitUntil([&] { return page().container()->parentItem()->opacity() == 1; }));
+    }
     DocumentViewerPage& page() const { return *viewer.pages().front(); }
 
     // One batch of pen readings, as they arrive between two frames; x, y and pressure.
@@ -138,6 +146,14 @@ protected:
     {
         return page().page()->searchAnnotations(AnnotationSearchQuery());
     }
+    QString getCurrentAuthor() const override
+    {
+        if (!authorFailure.isEmpty())
+            throw InvalidOperationError(authorFailure);
+        return "Ann";
+    }
+    QString authorFailure; // with one, nothing can be added
+
     // Everything that was drawn is in the document.
     void settle() { await(doc->lockEdits()).release(); }
     void waitForPicture()
@@ -146,8 +162,7 @@ protected:
         await(page().render(viewer.layout()->viewport(), true));
     }
 
-    QTemporaryDir settingsFolder;
-    TestContext context{settingsFolder.path()};
+    TestContext context{path("settings.json")};
     std::shared_ptr<HeldRasterizer> rasterizer = std::make_shared<HeldRasterizer>();
     Desk desk;
     DocumentViewer& viewer = desk.add<DocumentViewer>({0, 0, 400, 300});

@@ -39,8 +39,9 @@ void PenToolPressure::end()
 {
     if (isBlank())
         return reset();
-    submit([ink = std::exchange(_ink, nullptr)] {
-        constexpr double detail = 0.1; // page units: smaller ones are jitter
+    submit([ink = std::exchange(_ink, nullptr), scale = page()->scale()] {
+        // Smaller things are jitter; but what was drawn large must not become angular.
+        const double detail = 0.1 / std::max(1.0, scale);
         const QPainterPath outline = ink->end();
         return Ink{
             toPortable(outline).reduce(detail), 0, ink->polyline().reduce(detail), toPortable(outline.boundingRect())};
