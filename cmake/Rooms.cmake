@@ -1,3 +1,13 @@
+# The meta-object compiler looks at a target's sources only when one that it knows has changed: new ones are told to it
+# by taking away the mark of its last run.
+function(notice_new_files target)
+    get_target_property(sources ${target} SOURCES)
+    if(NOT "${sources}" STREQUAL "${SOURCES_OF_${target}}")
+        file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${target}_autogen/timestamp)
+        set(SOURCES_OF_${target} "${sources}" CACHE INTERNAL "")
+    endif()
+endfunction()
+
 # room(NAME SEES other rooms and libraries [OWN libraries that only its .cpp files use] [QML uri])
 #
 # A room is one folder of src/ and one static library. Its headers are reached as <room/Header.h> through an include
@@ -18,6 +28,7 @@ function(room name)
     file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/rooms/${name}/${name} SYMBOLIC)
     target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})
     target_link_libraries(${name} PUBLIC ${ROOM_SEES} PRIVATE ${ROOM_OWN})
+    notice_new_files(${name})
 endfunction()
 
 # room_tests(NAME [libraries …]): one test program for the folder tests/NAME.
@@ -25,6 +36,7 @@ function(room_tests name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name}_tests ${sources})
     target_link_libraries(${name}_tests PRIVATE ${name} test_support ${ARGN})
+    notice_new_files(${name}_tests)
     gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
 endfunction()
 

@@ -37,7 +37,7 @@ public:
             new QDBusPendingCallWatcher(bus.asyncCall(serverCall(QStringLiteral("GetCapabilities"))), this);
         connect(answer, &QDBusPendingCallWatcher::finished, this, [this](QDBusPendingCallWatcher* call) {
             const QDBusPendingReply<QStringList> capabilities = *call;
-            _readsMarkup = capabilities.isValid() && capabilities.value().contains(QStringLiteral("body-markup"));
+            _readsMarkup = !capabilities.isValid() || capabilities.value().contains(QStringLiteral("body-markup"));
             call->deleteLater();
         });
     }
@@ -73,7 +73,7 @@ private:
     Q_SLOT void onToastDismissed(quint32 id) { _toasts.erase(id); }
 
     std::unordered_map<quint32, std::function<void()>> _toasts;
-    bool _readsMarkup = false;
+    bool _readsMarkup = true; // unless the server says otherwise
 };
 
 ToastService::ToastService(QString logoPath)

@@ -1,3 +1,5 @@
+#include "NotificationServer.h"
+
 #include <framework/ModalService.h>
 #include <gtest/gtest.h>
 #include <platform/ClipboardService.h>
@@ -118,6 +120,26 @@ TEST(ToastService, describesANoticeToTheLetter)
     EXPECT_EQ(ToastService::createContent("logo.png", " ", "B", false, false),
         R"(<toast duration="long"><visual version="1"><binding template="ToastImageAndText02">)" + image
             + R"(<text id="2">B</text></binding></visual></toast>)");
+}
+
+TEST(ToastService, runsTheActionOfANoticeOnce)
+{
+    NotificationServer server;
+    ToastService toasts("logo.png");
+    int opened = 0;
+    toasts.create("Saved", "a < b", true, true, [&] { ++opened; });
+    ASSERT_TRUE(waitUntil([&] { return !server.shown.isEmpty(); }));
+    EXPECT_EQ(server.shown.front(), "Saved|a &lt; b|default|silent");
+    // The answer with the notice's number may still be on its way.
+    ASSERT_TRUE(waitUntil([&] {
+        Q_EMIT server.ActionInvoked(1, "default");
+        return opened > 0;
+    }));
+    Q_EMIT server.ActionInvoked(1, "default");
+    toasts.create("Next", true, false, {});
+    ASSERT_TRUE(waitUntil([&] { return server.shown.size() == 2; }));
+    EXPECT_EQ(server.shown.back(), "Next|||");
+    EXPECT_EQ(opened, 1);
 }
 
 TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)

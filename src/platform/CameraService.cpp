@@ -1,0 +1,136 @@
+#include <platform/CameraService.h>
+#include <platform/PhotoCropper.h>
+
+#include <QBuffer>
+#include <QCamera>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QGuiApplication>
+#include <QImageCapture>
+#include <QMediaCaptureSession>
+#include <QMediaDevices>
+#include <QPushButton>
+#include <QVBoxLayout>
+#include <QVideoFrame>
+#include <QVideoSink>
+#include <QWindow>
+
+namespace {
+
+// First the camera's live picture with one button to take the photo, then the photo with its frame.
+class CameraDialog : public QDialog {
+public:
+    explicit CameraDialog(double ratio) : _camera(QMediaDevices::defaultVideoInput()), _ratio(ratio)
+    {
+        setWindowTitle(tr("Camera"));
+        resize(900, 700);
+        _capture.setQuality(QImageCapture::VeryHighQuality);
+        _capture.setResolution(largestResolution());
+        _session.setCamera(&_camera);
+        _session.setVideoSink(&_live);
+        _session.setImageCapture(&_capture);
+
+        auto* layout = new QVBoxLayout(this);
+        layout->addWidget(&_view, 1);
+        layout->addWidget(&_buttons);
+        _retake.setEnabled(false);
+        _buttons.addButton(&_retake, QDialogButtonBox::ResetRole);
+        _buttons.addButton(&_accept, QDialogButtonBox::AcceptRole);
+        _buttons.addButton(QDialogButtonBox::Cancel);
+
+        connect(&_live, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
+            if (!_isTaken)
+                _view.setPhoto(frame.toImage());
+        });
+        connect(&_capture, &QImageCapture::imageCaptured, this, [this](int, const QImage& photo) {
+            _isTaken = true;
+            _camera.stop();
+            _view.setPhoto(photo, _ratio);
+            showButtons();
+        });
+        connect(&_retake, &QPushButton::clicked, this, [this] { start(); });
+        connect(&_buttons, &QDialogButtonBox::accepted, this, [this] { _isTaken ? accept() : takePhoto(); });
+        connect(&_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+        start();
+    }
+
+    QImage photo() const { return _view.cropped(); }
+
+private:
+    QSize largestResolution() const
+    {
+        QSize largest;
+        for (const auto& size : _camera.cameraDevice().photoResolutions())
+            if (size.width() * size.height() > largest.width() * largest.height())
+                largest = size;
+        return largest;
+    }
+    void start()
+    {
+        _isTaken = false;
+        showButtons();
+        _camera.start();
+    }
+    void takePhoto() { _capture.capture(); }
+    void showButtons()
+    {
+        _retake.setEnabled(_isTaken);
+        _accept.setText(_isTaken ? tr("Use photo") : tr("Take photo"));
+    }
+
+    QCamera _camera;
+    QMediaCaptureSession _session;
+    QVideoSink _live;
+    QImageCapture _capture;
+    PhotoCropper _view;
+    QDialogButtonBox _buttons;
+    QPushButton _retake{tr("Take again")};
+    QPushButton _accept;
+    const double _ratio;
+    bool _isTaken = false;
+};
+
+} // namespace
+
+Task<std::shared_ptr<IFile>> CameraService::capturePhoto(quint32 width, quint32 height)
+{
+    return capture(double(width) / height, QSize(int(width), int(height)));
+}
+
+Task<std::shared_ptr<IFile>> CameraService::capture(double ratio, QSize size)
+{
+    const auto files = _files;
+    const auto dialogs = _dialogs;
+    co_await toUi();
+    if (QMediaDevices::videoInputs().isEmpty()) {
+        co_await dialogs->send(QStringLiteral("Camera"), QStringLiteral("No camera was found."));
+        co_return nullptr;
+    }
+
+    QImage photo;
+    {
+        CameraDialog dialog(ratio);
+        const TaskSource<bool> answer;
+        QObject::connect(&dialog, &QDialog::finished, &dialog,
+            [answer](int result) { answer.complete(result == QDialog::Accepted); });
+        dialog.winId(); // gives the dialog its window, which then stays above the program's
+        dialog.windowHandle()->setTransientParent(QGuiApplication::focusWindow());
+        dialog.open();
+        if (!co_await answer.task())
+            co_return nullptr;
+        photo = dialog.photo();
+    }
+
+    co_await toPool();
+    if (size.isValid())
+        photo = photo.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    QBuffer content;
+    content.open(QIODevice::ReadWrite);
+    if (!photo.save(&content, "jpeg", 95))
+        throw StorageError(QStringLiteral("The photo could not be saved."));
+    content.seek(0);
+    const auto file =
+        co_await files->temporaryStore()->createFile(QStringLiteral("Photo.jpg"), CollisionOption::GenerateUniqueName);
+    co_await file->copyFrom(content);
+    co_return file;
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QDBusConnection>
+#include <QObject>
+#include <QProcess>
+#include <QVariantMap>
+
+// A desktop's notification server on a bus of its own.
+class NotificationServer : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Notifications")
+
+public:
+    NotificationServer()
+    {
+        _bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        _bus.waitForReadyRead();
+        const auto address = _bus.readLine().trimmed();
+        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
+        auto connection = QDBusConnection::connectToBus(QString::fromUtf8(address), "server");
+        connection.registerObject("/org/freedesktop/Notifications", this, QDBusConnection::ExportAllContents);
+        connection.registerService("org.freedesktop.Notifications");
+    }
+    ~NotificationServer() override
+    {
+        QDBusConnection::disconnectFromBus("server");
+        _bus.terminate();
+        _bus.waitForFinished();
+    }
+
+    QStringList shown; // "summary|body|actions|silent"
+
+public Q_SLOTS:
+    QStringList GetCapabilities() { return {"body", "body-markup", "actions"}; }
+    uint Notify(const QString&, uint, const QString&, const QString& summary, const QString& body,
+        const QStringList& actions, const QVariantMap& hints, int)
+    {
+        shown +=
+            QStringList{summary, body, actions.value(0), hints.contains("suppress-sound") ? "silent" : ""}.join('|');
+        return uint(shown.size());
+    }
+
+Q_SIGNALS:
+    void ActionInvoked(uint id, const QString& action);
+    void NotificationClosed(uint id, uint reason);
+
+private:
+    QProcess _bus;
+};

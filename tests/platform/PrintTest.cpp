@@ -1,0 +1,79 @@
+#include <framework/Guard.h>
+#include <gtest/gtest.h>
+#include <platform/PrintManager.h>
+#include <platform/PrintSheet.h>
+#include <QApplication>
+#include <QDialog>
+#include <QPainter>
+#include <support/Await.h>
+
+namespace {
+
+// One page of 200 × 100 points: its left half red, the right one blue.
+PrintJob wideDocument()
+{
+    PrintJob job;
+    job.title = "Wide";
+    job.options = {PrintOption::Copies, PrintOption::MediaSize, PrintOption::PageRange, PrintOption::ScaleType};
+    job.pageCount = 1;
+    job.pageSize = [](quint32) { return Dimensions(200, 100); };
+    job.drawPage = [](const PrintPageRequest& request) {
+        QImage picture(int(request.width), int(request.height), QImage::Format_RGBA8888_Premultiplied);
+        picture.fill(Qt::blue);
+        QPainter(&picture).fillRect(0, 0, picture.width() / 2, picture.height(), Qt::red);
+        return QByteArray(reinterpret_cast<const char*>(picture.constBits()), picture.sizeInBytes());
+    };
+    return job;
+}
+
+QImage sheetWith(const PrintSettings& settings)
+{
+    QImage sheet(400, 800, QImage::Format_RGB32); // two pixels a point
+    sheet.fill(Qt::white);
+    QPainter painter(&sheet);
+    paintSheet(painter, sheet.size(), wideDocument(), 1, settings);
+    return sheet;
+}
+
+} // namespace
+
+TEST(Printing, fitsTurnsAndCentresAPageOnItsSheet)
+{
+    PrintSettings settings;
+    settings.layout =
+        QPageLayout(QPageSize(QSizeF(200, 400), QPageSize::Point), QPageLayout::Portrait, QMarginsF(10, 10, 10, 10));
+    const struct {
+        bool isAutoRotated, isFitted;
+        QPoint red, blue, white;
+    } cases[] = {
+        {true, true, {200, 600}, {200, 200}, {10, 400}}, // upright: the page's left edge is below
+        {false, true, {100, 400}, {300, 400}, {200, 200}},
+        {false, false, {100, 400}, {300, 400}, {200, 290}},
+    };
+    for (const auto& [isAutoRotated, isFitted, red, blue, white] : cases) {
+        settings.isAutoRotated = isAutoRotated;
+        settings.isFitted = isFitted;
+        const auto sheet = sheetWith(settings);
+        EXPECT_EQ(sheet.pixelColor(red), QColor(Qt::red));
+        EXPECT_EQ(sheet.pixelColor(blue), QColor(Qt::blue));
+        EXPECT_EQ(sheet.pixelColor(white), QColor(Qt::white));
+    }
+}
+
+TEST(Printing, tellsTheEndOfEachJobOnce)
+{
+    PrintManager manager;
+    std::vector<int> ended(2);
+    for (int i = 0; i < 2; ++i) {
+        auto job = wideDocument();
+        job.completed = [&ended, i] { ++ended[size_t(i)]; };
+        await(manager.print(std::move(job)));
+    }
+    EXPECT_TRUE(waitUntil([&] { return ended[0] == 1; })); // the second dialog took the place of the first
+    EXPECT_EQ(ended[1], 0);
+    for (auto* widget : QApplication::topLevelWidgets())
+        if (auto* dialog = qobject_cast<QDialog*>(widget))
+            dialog->close();
+    EXPECT_TRUE(waitUntil([&] { return ended[1] == 1; }));
+    EXPECT_EQ(ended[0], 1);
+}
