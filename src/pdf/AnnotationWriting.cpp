@@ -97,9 +97,17 @@ template <class TMark> void writeLineMark(rudu::Annot& annotation, const TMark& 
 void writeFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
 {
     writeMarkup(annotation, record);
-    annotation.setBorderWidth(0);
-    annotation.setSubject(QStringLiteral("Text Box"));
     setTextStyle(annotation, record.fontSize(), record.foreground());
+}
+
+// What other programs may have given to theirs, and what stays as it is from then on.
+void prepareFreeText(rudu::Annot& annotation, const IPdfAnnotation& record)
+{
+    annotation.setSubject(QStringLiteral("Text Box"));
+    annotation.setBorderWidth(0);
+    annotation.setColor(std::nullopt); // it would fill the box
+    const auto page = record.page();
+    annotation.obj().put("Rotate", page ? int(page->rotation()) : 0); // upright now, however the page is turned later
 }
 
 template <class T, void (*write)(rudu::Annot&, const T&)>
@@ -144,8 +152,8 @@ rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfA
     rudu::Annot annotation = document.createAnnot(kind.ruduType, record.bounds());
     kind.write(annotation, record);
     annotation.refreshNoteAppearance();
-    if (const auto page = record.page(); page && record.type() == PdfAnnotationType::FreeText)
-        annotation.obj().put("Rotate", int(page->rotation())); // the text stays like that, however the page is turned
+    if (record.type() == PdfAnnotationType::FreeText)
+        prepareFreeText(annotation, record);
     return annotation;
 }
 

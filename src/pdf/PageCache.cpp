@@ -2,24 +2,30 @@
 
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduDocument.h>
+#include <ranges>
 #include <thread>
 
 using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::size_t firstPages = 200; // read in about a millisecond
+constexpr int firstPages = 200; // read in about a millisecond
 
 } // namespace
 
 PageCache::PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc& engine)
     : _document(std::move(document))
 {
-    Pages pages(std::size_t(engine.pageCount()));
-    for (std::size_t i = 0; i < pages.size(); ++i)
-        pages[i] = i < firstPages ? std::make_shared<PdfRuduPage>(_document, engine.page(int(i + 1)))
-                                  : std::make_shared<PdfRuduPage>(_document, quint32(i + 1), *pages.front());
-    setPages(std::move(pages));
+    setPages(createPages(engine, firstPages));
+}
+
+PageCache::Pages PageCache::createPages(const rudu::PDFDoc& engine, int readCount) const
+{
+    Pages pages;
+    for (int number = 1; number <= engine.pageCount(); ++number) // reading may show that there are more
+        pages.push_back(number <= readCount ? std::make_shared<PdfRuduPage>(_document, engine.page(number))
+                                            : std::make_shared<PdfRuduPage>(_document, number, *pages.front()));
+    return pages;
 }
 
 PageCache::~PageCache()
@@ -28,37 +34,49 @@ PageCache::~PageCache()
         page->release();
 }
 
-void PageCache::readAhead() const
+void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
 {
-    const auto pages = this->pages();
-    if (pages->size() <= firstPages)
+    if (cache->pages()->size() <= firstPages)
         return;
-    runOnPool([pages, weakDocument = _document] {
+    runOnPool([weakCache = std::weak_ptr(cache)] {
         std::this_thread::sleep_for(100ms); // drawing the first page comes first
-        DocumentChanges changes;
-        for (std::size_t i = firstPages; i < pages->size(); ++i) {
-            const auto document = weakDocument.lock();
-            if (!document || document->isDisposed())
+        const auto cache = weakCache.lock();
+        const auto document = cache ? cache->_document.lock() : nullptr;
+        if (!document)
+            return;
+        const auto seen = cache->pages();
+        for (std::size_t i = firstPages; i < seen->size(); ++i) {
+            if (document->isDisposed())
                 return;
             if (i % firstPages == 0)
                 std::this_thread::sleep_for(1ms); // whoever waits for the engine gets it now
-            (*pages)[i]->read();
-            if (!(*pages)[i]->isSimilar(*pages->front())) {
-                changes.layout((*pages)[i]);
-                changes.documentLayout();
-            }
+            (*seen)[i]->read();
         }
-        if (const auto document = weakDocument.lock())
-            changes.raise(*document);
+        document->edit([&](const rudu::PDFDoc& engine, DocumentChanges& changes) {
+            const Pages pages = cache->readPages(engine);
+            if (pages.size() != seen->size())
+                changes.documentLayout();
+            for (const PagePtr& page : pages | std::views::drop(firstPages))
+                if (!page->isSimilar(*pages.front())) {
+                    changes.layout(page);
+                    changes.documentLayout();
+                }
+        });
     });
 }
 
-PageCache::Pages PageCache::readPages() const
+PageCache::Pages PageCache::readPages(const rudu::PDFDoc& engine)
 {
-    Pages pages = *this->pages();
-    for (const PagePtr& page : pages)
+    const auto known = pages();
+    for (const PagePtr& page : *known)
         page->read();
-    return pages;
+    if (std::size_t(engine.pageCount()) == known->size())
+        return *known;
+    // The file did not tell the truth about its pages.
+    setPages(createPages(engine, engine.pageCount()));
+    for (const PagePtr& page : *known)
+        page->release();
+    return *pages();
 }
 
 void PageCache::setPages(Pages pages)

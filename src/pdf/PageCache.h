@@ -4,7 +4,7 @@
 
 // The page objects of a document, one for each page, in its order. Reading never waits for the engine; it is changed
 // while the engine is held, and then as a whole.
-class PageCache : public std::enable_shared_from_this<PageCache> {
+class PageCache {
 public:
     using PagePtr = std::shared_ptr<PdfRuduPage>;
     using Pages = std::vector<PagePtr>;
@@ -13,16 +13,18 @@ public:
     // announces the pages that turned out unlike the first one.
     PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc& engine);
     ~PageCache();
-    void readAhead() const;
+    static void readAhead(const std::shared_ptr<PageCache>& cache);
 
     std::shared_ptr<const Pages> pages() const { return _pages.get(); }
 
     // For changes of the order: all pages are read, so that each knows what it stands for.
-    Pages readPages() const;
+    Pages readPages(const rudu::PDFDoc& engine);
     // Every page gets the number of its place.
     void setPages(Pages pages);
 
 private:
+    Pages createPages(const rudu::PDFDoc& engine, int readCount) const;
+
     const std::weak_ptr<PdfRuduDocument> _document;
     Published<const Pages> _pages;
 };

@@ -214,7 +214,7 @@ void PdfRuduDocument::initialize()
 void PdfRuduDocument::readContent(const rudu::PDFDoc& engine)
 {
     if (const auto pages = _pages.get())
-        pages->readAhead();
+        PageCache::readAhead(pages);
     // The texts of a locked document are still enciphered: they are read when it is unlocked.
     const rudu::Obj info = engine.isLocked() ? rudu::Obj() : engine.info();
     _info.set(std::make_shared<const Info>(Info{

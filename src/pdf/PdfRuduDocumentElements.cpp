@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <document/DataAnnotationBase.h>
+#include <document/DocumentExtensions.h>
 #include <map>
+#include <pdf/AppearanceWriting.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/PdfRuduShapes.h>
@@ -59,16 +61,16 @@ std::vector<ElementPtr> liveElements(const PdfRuduDocument& document, const Elem
     return live;
 }
 
-// An element that was taken off its page, or a record of what is to come there.
-void requireAttachable(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
+// Records of what is to come, and elements that were taken off their page. What is there already may be given, too.
+void requireAddable(const PdfRuduDocument& document, const std::shared_ptr<IPdfElement>& element)
 {
     Guard::isNotNull(element, "element");
-    (void)document.livePage(element->page());
-    const bool isRecord = element->objectState() == PdfObjectState::New;
-    const bool isKnown = isRecord
-        ? std::dynamic_pointer_cast<IPdfAnnotation>(element) || std::dynamic_pointer_cast<IPdfViewport>(element)
+    const auto record = std::dynamic_pointer_cast<IPdfAnnotation>(element);
+    const bool isKnown = element->objectState() == PdfObjectState::New
+        ? record ? isMarkup(record->type()) : element->objectType() == PdfObjectType::Viewport
         : asAnnotation(element) || asViewport(element);
-    Guard::isTrue(isKnown, QStringLiteral("Only annotations and viewports can be put on a page."), "element");
+    Guard::isTrue(isKnown, QStringLiteral("Nothing of this kind can be put on a page."), "element");
+    (void)document.livePage(element->page());
 }
 
 void attach(const PagePtr& page, const std::shared_ptr<IPdfElement>& element, DocumentChanges& changes)
@@ -87,11 +89,20 @@ void detach(const ElementPtr& element)
         element->ruduPage()->detach(asViewport(element));
 }
 
+// The drawing that the record brings along, if any, as an object of this document.
+rudu::Obj importDrawing(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>& record)
+{
+    const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record);
+    const auto drawing = annotation ? annotation->appearance() : nullptr;
+    const auto own = std::dynamic_pointer_cast<const DataAppearance>(drawing);
+    return own && own->isEmpty() ? rudu::Obj() : RuduExtensions::createAppearance(engine, drawing);
+}
+
 std::shared_ptr<IPdfElement> createOn(
-    const PagePtr& page, const std::shared_ptr<IPdfElement>& record, DocumentChanges& changes)
+    const PagePtr& page, const std::shared_ptr<IPdfElement>& record, const rudu::Obj& drawing, DocumentChanges& changes)
 {
     if (const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(record))
-        return page->createAnnotation(annotation);
+        return page->createAnnotation(annotation, drawing);
     return page->createViewport(std::dynamic_pointer_cast<IPdfViewport>(record), changes);
 }
 
@@ -136,18 +147,22 @@ std::shared_ptr<const PdfRuduAppearance> asDrawing(const std::shared_ptr<const I
 
 PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
 {
+    for (const auto& record : records)
+        requireAddable(*this, record);
     Elements elements = inOrder(records);
+    // A drawing may come from another document. The engine holds both for that, so nobody may hold one of them already.
+    std::vector<rudu::Obj> drawings;
+    for (const auto& element : elements)
+        drawings.push_back(
+            element->objectState() == PdfObjectState::New ? importDrawing(*ruduDocument(), element) : rudu::Obj());
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        const auto isPlaced = [](const auto& element) { return element->objectState() == PdfObjectState::Attached; };
-        for (const auto& element : elements)
-            if (!isPlaced(element))
-                requireAttachable(*this, element);
-        for (auto& element : elements) {
-            if (isPlaced(element))
+        for (std::size_t i = 0; i < elements.size(); ++i) {
+            auto& element = elements[i];
+            if (element->objectState() == PdfObjectState::Attached)
                 continue;
             const PagePtr page = livePage(element->page());
             if (element->objectState() == PdfObjectState::New)
-                element = createOn(page, element, changes);
+                element = createOn(page, element, drawings[i], changes);
             else
                 attach(page, element, changes);
             changes.elements(element->objectType(), page, PageElementAction::Add)->addElement(element);

@@ -37,7 +37,7 @@ void PdfRuduDocument::changePages(DocumentChanges& changes, const std::function<
 {
     const auto cache = _pages.get();
     Guard::isValid(cache != nullptr, QStringLiteral("The document is locked."));
-    PageCache::Pages pages = cache->readPages();
+    PageCache::Pages pages = cache->readPages(*holdEngine());
     // What was done before a failure counts as well.
     const auto follow = qScopeGuard([&] {
         if (pages == *cache->pages())
@@ -91,6 +91,8 @@ void PdfRuduDocument::attachPages(quint32 startPage, const std::vector<std::shar
                 QStringLiteral("Only pages that were deleted from this document can come back."), "pages");
             detached.push_back(own);
         }
+        for (const auto& page : detached)
+            page->comeBack();
         insertPages(engine, startPage, detached, changes);
     });
 }

@@ -42,6 +42,8 @@ void PdfRuduPage::read() const
         _ruduPage.set(std::make_shared<const rudu::Page>(page));
     } catch (const ObjectDisposedError&) {
         return; // nobody will ever need it
+    } catch (const ArgumentOutOfRangeError&) {
+        return; // a damaged document may have fewer pages than it says
     }
 }
 
@@ -123,7 +125,7 @@ bool PdfRuduPage::hasAnnotations() const
 
 void PdfRuduPage::rotate(PageRotation rotation, RotationDirection direction, DocumentChanges& changes)
 {
-    setRotation(::rotate(this->rotation(), rotation, direction), changes);
+    setRotation(::rotate(ruduPage().rotation(), rotation, direction), changes);
 }
 
 void PdfRuduPage::setRotation(PageRotation absoluteRotation, DocumentChanges& changes)

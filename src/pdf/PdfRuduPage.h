@@ -72,7 +72,8 @@ public:
     // The one of this page that stands for the same annotation: another object may have been made for it, or the
     // annotation been replaced by one with its id. Null when there is none.
     AnnotationPtr liveAnnotation(const IPdfAnnotation& annotation);
-    AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record);
+    // Without a drawing the annotation looks as its values say.
+    AnnotationPtr createAnnotation(const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& drawing);
     void attach(const AnnotationPtr& annotation); // at its index; a negative one means the end
     void detach(const AnnotationPtr& annotation);
     // After something else than these operations changed the page's annotations, as an import does. Objects of
@@ -92,6 +93,7 @@ public:
 
     // When the page leaves the document: lets go of its annotations, which hold the page.
     void release();
+    void comeBack() { _isReleased = false; }
 
 private:
     struct Layout;

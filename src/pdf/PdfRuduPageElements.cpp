@@ -1,11 +1,9 @@
 #include <pdf/PdfRuduPage.h>
 
 #include <algorithm>
-#include <document/DataAppearance.h>
 #include <document/SearchQueries.h>
 #include <framework/Guard.h>
 #include <pdf/AnnotationWriting.h>
-#include <pdf/AppearanceWriting.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/MeasureWriting.h>
 #include <pdf/PdfRuduDocument.h>
@@ -34,12 +32,6 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
     const int index = element->index() < 0 ? end : std::min(element->index(), end);
     elements.insert(elements.begin() + index, element);
     return index;
-}
-
-bool isEmpty(const std::shared_ptr<const IPdfAppearance>& drawing)
-{
-    const auto record = std::dynamic_pointer_cast<const DataAppearance>(drawing);
-    return !drawing || (record && record->isEmpty());
 }
 
 } // namespace
@@ -117,14 +109,14 @@ PdfRuduPage::AnnotationPtr PdfRuduPage::liveAnnotation(const IPdfAnnotation& ann
     return found != list.end() ? *found : nullptr;
 }
 
-PdfRuduPage::AnnotationPtr PdfRuduPage::createAnnotation(const std::shared_ptr<IPdfAnnotation>& record)
+PdfRuduPage::AnnotationPtr PdfRuduPage::createAnnotation(
+    const std::shared_ptr<IPdfAnnotation>& record, const rudu::Obj& drawing)
 {
     Annotations list = annotations();
     rudu::Page page = ruduPage();
-    rudu::PDFDoc& document = *page.obj().document();
-    rudu::Annot annotation = RuduExtensions::createAnnotation(document, *record);
-    if (!isEmpty(record->appearance()))
-        annotation.setAppearance(RuduExtensions::createAppearance(document, record->appearance()));
+    rudu::Annot annotation = RuduExtensions::createAnnotation(*page.obj().document(), *record);
+    if (drawing)
+        annotation.setAppearance(drawing);
     const auto wrapper = PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size()));
     if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(wrapper))
         markup->drawIfMissing();

@@ -5,6 +5,7 @@
 #include <geometry/Polygon2D.h>
 #include <pdf/AnnotationWriting.h>
 #include <pdf/RuduExtensions.h>
+#include <utility>
 
 namespace {
 
@@ -28,6 +29,10 @@ struct PdfRuduFreeText::Values : MarkupValues {
     UFloat fontSize;
     ColorComponents foreground;
     PageRotation turn; // of the page on which the text is upright
+    // Of the box, which only other programs give a look of its own.
+    ColorComponents background;
+    ColorComponents border;
+    UFloat borderWidth;
 };
 
 std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
@@ -39,6 +44,12 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     values->foreground = RuduExtensions::toPortable(colorOf(ruduAnnotation(), style), values->opacity);
     if (values->foreground.isTransparent())
         values->foreground = ColorPalette::black;
+    if (const auto color = ruduAnnotation().color())
+        values->background = RuduExtensions::toPortable(*color, values->opacity);
+    if (ruduObject().find("BS") || ruduObject().find("Border")) { // else there would be a border by default
+        values->border = RuduExtensions::toPortable(style.stroke, values->opacity);
+        values->borderWidth = static_cast<float>(ruduAnnotation().borderWidth());
+    }
     const int degrees = ruduObject().find("Rotate").asInt().value_or(0);
     values->turn = PageRotation((degrees / 90 % 4 + 4) % 4 * 90);
     return values;
@@ -75,8 +86,16 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
         return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     const Point2D center = quad.bounds().center();
-    auto drawing = DataAppearance::createText(
-        contents(), fontSize(), foreground(), quad.rotate(-rotation, center).bounds(), values<Values>()->turn);
+    const Rectangle2D box = quad.rotate(-rotation, center).bounds();
+    const auto look = values<Values>();
+    auto drawing =
+        DataAppearance::createText(contents(), fontSize(), foreground(), box.pad(-look->borderWidth), look->turn);
+    if (look->borderWidth > 0 || !look->background.isTransparent()) {
+        const auto text = std::exchange(
+            drawing, DataAppearance::createRectangle(box, look->borderWidth, look->border, look->background));
+        for (const Path2D& path : text->paths())
+            drawing->addElement(path);
+    }
     drawing->setMatrix(Matrix2D::createRotation(rotation, center));
     return drawing;
 }

@@ -140,6 +140,10 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
                     return doc.modifyShape(polygon, Polygon2D({{10, 170}, {40, 170}, {25, 190}}));
                 return completedTask();
             }},
+        {"clear the page",
+            [](ContextDoc& doc, const Annotation& item) {
+                return item->index() == 0 ? doc.clearAnnotations(1) : completedTask();
+            }},
         {"delete", [](ContextDoc& doc, const Annotation& item) { return doc.deleteElements({item}); }},
     };
     const auto doc = openNew(2);
@@ -170,10 +174,43 @@ TEST_F(AnnotationEditTest, whatWasDrawnOnANewPageComesBackWithIt)
     const auto doc = openNew(1);
     await(doc->createPages(PagesAddArgs(1, 1, PaperSize(Dimensions(200, 200)), ColorComponents(0xFFFFFFFF))));
     await(doc->addAnnotations(markups(doc->getPage(1))));
+    await(doc->duplicatePages(PagesDuplicateArgs({1}, 2)));
+    await(doc->updateAnnotationContents(annotations(*doc, 2).front(), "Copy"));
     const auto drawn = stateOf(*doc);
-    for (const auto step : {&ContextDoc::undo, &ContextDoc::undo, &ContextDoc::redo, &ContextDoc::redo})
-        await(((*doc).*step)());
+    for (int step = 0; step < 4; ++step)
+        await(doc->undo());
+    EXPECT_EQ(doc->pageCount.value(), 1u);
+    for (int step = 0; step < 4; ++step)
+        await(doc->redo());
     expectState(*doc, drawn);
+}
+
+TEST_F(AnnotationEditTest, burnedAnnotationsEndTheHistory)
+{
+    const auto doc = openNew(1);
+    await(doc->addAnnotations(markups(doc->getPage(1))));
+    const auto drawn = stateOf(*doc);
+    await(doc->flattenAnnotations(false));
+    EXPECT_EQ(annotations(*doc, 1).size(), 1u) << "notes stay";
+    EXPECT_TRUE(looksLike(stateOf(*doc), drawn));
+    await(doc->undo());
+    EXPECT_EQ(annotations(*doc, 1).size(), 1u);
+    EXPECT_EQ(doc->changeCount.value(), 2u);
+}
+
+TEST_F(AnnotationEditTest, importedAnnotationsAreUnsavedAndLeaveTheHistory)
+{
+    const auto doc = openNew(1);
+    await(doc->addAnnotations(markups(doc->getPage(1))));
+    const auto xfdf = doc->exportXfdf();
+    await(doc->undo());
+    await(turn(*doc));
+    await(doc->importXfdf(xfdf));
+    EXPECT_EQ(annotations(*doc, 1).size(), 7u);
+    EXPECT_EQ(doc->changeCount.value(), 2u);
+    await(doc->undo());
+    EXPECT_EQ(turns(*doc), 0);
+    EXPECT_EQ(annotations(*doc, 1).size(), 7u);
 }
 
 TEST_F(AnnotationEditTest, strokesLieInTheOrderInWhichTheyWereDrawn)

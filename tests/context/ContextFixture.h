@@ -31,11 +31,14 @@ protected:
     }
 
     // A file of the user. Its pages are told apart by their widths: 101, 102, …
-    std::shared_ptr<UserPdfFile> createPdf(const QString& name, int pageCount) const
+    using Furnish = std::function<void(rudu::PDFDoc&)>;
+    std::shared_ptr<UserPdfFile> createPdf(const QString& name, int pageCount, const Furnish& furnish = {}) const
     {
         const auto engine = rudu::PDFDoc::create();
         for (int page = 1; page <= pageCount; ++page)
             engine->appendPage(engine->createPage({0, 0, 100.0 + page, 200}));
+        if (furnish)
+            furnish(*engine);
         replaceFile(path(name), engine->saveToBuffer());
         return fileRecord(name);
     }
@@ -59,10 +62,10 @@ protected:
     }
 
     // A document just opened from a new file.
-    Doc openNew(int pageCount, const QString& name = "a.pdf", quint32 maxHistoryStates = 50)
+    Doc openNew(int pageCount, const Furnish& furnish = {}, quint32 maxHistoryStates = 50)
     {
-        return open(createPdf(name, pageCount), {.isTemporary = false, .isModified = false, .sourceKey = "key " + name},
-            maxHistoryStates);
+        const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = "key a.pdf"};
+        return open(createPdf("a.pdf", pageCount, furnish), stub, maxHistoryStates);
     }
 
     static std::vector<int> widths(IPdfDocForView& doc)

@@ -25,7 +25,7 @@ TEST_F(DataEditorTest, countTellsTheDistanceToTheSavedFile)
 
 TEST_F(DataEditorTest, historyIsBounded)
 {
-    const auto doc = openNew(1, "a.pdf", 3);
+    const auto doc = openNew(1, {}, 3);
     for (int edit = 0; edit < 5; ++edit)
         await(turn(*doc));
     for (int step = 0; step < 5; ++step)

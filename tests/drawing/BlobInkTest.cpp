@@ -124,17 +124,23 @@ TEST(BlobInk, penThatRestsAddsNothingUntilItIsPressedHarder)
 
 TEST(BlobInk, timeGrowsWithTheLengthOfTheStrokeOnly)
 {
-    const auto timeFor = [](int count) {
+    // The processor's time, which other programs do not stretch.
+    const auto now = [] {
+        timespec time = {};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+    };
+    const auto timeFor = [now](int count) {
         auto shortest = std::chrono::nanoseconds::max();
         for (int run = 0; run < 5; ++run) {
-            const auto begin = std::chrono::steady_clock::now();
+            const auto begin = now();
             BlobInk ink;
             ink.strokeThickness = 3;
             ink.start(sampleAt({0, 0}));
             for (int i = 1; i < count; ++i)
                 ink.apply(std::array{sampleAt({i * 0.3, 50 * std::sin(i * 0.05)}, 0.5F + 0.4F * std::sin(i * 0.1F))});
             EXPECT_FALSE(ink.end().isEmpty());
-            shortest = std::min<std::chrono::nanoseconds>(shortest, std::chrono::steady_clock::now() - begin);
+            shortest = std::min<std::chrono::nanoseconds>(shortest, now() - begin);
         }
         return shortest;
     };

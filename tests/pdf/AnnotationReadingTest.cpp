@@ -168,6 +168,48 @@ TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
     }
 }
 
+TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEnlarged)
+{
+    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 130, 300}, [](rudu::Obj& entries) {
+        entries.put("DA", QByteArray("/Helv 9 Tf"));
+        entries.put("C", std::vector<double>{1, 1, 0});
+        entries.put("Rotate", 90);
+        entries.put("Contents", QStringLiteral("Hello"));
+        draw(entries, "BT /F 9 Tf 0 0 1 rg (Hello) Tj ET", {0, 0, 30, 200}, {});
+        rudu::Obj font =
+            entries.find("AP").find("N").put("Resources", NewDict()).put("Font", NewDict()).put("F", NewDict());
+        font.put("Type", Name{"Font"});
+        font.put("Subtype", Name{"Type1"});
+        font.put("BaseFont", Name{"Helvetica"});
+    });
+    EXPECT_EQ(text->foreground(), ColorPalette::blue);
+    const auto args = createEditArgs(*text);
+    args->fontSize = 20;
+    _document->editAnnots({args});
+    const auto painted = rudu::ElementReader(drawingOf(text)).elements();
+    ASSERT_EQ(painted.size(), 2);
+    EXPECT_EQ(painted[0].state.fillColor, (rudu::Color{1, 1, 0}));
+    EXPECT_EQ(painted[1].state.fillColor, (rudu::Color{0, 0, 1}));
+    // Five letters from the lower left corner upwards, as on a page that is turned by a quarter.
+    EXPECT_EQ(Path2D(painted[1].path).computeBounds(), Rectangle2D(100, 100, 120, 150));
+}
+
+TEST_F(AnnotationReadingTest, annotationsAreReadWhileTheEngineIsBusy)
+{
+    const std::vector<AnnotationPtr> records = everyKind();
+    _document->addElements({records.begin(), records.end()});
+    const auto link = addForeignAs<IPdfLink>(AnnotType::Link, {0, 0, 9, 9}, [this](rudu::Obj& entries) {
+        entries.put("Dest", rudu::Destination::createFit(_document->ruduDocument()->page(2)).obj());
+    });
+    const BusyEngine busy(_document);
+    const auto all = annotations();
+    ASSERT_EQ(all.size(), records.size() + 1);
+    EXPECT_EQ(describe(*all[0]), describe(*records[0]));
+    EXPECT_TRUE(all[0]->hitTest(Point2D(101, 120)));
+    EXPECT_EQ(link->targetPage(), page(2));
+    EXPECT_EQ(describe(*DataAnnotationBase::createFrom(all[5])), describe(*records[5]));
+}
+
 TEST_F(AnnotationReadingTest, shapesAreHitWhereTheyAreSeen)
 {
     const auto hollow = add(rectangle({100, 100, 200, 200}));

@@ -163,6 +163,36 @@ TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
     EXPECT_EQ(described(), before);
 }
 
+TEST_F(ElementOperationsTest, copiesStandBesideWhatWasMoved)
+{
+    const std::vector<AnnotationPtr> records = everyKind();
+    const Elements all = _document->addElements({records.begin(), records.end()});
+    _document->transformElements(all, Matrix2D::createRotation(Angle::fromDegrees(20), {200, 300}));
+    const auto other = PdfRuduDocument::create(rudu::PDFDoc::open(numberedPdf(1)));
+    for (const auto& target : {_document, other}) {
+        Elements copies;
+        for (const auto& element : all) {
+            const auto copy = DataPageElementBase::createCopy(element, true);
+            copy->setPage(target->getPage(1));
+            copy->transform(Matrix2D::createTranslation({7, -9}));
+            copies.push_back(copy);
+        }
+        const Elements added = target->addElements(copies);
+        for (std::size_t i = 0; i < all.size(); ++i) {
+            const auto original = std::dynamic_pointer_cast<IPdfAnnotation>(all[i]);
+            const auto copy = std::dynamic_pointer_cast<IPdfAnnotation>(added[i]);
+            EXPECT_TRUE(copy->bounds().equals(original->bounds() + Point2D(7, -9), 0.01)) << i;
+            EXPECT_TRUE(copy->appearance()->matrix().equalTo(
+                original->appearance()->matrix() * Matrix2D::createTranslation({7, -9}), 0.01))
+                << i;
+            EXPECT_EQ(drawingOf(copy).streamData(), drawingOf(original).streamData()) << i;
+        }
+    }
+    const auto line = std::dynamic_pointer_cast<IPdfLine>(other->getPage(1)->searchAnnotations({})[3]);
+    const Point2D start = Point2D(100, 500).rotate(Angle::fromDegrees(20), {200, 300}) + Point2D(7, -9);
+    EXPECT_TRUE(line->line().point1.transform(line->appearance()->matrix()).equalTo(start, 0.01));
+}
+
 TEST_F(ElementOperationsTest, pointsOfTurnedShapesAreDraggedAndFindBack)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(add(this->line()));
@@ -239,7 +269,13 @@ TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)
     args->color = ColorPalette::red;
     EXPECT_EQ(announced([&] { EXPECT_FALSE(edit(args).front()->hasChanges()); }), Events());
     args->thickness = 5;
+    int modifications = 0;
+    const auto subscription = rectangle->modified.subscribe([&](const auto& annotation) {
+        EXPECT_EQ(annotation, rectangle);
+        ++modifications;
+    });
     const auto undo = edit(args).front();
+    EXPECT_EQ(modifications, 1);
     add(everyKind().back());
     _document->moveElements({{rectangle, 2, {}, -1}}); // the undo finds the annotation wherever it is
     edit(undo);

@@ -118,9 +118,10 @@ protected:
     }
 
     // With empty pages of 600 × 800 points.
+    static QByteArray pdfWithPages(int count) { return pdf(count, 0); }
     std::shared_ptr<PdfRuduDocument> documentWithPages(int count) const
     {
-        return open(QStringLiteral("a.pdf"), pdf(count, 0));
+        return open(QStringLiteral("a.pdf"), pdfWithPages(count));
     }
 
     // Each page can be told by its size: page 1 is 601 points wide, page 2 is 602 points wide, …

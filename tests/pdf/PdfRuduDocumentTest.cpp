@@ -54,6 +54,25 @@ TEST_F(PdfRuduDocumentTest, pagesThatTurnOutDifferentAreAnnounced)
     EXPECT_EQ(last->paperSize(), PaperSize(600, 400));
 }
 
+// The file says how many pages there are, but two of them stand where one should.
+TEST_F(PdfRuduDocumentTest, pagesAreFoundThatTheFileDidNotCount)
+{
+    for (const int count : {5, 300}) {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(count));
+        rudu::Obj branch = engine->createObject(rudu::NewDict());
+        branch.put("Kids", rudu::NewArray());
+        for (int i = 0; i < 2; ++i)
+            branch.find("Kids").append(engine->createPage({0, 0, 500, 500}).obj());
+        rudu::Obj pages = engine->catalog().find("Pages").find("Kids");
+        pages.eraseAt(count - 2);
+        pages.insert(count - 2, branch);
+        const auto document = open("a.pdf", engine->saveToBuffer());
+        EXPECT_TRUE(waitUntil([&] { return document->pageCount() == quint32(count + 1); }));
+        EXPECT_EQ(document->getPage(count)->paperSize(), PaperSize(500, 500));
+        EXPECT_EQ(document->getPage(count + 1)->paperSize(), PaperSize(600 + count, 800));
+    }
+}
+
 TEST_F(PdfRuduDocumentTest, textsOfTheDocumentAreRead)
 {
     const auto engine = rudu::PDFDoc::create();

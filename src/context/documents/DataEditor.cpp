@@ -194,14 +194,18 @@ Task<DataEditor::Markups> DataEditor::addAnnotations(std::vector<std::shared_ptr
 
 Task<> DataEditor::updateAnnotations(std::vector<std::shared_ptr<DataAnnotationBase>> annotations)
 {
-    co_await apply<CommandUpdateAnnotations>(std::move(annotations));
+    const std::function takeThem = [annotations] { return annotations; };
+    co_await apply<CommandUpdateAnnotations>(takeThem);
 }
 
 Task<> DataEditor::updateAnnotationContents(std::shared_ptr<IPdfAnnotation> annotation, QString contents)
 {
-    const auto record = DataAnnotationBase::createFrom(annotation);
-    record->setContents(std::move(contents));
-    return updateAnnotations({record});
+    const std::function makeRecord = [annotation, contents] {
+        const auto record = DataAnnotationBase::createFrom(annotation);
+        record->setContents(contents);
+        return std::vector{record};
+    };
+    co_await apply<CommandUpdateAnnotations>(makeRecord);
 }
 
 Task<> DataEditor::editAnnots(std::vector<std::shared_ptr<const IAnnotEditArgs>> args)

@@ -17,8 +17,11 @@ QImage imageOf(const DocumentViewerPageSegment& segment, std::size_t part, bool 
     return image;
 }
 
+// The software renderer loses the place of what is added later to a plain QSGNode.
+using GroupNode = QSGTransformNode;
+
 // One segment on the screen.
-class SegmentNode : public QSGNode {
+class SegmentNode : public GroupNode {
 public:
     void show(const DocumentViewerPageSegment& segment, const PageItem::Look& look, QQuickWindow& window)
     {
@@ -26,24 +29,31 @@ public:
         const bool isExact = segment.grid().scale == look.scale;
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
-            if (!part.node) {
-                part.node = window.createImageNode();
-                part.node->setOwnsTexture(true);
-                const QRect pixels = segment.part(index).translated(segment.pixels().topLeft());
-                part.node->setRect(toQt(segment.grid().region(pixels)));
-                appendChildNode(part.node);
+            const bool isNew = !part.node;
+            if (isNew)
+                part.node = createNode(segment, index, window);
+            if (isNew || part.version != segment.partVersion(index) || part.isInverted != look.isInverted) {
+                part.version = segment.partVersion(index);
+                part.isInverted = look.isInverted;
+                part.node->setTexture(window.createTextureFromImage(
+                    imageOf(segment, index, look.isInverted), QQuickWindow::TextureIsOpaque));
             }
             part.node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
-            if (part.version == segment.partVersion(index) && part.isInverted == look.isInverted)
-                continue;
-            part.version = segment.partVersion(index);
-            part.isInverted = look.isInverted;
-            part.node->setTexture(
-                window.createTextureFromImage(imageOf(segment, index, look.isInverted), QQuickWindow::TextureIsOpaque));
+            if (isNew)
+                appendChildNode(part.node); // which must have its texture by then
         }
     }
 
 private:
+    static QSGImageNode* createNode(const DocumentViewerPageSegment& segment, std::size_t part, QQuickWindow& window)
+    {
+        QSGImageNode* const node = window.createImageNode();
+        node->setOwnsTexture(true);
+        const QRect pixels = segment.part(part).translated(segment.pixels().topLeft());
+        node->setRect(toQt(segment.grid().region(pixels)));
+        return node;
+    }
+
     struct Part {
         QSGImageNode* node = nullptr;
         int version = 0;
@@ -52,7 +62,7 @@ private:
     std::vector<Part> _parts;
 };
 
-class PageNode : public QSGNode {
+class PageNode : public GroupNode {
 public:
     explicit PageNode(QQuickWindow& window) : _window(window), _sheet(window.createRectangleNode())
     {

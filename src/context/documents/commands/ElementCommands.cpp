@@ -81,7 +81,8 @@ void CommandUpdateElements::apply(ICommandDelegate& document)
     document.invalidatePageAppearance(annotationPages(_elements));
 }
 
-CommandUpdateAnnotations::CommandUpdateAnnotations(Records updates) : _updates(std::move(updates))
+CommandUpdateAnnotations::CommandUpdateAnnotations(const std::function<Records()>& makeUpdates)
+    : _updates(makeUpdates())
 {
     PdfElements known;
     for (const auto& update : _updates) {

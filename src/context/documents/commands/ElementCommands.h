@@ -80,7 +80,7 @@ class CommandUpdateAnnotations : public IDocumentCommand {
 public:
     using Records = std::vector<std::shared_ptr<DataAnnotationBase>>;
 
-    explicit CommandUpdateAnnotations(Records updates);
+    explicit CommandUpdateAnnotations(const std::function<Records()>& makeUpdates);
 
     void apply(ICommandDelegate& document) override;
     void applyInverse(ICommandDelegate& document) override;

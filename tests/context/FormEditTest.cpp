@@ -1,0 +1,87 @@
+#include "../pdf/Widgets.h"
+#include "ContextFixture.h"
+
+#include <document/SearchQueries.h>
+
+namespace {
+
+class FormEditTest : public ContextTest {
+protected:
+    // The page's fields in their order.
+    template <class T> static std::shared_ptr<T> field(ContextDoc& doc, std::size_t index)
+    {
+        return std::dynamic_pointer_cast<T>(doc.getPage(1)->searchAnnotations(AnnotationSearchQuery()).at(index));
+    }
+
+    static void addFields(rudu::PDFDoc& engine)
+    {
+        constexpr int isRadio = 1 << 15;
+        constexpr int isCombo = 1 << 17;
+        const rudu::Obj colour = addParentField(engine, "Btn", "colour", isRadio);
+        for (const char* const state : {"red", "blue"}) {
+            rudu::Annot button = addWidget(engine, 1, {10, 10, 20, 20}, "Btn", {}, isRadio, colour);
+            rudu::Obj states = button.obj().put("AP", rudu::NewDict()).put("N", rudu::NewDict());
+            for (const char* const name : {state, "Off"})
+                states.put(name, engine.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
+        }
+        addWidget(engine, 1, {10, 40, 90, 60}, "Tx", "name");
+        rudu::Annot size = addWidget(engine, 1, {10, 70, 90, 90}, "Ch", "size", isCombo);
+        size.obj().put("Opt", rudu::NewArray()).append(QStringLiteral("small"));
+    }
+};
+
+TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
+{
+    const auto doc = openNew(1, addFields);
+    const auto red = field<IPdfWidgetRadioButton>(*doc, 0);
+    const auto blue = field<IPdfWidgetRadioButton>(*doc, 1);
+    const auto name = field<IPdfWidgetTextBox>(*doc, 2);
+    const auto size = field<IPdfWidgetComboBox>(*doc, 3);
+    await(doc->updateRadioButton(red, true));
+    await(doc->updateRadioButton(blue, true));
+    await(doc->updateTextBox(name, "Jane"));
+    await(doc->updateTextBox(name, "Joan"));
+    await(doc->updateComboBox(size, "small"));
+    EXPECT_EQ(size->selected().at(0), "small");
+    await(doc->undo());
+    EXPECT_EQ(size->selected().at(0), "");
+    await(doc->undo());
+    EXPECT_EQ(name->text(), "Jane");
+    await(doc->undo());
+    EXPECT_EQ(name->text(), "");
+    await(doc->undo());
+    EXPECT_TRUE(red->isSelected());
+    EXPECT_FALSE(blue->isSelected());
+    await(doc->undo());
+    EXPECT_FALSE(red->isSelected());
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)
+{
+    const auto doc = openNew(2);
+    const auto titles = [&] {
+        QStringList titles;
+        for (const auto& bookmark : doc->searchBookmarks(nullptr))
+            titles += bookmark->title();
+        return titles.join(' ').toStdString();
+    };
+    const auto record = std::make_shared<DataBookmark>();
+    record->setTitle("one");
+    record->setTargetPage(doc->getPage(2));
+    const auto renamed = std::make_shared<DataBookmark>(await(doc->addBookmark(record)));
+    renamed->setTitle("two");
+    await(doc->updateBookmark(renamed->associatedBookmark(), renamed));
+    EXPECT_EQ(titles(), "two");
+    await(doc->undo());
+    EXPECT_EQ(titles(), "one");
+    await(doc->undo());
+    EXPECT_EQ(titles(), "");
+    await(doc->redo());
+    EXPECT_EQ(titles(), "one");
+    await(doc->deleteBookmark(doc->searchBookmarks(nullptr).front()));
+    EXPECT_EQ(doc->changeCount.value(), 2u);
+    EXPECT_EQ(titles(), "");
+}
+
+} // namespace
