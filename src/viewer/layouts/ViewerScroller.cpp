@@ -90,17 +90,22 @@ void ViewerScroller::setCanvasSize(const Dimensions& size)
     moveTo(_offset, _zoom);
 }
 
-Rectangle2D ViewerScroller::view() const
+// Between pixels, nothing would be sharp.
+Point2D ViewerScroller::toPixels(const Point2D& offset) const
 {
     const double pixel = window() ? window()->effectiveDevicePixelRatio() : 1;
-    const Point2D offset(std::round(_offset.x * pixel) / pixel, std::round(_offset.y * pixel) / pixel);
-    return Rectangle2D::from(offset, width(), height());
+    return {std::round(offset.x * pixel) / pixel, std::round(offset.y * pixel) / pixel};
+}
+
+Rectangle2D ViewerScroller::view() const
+{
+    return Rectangle2D::from(toPixels(_offset), width(), height());
 }
 
 Point2D ViewerScroller::padding(double zoom) const
 {
     const Point2D room = Point2D(width(), height()) - extent(zoom).asVector();
-    return Point2D::max(room * 0.5, {});
+    return toPixels(Point2D::max(room * 0.5, {}));
 }
 
 Point2D ViewerScroller::limit(const Point2D& offset, double zoom) const

@@ -71,6 +71,7 @@ private:
     class Motion;
     struct Drag;
 
+    Point2D toPixels(const Point2D& offset) const;
     Dimensions extent(double zoom) const { return _canvasSize * zoom; }
     void updateLoaded();
     void moveTo(const Point2D& offset, double zoom);

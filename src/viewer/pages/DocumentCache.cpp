@@ -1,8 +1,10 @@
 #include <viewer/pages/DocumentCache.h>
 
+#include <document/IPdfPage.h>
 #include <framework/Hold.h>
 #include <framework/Logger.h>
 
+#include <QElapsedTimer>
 #include <QThread>
 
 struct DocumentCache::Request {
@@ -51,6 +53,9 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
             std::erase(_running, request);
             startNext();
         });
+        QElapsedTimer timer;
+        timer.start();
+        const Hold measured([&] { _lastTimes[piece->page->pageNumber()] = timer.elapsed(); });
         try {
             co_return co_await draw(_rasterizer, piece, request->drawing.get_token());
         } catch (const CanceledError&) {
@@ -60,15 +65,32 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
     co_return Picture();
 }
 
+// Several threads that draw a light page only wait for each other, and those that begin with a new one wait for the one
+// that reads it.
+bool DocumentCache::mayStart(const Request& request) const
+{
+    constexpr qint64 heavyMs = 5;
+    const auto lastTime = _lastTimes.find(request.piece->page->pageNumber());
+    const bool isHeavy = lastTime != _lastTimes.end() && lastTime->second >= heavyMs;
+    return isHeavy || std::ranges::none_of(_running, [&](const auto& running) {
+        return running->piece->page == request.piece->page;
+    });
+}
+
 void DocumentCache::startNext()
 {
-    const auto isNearer = [](const auto& a, const auto& b) { return a->piece->distance < b->piece->distance; };
     if (std::ranges::any_of(_waiting, &Request::isOnScreen))
         for (const auto& request : _running) // a heavy page beside the screen would keep threads and engine busy
             if (!request->isOnScreen())
                 request->drawing.request_stop();
-    while (!_waiting.empty() && _running.size() < threadCount()) {
-        const auto next = std::ranges::min_element(_waiting, isNearer);
+    while (_running.size() < threadCount()) {
+        auto next = _waiting.end();
+        for (auto request = _waiting.begin(); request != _waiting.end(); ++request)
+            if (mayStart(**request)
+                && (next == _waiting.end() || (*request)->piece->distance < (*next)->piece->distance))
+                next = request;
+        if (next == _waiting.end())
+            return;
         _running.push_back(*next);
         _waiting.erase(next);
         _running.back()->turn.complete();

@@ -3,6 +3,7 @@
 #include <document/IPdfRasterizer.h>
 
 #include <QImage>
+#include <unordered_map>
 #include <vector>
 
 // Has the pages of a document drawn for the viewer, piece by piece on several threads: what is on the screen first. It
@@ -30,6 +31,7 @@ public:
 private:
     struct Request;
 
+    bool mayStart(const Request& request) const;
     void startNext();
     static Task<Picture> draw(
         std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Piece> piece, std::stop_token token);
@@ -37,4 +39,5 @@ private:
     std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::vector<std::shared_ptr<Request>> _waiting;
     std::vector<std::shared_ptr<Request>> _running;
+    std::unordered_map<quint32, qint64> _lastTimes; // that pages took for a piece, in milliseconds, by their numbers
 };

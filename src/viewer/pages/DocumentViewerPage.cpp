@@ -61,8 +61,7 @@ Task<> shrink(
 DocumentViewerPage::DocumentViewerPage(DocumentViewer& viewer, std::shared_ptr<DocumentCache> cache,
     std::shared_ptr<IPdfPage> page, double minScale, double resolution)
     : _viewer(viewer), _cache(std::move(cache)), _page(std::move(page)),
-      _pageNumber(static_cast<int>(_page->pageNumber())), _minScale(minScale), _resolution(resolution),
-      _placement(*_page, {}, {})
+      _pageNumber(static_cast<int>(_page->pageNumber())), _minScale(minScale), _resolution(resolution)
 {
 }
 
@@ -142,10 +141,11 @@ void DocumentViewerPage::updateLook()
 {
     if (!_container)
         return;
-    const bool isUpright = layoutMatrix().m11 * layoutMatrix().m12 == 0; // or turned by quarters
+    const Matrix2D& place = layoutMatrix();
     PageItem::Look look;
     look.sheet = _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels);
-    look.scale = isUpright && isGridCurrent() ? _grid.scale : 0;
+    if (place.m11 * place.m12 == 0)
+        look.turn = {std::round(place.m11), std::round(place.m12), std::round(place.m21), std::round(place.m22), 0, 0};
     look.isInverted = _invertColor;
     _container->setLook(look);
 }
@@ -187,14 +187,14 @@ void DocumentViewerPage::updateGrid()
     updateLook();
 }
 
-// From the top of an upright page down, as people read.
+// As large as a square of 512 pixels, but lying as lines of text do: a line that is cut is drawn twice. From the top of
+// an upright page down, as people read.
 std::vector<QRect> DocumentViewerPage::cells(const Rectangle2D& region) const
 {
-    constexpr double cellSize = 512;
-    const auto sizeOf = [](int length) {
-        return static_cast<int>(std::ceil(length / std::max(1.0, std::round(length / cellSize))));
+    const auto divide = [](int length, double size) {
+        return static_cast<int>(std::ceil(length / std::max(1.0, std::round(length / size))));
     };
-    const QSize size(sizeOf(_pixels.width()), sizeOf(_pixels.height()));
+    const QSize size(divide(_pixels.width(), 1024), divide(_pixels.height(), 256));
     const QRect wanted = _grid.pixels(region) & _pixels;
     std::vector<QRect> cells;
     if (wanted.isEmpty())

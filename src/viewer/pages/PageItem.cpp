@@ -1,6 +1,7 @@
 #include <viewer/pages/PageItem.h>
 
 #include <drawing/Conversions.h>
+#include <framework/Numbers.h>
 
 #include <QQuickWindow>
 #include <QSGImageNode>
@@ -8,11 +9,25 @@
 
 namespace {
 
-// A part of a picture as the screen has it, with the colours turned round for the night.
-QImage imageOf(const DocumentViewerPageSegment& segment, std::size_t part, bool isInverted)
+// Pictures lie on the screen as they are, row by row. Turning them while they are shown takes longer, and the software
+// renderer would lose a row now and then.
+QImage turned(const QImage& image, const QTransform& turn)
 {
-    QImage image = segment.image().copy(segment.part(part));
-    if (isInverted)
+    const QTransform quarter = QTransform().rotate(90);
+    const bool isOnSide = turn.m11() == 0;
+    const QTransform rest = isOnSide ? quarter.inverted() * turn : turn;
+    return (isOnSide ? image.transformed(quarter) : image).mirrored(rest.m11() < 0, rest.m22() < 0);
+}
+
+// A part of a picture as the screen gets it, with the colours turned round for the night.
+QImage imageOf(const DocumentViewerPageSegment& segment, std::size_t index, const PageItem::Look& look)
+{
+    const QRect part = segment.part(index);
+    const QImage& whole = segment.image();
+    const QImage piece(whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
+        whole.bytesPerLine(), whole.format());
+    QImage image = turned(piece, look.turn);
+    if (look.isInverted)
         image.invertPixels();
     return image;
 }
@@ -23,20 +38,22 @@ using GroupNode = QSGTransformNode;
 // One segment on the screen.
 class SegmentNode : public GroupNode {
 public:
-    void show(const DocumentViewerPageSegment& segment, const PageItem::Look& look, QQuickWindow& window)
+    void show(
+        const DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window)
     {
+        constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
+        const bool isExact = equalTo(segment.grid().scale, pixelScale, precision, true);
         _parts.resize(segment.partCount());
-        const bool isExact = segment.grid().scale == look.scale;
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
             const bool isNew = !part.node;
             if (isNew)
-                part.node = createNode(segment, index, window);
+                part.node = createNode(segment, index, look, window);
             if (isNew || part.version != segment.partVersion(index) || part.isInverted != look.isInverted) {
                 part.version = segment.partVersion(index);
                 part.isInverted = look.isInverted;
-                part.node->setTexture(window.createTextureFromImage(
-                    imageOf(segment, index, look.isInverted), QQuickWindow::TextureIsOpaque));
+                part.node->setTexture(
+                    window.createTextureFromImage(imageOf(segment, index, look), QQuickWindow::TextureIsOpaque));
             }
             part.node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
             if (isNew)
@@ -45,12 +62,13 @@ public:
     }
 
 private:
-    static QSGImageNode* createNode(const DocumentViewerPageSegment& segment, std::size_t part, QQuickWindow& window)
+    static QSGImageNode* createNode(
+        const DocumentViewerPageSegment& segment, std::size_t part, const PageItem::Look& look, QQuickWindow& window)
     {
         QSGImageNode* const node = window.createImageNode();
         node->setOwnsTexture(true);
         const QRect pixels = segment.part(part).translated(segment.pixels().topLeft());
-        node->setRect(toQt(segment.grid().region(pixels)));
+        node->setRect(look.turn.mapRect(toQt(segment.grid().region(pixels))));
         return node;
     }
 
@@ -64,35 +82,55 @@ private:
 
 class PageNode : public GroupNode {
 public:
-    explicit PageNode(QQuickWindow& window) : _window(window), _sheet(window.createRectangleNode())
+    explicit PageNode(QQuickWindow& window)
+        : _window(window), _sheet(window.createRectangleNode()), _pictures(new GroupNode)
     {
         appendChildNode(_sheet);
+        appendChildNode(_pictures);
     }
 
-    void show(const PageItem::Segments& segments, const PageItem::Look& look)
+    void show(const PageItem::Segments& segments, const PageItem::Look& look, double pixelScale)
     {
         _sheet->setRect(toQt(look.sheet));
         _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
+        if (look.turn != std::exchange(_turn, look.turn)) {
+            removeAll(std::exchange(_segments, {}));
+            _pictures->setMatrix(QMatrix4x4(_turn.inverted()));
+        }
         std::map<quint64, SegmentNode*> shown;
-        QSGNode* below = _sheet;
+        QSGNode* below = nullptr;
         for (const auto& segment : segments) {
             if (segment->image().isNull())
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
+            node->show(*segment, look, pixelScale, _window);
             if (!known)
-                insertChildNodeAfter(node, below);
-            node->show(*segment, look, _window);
+                insert(node, below);
             shown.emplace(segment->id, node);
             below = node;
         }
-        for (const auto& [id, node] : std::exchange(_segments, std::move(shown)))
-            delete node;
+        removeAll(std::exchange(_segments, std::move(shown)));
     }
 
 private:
+    void insert(SegmentNode* node, QSGNode* below)
+    {
+        if (below)
+            _pictures->insertChildNodeAfter(node, below);
+        else
+            _pictures->prependChildNode(node);
+    }
+    static void removeAll(const std::map<quint64, SegmentNode*>& segments)
+    {
+        for (const auto& [id, node] : segments)
+            delete node;
+    }
+
     QQuickWindow& _window;
     QSGRectangleNode* _sheet;
+    GroupNode* _pictures;
+    QTransform _turn;
     std::map<quint64, SegmentNode*> _segments; // by their ids
 };
 
@@ -129,6 +167,18 @@ QRectF PageItem::boundingRect() const
     return toQt(_look.sheet);
 }
 
+void PageItem::itemChange(ItemChange change, const ItemChangeData& data)
+{
+    QQuickItem::itemChange(change, data);
+    if (change == ItemParentHasChanged && data.item)
+        connect(data.item, &QQuickItem::scaleChanged, this, &QQuickItem::update, Qt::UniqueConnection);
+}
+
+double PageItem::pixelScale() const
+{
+    return parentItem()->scale() * window()->effectiveDevicePixelRatio();
+}
+
 void PageItem::updatePolish()
 {
     for (const auto& segment : _segments)
@@ -140,6 +190,6 @@ QSGNode* PageItem::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     auto* node = static_cast<PageNode*>(old);
     if (!node)
         node = new PageNode(*window());
-    node->show(_segments, _look);
+    node->show(_segments, _look, pixelScale());
     return node;
 }

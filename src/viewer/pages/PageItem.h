@@ -15,7 +15,7 @@ public:
 
     struct Look {
         Rectangle2D sheet;
-        double scale = 0; // a segment of this scale is shown pixel by pixel
+        QTransform turn; // the way that the page lies on the screen: by quarters, and mirrored
         bool isInverted = false; // light on dark
 
         bool operator==(const Look&) const = default;
@@ -28,10 +28,13 @@ public:
     QRectF boundingRect() const override;
 
 protected:
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
     void updatePolish() override;
     QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData* data) override;
 
 private:
+    double pixelScale() const; // how many pixels of the screen a page unit has now
+
     const Segments& _segments;
     const std::vector<ShownLayer>& _layers;
     Look _look;

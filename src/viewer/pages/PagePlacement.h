@@ -9,6 +9,7 @@ struct PagePlacement {
     Matrix2D layoutMatrix; // and to its place
     Rectangle2D screenBounds; // its place, in layout units
 
+    PagePlacement() = default;
     // Puts the upper left corner of the turned page there.
     PagePlacement(const IPdfPage& page, const Point2D& corner, Angle rotation)
     {

@@ -1,0 +1,188 @@
+#include "ShownDocument.h"
+
+#include <benchmark/benchmark.h>
+#include <drawing/BlobInk.h>
+#include <drawing/Conversions.h>
+#include <engine/PDFRasterizer.h>
+#include <fstream>
+#include <QPainter>
+#include <unistd.h>
+
+// What people wait for at a page: until it is there, until it is sharp, until the ink follows the pen.
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr QSize windowSize(1000, 1400);
+
+// Line by line, as word processors write it.
+QByteArray textPage()
+{
+    QByteArray content;
+    for (int y = 740; y > 60; y -= 12)
+        content += "BT /F 10 Tf 60 " + QByteArray::number(y)
+            + " Td (the pen writes on paper while a reader turns some pages and looks for what was said) Tj ET ";
+    return content;
+}
+
+// A city map: winding streets and houses.
+QByteArray mapPage()
+{
+    QByteArray content = "0.4 0.4 0.6 RG 0.8 0.7 0.5 rg\n";
+    quint32 state = 1;
+    const auto number = [&](int limit) {
+        state = state * 1664525 + 1013904223;
+        return QByteArray::number((state >> 8) % quint32(limit)) + ' ';
+    };
+    for (int i = 0; i < 60'000; ++i) {
+        const QByteArray place = "1 0 0 1 " + number(600) + number(780) + "cm ";
+        content += "q " + place;
+        content += i % 3 == 0 ? "0 0 " + number(8) + number(8) + "re f Q\n"
+                              : "0." + number(20) + "w 0 0 m " + number(30) + number(30) + number(30) + number(30)
+                + number(30) + number(30) + "c S Q\n";
+    }
+    return content;
+}
+
+void drawWhole(const rudu::Page& page, double scale)
+{
+    const Rectangle2D box = page.cropBox();
+    const int width = int(box.width() * scale);
+    const int height = int(box.height() * scale);
+    std::vector<uchar> pixels(std::size_t(width) * height * 4, 0xFF);
+    rudu::PDFRasterizer().rasterize(page, pixels.data(), width, height, width * 4, Matrix2D::createScale(scale), box);
+    benchmark::DoNotOptimize(pixels.data());
+}
+
+const PagesFile& longFile()
+{
+    static const PagesFile file(5000, textPage());
+    return file;
+}
+
+const PagesFile& heavyFile()
+{
+    static const PagesFile file(1, mapPage());
+    return file;
+}
+
+// Closing does not count: nobody waits for it.
+void firstSharpPage(benchmark::State& state)
+{
+    const QString path = longFile().path();
+    for (auto _ : state) {
+        auto shown = std::make_unique<ShownDocument>(path, windowSize);
+        state.PauseTiming();
+        shown.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(firstSharpPage)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+void firstSharpPageBareEngine(benchmark::State& state)
+{
+    const QString path = longFile().path();
+    for (auto _ : state) {
+        auto document = rudu::PDFDoc::open(path);
+        drawWhole(document->page(1), windowSize.width() / 612.0);
+        state.PauseTiming();
+        document.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(firstSharpPageBareEngine)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+// All of the page is in the window.
+void heavyPageAtFourTimesItsSize(benchmark::State& state)
+{
+    constexpr double scale = 4;
+    ShownDocument shown(heavyFile().path(), QSize(612, 792) * scale, scale);
+    for (auto _ : state) {
+        state.PauseTiming();
+        shown.page().disposeBitmaps(true);
+        state.ResumeTiming();
+        await(shown.page().render(shown.viewer.layout()->viewport(), true));
+    }
+}
+BENCHMARK(heavyPageAtFourTimesItsSize)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+void heavyPageAtFourTimesItsSizeBareEngine(benchmark::State& state)
+{
+    const auto document = rudu::PDFDoc::open(heavyFile().path());
+    drawWhole(document->page(1), 0.1); // it is known in the viewer, too
+    for (auto _ : state)
+        drawWhole(document->page(1), 4);
+}
+BENCHMARK(heavyPageAtFourTimesItsSizeBareEngine)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+// Handwriting at 240 samples a second: small loops that wander over the page.
+PointerInput sampleAt(int index)
+{
+    const double t = index * 0.1;
+    PointerInput sample;
+    sample.type = PointerType::Pen;
+    sample.point = {60 + std::fmod(t, 480) + 6 * std::cos(t), 700 - 12 * std::floor(t / 480) + 6 * std::sin(t)};
+    sample.pressure = float(0.5 + 0.4 * std::sin(t * 0.3));
+    return sample;
+}
+
+// The work of one frame while the pen is down, with what the screen needs of it.
+void inkBatch(benchmark::State& state)
+{
+    constexpr int batch = 4;
+    ShownDocument shown(longFile().path(), windowSize);
+    const auto layer = shown.page().activateSurface();
+    BlobInk ink;
+    ink.strokeThickness = 2;
+    const auto paint = [&](const QPainterPath& piece) {
+        layer->paint(toPortable(piece.boundingRect()), [&](QPainter& painter) { painter.fillPath(piece, Qt::black); });
+    };
+    paint(ink.start(sampleAt(0)));
+    int count = 1;
+    const auto write = [&] {
+        std::array<PointerInput, batch> samples;
+        for (auto& sample : samples)
+            sample = sampleAt(count++);
+        paint(ink.apply(samples));
+        frame(shown.window);
+    };
+    while (count < state.range(0))
+        write();
+    for (auto _ : state)
+        write();
+    layer->clear();
+}
+BENCHMARK(inkBatch)->ArgName("after")->Arg(100)->Arg(10'000)->Iterations(100)->Unit(benchmark::kMicrosecond);
+
+double memoryInMb()
+{
+    std::ifstream file("/proc/self/statm");
+    long total = 0;
+    long resident = 0;
+    file >> total >> resident;
+    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+}
+
+// Frame by frame as a screen shows them, so that pages are drawn on the way; then a rest.
+void memoryAfterFling(benchmark::State& state)
+{
+    constexpr int frameCount = 300;
+    ShownDocument shown(longFile().path(), windowSize);
+    const double before = memoryInMb();
+    const double length = shown.viewer.layout()->extent().height() - windowSize.height();
+    for (auto _ : state) {
+        for (int i = 0; i <= frameCount; ++i) {
+            const double left = std::pow(1 - double(i) / frameCount, 3); // ever slower
+            shown.viewer.setScrollOffset({0, (1 - left) * length});
+            frame(shown.window);
+            await(delay(16ms));
+        }
+        await(delay(2000ms));
+    }
+    state.counters["MB before"] = before;
+    state.counters["MB after"] = memoryInMb();
+}
+BENCHMARK(memoryAfterFling)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+} // namespace

@@ -1,0 +1,93 @@
+#pragma once
+
+#include <engine/PDFDoc.h>
+#include <framework/Delay.h>
+#include <framework/ReplaceFile.h>
+#include <pdf/PdfRuduRasterizer.h>
+#include <pdf/PdfService.h>
+#include <platform/DirectoryWrapper.h>
+#include <platform/FileWrapper.h>
+#include <QCoreApplication>
+#include <QTemporaryDir>
+#include <viewer/DocumentViewer.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+template <class T> T await(Task<T> task)
+{
+    while (!task.isDone())
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    return task.result();
+}
+
+// Makes a frame, as the screen asks for it.
+inline void frame(QQuickWindow& window)
+{
+    QEvent request(QEvent::UpdateRequest);
+    QCoreApplication::sendEvent(&window, &request);
+}
+
+// A file that a viewer shows, as the program does it: from the call to open it to the first frame with its page.
+class ShownDocument : IContextDocDelegate {
+public:
+    ShownDocument(const QString& path, QSize size, double scale = 0)
+    {
+        const auto source = std::make_shared<UserPdfFile>();
+        source->data = makeShared<FileWrapper>(path, StorageType::External);
+        _document = await(ContextDoc::create(*this, {false, false, false, "key"}, source, 50,
+            makeShared<DirectoryWrapper>(_folder.path(), StorageType::Local), std::make_shared<PdfService>()));
+        await(_document->ensurePdfDocIsReady());
+        window.resize(size);
+        window.show();
+        viewer.setSize(size);
+        viewer.setRasterizer(std::make_shared<PdfRuduRasterizer>(std::thread::hardware_concurrency()));
+        if (scale > 0)
+            viewer.setDisplayScale(scale);
+        viewer.setDocument(_document);
+        await(page().render(viewer.layout()->viewport(), true));
+        frame(window);
+    }
+    ~ShownDocument() override
+    {
+        viewer.setDocument(nullptr);
+        await(_document->dispose());
+    }
+
+    DocumentViewerPage& page() { return *viewer.pages().front(); }
+
+    QQuickWindow window;
+    DocumentViewer viewer{window.contentItem()};
+
+private:
+    QString getCurrentAuthor() const override { return {}; }
+    void alertScratchNotSaved(const QString&, const QString&) override { }
+
+    QTemporaryDir _folder;
+    std::shared_ptr<ContextDoc> _document;
+};
+
+// A file of pages with that content.
+class PagesFile {
+public:
+    PagesFile(int count, const QByteArray& content)
+    {
+        const auto engine = rudu::PDFDoc::create();
+        rudu::Obj font = engine->createObject(rudu::NewDict());
+        font.put("Type", rudu::Name{"Font"});
+        font.put("Subtype", rudu::Name{"Type1"});
+        font.put("BaseFont", rudu::Name{"Times-Roman"});
+        rudu::Obj resources = engine->createObject(rudu::NewDict());
+        resources.put("Font", rudu::NewDict()).put("F", font);
+        const rudu::Obj stream = engine->createStream(content);
+        for (int i = 0; i < count; ++i) {
+            rudu::Page page = engine->createPage({0, 0, 612, 792});
+            page.obj().put("Resources", resources);
+            page.obj().put("Contents", stream);
+            engine->appendPage(page);
+        }
+        replaceFile(path(), engine->saveToBuffer());
+    }
+    QString path() const { return _folder.filePath("a.pdf"); }
+
+private:
+    QTemporaryDir _folder;
+};

@@ -1,0 +1,344 @@
+#include "../context/ContextFixture.h"
+
+#include <document/DataShapes.h>
+#include <drawing/Conversions.h>
+#include <framework/Delay.h>
+#include <pdf/PdfRuduRasterizer.h>
+#include <QDeadlineTimer>
+#include <QPainter>
+#include <QQuickWindow>
+#include <viewer/DocumentViewer.h>
+#include <viewer/layouts/ViewerScroller.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// Draws as the engine does, but can be slow on demand: what it has drawn arrives when the test lets it.
+class SlowRasterizer : public IPdfRasterizer {
+public:
+    Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
+        bool includeAnnotations, bool highlightForms, std::stop_token token) override
+    {
+        pieces.push_back(bounds);
+        ++running;
+        const Hold end([this] { --running; });
+        if (failure)
+            std::rethrow_exception(failure);
+        auto content = co_await _engine.rasterize(page, bounds, scale, includeAnnotations, highlightForms, token);
+        while (isHeld && page->pageNumber() == 1 && !token.stop_requested())
+            co_await delay(1ms);
+        throwIfCancellationRequested(token);
+        co_return content;
+    }
+
+    bool isHeld = false; // the first page
+    std::exception_ptr failure;
+    std::vector<Rectangle2D> pieces; // that were asked for
+    int running = 0;
+
+private:
+    PdfRuduRasterizer _engine{4};
+};
+
+class DocumentViewerPageTest : public ContextTest {
+protected:
+    ~DocumentViewerPageTest() override { viewer.setDocument(nullptr); }
+
+    // Pages of 600 × 800 points.
+    Doc openPages(const std::vector<QByteArray>& contents, int rotation = 0)
+    {
+        const auto engine = rudu::PDFDoc::create();
+        for (const auto& content : contents) {
+            rudu::Page page = engine->createPage({0, 0, 600, 800});
+            page.obj().put("Contents", engine->createStream(content));
+            page.obj().put("Rotate", rotation);
+            engine->appendPage(page);
+        }
+        replaceFile(path("a.pdf"), engine->saveToBuffer());
+        return open(fileRecord("a.pdf"), {.isTemporary = false, .isModified = false, .sourceKey = "key"});
+    }
+
+    void prepare(const Doc& doc)
+    {
+        window.resize(900, 1100);
+        window.show();
+        viewer.setSize(window.size());
+        viewer.setRasterizer(rasterizer);
+        viewer.setDocument(doc);
+    }
+    // The first page, as soon as what is visible of it is drawn.
+    DocumentViewerPage& show(const Doc& doc, double scale = 1)
+    {
+        prepare(doc);
+        zoom(scale);
+        auto& page = *viewer.pages().front();
+        await(page.render(viewer.layout()->viewport(), true));
+        waitUntil([&] { return page.container()->parentItem()->opacity() == 1; });
+        return page;
+    }
+    void zoom(double scale)
+    {
+        viewer.setDisplayScale(scale);
+        viewer.layout()->stop();
+    }
+
+    // Waits until nobody wants anything drawn any more.
+    void settle()
+    {
+        for (std::size_t before = 0; before != rasterizer->pieces.size() || rasterizer->running > 0;) {
+            before = rasterizer->pieces.size();
+            await(delay(300ms));
+        }
+    }
+
+    // Until the page has been drawn with what was written last.
+    template <class F> void keepLooking(F look)
+    {
+        const QDeadlineTimer rest(1500);
+        waitUntil([&] {
+            look();
+            return testing::Test::HasFailure() || (rest.hasExpired() && rasterizer->running == 0);
+        });
+    }
+
+    QImage screen() { return window.grabWindow().convertToFormat(QImage::Format_RGB32); }
+    QRgb colorAt(const Point2D& place, int page = 1)
+    {
+        return screen().pixel(toQt(viewer.transformPagePointToDocViewPoint(place, page)).toPoint());
+    }
+    // Calls with each pixel of the window that shows the first page, and its place there. The scroll bars lie at the
+    // edges.
+    template <class F> void forEachPixel(const QImage& seen, F call)
+    {
+        const auto placeOf = [&](double x, double y) { return viewer.transformDocViewPointToPagePoint({x, y}, 1); };
+        const Point2D corner = placeOf(0.5, 0.5);
+        const Point2D toRight = placeOf(1.5, 0.5) - corner;
+        const Point2D down = placeOf(0.5, 1.5) - corner;
+        const Rectangle2D page = viewer.pages().front()->cropBounds().pad(-2);
+        for (int y = 0; y < seen.height() - 10; ++y)
+            for (int x = 0; x < seen.width() - 10; ++x)
+                if (const Point2D place = corner + toRight * x + down * y; page.contains(place))
+                    call(seen.pixel(x, y), place);
+    }
+
+    // A red rectangle that a tool draws on the page, and the annotation that it becomes.
+    static std::shared_ptr<DocumentViewerBitmapLayer> paint(
+        DocumentViewerPage& page, const Rectangle2D& place, float opacity = 1)
+    {
+        auto layer = page.activateSurface(opacity);
+        layer->paint(place, [&](QPainter& painter) { painter.fillRect(toQt(place), Qt::red); });
+        return layer;
+    }
+    static std::shared_ptr<DataMarkupBase> record(
+        DocumentViewerPage& page, const Rectangle2D& place, ColorComponents color = 0xFFFF0000)
+    {
+        auto record = std::make_shared<DataRectangle>();
+        record->setPage(page.page());
+        record->setBounds(place);
+        record->setFillColor(color);
+        record->setAppearance(DataAppearance::from(*record));
+        return record;
+    }
+
+    QQuickWindow window;
+    DocumentViewer viewer{window.contentItem()};
+    std::shared_ptr<SlowRasterizer> rasterizer = std::make_shared<SlowRasterizer>();
+};
+
+int difference(QRgb a, QRgb b)
+{
+    return std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)), std::abs(qBlue(a) - qBlue(b))});
+}
+
+constexpr QRgb white = 0xFFFFFFFF;
+constexpr QRgb black = 0xFF000000;
+constexpr QRgb red = 0xFFFF0000;
+
+} // namespace
+
+TEST_F(DocumentViewerPageTest, everyPixelIsAsTheEngineDrawsIt)
+{
+    QByteArray lines = "0.3 w ";
+    for (int i = 0; i < 600; i += 7)
+        lines += QByteArray::number(i) + " 0 m " + QByteArray::number(600 - i) + " 800 l S ";
+    for (const auto& [rotation, scale] : {std::pair(0, 1.0), {90, 1.37}, {180, 2.731}, {270, 0.613}}) {
+        auto& page = show(openPages({lines, lines}, rotation), scale);
+        // What the window shows, in one piece.
+        const Rectangle2D region(viewer.transformDocViewPointToPagePoint({0, 0}, 1),
+            viewer.transformDocViewPointToPagePoint({viewer.width(), viewer.height()}, 1));
+        const auto whole = await(rasterizer->rasterize(page.page(), region, scale, true, false, {}));
+        int different = 0;
+        forEachPixel(screen(), [&](QRgb color, const Point2D& place) {
+            const Point2D pixel = (place - region.bottomLeft()) * scale;
+            const auto* row = whole.data.constData() + qsizetype(pixel.y) * whole.stride;
+            different += difference(color, reinterpret_cast<const QRgb*>(row)[int(pixel.x)]) > 40;
+        });
+        EXPECT_EQ(different, 0) << rotation << " " << scale; // a line of another piece is rounded a little otherwise
+        viewer.setDocument(nullptr);
+    }
+}
+
+TEST_F(DocumentViewerPageTest, noSeamsShowWhileThePageIsZoomed)
+{
+    for (const int rotation : {0, 90}) {
+        show(openPages({"0 0 600 800 re f"}, rotation));
+        for (const double scale : {0.3, 0.77, 1.013, 1.9, 3.3}) {
+            zoom(scale);
+            int light = 0;
+            forEachPixel(screen(), [&](QRgb color, const Point2D&) { light += color != black; });
+            EXPECT_EQ(light, 0) << rotation << " " << scale;
+        }
+        viewer.setDocument(nullptr);
+    }
+}
+
+TEST_F(DocumentViewerPageTest, inkIsNoDarkerWhereItCrossesItself)
+{
+    auto& page = show(openPages({""}));
+    const auto ink = paint(page, {100, 400, 300, 420}, 0.5F);
+    ink->paint({190, 300, 210, 500}, [](QPainter& painter) { painter.fillRect(190, 300, 20, 200, Qt::red); });
+    EXPECT_LE(difference(colorAt({120, 410}), 0xFFFF7F7F), 1);
+    EXPECT_EQ(colorAt({120, 410}), colorAt({200, 410}));
+    EXPECT_EQ(colorAt({120, 450}), white);
+    ink->clear();
+    EXPECT_EQ(colorAt({120, 410}), white);
+}
+
+TEST_F(DocumentViewerPageTest, aHighlighterLeavesTextBlackAlsoAtNight)
+{
+    auto& page = show(openPages({"100 400 50 50 re f"}));
+    const auto marker = page.activateSurface(1, true);
+    marker->paint({100, 400, 200, 450}, [](QPainter& painter) { painter.fillRect(100, 400, 100, 50, Qt::yellow); });
+    EXPECT_EQ(colorAt({125, 425}), black);
+    EXPECT_EQ(colorAt({175, 425}), 0xFFFFFF00);
+    viewer.setIsNightMode(true);
+    EXPECT_EQ(colorAt({125, 425}), white);
+    EXPECT_EQ(colorAt({175, 425}), 0xFF0000FF);
+    EXPECT_EQ(colorAt({300, 425}), black);
+    marker->clear();
+}
+
+TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet)
+{
+    const Rectangle2D place(100, 400, 200, 450);
+    const auto doc = openPages({""});
+    auto& page = show(doc);
+    rasterizer->isHeld = true;
+    page.setHighlightForms(true); // has the page drawn again
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
+
+    const auto stroke = record(page, place, 0x80FF0000);
+    paint(page, place, 0.5F)->commit(stroke->id());
+    await(doc->addAnnotation(stroke));
+    rasterizer->isHeld = false;
+    const QRgb color = colorAt(place.center());
+    EXPECT_LE(difference(color, 0xFFFF7F7F), 1);
+    // Neither lost nor shown twice, whichever picture comes.
+    keepLooking([&] { EXPECT_LE(difference(colorAt(place.center()), color), 2); });
+}
+
+TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
+{
+    const Rectangle2D first(100, 400, 200, 450);
+    const Rectangle2D second(150, 420, 300, 430);
+    const auto doc = openPages({""});
+    auto& page = show(doc);
+    const auto draw = [&](const Rectangle2D& place) {
+        const auto stroke = record(page, place);
+        paint(page, place)->commit(stroke->id());
+        return doc->addAnnotation(stroke);
+    };
+    rasterizer->isHeld = true; // a heavy page
+    await(draw(first));
+    EXPECT_EQ(colorAt({110, 410}), red);
+    await(doc->undo());
+    EXPECT_TRUE(waitUntil([&] { return colorAt({110, 410}) == white; }));
+    await(draw(second));
+    EXPECT_EQ(colorAt({160, 425}), red);
+    rasterizer->isHeld = false;
+    keepLooking([&] { EXPECT_EQ(colorAt({160, 425}), red); });
+    EXPECT_EQ(colorAt({110, 410}), white);
+}
+
+TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIs)
+{
+    auto& page = show(openPages({"0 0 300 800 re f"}));
+    zoom(3);
+    const auto ink = paint(page, {290, 400, 310, 401});
+    EXPECT_EQ(colorAt({305.5, 400.5}), red);
+    EXPECT_EQ(colorAt({305.5, 401.17}), white); // the next pixel
+    EXPECT_EQ(colorAt({280.5, 400.5}), black); // what was there before
+    ink->clear();
+}
+
+TEST_F(DocumentViewerPageTest, changesDrawAgainWhatTheyTouchAndNoMoreThanTwice)
+{
+    const auto doc = openPages({""});
+    auto& page = show(doc, 2);
+    settle();
+    rasterizer->pieces.clear();
+    rasterizer->isHeld = true;
+    Rectangle2D changed;
+    for (double x = 100; x < 160; x += 10) {
+        const Rectangle2D place(x, 700, x + 5, 720);
+        await(doc->addAnnotation(record(page, place)));
+        changed = changed.unite(place);
+    }
+    rasterizer->isHeld = false;
+    settle();
+    EXPECT_FALSE(rasterizer->pieces.empty());
+    for (const Rectangle2D& piece : rasterizer->pieces) {
+        EXPECT_TRUE(piece.intersectsWith(changed)) << piece.toString().toStdString();
+        EXPECT_LE(std::ranges::count(rasterizer->pieces, piece), 2) << piece.toString().toStdString();
+    }
+}
+
+TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
+{
+    rasterizer->isHeld = true; // the first page never ends
+    prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
+    viewer.navigateTo(30, false);
+    EXPECT_TRUE(waitUntil([&] { return colorAt({300, 700}, 30) == black; }));
+    EXPECT_TRUE(waitUntil([&] { return rasterizer->running == 0; }));
+}
+
+TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)
+{
+    rasterizer->failure = std::make_exception_ptr(InvalidOperationError("It is broken."));
+    auto& page = show(openPages({"0 0 600 800 re f"}));
+    EXPECT_NO_THROW(await(page.renderBackground()));
+    EXPECT_EQ(colorAt({300, 700}), white);
+}
+
+TEST_F(DocumentViewerPageTest, onlyAPageNearTheViewIsDrawnOnAndItKeepsStill)
+{
+    auto& page = show(openPages(std::vector<QByteArray>(40, "")));
+    EXPECT_THROW(viewer.pages().back()->activateSurface(), InvalidOperationError);
+    auto& navigation = viewer.layout()->navigation();
+    PinchStep step;
+    step.scale = 1.1;
+    const auto line = page.activatePath();
+    EXPECT_FALSE(navigation.pinched(step));
+    line->commit();
+    EXPECT_TRUE(navigation.pinched(step));
+}
+
+TEST_F(DocumentViewerPageTest, paperLinesDarkenThePageOnly)
+{
+    show(openPages({"100 400 200 200 re f", ""}));
+    const auto colored = [&](const Rectangle2D& place) {
+        int count = 0;
+        forEachPixel(screen(), [&](QRgb color, const Point2D& point) {
+            count += place.contains(point) && color != white && color != black;
+        });
+        return count;
+    };
+    viewer.setOverlayMode(PageOverlayMode::GridLightBlueOneCentimeter);
+    EXPECT_GT(colored({310, 400, 500, 600}), 0);
+    EXPECT_EQ(colored({105, 405, 295, 595}), 0);
+    viewer.setOverlayMode(PageOverlayMode::None);
+    EXPECT_EQ(colored({310, 400, 500, 600}), 0);
+}
