@@ -55,17 +55,21 @@ private:
     Task<ContextResponse> openAsNewDocument(std::shared_ptr<UserFile> file);
     Task<std::shared_ptr<ContextDoc>> getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file);
     Task<bool> discardOldVersion(std::shared_ptr<ContextDoc> tab);
+    static std::shared_ptr<IFile> storedFile(const UserFile& file);
     Task<> ensureKey(std::shared_ptr<UserFile> file);
     void showOpenFailure();
+    std::vector<QString> fileTypes(AcceptedFiles acceptedFiles) const;
 
     // Lists
     Task<std::shared_ptr<UserPdfFile>> updateOrCreateRecentFile(QString key, std::shared_ptr<IFile> source);
+    Task<std::shared_ptr<UserPdfFile>> takeOutRecent(std::shared_ptr<UserPdfFile> file);
     Task<> unpinIfPinned(std::shared_ptr<UserPdfFile> file);
 
     // Tiles and pictures
     Task<> createPinThumbnails(QString key, std::shared_ptr<IFile> file);
     ITileService::CreateThumbnail tilePictures() const;
     Task<> saveRecentAndShowOnTile();
+    Task<> updatePrimaryTile();
     Task<QByteArray> findOrCreateThumbnail(
         std::shared_ptr<UserFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
 
