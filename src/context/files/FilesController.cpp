@@ -19,9 +19,9 @@ template <class T, class Item>
 Task<> load(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find)
 {
     const auto resolve = [find](std::shared_ptr<T> record) -> Task<bool> {
-        auto item = co_await find(record->key);
+        const auto item = co_await find(record->key);
         if (item)
-            record->populateFrom(std::move(item));
+            record->populateFrom(item);
         co_return item != nullptr;
     };
     co_await records.load(resolve);
