@@ -179,11 +179,15 @@ void DocumentViewerPage::updateGrid()
     const Matrix2D toScreen = layoutMatrix() * Matrix2D::createScale(scale);
     const Point2D corner = cropBounds().bottomLeft().transform(toScreen);
     const Point2D nearest(std::round(corner.x), std::round(corner.y));
-    const Point2D origin = nearest.transform(toScreen.inverse());
-    if (isGridCurrent() && !_pixels.isEmpty() && (origin - _grid.origin).length() * scale < precision)
+    const PixelGrid grid{nearest.transform(toScreen.inverse()), scale};
+    const QRect pixels = pixelsOf(grid, cropBounds());
+    const bool isSame = isGridCurrent() && (grid.origin - _grid.origin).length() * scale < precision;
+    if (isSame && pixels == _pixels)
         return;
-    _grid = {origin, scale};
-    _pixels = pixelsOf(_grid, cropBounds());
+    if (isSame) // the page was read at last, and is not as large as it seemed
+        disposeBitmaps(true);
+    _grid = grid;
+    _pixels = pixels;
     updateLook();
 }
 
