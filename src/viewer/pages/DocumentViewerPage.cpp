@@ -150,19 +150,6 @@ void DocumentViewerPage::updateLook()
     _container->setLook(look);
 }
 
-void DocumentViewerPage::attach(QQuickItem& element, const Point2D& place)
-{
-    element.setPosition(toQt(place));
-    element.setParentItem(_container.get());
-    _elements.emplace_back(&element);
-}
-
-void DocumentViewerPage::detach(QQuickItem& element)
-{
-    element.setParentItem(nullptr);
-    std::erase(_elements, &element);
-}
-
 // The pictures
 
 bool DocumentViewerPage::isGridCurrent() const
@@ -539,7 +526,8 @@ void DocumentViewerPage::onAdded(const ElementChangeArgs& change, quint64 revisi
         else
             layer->drawnSince = revision;
     }
-    if (isShown)
+    constexpr std::size_t maxLayers = 100;
+    if (isShown && _layers.size() < maxLayers)
         reloadWhenPenRests(change.region()).forget();
     else
         reload(change.region());
