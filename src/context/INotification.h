@@ -22,4 +22,14 @@ public:
     // No value: cancelled. This one may be called from any thread.
     virtual Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) = 0;
+
+    template <class T>
+    Task<T> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel,
+        T acceptValue, T rejectValue, T cancelValue)
+    {
+        const auto answer = co_await confirm(title, message, acceptLabel, rejectLabel, cancelLabel);
+        if (!answer)
+            co_return cancelValue;
+        co_return *answer ? acceptValue : rejectValue;
+    }
 };

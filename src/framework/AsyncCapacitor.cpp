@@ -18,13 +18,24 @@ Task<bool> AsyncCapacitor::requestExecute()
     co_return true;
 }
 
-Task<> AsyncCapacitor::windowEnd() const
+Task<> AsyncCapacitor::windowEnd()
 {
-    return ::delay(std::chrono::ceil<std::chrono::milliseconds>(_windowEnd - Clock::now()));
+    const auto time = std::chrono::ceil<std::chrono::milliseconds>(_windowEnd - Clock::now());
+    const auto wait = ::delay(time, _window.get_token());
+    try {
+        co_await wait;
+    } catch (const CanceledError&) { // the window has ended early
+    }
 }
 
 void AsyncCapacitor::reset()
 {
     _windowEnd = {};
     _isNextRequested = false;
+}
+
+void AsyncCapacitor::endWindow()
+{
+    _windowEnd = {};
+    std::exchange(_window, {}).request_stop();
 }

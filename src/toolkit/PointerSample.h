@@ -20,6 +20,11 @@ struct PointerSample : PointerInput {
     static PointerSample from(const QTouchEvent& event, const QEventPoint& finger);
 
     bool isBarrelPressed() const { return type == PointerType::Pen && buttons & ~Qt::MouseButtons(Qt::LeftButton); }
+    // The barrel button, or Shift, asks for straight lines and squares.
+    bool isConstrained() const
+    {
+        return isBarrelPressed() || (type == PointerType::Mouse && modifiers & Qt::ShiftModifier);
+    }
     PointerSample relativeTo(const QQuickItem& reference) const;
 };
 

@@ -27,8 +27,7 @@ bool DocumentInput::isEraser() const
 
 bool DocumentInput::isConstrained() const
 {
-    const bool isShiftHeld = type() == PointerType::Mouse && _sample.modifiers & Qt::ShiftModifier;
-    return _hasPointer && (_sample.isBarrelPressed() || isShiftHeld);
+    return _hasPointer && _sample.isConstrained();
 }
 
 bool DocumentInput::isSelecting() const

@@ -22,6 +22,16 @@ protected:
         return open(fileRecord(name), {.isTemporary = false, .isModified = true, .sourceKey = "key " + name});
     }
 
+    // Of the working copy. Whoever looks while it is being replaced may find none on some disks.
+    int turnsOnDisk(const QString& name) const
+    {
+        try {
+            return turns(*read(name));
+        } catch (const NotFoundError&) {
+            return -1;
+        }
+    }
+
     void setDate(const QString& name, const QDateTime& date) const
     {
         QFile file(path(name));
@@ -51,7 +61,7 @@ TEST_F(ContextDocTest, editsComeBackAfterACrash)
     const auto source = contentOf("a.pdf");
     await(turn(*doc));
     await(turn(*doc));
-    ASSERT_TRUE(waitUntil([&] { return turns(*read(scratch)) == 2; }));
+    ASSERT_TRUE(waitUntil([&] { return turnsOnDisk(scratch) == 2; }));
     crash();
     const auto restored = reopen();
     EXPECT_EQ(turns(*restored), 2);
@@ -67,7 +77,7 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     await(doc->saveScratch());
     crash();
     createPdf("a.pdf", 3);
-    setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60)); // before the last edit
 
     const auto restored = reopen();
     EXPECT_TRUE(restored->isTemporary());
@@ -127,20 +137,33 @@ TEST_F(ContextDocTest, undoGoesOnAfterSaveAs)
     await(doc->undo());
     EXPECT_EQ(turns(*doc), 0);
     EXPECT_FALSE(QFile::exists(path(scratch)));
-    EXPECT_TRUE(waitUntil([&] { return turns(*read("Scratch/key b.pdf/Document.pdf")) == 0; }));
+    EXPECT_TRUE(waitUntil([&] { return turnsOnDisk("Scratch/key b.pdf/Document.pdf") == 0; }));
     EXPECT_TRUE(alerts.empty());
 }
 
 TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
 {
     const auto doc = openNew(3);
-    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, {1, 3})), NotFoundError);
+    await(annotate(*doc, 2));
+    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, true)), NotFoundError);
     EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
 
     createPdf("b.pdf", 9);
-    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, {1, 3}));
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, true));
     EXPECT_EQ(widths(*read("b.pdf")), (std::vector{102}));
     EXPECT_EQ(widths(*doc), (std::vector{102}));
+}
+
+TEST_F(ContextDocTest, picturesOfPagesFollowTheEdits)
+{
+    const auto doc = openNew(1);
+    const auto before = await(doc->thumbCache()->getThumb(1, 50, 50));
+    EXPECT_FALSE(before.isEmpty());
+    bool isAnnounced = false;
+    const auto subscription = doc->docStructureChanged.subscribe([&](const auto&) { isAnnounced = true; });
+    await(turn(*doc));
+    ASSERT_TRUE(waitUntil([&] { return isAnnounced; }));
+    EXPECT_NE(await(doc->thumbCache()->getThumb(1, 50, 50)), before);
 }
 
 TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
@@ -164,7 +187,7 @@ TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)
     await(turn(*doc));
     EXPECT_ANY_THROW(await(doc->saveScratch()));
     ASSERT_TRUE(QDir().rename(path("elsewhere"), folder));
-    EXPECT_TRUE(waitUntil([&] { return turns(*read(scratch)) == 2; }));
+    EXPECT_TRUE(waitUntil([&] { return turnsOnDisk(scratch) == 2; }));
     EXPECT_EQ(alerts, std::vector<QString>{"a.pdf"});
 }
 
@@ -181,8 +204,11 @@ TEST_F(ContextDocTest, protectedDocumentWaitsForItsPassword)
     EXPECT_EQ(doc->pageCount.value(), 2u);
 
     createPdf("b.pdf", 1);
-    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, false, {1}));
+    await(annotate(*doc, 2));
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, false, true));
     qpdf::expectValid(contentOf("b.pdf"), "secret");
+    EXPECT_FALSE(await(doc->thumbCache()->getThumb(1, 50, 50)).isEmpty());
+    EXPECT_FALSE(QFile::exists(path("Scratch/key a.pdf/1.jpg"))) << "readable without the password";
 }
 
 TEST_F(ContextDocTest, closingWaitsForTheEditThatRunsAndRefusesLaterOnes)

@@ -9,6 +9,7 @@ ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
       _sourceKey(stub.sourceKey)
 {
+    _sourceName.set(stub.sourceName);
     _subscriptions.push_back(changeCount.changed.subscribe([this](auto&&...) {
         docDataChanged();
         _hasUnsavedChanges.set(isModified());
@@ -49,6 +50,7 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
         co_return;
     }
     _sourceName.set(sourceFile->name);
+    _nameWithoutTitle = sourceFile->name;
     if (!_isTemporary)
         co_await readFileFacts(sourceFile->data); // before the copy: whoever writes the file from now on is noticed
     if (co_await _scratch->initialize(sourceFile->data, hasEdits)) {
@@ -84,8 +86,8 @@ Task<> ContextDoc::ensurePdfDocIsReady()
     followPdf();
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
-    if (_isTemporary && !_pdf->title().isEmpty())
-        _sourceName.set(_pdf->title());
+    if (_isTemporary)
+        _sourceName.set(_pdf->title().isEmpty() ? _nameWithoutTitle : _pdf->title());
     pushStub(_isTemporary || isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }

@@ -1,6 +1,7 @@
 #include <context/documents/ContextDoc.h>
 
 #include <context/documents/commands/PageCommands.h>
+#include <document/DocumentExtensions.h>
 #include <framework/Delay.h>
 
 using namespace std::chrono_literals;
@@ -44,11 +45,11 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
     const auto self = sharedFrom(this);
     const auto hold = co_await _scratchLock.lock();
     co_await toUi();
-    if (_pdf->isDisposed())
+    if (_pdf->isDisposed() || (!_isScratchStale && !isOptimized))
         co_return;
     _isScratchStale = false;
     try {
-        co_await _pdf->save({}, isOptimized);
+        co_await _pdf->save(std::stop_token(), isOptimized);
     } catch (...) {
         _isScratchStale = true;
         throw;
@@ -56,7 +57,7 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
 }
 
 Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
-    std::shared_ptr<IFile> file, bool isOptimized, std::vector<quint32> droppedPages)
+    std::shared_ptr<IFile> file, bool isOptimized, bool isAnnotatedPagesOnly)
 {
     const auto self = sharedFrom(this);
     co_await toPool();
@@ -64,6 +65,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
     co_await saveScratch(isOptimized);
+    auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
@@ -81,6 +83,11 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     co_return noteSavePoint();
 }
 
+Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> copy)
+{
+    return _scratch->openCopy(std::move(copy), _password);
+}
+
 Task<> ContextDoc::saveToSourceAndRefresh()
 {
     const auto self = sharedFrom(this);
@@ -89,6 +96,7 @@ Task<> ContextDoc::saveToSourceAndRefresh()
     const auto saved = co_await saveScratchAndCopyTo(file);
     co_await readFileFacts(file);
     resetChangeCounter(saved);
+    co_await _scratch->noteSourceDate(dateModified.value());
 }
 
 Task<> ContextDoc::updateSourceFile(
@@ -105,6 +113,7 @@ Task<> ContextDoc::updateSourceFile(
     _sourcePath.set(source->path);
     resetChangeCounter(saved);
     co_await readFileFacts(source->data);
+    co_await _scratch->noteSourceDate(dateModified.value());
 }
 
 // The engine's document stays open, and with it all that the history needs for undo.

@@ -18,11 +18,15 @@ public:
 
     // Finds the copy that an earlier run left; false when there is none.
     Task<bool> initializeScratchFileFromScratchDir();
-    // Copies the source, unless the copy that is there is as new. False: the source is newer, but the copy has edits
-    // and was kept.
+    // Copies the source, unless the copy that is there was made of it as it is. False: the source has changed since,
+    // but the copy has edits and was kept.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
+    // The working copy belongs to the source of this date: remembered over a restart.
+    Task<> noteSourceDate(QDateTime date);
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
+    // A file that was written from the working copy, ready for use.
+    Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
     // Another copy beside the working copy, without these pages.
     Task<std::shared_ptr<IFile>> createTrimmedCopy(
         std::vector<quint32> droppedPages, QString password, bool isOptimized);
@@ -30,6 +34,8 @@ public:
     Task<> dispose(); // deletes the working copy; the folder stays
 
 private:
+    Task<bool> isCopyOf(QDateTime sourceDate) const;
+
     std::shared_ptr<IDirectory> _directory;
     std::shared_ptr<IPdfService> _pdfService;
     QString _key;

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <context/RecordsFile.h>
+#include <framework/AsyncCapacitor.h>
+#include <framework/AsyncCollection.h>
+#include <framework/Logger.h>
+#include <framework/SharedObject.h>
+
+// A list of small records that is kept in one file. Its owner loads it once, and saves it after each change that shall
+// last. A record type has `QJsonObject toJson() const` and `void readJson(const QJsonObject&)`; the latter throws for
+// what it cannot use.
+template <class T> class DataCollection : public AsyncCollection<std::shared_ptr<T>> {
+public:
+    using Item = std::shared_ptr<T>;
+    using Acceptance = std::function<Task<bool>(Item)>;
+
+    DataCollection(std::shared_ptr<IDirectory> directory, QString fileName)
+        : _file(std::move(directory), std::move(fileName))
+    {
+    }
+
+    // Takes the records of the file in place of what the list holds, and answers how many. When there is no file, or a
+    // malformed one, nothing changes, and the answer is 0. Records that `onCreated` refuses are left out, as are those
+    // that fail, which the log tells. `onCreated` must not wait for this list.
+    Task<int> load(Acceptance onCreated = {});
+
+    // Writes the list. A burst of calls is one write: the first call ends with it, about a second later, the others at
+    // once.
+    Task<> save();
+
+    // Writes now what a save still waits to write: before the program may end.
+    Task<> flush();
+
+private:
+    Task<bool> accept(Item item, QJsonObject record, Acceptance onCreated) const;
+    Task<> writeFile();
+
+    RecordsFile _file;
+    AsyncCapacitor _saving{false, std::chrono::seconds(1)};
+    AsyncLock _writing;
+    bool _isStale = false; // a save was asked for, and the file lacks it
+};
+
+template <class T> Task<int> DataCollection<T>::load(Acceptance onCreated)
+{
+    const auto records = co_await _file.read();
+    if (!records)
+        co_return 0;
+
+    const auto hold = co_await this->internalLocker.lockWrite();
+    co_await this->clearUnlocked();
+    for (const QJsonObject& record : *records) {
+        const auto item = makeShared<T>();
+        if (co_await accept(item, record, onCreated))
+            co_await this->addUnlocked(std::vector<Item>(1, item));
+    }
+    co_return this->count();
+}
+
+template <class T> Task<bool> DataCollection<T>::accept(Item item, QJsonObject record, Acceptance onCreated) const
+{
+    try {
+        item->readJson(record);
+        co_return !onCreated || co_await onCreated(item);
+    } catch (...) {
+        Logger::write(std::current_exception(), true, _file.name());
+        co_return false;
+    }
+}
+
+template <class T> Task<> DataCollection<T>::save()
+{
+    _isStale = true;
+    if (co_await _saving.requestExecute())
+        co_await writeFile();
+}
+
+template <class T> Task<> DataCollection<T>::flush()
+{
+    _saving.endWindow();
+    co_await writeFile();
+}
+
+template <class T> Task<> DataCollection<T>::writeFile()
+{
+    const auto turn = co_await _writing.lock();
+    if (!std::exchange(_isStale, false))
+        co_return;
+    std::vector<QJsonObject> records;
+    {
+        const auto hold = co_await this->internalLocker.lockRead();
+        for (const Item& item : this->items())
+            records.push_back(item->toJson());
+    }
+    co_await _file.write(std::move(records));
+}

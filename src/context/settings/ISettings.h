@@ -1,0 +1,109 @@
+#pragma once
+
+#include <context/settings/DoubleTapAction.h>
+#include <context/settings/SettingsBase.h>
+#include <document/DocumentEnums.h>
+#include <geometry/PaperSize.h>
+
+#include <QVersionNumber>
+
+// How the favourites toolbox shows for a document that is opened.
+enum class FavouritesToolBoxState { ClosedByDefault = 0, OpenByDefault = 1, RememberState = 2 };
+enum class FavouritesToolBoxSide { Left = 0, Right = 1 };
+
+// Everything that the user prefers, and the small things that the program remembers for them. Each is read by `value()`
+// and written by `set(…)`; a missing one gets its default. Lives on the UI thread.
+class ISettings : public SettingsBase {
+public:
+    using SettingsBase::SettingsBase;
+
+    // Where all settings without the option `Local` are kept. A switch moves none of them.
+    Setting<bool> useRoamingSettings{*this, useRoamingKey, true, Local};
+
+    // The user
+    QString currentAuthor() const; // empty: none yet
+    QString userFirstName() const { return _userFirstName.value(); }
+    void setUserFirstName(const QString& name) { _userFirstName.set(name.trimmed()); }
+    QString userLastName() const { return _userLastName.value(); }
+    void setUserLastName(const QString& name) { _userLastName.set(name.trimmed()); }
+    ObservableSetting<QString> userEmail{*this, "UserEmail", {}, Reset};
+    ObservableSetting<QString> userIndustry{*this, "UserIndustry", {}, Reset};
+    ObservableSetting<QString> userCompany{*this, "UserCompany", {}, Reset};
+    ObservableSetting<bool> userIsSubscribed{*this, "UserUpdates", true, Reset};
+    Setting<bool> userIsSubscribedChanged{*this, "UserIsSubscribedChanged", true, Local | Reset};
+    ObservableSetting<bool> userUsingPen{*this, "UserUsingPen", false};
+    ObservableSetting<bool> userSeenWalkthrough{*this, "UserSeenWalkthrough", false};
+    ObservableSetting<QString> campaignSubscriptionId{*this, "CampaignSubscriptionId", {}, Reset};
+
+    // The workspace
+    ObservableSetting<bool> isMainMenuPinned{*this, "PinMainMenu", false, Reset};
+    ObservableSetting<bool> isSubMenuPinned{*this, "PinSubMenu", false, Reset};
+    ObservableSetting<bool> isRadialMenuOpen{*this, "IsRadialMenuOpen", true, Local | Reset};
+    ObservableSetting<FavouritesToolBoxState> favouritesToolboxState{
+        *this, "FavouritesToolboxState", FavouritesToolBoxState::RememberState, Reset};
+    ObservableSetting<FavouritesToolBoxSide> favouritesToolboxSide{
+        *this, "FavouritesToolboxSide", FavouritesToolBoxSide::Right, Reset};
+    Setting<bool> enableFavoritesToolbox{*this, "EnableFavoritesToolbox", true, Reset}; // it was left open
+    ObservableSetting<bool> displayZoom{*this, "DisplayZoom", true, Reset};
+    ObservableSetting<bool> displayNavigationHistory{*this, "DisplayNavigationHistory", true};
+    ObservableSetting<bool> displayPageIndicator{*this, "DisplayPageIndicator", true, Reset};
+    ObservableSetting<bool> isMetric{*this, "IsMetric", false, Reset};
+
+    // The view of a document
+    ObservableSetting<DocLayoutMode> defaultDocLayoutMode{
+        *this, "DefaultPresentationMode", DocLayoutMode::SingleContinuous};
+    ObservableSetting<PageFitMode> defaultPageViewMode{*this, "DefaultPageViewMode", PageFitMode::FitPage};
+    ObservableSetting<bool> animatePageTransitions{*this, "AnimatePageTransitions", true, Local | Reset};
+    Setting<bool> useNightViewMode{*this, "NightViewMode", false, Local | Reset};
+    ObservableSetting<bool> highlightForms{*this, "HighlightForms", true, Reset};
+    Setting<bool> autoSemanticZoom{*this, "AutoSemanticZoom", false, Reset};
+    ObservableSetting<DoubleTapAction> doubleTapAction{*this, "DoubleTapAction", DoubleTapAction::Zoom, Reset};
+
+    // Tools
+    ObservableSetting<bool> useTouchToAnnotate{*this, "UseTouchToAnnotate", false, Local | Reset};
+    Setting<QUuid> lastToolId{*this, "LastToolID", {}, Local | Reset};
+    Setting<QUuid> textReviewMenuCurrent{*this, "TextReviewMenuCurrent", {}, Local | Reset}; // the menu's last tool
+    Setting<bool> eraserErasesAllAnnotations{*this, "EraserErasesAllAnnotations", false};
+    Setting<bool> enablePressureSensitiveInk{*this, "EnablePressureSensitiveInk", true, Reset};
+    Setting<bool> isInkSmoothing{*this, "IsInkSmoothing", true, Local};
+    Setting<bool> autoCommentTextReview{*this, "Autocommenttextreview", false};
+    Setting<bool> autoSelectNewShape{*this, "AutoSelectNewShape", false};
+    Setting<bool> selectTextFromBase{*this, "SelectTextFromBase", true, Local | Reset}; // by touch
+    Setting<bool> selectAnnotationWithAnyTool{*this, "SelectAnnotationWithAnyTool", true, Local}; // by touch
+
+    // Documents
+    ObservableSetting<quint32> maxHistoryStates{
+        *this, "MaxHistoryStates", 50, Local | Reset}; // steps that can be undone
+    Setting<bool> flattenFormFields{*this, "FlattenFormFields", false, Local | Reset}; // along with annotations
+    Setting<bool> showTooManyDocumentsWarning{*this, "ShowTooManyDocumentsWarning", true, Local | Reset};
+    Setting<bool> isForceSaveAs{*this, "IsForceSaveAs", false, Local | Reset};
+    Setting<bool> isRecentFilesDisabled{*this, "IsRecentFilesDisabled", false, Local | Reset};
+
+    // What the form for a new document was filled with last
+    Setting<QString> defaultBlankTitle{*this, "DefaultBlankTitle", "New Document", Reset};
+    Setting<PageType> defaultBlankPageType{*this, "DefaultBlankPageType", PageType::A0, Reset};
+    Setting<quint32> defaultBlankPageCount{*this, "DefaultBlankPageCount", 1, Reset};
+    Setting<bool> defaultBlankIsLandscape{*this, "DefaultBlankIsLandscape", false, Reset};
+    Setting<bool> defaultBlankIsPattern{*this, "DefaultBlankIsPattern", false, Reset};
+    Setting<quint32> defaultBlankColor{*this, "DefaultBlankColor", 0xFFFFFFFF, Reset}; // alpha, red, green, blue
+    Setting<PageOverlayMode> defaultBlankPattern{*this, "DefaultBlankPattern", PageOverlayMode::Notebook, Reset};
+
+    // The program itself
+    QUuid applicationId(); // of this installation
+    QVersionNumber versionLastUsed(); // 1.0.0.0 before the first start has ended
+    void setVersionLastUsed(const QVersionNumber& version);
+    Setting<quint32> timesLaunched{*this, "TimesLaunched", 0, Local | Reset}; // 0 during the first start
+    Setting<bool> hasSeenWhatsNew{*this, "HasSeenWhatsNew", false, Local | Reset}; // in this version
+    Setting<bool> promptToRate{*this, "PromptToRate", true, Reset};
+    Setting<bool> appRated{*this, "AppRated", false, Reset};
+    ObservableSetting<bool> isFileLogEnabled{*this, "IsFileLogEnabled", false, Local};
+
+    // Forgets most settings, and keeps the others on this device from then on. What is watched shows it after a
+    // restart.
+    virtual Task<> reset() = 0;
+
+private:
+    Setting<QString> _userFirstName{*this, "UserFirstName", {}, Reset};
+    Setting<QString> _userLastName{*this, "UserLastName", {}, Reset};
+    Setting<QString> _versionLastUsed{*this, "VersionLastUsed", {}, Local | Reset};
+};

@@ -1,0 +1,44 @@
+#include <context/settings/SettingsController.h>
+
+SettingsController::SettingsController(IAppContext& context, IServiceFactory& serviceFactory,
+    std::shared_ptr<SettingsStore> local, std::shared_ptr<SettingsStore> roaming)
+    : ControllerBase(context, serviceFactory), ISettings(std::move(local), std::move(roaming))
+{
+}
+
+Task<> SettingsController::onInitialize()
+{
+    context().attachPostInitializer([this] {
+        splitAuthor();
+        return completedTask();
+    });
+    return completedTask();
+}
+
+// Earlier versions kept the author's name in one setting.
+void SettingsController::splitAuthor()
+{
+    constexpr auto key = "Author";
+    const bool isLocal = hasValue(key, true);
+    if (!isLocal && !hasValue(key, false))
+        return;
+    const QString author = getValue(key, QString(), isLocal).trimmed();
+    if (author.isEmpty())
+        return;
+    clearValue(key, false);
+    clearValue(key, true);
+    setUserFirstName(author.section(' ', 0, 0));
+    if (author.contains(' '))
+        setUserLastName(author.section(' ', 1));
+}
+
+Task<> SettingsController::onReset()
+{
+    useRoamingSettings.set(false);
+    std::ranges::for_each(resettable(), [this](const char* key) { forget(key); });
+    // Nothing reads these any more, but they may hold an address.
+    for (const char* key : {"SubscribedToMailChimp", "SubscribedToUpdates", "SubscribedToUpdatesChanged",
+             "UserEmailAddress", "UserEmailAddressChanged"})
+        forget(key);
+    return completedTask();
+}

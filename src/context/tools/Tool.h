@@ -1,0 +1,26 @@
+#pragma once
+
+#include <context/tools/ToolType.h>
+#include <framework/Observable.h>
+#include <framework/SharedObject.h>
+#include <geometry/ColorComponents.h>
+
+#include <QJsonObject>
+#include <QUuid>
+
+// A tool, and how the user wants it to draw.
+class Tool : public NotifyBase {
+    Q_OBJECT
+    OBSERVABLE(ProportionF, opacity)
+    OBSERVABLE(UFloat, thickness) // of strokes, or the size of text
+    OBSERVABLE(ColorComponents, color)
+
+public:
+    static std::shared_ptr<Tool> createNew(ToolType type, ProportionF opacity, UFloat thickness, ColorComponents color);
+
+    QUuid id;
+    ToolType type = ToolType::Signature;
+
+    QJsonObject toJson() const;
+    void readJson(const QJsonObject& json); // numbers out of their range are brought into it
+};

@@ -1,0 +1,41 @@
+#pragma once
+
+// The kinds of tools; kept in files by their numbers.
+enum class ToolType {
+    Signature = 0,
+    TextInsert = 1,
+    Pen1 = 2,
+    Pen2 = 3,
+    Pan = 4,
+    Eraser = 5,
+    Undo = 8,
+    Redo = 9,
+    ShapeArrow = 10,
+    ShapeEllipse = 11,
+    ShapeLine = 12,
+    ShapeRectangle = 14,
+    ImageInsertFromCamera = 15,
+    ImageInsertFromFile = 16,
+    TextSelect = 17,
+    GroupSelect = 18,
+    NoteInsert = 19,
+    SoundInsert = 20,
+    Bookmark = 21,
+    TextHighlight = 22,
+    TextReviewEraser = 23,
+    TextSquiggly = 24,
+    TextUnderline = 25,
+    TextStrikeout = 26,
+    LaserPen = 45,
+    LineSelect = 46,
+    ShapePolygon = 47,
+    ShapeRectangleCloud = 53,
+    MeasureCalibration = 54,
+    MeasureLinear = 55,
+    MeasureAreaRectangle = 56,
+    MeasureAreaPolygon = 57
+};
+
+bool isSingleAction(ToolType type); // acts once, and is never the current tool
+bool isUnique(ToolType type); // one of it is enough among the favourites
+bool isTextReview(ToolType type); // marks text

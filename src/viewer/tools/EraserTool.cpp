@@ -1,0 +1,188 @@
+#include <viewer/tools/EraserTool.h>
+
+#include <context/documents/ContextDoc.h>
+#include <context/IAppContext.h>
+#include <context/settings/ISettings.h>
+#include <drawing/BlobInk.h>
+#include <drawing/Conversions.h>
+#include <framework/Logger.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+namespace {
+
+struct Touched {
+    std::shared_ptr<IPdfAnnotation> annotation;
+    QPainterPath outline;
+    QPainterPath surroundings; // what the halo covers around it
+};
+
+// Where the drawing covers the page. Empty when it holds no shapes: pictures and text count with their bounds.
+QPainterPath outlineOf(IPdfDocument& document, const IPdfAnnotation& annotation)
+{
+    QPainterPath outline;
+    outline.setFillRule(Qt::WindingFill);
+    const auto appearance = annotation.appearance();
+    if (!appearance) {
+        Logger::write(SeverityLevel::Warning, QStringLiteral("Trying to delete annotation without appearance."));
+        return outline;
+    }
+    if (appearance->imageCount() > 0)
+        return outline;
+    const Matrix2D toPage = appearance->computeAppearanceSpaceToAnnotSpaceTransform().value_or(Matrix2D());
+    for (const Path2D& path : document.getPaths(appearance)) {
+        const QPainterPath area = path.hasFill() ? toQt(path.data, {}, Figures::Filled) : strokeOutline(path);
+        outline.addPath(toQt(path.transform * toPage).map(area));
+    }
+    return outline;
+}
+
+} // namespace
+
+// One path of the eraser, on its way behind the pointer. It lives until everything that it touched has left the page.
+struct EraserTool::Path {
+    IAppContext& context;
+    std::shared_ptr<ContextDoc> document;
+    std::shared_ptr<DocumentViewerPage> page;
+    std::shared_ptr<DocumentViewerBitmapLayer> halo;
+    QColor color;
+    double haloWidth;
+    double radius;
+    AnnotationSearchQuery query;
+
+    std::vector<PointerInput> sweep; // still to be searched, from the last point that was
+    bool isSearched = false;
+    bool isOver = false;
+    bool isFollowed = false;
+    IPdfDocument::Elements marked;
+
+    // Runs until it has caught up with the pointer, and deletes what it has found when the path is over.
+    static Task<> follow(std::shared_ptr<Path> path);
+
+private:
+    static Task<std::vector<Touched>> search(std::shared_ptr<Path> path, std::vector<PointerInput> sweep);
+    void mark(const Touched& touched);
+    static Task<> erase(std::shared_ptr<Path> path);
+};
+
+Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
+{
+    if (std::exchange(path->isFollowed, true))
+        co_return;
+    while (!std::exchange(path->isSearched, true)) {
+        try {
+            std::vector<PointerInput> sweep = std::exchange(path->sweep, {path->sweep.back()});
+            for (const Touched& touched : co_await search(path, std::move(sweep)))
+                path->mark(touched);
+        } catch (const std::exception&) {
+            Logger::write(std::current_exception(), true);
+        }
+    }
+    path->isFollowed = false;
+    if (path->isOver)
+        co_await erase(path);
+}
+
+Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, std::vector<PointerInput> sweep)
+{
+    (co_await path->document->lockEdits()).release(); // the last stroke may still be on its way into the document
+    co_await toPool();
+    BlobInk eraser;
+    eraser.strokeThickness = static_cast<float>(2 * path->radius);
+    eraser.enablePressure = false;
+    eraser.start(sweep.front());
+    eraser.apply(std::span(sweep).subspan(1));
+    const QPainterPath swept = eraser.end();
+
+    const QPen halo(Qt::black, path->haloWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+    std::vector<Touched> touched;
+    AnnotationSearchQuery query = path->query;
+    query.hitTest(toPortable(swept.boundingRect()));
+    const auto& page = path->page->page();
+    for (const auto& annotation : page->searchAnnotations(query)) {
+        if (std::ranges::find(path->marked, annotation) != path->marked.end())
+            continue;
+        QPainterPath outline = outlineOf(*page->document(), *annotation);
+        if (outline.isEmpty())
+            outline.addRect(toQt(annotation->bounds()));
+        else if (!outline.intersects(swept))
+            continue;
+        touched.push_back({annotation, outline, QPainterPathStroker(halo).createStroke(outline)});
+    }
+    co_return touched;
+}
+
+void EraserTool::Path::mark(const Touched& touched)
+{
+    marked.push_back(touched.annotation);
+    halo->paint(toPortable(touched.surroundings.controlPointRect()), [&](QPainter& painter) {
+        painter.fillPath(touched.outline, color);
+        painter.fillPath(touched.surroundings, color);
+    });
+}
+
+// The halo stays until the page has been drawn without what it marks.
+Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
+{
+    try {
+        if (!path->marked.empty()) {
+            co_await path->document->deleteElements(path->marked);
+            const DocumentViewerPage& page = *path->page;
+            const Rectangle2D region = path->halo->bounds().transform(page.layoutMatrix()).bounds();
+            co_await path->page->render(region.scale(page.scale()), true);
+        }
+    } catch (const std::exception&) {
+        tellFailure(path->context, QStringLiteral("What you erased could not be deleted."));
+    }
+    path->halo->clear();
+}
+
+EraserTool::EraserTool(IAppContext& context, std::shared_ptr<Tool> tool)
+    : ToolPathBase(context), tool(tool ? std::move(tool) : Tool::createNew(ToolType::Eraser, 1, 10, 0))
+{
+    enableEraser = false;
+}
+
+void EraserTool::start(const PointerInput& first)
+{
+    constexpr double haloWidth = 18; // view units
+    const double scale = page()->scale();
+    const double radius = tool->thickness()->value() / 2;
+    AnnotationSearchQuery query(filter);
+    query.isMarkup().isNotTextReview();
+    if (targetType != PdfAnnotationType::Unknown && !context().settings().eraserErasesAllAnnotations.value())
+        query.isAny({targetType});
+
+    _path = std::make_shared<Path>(context(), document(), page(), page()->activateSurface(color.opacity()),
+        toQt(color.withAlpha(255)), haloWidth / scale, useRelativeRadius ? radius / scale : radius, std::move(query));
+    _circle = page()->activatePath();
+    apply({&first, 1});
+}
+
+void EraserTool::apply(std::span<const PointerInput> inputs)
+{
+    _path->sweep.insert(_path->sweep.end(), inputs.begin(), inputs.end());
+    _path->isSearched = false;
+    Path::follow(_path).forget();
+    showCircle(inputs.back().point);
+}
+
+void EraserTool::showCircle(const Point2D& centre)
+{
+    const Circle2D area(centre, _path->radius);
+    Path2D circle{PathGeometry2D(PathFigure2D::createEllipse(area, true))};
+    circle.fill = ColorPalette::white;
+    circle.stroke = color.withAlpha(255);
+    circle.strokeThickness = static_cast<float>(1 / page()->scale());
+    _circle->update({circle}, area.bounds().pad(circle.strokeThickness));
+    _circle->apply();
+}
+
+void EraserTool::reset()
+{
+    _circle->clear();
+    const auto path = std::exchange(_path, nullptr);
+    path->page->detach(*path->halo);
+    path->page->attach(path->halo, false); // the page may be scrolled again
+    path->isOver = true;
+    Path::follow(path).forget();
+}

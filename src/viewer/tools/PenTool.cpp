@@ -1,0 +1,82 @@
+#include <viewer/tools/PenTool.h>
+
+#include <context/IAppContext.h>
+#include <context/settings/ISettings.h>
+#include <drawing/Conversions.h>
+#include <geometry/CatmullRomSpline.h>
+#include <geometry/PathReduction.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+namespace {
+
+std::vector<Point2D> reduce(std::span<const Point2D> points, float tolerance)
+{
+    const auto isKept = PathReduction::douglasPeucker(points, 0, points.size() - 1, tolerance);
+    std::vector<Point2D> kept;
+    for (std::size_t i = 0; i < points.size(); ++i)
+        if (isKept[i])
+            kept.push_back(points[i]);
+    return kept;
+}
+
+// Irons out the trembling of a finger, as far as it can be seen at that scale.
+std::vector<Point2D> smooth(std::span<const Point2D> points, double scale)
+{
+    constexpr double tremble = 2.5; // view units
+    constexpr double detail = 0.4;
+    constexpr int subdivisions = 10;
+    const auto corners = reduce(points, static_cast<float>(tremble / scale));
+    const auto curve = CatmullRomSplineUtils::subdividePoints(corners, subdivisions);
+    return reduce(curve, static_cast<float>(detail / scale));
+}
+
+// How the line is drawn, on the screen and in the document.
+Path2D lineThrough(std::span<const Point2D> points, UFloat thickness)
+{
+    PathGeometry2D geometry(PathFigure2D::createAsLines(points));
+    geometry.fillRule = FillRule2D::Nonzero;
+    return DataAppearance::createInk(std::move(geometry), thickness, ColorPalette::black, 0);
+}
+
+} // namespace
+
+void PenTool::start(const PointerInput& first)
+{
+    activateSurface();
+    _points = {first.point};
+    QPainterPath dot;
+    dot.addEllipse(toQt(first.point), thickness() / 2, thickness() / 2);
+    paint(dot);
+}
+
+void PenTool::apply(std::span<const PointerInput> inputs)
+{
+    const std::size_t known = _points.size();
+    for (const PointerInput& input : inputs)
+        if (!(input.point == _points.back()))
+            _points.push_back(input.point);
+    paintLine(std::span(_points).subspan(known - 1));
+}
+
+void PenTool::end()
+{
+    std::vector<Point2D> points = std::exchange(_points, {});
+    if (points.size() < 2)
+        return reset();
+    if (context().settings().isInkSmoothing.value()) {
+        points = smooth(points, page()->scale());
+        erase();
+        paintLine(points);
+    }
+    submit([points = std::move(points), thickness = thickness()] {
+        const Path2D line = lineThrough(points, thickness);
+        return Ink{line.data, thickness, line.data.figures.front(), toPortable(strokeOutline(line).boundingRect())};
+    });
+}
+
+void PenTool::paintLine(std::span<const Point2D> points)
+{
+    constexpr std::size_t stretch = 16; // a short one touches little of the page
+    for (std::size_t i = 0; i + 1 < points.size(); i += stretch)
+        paint(strokeOutline(lineThrough(points.subspan(i, std::min(stretch + 1, points.size() - i)), thickness())));
+}

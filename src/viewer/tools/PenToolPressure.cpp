@@ -1,0 +1,56 @@
+#include <viewer/tools/PenToolPressure.h>
+
+#include <context/IAppContext.h>
+#include <context/settings/ISettings.h>
+#include <drawing/Conversions.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/tools/EraserTool.h>
+#include <viewer/tools/PenTool.h>
+
+PenToolPressure::PenToolPressure(IAppContext& context, std::shared_ptr<Tool> tool, bool isHighlightMode)
+    : PenToolBase(context, std::move(tool), isHighlightMode),
+      _fingerPen(std::make_shared<PenTool>(context, this->tool(), isHighlightMode))
+{
+}
+
+std::shared_ptr<ToolBase> PenToolPressure::determineHandler(const DocumentInput& press)
+{
+    return press.type() == PointerType::Touch ? _fingerPen : nullptr;
+}
+
+void PenToolPressure::start(const PointerInput& first)
+{
+    constexpr double tolerance = 0.125; // pixels, at the largest scale
+    activateSurface();
+    _ink = std::make_shared<BlobInk>();
+    _ink->strokeThickness = thickness();
+    _ink->enablePressure = first.type == PointerType::Pen && context().settings().enablePressureSensitiveInk.value();
+    _ink->flatteningTolerance = static_cast<float>(tolerance / page()->viewer().scaleRange().max());
+    paint(_ink->start(first));
+}
+
+void PenToolPressure::apply(std::span<const PointerInput> inputs)
+{
+    _ink->strokeThickness = tool()->thickness()->value();
+    paint(_ink->apply(inputs));
+}
+
+void PenToolPressure::end()
+{
+    if (isBlank())
+        return reset();
+    submit([ink = std::exchange(_ink, nullptr), scale = page()->scale()] {
+        // Smaller things are jitter; but what was drawn large must not become angular.
+        const double detail = 0.1 / std::max(1.0, scale);
+        const QPainterPath outline = ink->end();
+        return Ink{
+            toPortable(outline).reduce(detail), 0, ink->polyline().reduce(detail), toPortable(outline.boundingRect())};
+    });
+}
+
+void PenToolPressure::onEraserCreated(EraserTool& eraser, bool isEraseAll)
+{
+    PenToolBase::onEraserCreated(eraser, isEraseAll);
+    eraser.tool = tool();
+    eraser.useRelativeRadius = false;
+}

@@ -1,0 +1,54 @@
+#include <viewer/tools/ToolBase.h>
+
+#include <context/documents/ContextDoc.h>
+#include <context/IAppContext.h>
+#include <context/INotification.h>
+#include <context/settings/ISettings.h>
+#include <viewer/pages/IDocumentViewerLayer.h>
+#include <viewer/tools/EraserTool.h>
+
+void ToolBase::cancel()
+{
+    if (const auto substitute = std::exchange(_substitute, nullptr))
+        substitute->cancel();
+}
+
+bool ToolBase::handOver(std::shared_ptr<ToolBase> substitute, const DocumentInput& press)
+{
+    if (_substitute && _substitute->isBusy())
+        return false;
+    _substitute = std::move(substitute);
+    return _substitute->processPointerPressed(press);
+}
+
+std::shared_ptr<EraserTool> ToolBase::createEraser()
+{
+    auto eraser = std::make_shared<EraserTool>(_context);
+    onEraserCreated(*eraser, _context.settings().eraserErasesAllAnnotations.value());
+    return eraser;
+}
+
+void ToolBase::addAnnotation(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDocumentViewerLayer> preview,
+    const QString& id, DataEditor::MakeAnnotation makeAnnotation)
+{
+    preview->commit(id);
+    add(_context, std::move(document), std::move(preview), std::move(makeAnnotation)).forget();
+}
+
+Task<> ToolBase::add(IAppContext& context, std::shared_ptr<ContextDoc> document,
+    std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation)
+{
+    try {
+        co_await document->addAnnotation(std::move(makeAnnotation));
+    } catch (const std::exception&) {
+        preview->clear();
+        tellFailure(context, QStringLiteral("What you drew could not be added to the document."));
+    }
+}
+
+void ToolBase::tellFailure(IAppContext& context, const QString& consequence)
+{
+    const auto failure = std::current_exception();
+    Logger::write(failure, true);
+    context.notifications().notify(consequence + u' ' + failureText(failure));
+}

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <context/documents/DataEditor.h>
+#include <viewer/DocumentViewer.h>
+
+class EraserTool;
+class IAppContext;
+class IDocumentViewerLayer;
+
+// What all tools have in common. A tool shows what it makes as a layer of the page while the pointer is at work, and
+// then hands a record of it to the open document.
+class ToolBase : public IDocumentHandler {
+public:
+    explicit ToolBase(IAppContext& context) : _context(context) { }
+
+    // Fingers may use this tool whatever the user's setting says.
+    bool touchEnabledOverride = false;
+
+    // A gesture is under way.
+    virtual bool isBusy() const { return _substitute && _substitute->isBusy(); }
+    void cancel() override;
+
+protected:
+    IAppContext& context() const { return _context; }
+    bool canHandle(const DocumentInput& input, bool pageRequired = false) const
+    {
+        return input.canHandle(pageRequired, touchEnabledOverride);
+    }
+
+    // It came from something that draws: a pen, a mouse, or a finger that may.
+    static bool isDrawing(const DocumentInput& input)
+    {
+        return input.type() != PointerType::Touch || input.isTouchEnabled();
+    }
+
+    // Gives a press, and the gesture that it begins, to another tool: the eraser at the end of a pen, for one.
+    bool handOver(std::shared_ptr<ToolBase> substitute, const DocumentInput& press);
+    std::shared_ptr<EraserTool> createEraser();
+    // Fits the eraser to the tool at whose end it is.
+    virtual void onEraserCreated(EraserTool&, bool /*isEraseAll*/) { }
+
+    // Adds what the layer shows already. The layer stays until the page is drawn with the annotation; if it cannot be
+    // added, the layer goes and the user is told.
+    void addAnnotation(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDocumentViewerLayer> preview,
+        const QString& id, DataEditor::MakeAnnotation makeAnnotation);
+
+    // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
+    static void tellFailure(IAppContext& context, const QString& consequence);
+
+private:
+    static Task<> add(IAppContext& context, std::shared_ptr<ContextDoc> document,
+        std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation);
+
+    IAppContext& _context;
+    std::shared_ptr<ToolBase> _substitute;
+};

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <viewer/tools/ToolBase.h>
+
+// A tool that is clicked from point to point over one page, and decides itself when the chain is complete.
+class ToolMultiLineBase : public ToolBase {
+public:
+    using ToolBase::ToolBase;
+
+    bool isBusy() const override { return _last || ToolBase::isBusy(); }
+    bool processPointerPressed(const DocumentInput& press) override;
+    bool processPointerMoved(const DocumentInput& move) override;
+    bool processTap(const DocumentInput& tap) override { return _last || isDrawing(tap); }
+    bool processDoubleTap(const DocumentInput& tap) override { return processTap(tap); }
+    void cancel() override;
+
+protected:
+    bool allowEraser = false; // the tool uses the eraser end of a pen itself
+
+    virtual void onStarted(
+        const std::shared_ptr<ContextDoc>&, const std::shared_ptr<DocumentViewerPage>&, const Point2D&)
+    {
+    }
+    virtual void onPointAdded(const Point2D&) { }
+    virtual void onHovering(const Point2D&) { }
+    virtual void onCancel() { }
+
+    // The chain is complete: the next press begins another one.
+    void reset() { _last.reset(); }
+
+private:
+    DocumentInput snapped(const DocumentInput& input) const;
+
+    std::optional<DocumentInput> _last;
+    Point2D _lastPoint; // on the page, which may be scrolled in between
+};

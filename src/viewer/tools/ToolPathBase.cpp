@@ -1,0 +1,59 @@
+#include <viewer/tools/ToolPathBase.h>
+
+#include <framework/Logger.h>
+#include <viewer/tools/EraserTool.h>
+
+bool ToolPathBase::processPointerPressed(const DocumentInput& press)
+{
+    if (isBusy() || !canHandle(press))
+        return false;
+    if (enableEraser && press.isEraser())
+        return handOver(createEraser(), press);
+    if (press.isSelecting())
+        return false;
+    if (auto handler = determineHandler(press))
+        return handOver(std::move(handler), press);
+
+    _capture = press.capturePath(true);
+    if (!_capture)
+        return false;
+    _capture->usePrecision = isPrecise;
+    _input = press;
+    _document = press.docEditor();
+    _events.push_back(
+        _capture->pointsAdded.subscribe([this](std::span<const PointerInput> inputs) { run([&] { apply(inputs); }); }));
+    _events.push_back(_capture->ended.subscribe([this](const PointerInput&) {
+        run([&] { end(); });
+        letGo();
+    }));
+    _events.push_back(_capture->canceled.subscribe([this] { cancel(); }));
+    run([&] { start(_capture->points().front()); });
+    return true;
+}
+
+// A path that breaks leaves neither a capture nor a preview behind.
+template <class F> void ToolPathBase::run(F step)
+{
+    try {
+        step();
+    } catch (const std::exception&) {
+        Logger::write(std::current_exception(), true);
+        cancel();
+    }
+}
+
+void ToolPathBase::cancel()
+{
+    ToolBase::cancel();
+    if (_capture)
+        reset();
+    letGo();
+}
+
+void ToolPathBase::letGo()
+{
+    _events.clear();
+    _capture.reset();
+    _input.reset();
+    _document.reset();
+}

@@ -1,0 +1,45 @@
+#include <viewer/tools/ToolSingleLineBase.h>
+
+#include <viewer/tools/EraserTool.h>
+
+bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
+{
+    if (_drag) { // by another finger
+        cancel();
+        return false;
+    }
+    if (isBusy() || !canHandle(press))
+        return false;
+    _input = press;
+    if (!allowEraser && isEraser())
+        return handOver(createEraser(), press);
+    _drag = press.captureDrag(true);
+    if (!_drag)
+        return false;
+
+    _document = press.docEditor();
+    _events.push_back(_drag->dragDelta.subscribe([this](const DragGestureArgs& drag) {
+        onDragUpdated({drag.start, drag.current.point}, enableConstraining && drag.current.isConstrained());
+    }));
+    _events.push_back(
+        _drag->dragCompleted.subscribe([this](const DragGestureArgs&) { end(&ToolSingleLineBase::onDragCompleted); }));
+    _events.push_back(_drag->dragCanceled.subscribe([this](const DragGestureArgs&) { cancel(); }));
+    onDragStarted(press.pagePoint());
+    return true;
+}
+
+void ToolSingleLineBase::cancel()
+{
+    ToolBase::cancel();
+    if (_drag)
+        end(&ToolSingleLineBase::onDragCanceled);
+}
+
+void ToolSingleLineBase::end(void (ToolSingleLineBase::*tell)())
+{
+    _events.clear();
+    _drag.reset();
+    (this->*tell)();
+    _input.reset();
+    _document.reset();
+}

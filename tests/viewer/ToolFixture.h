@@ -1,0 +1,170 @@
+#pragma once
+
+#include "../context/ContextFixture.h"
+#include "../toolkit/Desk.h"
+
+#include <context/IAppContext.h>
+#include <context/INotification.h>
+#include <context/settings/ISettings.h>
+#include <context/tools/Tool.h>
+#include <document/SearchQueries.h>
+#include <drawing/Conversions.h>
+#include <framework/Delay.h>
+#include <pdf/PdfRuduRasterizer.h>
+#include <viewer/DocumentViewer.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+// Settings that are forgotten with the test.
+class TestSettings : public ISettings {
+public:
+    explicit TestSettings(const std::shared_ptr<SettingsStore>& store) : ISettings(store, store) { }
+    Task<> reset() override { return completedTask(); }
+};
+
+// The program around the tools: they need its settings and its notices.
+class TestContext : public IAppContext, public INotification {
+public:
+    explicit TestContext(const QString& settingsFile) : store(SettingsStore::open(settingsFile)) { }
+
+    bool isInitialized() const override { return true; }
+    bool isTouchEnabled() const override { return true; }
+    ISettings& settings() override { return _settings; }
+    INotification& notifications() override { return *this; }
+    IFiles& files() override { return absent<IFiles>(); }
+    IAnalytics& analytics() override { return absent<IAnalytics>(); }
+    ITranslation& translation() override { return absent<ITranslation>(); }
+    INavigation& navigation() override { return absent<INavigation>(); }
+    ITools& tools() override { return absent<ITools>(); }
+    IDocuments& documents() override { return absent<IDocuments>(); }
+    ICampaign& campaign() override { return absent<ICampaign>(); }
+    ISystemInfo& systemInfo() override { return absent<ISystemInfo>(); }
+    bool isSideLoaded() const override { return false; }
+    bool isPreInstalled() const override { return false; }
+    bool isBeta() const override { return false; }
+    void attachPreInitializer(std::function<Task<>()>) override { }
+    void attachPostInitializer(std::function<Task<>()>) override { }
+    Task<> suspend() override { return completedTask(); }
+    Task<> reset() override { return completedTask(); }
+
+    void notify(QString message, std::function<void()>) override { notices << message; }
+    void notify(QString, QString message, std::function<void()>, bool) override { notices << message; }
+    Task<> alert(QString, QString message, SeverityLevel) override
+    {
+        notices << message;
+        return completedTask();
+    }
+    Task<bool> confirm(QString, QString, QString, QString) override { co_return true; }
+    Task<std::optional<bool>> confirm(QString, QString, QString, QString, QString) override { co_return true; }
+
+    QStringList notices;
+    const std::shared_ptr<SettingsStore> store;
+
+private:
+    template <class T> static T& absent() { throw InvalidOperationError("The tools should not need this."); }
+
+    TestSettings _settings{store};
+};
+
+// Draws as the engine does. While it is held, its pictures do not arrive: a heavy page.
+class HeldRasterizer : public IPdfRasterizer {
+public:
+    Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
+        bool includeAnnotations, bool highlightForms, std::stop_token token) override
+    {
+        auto content = co_await _engine.rasterize(page, bounds, scale, includeAnnotations, highlightForms, token);
+        while (isHeld && !token.stop_requested())
+            co_await delay(std::chrono::milliseconds(1));
+        throwIfCancellationRequested(token);
+        co_return content;
+    }
+
+    bool isHeld = false;
+
+private:
+    PdfRuduRasterizer _engine{2};
+};
+
+// A page of 400 × 300 points that fills the window, and a hand that uses tools on it. Points are the window's.
+class ToolTest : public ContextTest {
+protected:
+    ToolTest()
+    {
+        const auto engine = rudu::PDFDoc::create();
+        for (int i = 0; i < 2; ++i) {
+            rudu::Page page = engine->createPage({0, 0, 400, 300});
+            page.obj().put("Contents", engine->createStream("300 0 50 300 re f"));
+            engine->appendPage(page);
+        }
+        replaceFile(path("a.pdf"), engine->saveToBuffer());
+        doc = open(fileRecord("a.pdf"), {.isTemporary = false, .isModified = false, .sourceKey = "key"});
+        viewer.setRasterizer(rasterizer);
+        viewer.setDocument(doc);
+        show();
+    }
+    ~ToolTest() override
+    {
+        rasterizer->isHeld = false;
+        viewer.setTool(nullptr);
+        viewer.setDocument(nullptr);
+        await(context.store->save());
+    }
+
+    // The first page in its own size, drawn.
+    void show()
+    {
+        viewer.setDisplayScale(1);
+        viewer.layout()->stop();
+        await(page().render(viewer.layout()->viewport(), true));
+        EXPECT_TRUE(waitUntil([&] { return page().container()->parentItem()->opacity() == 1; }));
+    }
+    DocumentViewerPage& page() const { return *viewer.pages().front(); }
+
+    // One batch of pen readings, as they arrive between two frames; x, y and pressure.
+    struct Reading {
+        double x;
+        double y;
+        double pressure = 1;
+    };
+    void draw(const std::vector<Reading>& stroke)
+    {
+        desk.pen(QEvent::TabletPress, {stroke.front().x, stroke.front().y}, Qt::LeftButton, Qt::LeftButton,
+            stroke.front().pressure);
+        for (const Reading& reading : stroke)
+            desk.pen(QEvent::TabletMove, {reading.x, reading.y}, Qt::LeftButton, Qt::NoButton, reading.pressure);
+        desk.pen(QEvent::TabletRelease, {stroke.back().x, stroke.back().y}, Qt::NoButton, Qt::LeftButton, 0);
+    }
+
+    // What the next frame shows.
+    QImage screen()
+    {
+        desk.frame();
+        return desk.window.grabWindow().convertToFormat(QImage::Format_RGB32);
+    }
+    QRgb colorAt(int x, int y) { return screen().pixel(x, y); }
+
+    std::vector<std::shared_ptr<IPdfAnnotation>> annotations() const
+    {
+        return page().page()->searchAnnotations(AnnotationSearchQuery());
+    }
+    QString getCurrentAuthor() const override
+    {
+        if (!authorFailure.isEmpty())
+            throw InvalidOperationError(authorFailure);
+        return "Ann";
+    }
+    QString authorFailure; // with one, nothing can be added
+
+    // Everything that was drawn is in the document.
+    void settle() { await(doc->lockEdits()).release(); }
+    void waitForPicture()
+    {
+        settle();
+        await(page().render(viewer.layout()->viewport(), true));
+    }
+
+    TestContext context{path("settings.json")};
+    std::shared_ptr<HeldRasterizer> rasterizer = std::make_shared<HeldRasterizer>();
+    Desk desk;
+    DocumentViewer& viewer = desk.add<DocumentViewer>({0, 0, 400, 300});
+    Doc doc;
+};
