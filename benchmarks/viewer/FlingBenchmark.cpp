@@ -2,6 +2,7 @@
 
 #include <engine/PDFDoc.h>
 #include <framework/UIThread.h>
+#include <pdf/PdfRuduRasterizer.h>
 #include <pdf/PdfService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
@@ -9,15 +10,19 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QTemporaryDir>
+#include <QThread>
+#include <QTimer>
 #include <time.h>
 #include <viewer/DocumentViewer.h>
 
 // A fling through all pages of a long document, frame by frame: how long the UI thread works for each.
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr int pageCount = 5000;
-constexpr int frameCount = 600; // ten seconds
+constexpr int frameCount = 300; // five seconds
 constexpr QSize windowSize(1000, 1400);
 
 template <class T> T await(Task<T> task)
@@ -40,10 +45,13 @@ template <class F> void fling(benchmark::State& state, QQuickWindow& window, F m
 {
     const auto frame = [&](double part) {
         const double before = workedMs();
+        bool isOver = false;
+        QTimer::singleShot(16ms, Qt::PreciseTimer, &window, [&] { isOver = true; });
         moveTo(part);
-        QCoreApplication::processEvents();
         QEvent request(QEvent::UpdateRequest);
         QCoreApplication::sendEvent(&window, &request);
+        while (!isOver) // pictures arrive meanwhile
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         return workedMs() - before;
     };
     for (auto _ : state) {
@@ -84,6 +92,7 @@ void viewer(benchmark::State& state)
     window.show();
     DocumentViewer viewer(window.contentItem());
     viewer.setSize(windowSize);
+    viewer.setRasterizer(std::make_shared<PdfRuduRasterizer>(QThread::idealThreadCount()));
     viewer.setDocument(doc);
     const double length = viewer.layout()->extent().height() - windowSize.height();
     fling(state, window, [&](double part) { viewer.setScrollOffset({0, part * length}); });

@@ -32,8 +32,8 @@ public:
     Task<> flush();
 
 private:
-    Task<bool> read(Item item, QJsonObject record, Acceptance onCreated) const;
-    Task<> write();
+    Task<bool> accept(Item item, QJsonObject record, Acceptance onCreated) const;
+    Task<> writeFile();
 
     RecordsFile _file;
     AsyncCapacitor _saving{false, std::chrono::seconds(1)};
@@ -51,13 +51,13 @@ template <class T> Task<int> DataCollection<T>::load(Acceptance onCreated)
     co_await this->clearUnlocked();
     for (const QJsonObject& record : *records) {
         const auto item = makeShared<T>();
-        if (co_await read(item, record, onCreated))
+        if (co_await accept(item, record, onCreated))
             co_await this->addUnlocked(std::vector<Item>(1, item));
     }
     co_return this->count();
 }
 
-template <class T> Task<bool> DataCollection<T>::read(Item item, QJsonObject record, Acceptance onCreated) const
+template <class T> Task<bool> DataCollection<T>::accept(Item item, QJsonObject record, Acceptance onCreated) const
 {
     try {
         item->readJson(record);
@@ -72,16 +72,16 @@ template <class T> Task<> DataCollection<T>::save()
 {
     _isStale = true;
     if (co_await _saving.requestExecute())
-        co_await write();
+        co_await writeFile();
 }
 
 template <class T> Task<> DataCollection<T>::flush()
 {
     _saving.endWindow();
-    co_await write();
+    co_await writeFile();
 }
 
-template <class T> Task<> DataCollection<T>::write()
+template <class T> Task<> DataCollection<T>::writeFile()
 {
     const auto turn = co_await _writing.lock();
     if (!std::exchange(_isStale, false))

@@ -44,8 +44,9 @@ public:
     Event<> resetRequested; // before anything is reset
 
     // Work for the start, right before the controllers load their data, or after the last of them has.
-    virtual void attachPreInitializer(std::function<Task<>()> initializer) = 0;
-    virtual void attachPostInitializer(std::function<Task<>()> initializer) = 0;
+    using Initializer = std::function<Task<>()>;
+    virtual void attachPreInitializer(Initializer initializer) = 0;
+    virtual void attachPostInitializer(Initializer initializer) = 0;
 
     virtual Task<> suspend() = 0; // done once nothing would be lost if the process ended
     virtual Task<> reset() = 0;

@@ -17,7 +17,7 @@ Task<std::optional<std::vector<QJsonObject>>> RecordsFile::read()
     const auto json = QJsonDocument::fromJson(text);
     if (!json.isArray()) {
         Logger::write(SeverityLevel::Error, _name + " is malformed and was moved aside.");
-        co_await std::exchange(_file, nullptr)->rename(_name + ".malformed");
+        co_await std::exchange(_file, nullptr)->rename(_name + malformedSuffix);
         co_return std::nullopt;
     }
 

@@ -1,5 +1,7 @@
 #include <document/DocumentExtensions.h>
 
+#include <document/IPdfPage.h>
+#include <document/SearchQueries.h>
 #include <geometry/PaperPatterns.h>
 
 #include <QLocale>
@@ -217,6 +219,14 @@ DocLayoutMode asContinuous(DocLayoutMode mode)
 DocLayoutMode asNonContinuous(DocLayoutMode mode)
 {
     return isKnown(mode) ? static_cast<DocLayoutMode>((static_cast<int>(mode) - 1) / 2 * 2 + 1) : mode;
+}
+
+std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
+{
+    std::vector<quint32> numbers;
+    for (const auto& page : document.searchPages(PageSearchQuery().hasNoAnnotations()))
+        numbers.push_back(page->pageNumber());
+    return numbers;
 }
 
 std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const Rectangle2D& bounds)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <document/IPdfDocForView.h>
 #include <document/IPdfMeasure.h>
 #include <geometry/IVectorGraphic.h>
 #include <geometry/Length.h>
@@ -28,6 +29,8 @@ DocLayoutMode asDoublePage(DocLayoutMode mode);
 DocLayoutMode asCoverPage(DocLayoutMode mode);
 DocLayoutMode asContinuous(DocLayoutMode mode);
 DocLayoutMode asNonContinuous(DocLayoutMode mode);
+
+std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // their numbers
 
 // The pattern over that area, or over a whole page; null for `None`.
 std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const Rectangle2D& bounds);

@@ -210,22 +210,34 @@ void FDFDoc::mergeInto(PDFDoc& document) const
     const PDFDoc& source = _annots.empty() ? document : *_annots.front().annot.obj().document();
     const std::scoped_lock lock(document.mutex(), source.mutex());
     Copier copier(source, document);
+    std::map<int, std::vector<QString>> idsByPage; // in the order of the page
     for (const auto& [pageNumber, annot] : _annots) {
         if (pageNumber < 1 || pageNumber > document.pageCount())
             continue;
         Page page = document.page(pageNumber);
+        std::vector<QString>& ids = idsByPage[pageNumber];
+        if (ids.empty())
+            std::ranges::transform(page.annots(), std::back_inserter(ids), &Annot::uniqueId);
         const Annot copy(copier.copyOwned(annot.obj()));
-        const std::vector<Annot> present = page.annots();
-        const auto old = std::ranges::find_if(present,
-            [&](const Annot& other) { return !annot.uniqueId().isEmpty() && other.uniqueId() == annot.uniqueId(); });
-        const int index = int(old - present.begin());
-        if (old != present.end()) {
+        const QString id = annot.uniqueId();
+        const auto old = id.isEmpty() ? ids.end() : std::ranges::find(ids, id);
+        const int index = int(old - ids.begin());
+        Annot oldPopup;
+        if (old != ids.end()) {
+            oldPopup = Annot(page.annot(index).obj().find("Popup"));
             page.removeAnnot(index);
-            page.removeAnnot(Annot(old->obj().find("Popup"))); // its window goes with it
+            page.insertAnnot(index, copy);
+        } else {
+            page.appendAnnot(copy);
+            ids.push_back(id);
         }
-        page.insertAnnot(index, copy);
-        if (const Annot popup(copy.obj().find("Popup")); popup.isValid())
+        const Annot popup(copy.obj().find("Popup"));
+        if (!popup.isValid() && !oldPopup.isValid())
+            continue;
+        page.removeAnnot(oldPopup); // its window goes with it
+        if (popup.isValid())
             page.appendAnnot(popup);
+        ids.clear(); // places have changed
     }
     for (Field& field : document.fields()) {
         const auto found = _fields.find(field.name());

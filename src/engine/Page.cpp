@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 namespace rudu {
 
@@ -35,6 +36,29 @@ void removeFromForm(const Obj& field)
                 removeFromForm(parent);
             return;
         }
+}
+
+// Content that paints the form so that it fills the box, as an annotation does.
+QByteArray paintInto(const Rectangle2D& bounds, const Obj& form, const Page& page)
+{
+    const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
+    if (!box.hasDimensions() || !bounds.hasDimensions())
+        return {};
+    // The form's own matrix is applied when it is painted; this one carries the result into the box.
+    const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
+    const Matrix2D m = box.transform(own).bounds().computeTransformation(bounds);
+    QByteArray content = "q ";
+    for (const double number : {m.m11, m.m12, m.m21, m.m22, m.m31, m.m32})
+        content += QByteArray::number(number, 'f', 6) + ' ';
+    return content + "cm /" + inner::addResource(page, "XObject", form) + " Do Q\n";
+}
+
+// Where an object is in the file, or in memory as long as it stands inside another one.
+using Place = std::pair<int, const void*>;
+Place placeOf(const Obj& object)
+{
+    const int number = object ? inner::numberOf(inner::raw(object)) : 0;
+    return {number, number > 0 ? nullptr : inner::raw(object)};
 }
 
 } // namespace
@@ -148,27 +172,30 @@ void Page::removeAnnot(const Annot& annot)
         removeAnnot(int(found - present.begin()));
 }
 
-void Page::flatten(const Annot& annot)
+void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());
-    if (!annot.appearance() && number() > 0)
-        inner::makeAppearance(*this, annot); // as it was drawn so far
-    const Obj form = annot.appearance();
-    const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
-    if (!annot.isHidden() && box.hasDimensions() && annot.bounds().hasDimensions()) {
-        // The form's own matrix is applied when it is painted; this one carries the result into the annotation's box.
-        const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
-        const Matrix2D m = box.transform(own).bounds().computeTransformation(annot.bounds());
-        QByteArray content;
-        for (const double number : {m.m11, m.m12, m.m21, m.m22, m.m31, m.m32})
-            content += QByteArray::number(number, 'f', 6) + ' ';
-        content += "cm /" + inner::addResource(*this, "XObject", form) + " Do";
+    for (const Annot& annot : annots)
+        if (!annot.appearance() && number() > 0)
+            inner::makeAppearance(*this, annot); // as it was drawn so far
+    QByteArray content;
+    for (const Annot& annot : annots)
+        if (const Obj form = annot.appearance(); form && !annot.isHidden())
+            content += paintInto(annot.bounds(), form, *this);
+    if (!content.isEmpty())
         inner::addContent(*this, content, inner::Layer::Above);
+
+    std::set<Place> gone;
+    for (const Annot& annot : annots) {
+        gone.insert(placeOf(annot.obj()));
+        gone.insert(placeOf(annot.obj().find("Popup")));
+        if (annot.type() == AnnotType::Widget)
+            removeFromForm(annot.obj());
     }
-    removeAnnot(annot);
-    removeAnnot(Annot(annot.obj().find("Popup")));
-    if (annot.type() == AnnotType::Widget)
-        removeFromForm(annot.obj());
+    const std::vector<Annot> present = this->annots();
+    for (int i = int(present.size()); i-- > 0;)
+        if (gone.contains(placeOf(present[std::size_t(i)].obj())))
+            removeAnnot(i);
 }
 
 } // namespace rudu

@@ -36,9 +36,9 @@ public:
     void appendAnnot(const Annot& annot);
     void removeAnnot(int index);
     void removeAnnot(const Annot& annot); // nothing happens when it is not here
-    // Makes its appearance a part of the page's content and takes the annotation off, with its pop-up. A form field
-    // that is shown nowhere else leaves the form.
-    void flatten(const Annot& annot);
+    // Makes the appearances of annotations a part of the page's content and takes them off, with their pop-ups. A form
+    // field that is shown nowhere else leaves the form.
+    void flatten(const std::vector<Annot>& annots);
 
     bool operator==(const Page&) const = default;
 

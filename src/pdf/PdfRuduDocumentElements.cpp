@@ -204,7 +204,7 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             const PagePtr target = livePage(item->targetPage);
             detach(element);
             changes.elements(element->objectType(), source, PageElementAction::Remove)->addElement(element);
-            element->leaveFor(target, item->targetIndex);
+            element->setIndex(item->targetIndex);
             attach(target, element, changes);
             element->transform(Matrix2D::createTranslation(item->offset));
             changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);

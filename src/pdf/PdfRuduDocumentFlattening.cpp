@@ -1,5 +1,6 @@
 #include <pdf/PdfRuduDocument.h>
 
+#include <map>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
@@ -29,14 +30,14 @@ void PdfRuduDocument::flattenAnnotations(const std::set<quint32>& pages, bool in
 void PdfRuduDocument::flattenAnnotations(const std::vector<std::shared_ptr<IPdfAnnotation>>& annotations)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        std::vector<std::pair<std::shared_ptr<PdfRuduPage>, PdfRuduPage::AnnotationPtr>> live;
+        std::map<quint32, PdfRuduPage::Annotations> live; // by page
         for (const auto& annotation : annotations) {
             const auto page = livePage(annotation->page());
-            live.emplace_back(page, page->liveAnnotation(*annotation));
-            Guard::isTrue(
-                live.back().second != nullptr, QStringLiteral("The annotation is not on its page."), "annotations");
+            live[page->pageNumber()].push_back(page->liveAnnotation(*annotation));
+            Guard::isTrue(live[page->pageNumber()].back() != nullptr,
+                QStringLiteral("The annotation is not on its page."), "annotations");
         }
-        for (const auto& [page, annotation] : live)
-            page->flattenAnnotation(annotation, changes);
+        for (auto& [pageNumber, flattened] : live)
+            livePage(pageNumber)->flattenAnnotations(std::move(flattened), changes);
     });
 }

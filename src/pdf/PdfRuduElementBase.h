@@ -3,8 +3,6 @@
 #include <pdf/PdfRuduObjectBase.h>
 #include <pdf/PdfRuduPage.h>
 
-#include <map>
-
 class DataPageElementBase;
 
 // Something that stands on a page. What changes it is called while the engine is held.
@@ -21,14 +19,6 @@ public:
     std::shared_ptr<PdfRuduPage> ruduPage() const { return _page.get(); }
     void setPage(std::shared_ptr<PdfRuduPage> page) { _page.set(std::move(page)); }
     void setIndex(int index) { _index = index; }
-    // Before it is attached there. A negative index means on top; but whatever comes back to a page takes its former
-    // place, because that is how a move is undone.
-    void leaveFor(const std::shared_ptr<PdfRuduPage>& target, int index)
-    {
-        const auto former = _formerPlaces.find(target);
-        _formerPlaces[ruduPage()] = _index;
-        _index = index < 0 && former != _formerPlaces.end() && target != ruduPage() ? former->second : index;
-    }
 
     virtual void updateBounds(const Rectangle2D& bounds) = 0;
     virtual void transform(const Matrix2D& matrix) = 0;
@@ -37,5 +27,4 @@ public:
 private:
     Published<PdfRuduPage> _page;
     std::atomic<int> _index;
-    std::map<std::weak_ptr<PdfRuduPage>, int, std::owner_less<>> _formerPlaces;
 };

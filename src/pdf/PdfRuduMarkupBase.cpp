@@ -41,7 +41,11 @@ bool looksLike(const DataAppearance::Ptr& a, const DataAppearance::Ptr& b)
             && isSamePlace(
                 Point2D().transform(p.transform * a->matrix()), Point2D().transform(q.transform * b->matrix()));
     };
-    return std::ranges::equal(a->paths(), b->paths(), isSamePath)
+    const auto corners = [](const DataAppearance& drawing) {
+        return drawing.bounds().transform(drawing.matrix()).points(); // a text may not fill its box
+    };
+    return std::ranges::equal(corners(*a), corners(*b), isSamePlace)
+        && std::ranges::equal(a->paths(), b->paths(), isSamePath)
         && std::ranges::equal(a->text(), b->text(), isSameText);
 }
 

@@ -67,7 +67,7 @@ public:
     void rotate(PageRotation rotation, RotationDirection direction, DocumentChanges& changes);
     void setRotation(PageRotation absoluteRotation, DocumentChanges& changes);
 
-    const Annotations& annotations(); // made from the file the first time
+    Annotations annotations(); // made from the file the first time
     AnnotationPtr annotation(int index); // throws when there is none
     // The one of this page that stands for the same annotation: another object may have been made for it, or the
     // annotation been replaced by one with its id. Null when there is none.
@@ -80,7 +80,7 @@ public:
     // annotations that are still there stay.
     void reloadAnnotations();
 
-    const Viewports& viewports();
+    Viewports viewports();
     ViewportPtr viewport(int index); // throws when there is none
     ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes); // the only one
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
@@ -89,7 +89,7 @@ public:
     // PdfRuduPageFlattening.cpp.
     Annotations clearAnnotations(DocumentChanges& changes); // those that went
     void flattenAnnotations(bool includeForms, DocumentChanges& changes);
-    void flattenAnnotation(const AnnotationPtr& annotation, DocumentChanges& changes); // whatever its kind
+    void flattenAnnotations(Annotations annotations, DocumentChanges& changes); // whatever their kinds
 
     // When the page leaves the document: lets go of its annotations, which hold the page.
     void release();
@@ -101,7 +101,7 @@ private:
     std::shared_ptr<const Layout> layout() const;
     void readLayout(const rudu::Page& page) const;
     // Objects that are known already stay those of their annotations.
-    void readAnnotations(const Annotations& known);
+    Annotations readAnnotations(const Annotations& known);
     // Every change of a list ends here: the elements get their places as index, and readers the new list.
     void setAnnotations(Annotations annotations);
     void setViewports(Viewports viewports);

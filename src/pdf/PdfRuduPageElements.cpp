@@ -12,7 +12,7 @@
 
 namespace {
 
-template <class T> const T& elementAt(const std::vector<T>& elements, int index)
+template <class T> T elementAt(const std::vector<T>& elements, int index)
 {
     Guard::isInRange(index >= 0 && index < int(elements.size()), "index",
         QStringLiteral("The page has no element at the place %1.").arg(index));
@@ -36,11 +36,10 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
 
 } // namespace
 
-const PdfRuduPage::Annotations& PdfRuduPage::annotations()
+PdfRuduPage::Annotations PdfRuduPage::annotations()
 {
-    if (!_annotations.get())
-        readAnnotations({});
-    return *_annotations.get();
+    const auto list = _annotations.get();
+    return list ? *list : readAnnotations({});
 }
 
 void PdfRuduPage::reloadAnnotations()
@@ -51,7 +50,7 @@ void PdfRuduPage::reloadAnnotations()
         _hasAnnotations = ruduPage().annotCount() > 0;
 }
 
-void PdfRuduPage::readAnnotations(const Annotations& known)
+PdfRuduPage::Annotations PdfRuduPage::readAnnotations(const Annotations& known)
 {
     rudu::Page page = ruduPage();
     const std::lock_guard lock(page.obj().document()->mutex());
@@ -68,7 +67,8 @@ void PdfRuduPage::readAnnotations(const Annotations& known)
                 ? *found
                 : PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size())));
     }
-    setAnnotations(std::move(list));
+    setAnnotations(list);
+    return list;
 }
 
 void PdfRuduPage::setAnnotations(Annotations annotations)
@@ -76,20 +76,20 @@ void PdfRuduPage::setAnnotations(Annotations annotations)
     renumber(annotations);
     _hasAnnotations = !annotations.empty();
     _annotations.set(std::make_shared<const Annotations>(std::move(annotations)));
+    if (_isReleased) // by another thread, in the middle of this edit
+        release();
 }
 
 std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduPage::searchAnnotations(const AnnotationSearchQuery& query)
 {
-    auto list = _annotations.get();
-    if (!list) {
-        const auto document = ruduDocument();
-        if (!document || document->isDisposed() || _isReleased)
-            return {};
-        const EngineHold engine = document->holdEngine();
-        annotations();
-        list = _annotations.get();
-    }
-    return query.run({list->begin(), list->end()});
+    if (const auto list = _annotations.get())
+        return query.run({list->begin(), list->end()});
+    const auto document = ruduDocument();
+    if (isGone())
+        return {};
+    const EngineHold engine = document->holdEngine();
+    const Annotations list = annotations();
+    return query.run({list.begin(), list.end()});
 }
 
 PdfRuduPage::AnnotationPtr PdfRuduPage::annotation(int index)
@@ -99,7 +99,7 @@ PdfRuduPage::AnnotationPtr PdfRuduPage::annotation(int index)
 
 PdfRuduPage::AnnotationPtr PdfRuduPage::liveAnnotation(const IPdfAnnotation& annotation)
 {
-    const Annotations& list = annotations();
+    const Annotations list = annotations();
     const auto* const object = dynamic_cast<const PdfRuduAnnotationBase*>(&annotation);
     auto found = std::ranges::find(list, object, &AnnotationPtr::get);
     if (found == list.end() && object)
@@ -165,31 +165,28 @@ void PdfRuduPage::detach(const AnnotationPtr& annotation)
     setAnnotations(std::move(list));
 }
 
-const PdfRuduPage::Viewports& PdfRuduPage::viewports()
+PdfRuduPage::Viewports PdfRuduPage::viewports()
 {
-    if (!_viewports.get()) {
-        const rudu::Obj array = ruduPage().obj().find("VP");
-        const std::lock_guard lock(ruduPage().obj().document()->mutex());
-        Viewports list;
-        for (int i = 0; i < array.size(); ++i)
-            list.push_back(std::make_shared<PdfRuduViewport>(array.at(i), shared_from_this(), i));
-        _viewports.set(std::make_shared<const Viewports>(std::move(list)));
-    }
-    return *_viewports.get();
+    if (const auto list = _viewports.get())
+        return *list;
+    const rudu::Obj array = ruduPage().obj().find("VP");
+    Viewports list;
+    for (int i = 0; i < array.size(); ++i)
+        list.push_back(std::make_shared<PdfRuduViewport>(array.at(i), shared_from_this(), i));
+    setViewports(list);
+    return list;
 }
 
 std::vector<std::shared_ptr<IPdfViewport>> PdfRuduPage::searchViewports()
 {
-    auto list = _viewports.get();
-    if (!list) {
-        const auto document = ruduDocument();
-        if (!document || document->isDisposed() || _isReleased)
-            return {};
-        const EngineHold engine = document->holdEngine();
-        viewports();
-        list = _viewports.get();
-    }
-    return {list->begin(), list->end()};
+    if (const auto list = _viewports.get())
+        return {list->begin(), list->end()};
+    const auto document = ruduDocument();
+    if (isGone())
+        return {};
+    const EngineHold engine = document->holdEngine();
+    const Viewports list = viewports();
+    return {list.begin(), list.end()};
 }
 
 PdfRuduPage::ViewportPtr PdfRuduPage::viewport(int index)
@@ -201,6 +198,8 @@ void PdfRuduPage::setViewports(Viewports viewports)
 {
     renumber(viewports);
     _viewports.set(std::make_shared<const Viewports>(std::move(viewports)));
+    if (_isReleased)
+        release();
 }
 
 PdfRuduPage::ViewportPtr PdfRuduPage::createViewport(

@@ -50,21 +50,30 @@ PdfRuduPage::Annotations PdfRuduPage::clearAnnotations(DocumentChanges& changes)
 
 void PdfRuduPage::flattenAnnotations(bool includeForms, DocumentChanges& changes)
 {
-    for (const AnnotationPtr& annotation : Annotations(annotations()))
-        if (isFlattened(annotation->ruduAnnotation(), includeForms))
-            flattenAnnotation(annotation, changes);
+    Annotations flattened = annotations();
+    std::erase_if(flattened, [includeForms](const AnnotationPtr& annotation) {
+        return !isFlattened(annotation->ruduAnnotation(), includeForms);
+    });
+    flattenAnnotations(std::move(flattened), changes);
 }
 
-void PdfRuduPage::flattenAnnotation(const AnnotationPtr& annotation, DocumentChanges& changes)
+void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& changes)
 {
-    const rudu::Annot& flat = annotation->ruduAnnotation();
-    if (flat.isHidden())
-        return; // nothing of it would be left
-    const rudu::Annot popup(flat.obj().find("Popup"));
-    ruduPage().flatten(flat);
-    Annotations left = annotations();
-    std::erase_if(
-        left, [&](const AnnotationPtr& other) { return other == annotation || other->ruduAnnotation() == popup; });
+    // Of a hidden one nothing would be left.
+    std::erase_if(flattened, [](const AnnotationPtr& annotation) { return annotation->ruduAnnotation().isHidden(); });
+    if (flattened.empty())
+        return;
+    std::vector<rudu::Annot> flat;
+    std::ranges::transform(flattened, std::back_inserter(flat), &PdfRuduAnnotationBase::ruduAnnotation);
+    rudu::Page page = ruduPage();
+    page.flatten(flat);
+    // Pop-ups went as well: what is still there stands on the page in the same order.
+    const std::vector<rudu::Annot> present = page.annots();
+    Annotations left;
+    for (const AnnotationPtr& annotation : annotations())
+        if (left.size() < present.size() && annotation->ruduAnnotation() == present[left.size()])
+            left.push_back(annotation);
     setAnnotations(std::move(left));
-    changes.annotations(shared_from_this(), PageElementAction::Flatten).addElement(annotation);
+    for (const AnnotationPtr& annotation : flattened)
+        changes.annotations(shared_from_this(), PageElementAction::Flatten).addElement(annotation);
 }

@@ -12,14 +12,25 @@ protected:
     // The documents that are open now go on, but what is opened from now on finds only what has reached the disk.
     void crash()
     {
-        scratchFolder = "After the crash";
+        scratchFolder = QStringLiteral("After crash %1").arg(++_crashes);
         std::filesystem::copy(
             path("Scratch").toStdString(), path(scratchFolder).toStdString(), std::filesystem::copy_options::recursive);
     }
 
+    // Whoever kept the list of tabs did not get to note the edits.
     Doc reopen(const QString& name = "a.pdf")
     {
-        return open(fileRecord(name), {.isTemporary = false, .isModified = true, .sourceKey = "key " + name});
+        return open(fileRecord(name), {.isTemporary = false, .isModified = false, .sourceKey = "key " + name});
+    }
+
+    // Of the working copy. Whoever looks while it is being replaced may find none on some disks.
+    int turnsOnDisk(const QString& name) const
+    {
+        try {
+            return turns(*read(name));
+        } catch (const NotFoundError&) {
+            return -1;
+        }
     }
 
     void setDate(const QString& name, const QDateTime& date) const
@@ -27,6 +38,9 @@ protected:
         QFile file(path(name));
         ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(date, QFileDevice::FileModificationTime));
     }
+
+private:
+    int _crashes = 0;
 };
 
 // A file on a slow disk.
@@ -51,13 +65,19 @@ TEST_F(ContextDocTest, editsComeBackAfterACrash)
     const auto source = contentOf("a.pdf");
     await(turn(*doc));
     await(turn(*doc));
-    ASSERT_TRUE(waitUntil([&] { return turns(*read(scratch)) == 2; }));
+    ASSERT_TRUE(waitUntil([&] { return turnsOnDisk(scratch) == 2; }));
     crash();
     const auto restored = reopen();
     EXPECT_EQ(turns(*restored), 2);
     EXPECT_TRUE(restored->hasUnsavedChanges.value());
     EXPECT_FALSE(restored->isTemporary());
     EXPECT_EQ(contentOf("a.pdf"), source);
+
+    await(doc->undo());
+    await(doc->undo());
+    await(doc->saveScratch());
+    crash();
+    EXPECT_FALSE(reopen()->hasUnsavedChanges.value());
 }
 
 TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
@@ -67,14 +87,14 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     await(doc->saveScratch());
     crash();
     createPdf("a.pdf", 3);
-    setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60)); // before the last edit
 
     const auto restored = reopen();
     EXPECT_TRUE(restored->isTemporary());
     EXPECT_TRUE(restored->hasUnsavedChanges.value());
     EXPECT_EQ(turns(*restored), 1);
     EXPECT_EQ(restored->sourceName.value(), "a.pdf");
-    EXPECT_TRUE(QFile::exists(path("After the crash/" + restored->sourceKey() + "/Document.pdf")));
+    EXPECT_TRUE(QFile::exists(path(scratchFolder + "/" + restored->sourceKey() + "/Document.pdf")));
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
 }
 
@@ -127,20 +147,35 @@ TEST_F(ContextDocTest, undoGoesOnAfterSaveAs)
     await(doc->undo());
     EXPECT_EQ(turns(*doc), 0);
     EXPECT_FALSE(QFile::exists(path(scratch)));
-    EXPECT_TRUE(waitUntil([&] { return turns(*read("Scratch/key b.pdf/Document.pdf")) == 0; }));
+    EXPECT_TRUE(waitUntil([&] { return turnsOnDisk("Scratch/key b.pdf/Document.pdf") == 0; }));
     EXPECT_TRUE(alerts.empty());
 }
 
 TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
 {
     const auto doc = openNew(3);
-    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, {1, 3})), NotFoundError);
+    await(annotate(*doc, 2));
+    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, true)), NotFoundError);
     EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
 
     createPdf("b.pdf", 9);
-    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, {1, 3}));
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, true));
     EXPECT_EQ(widths(*read("b.pdf")), (std::vector{102}));
     EXPECT_EQ(widths(*doc), (std::vector{102}));
+}
+
+TEST_F(ContextDocTest, picturesOfPagesFollowTheEdits)
+{
+    QDir().mkpath(path("Scratch/key a.pdf"));
+    replaceFile(path("Scratch/key a.pdf/1.jpg"), "when the file was shown last");
+    const auto doc = openNew(1);
+    const auto before = await(doc->thumbCache()->getThumb(1, 50, 50));
+    EXPECT_TRUE(before.startsWith("\x89PNG"));
+    bool isAnnounced = false;
+    const auto subscription = doc->docStructureChanged.subscribe([&](const auto&) { isAnnounced = true; });
+    await(turn(*doc));
+    ASSERT_TRUE(waitUntil([&] { return isAnnounced; }));
+    EXPECT_NE(await(doc->thumbCache()->getThumb(1, 50, 50)), before);
 }
 
 TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
@@ -164,7 +199,7 @@ TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)
     await(turn(*doc));
     EXPECT_ANY_THROW(await(doc->saveScratch()));
     ASSERT_TRUE(QDir().rename(path("elsewhere"), folder));
-    EXPECT_TRUE(waitUntil([&] { return turns(*read(scratch)) == 2; }));
+    EXPECT_TRUE(waitUntil([&] { return turnsOnDisk(scratch) == 2; }));
     EXPECT_EQ(alerts, std::vector<QString>{"a.pdf"});
 }
 
@@ -181,8 +216,11 @@ TEST_F(ContextDocTest, protectedDocumentWaitsForItsPassword)
     EXPECT_EQ(doc->pageCount.value(), 2u);
 
     createPdf("b.pdf", 1);
-    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, false, {1}));
+    await(annotate(*doc, 2));
+    await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, false, true));
     qpdf::expectValid(contentOf("b.pdf"), "secret");
+    EXPECT_FALSE(await(doc->thumbCache()->getThumb(1, 50, 50)).isEmpty());
+    EXPECT_FALSE(QFile::exists(path("Scratch/key a.pdf/1.jpg"))) << "readable without the password";
 }
 
 TEST_F(ContextDocTest, closingWaitsForTheEditThatRunsAndRefusesLaterOnes)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/documents/ContextDoc.h>
+#include <document/DataTexts.h>
 #include <document/IPdfPage.h>
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
@@ -87,6 +88,14 @@ protected:
     static Task<> turn(ContextDoc& doc, quint32 page = 1)
     {
         return doc.rotatePages(PagesRotateArgs({page}, PageRotation::Clockwise90, RotationDirection::Clockwise));
+    }
+    // A note on the page.
+    static Task<> annotate(ContextDoc& doc, quint32 page)
+    {
+        const auto note = std::make_shared<DataNote>();
+        note->setPage(doc.getPage(page));
+        note->setBounds({10, 10, 28, 28});
+        co_await doc.addAnnotation(note);
     }
     static int turns(IPdfDocForView& doc, quint32 page = 1) { return int(doc.getPage(page)->rotation()) / 90; }
 

@@ -141,7 +141,7 @@ TEST(Annot, flatteningKeepsThePictureWhereItWas)
     ASSERT_EQ(pixel(page, 70, 70), red);
 
     for (const Annot& annot : {shown, hidden, plain})
-        page.flatten(annot);
+        page.flatten({annot});
     EXPECT_EQ(page.annotCount(), 0);
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved);

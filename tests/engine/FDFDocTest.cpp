@@ -102,7 +102,7 @@ TEST(FDFDoc, readsXfdfOfOtherPrograms)
     FDFDoc::fromXfdf(R"(<?xml version="1.0" encoding="UTF-8"?>
         <xfdf xmlns="http://ns.adobe.com/xfdf/" xml:space="preserve"><annots>
           <polygon page="0" rect="0,0,9,9" color="#FF0000" style="cloudy" intensity="2" width="3" flags="print,locked"
-              name="new" title="A &amp; B"><contents>&lt;&#228;&gt;</contents><vertices>1,2;3,4;5,6.5</vertices></polygon>
+              name="new" title="A &amp; B" IT="PolygonCloud"><contents>&lt;&#228;&gt;</contents><vertices>1,2;3,4;5,6.5</vertices></polygon>
           <text page="7" rect="0,0,9,9" name="elsewhere"/>
           <highlight page="0" rect="0,0,9,9" inreplyto="new" coords="1,2,3,4,5,6,7,8"><popup page="0" rect="0,0,9,9"/></highlight>
         </annots></xfdf>)")
@@ -113,6 +113,7 @@ TEST(FDFDoc, readsXfdfOfOtherPrograms)
     EXPECT_EQ(polygon.type(), AnnotType::Polygon);
     EXPECT_EQ(polygon.color(), (Color{1, 0, 0}));
     EXPECT_TRUE(polygon.isCloudy());
+    EXPECT_EQ(polygon.obj().find("IT").asName(), "PolygonCloud");
     EXPECT_EQ(polygon.borderWidth(), 3);
     EXPECT_EQ(polygon.title(), "A & B");
     EXPECT_EQ(polygon.contents(), "<ä>");

@@ -136,7 +136,7 @@ TEST(PDFRasterizer, whatChangedShowsInTheNextPicture)
     mark.setBounds({40, 0, 50, 10});
     EXPECT_EQ(draw(page, all).pixel(25, 5), white);
     EXPECT_EQ(draw(page, all).pixel(45, 5), blue);
-    page.flatten(mark);
+    page.flatten({mark});
     PDFRasterizer withoutAnnotations;
     withoutAnnotations.setDrawAnnotations(false);
     EXPECT_EQ(draw(page, all, 1, std::move(withoutAnnotations)).pixel(45, 5), blue);

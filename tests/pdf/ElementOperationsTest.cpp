@@ -11,6 +11,8 @@
 #include <pdf/RuduExtensions.h>
 #include <QBuffer>
 #include <QImage>
+#include <QRegularExpression>
+#include <random>
 
 namespace {
 
@@ -53,6 +55,17 @@ protected:
             drawings.push_back(drawingOf(annotation));
         return drawings;
     }
+    // Every point that is drawn, on the page.
+    std::vector<Point2D> drawnPoints() const
+    {
+        std::vector<Point2D> points;
+        for (const auto& annotation : annotations())
+            for (const Path2D& path : _document->getPaths(annotation->appearance()))
+                for (const PathFigure2D& figure : path.data.figures)
+                    for (const Point2D& point : figure.getVertices())
+                        points.push_back(point.transform(path.transform * annotation->appearance()->matrix()));
+        return points;
+    }
     std::vector<std::shared_ptr<const IAnnotEditArgs>> edit(std::shared_ptr<const IAnnotEditArgs> args) const
     {
         return _document->editAnnots({std::move(args)});
@@ -62,6 +75,19 @@ protected:
 };
 
 using Events = std::vector<std::string>;
+
+// The same words, and numbers that are nearly the same.
+bool isAlike(const std::vector<std::string>& texts, const std::vector<std::string>& others)
+{
+    static const QRegularExpression separator(QStringLiteral("[ ,]"));
+    const auto isSameWord = [](const QString& a, const QString& b) {
+        return a == b || ((a.contains('.') || b.contains('.')) && std::abs(a.toDouble() - b.toDouble()) < 0.15);
+    };
+    return std::ranges::equal(texts, others, [&](const std::string& a, const std::string& b) {
+        return std::ranges::equal(
+            QString::fromStdString(a).split(separator), QString::fromStdString(b).split(separator), isSameWord);
+    });
+}
 
 TEST_F(ElementOperationsTest, everyKindSurvivesTheFile)
 {
@@ -129,14 +155,14 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     const auto moved = add(rectangle({0, 0, 50, 50}));
     const auto other = add(rectangle());
     const auto before = described();
-    const auto move = [&](quint32 page, Point2D offset) {
-        return announced([&] { _document->moveElements({{moved, page, offset, -1}, {other, 3, {}, -1}}); });
+    const auto move = [&](quint32 page, Point2D offset, int index) {
+        return announced([&] { _document->moveElements({{moved, page, offset, index}, {other, 3, {}, -1}}); });
     };
-    EXPECT_EQ(move(2, {10, 20}), Events({"Remove1x1", "Add2x1", "doc"}));
+    EXPECT_EQ(move(2, {10, 20}, -1), Events({"Remove1x1", "Add2x1", "doc"}));
     EXPECT_EQ(moved->page(), page(2));
     EXPECT_EQ(moved->bounds(), Rectangle2D(10, 20, 60, 70));
     EXPECT_EQ(annotations(2), std::vector{moved});
-    EXPECT_EQ(move(1, {-10, -20}), Events({"Remove2x1", "Add1x1", "doc"}));
+    EXPECT_EQ(move(1, {-10, -20}, 0), Events({"Remove2x1", "Add1x1", "doc"}));
     EXPECT_EQ(described(), before);
 }
 
@@ -259,6 +285,85 @@ TEST_F(ElementOperationsTest, editsAreUndoneExactly)
     EXPECT_EQ(described(), before);
     EXPECT_EQ(drawings(), drawn);
     EXPECT_EQ(redo.size(), 6);
+}
+
+// Whatever is done to a page in whatever order: taken back step by step, everything is as it was.
+TEST_F(ElementOperationsTest, everyHistoryLeadsBackToItsBeginning)
+{
+    const std::vector<AnnotationPtr> records = everyKind();
+    _document->addElements({records.begin(), records.end()});
+    const auto drawn = drawnPoints();
+    std::mt19937 random(17); // always the same history
+    const auto pick = [&](int count) { return int(random() % unsigned(count)); };
+    std::vector<std::pair<std::vector<std::string>, std::function<void()>>> history;
+
+    const auto transform = [&](const std::shared_ptr<IPdfElement>& element) {
+        const Matrix2D matrices[] = {Matrix2D::createTranslation({double(pick(50)), double(pick(50))}),
+            Matrix2D::createRotation(Angle::fromDegrees(pick(360)), {300, 400}),
+            Matrix2D::createScale(0.5 + pick(10) / 8.0, 0.5 + pick(10) / 8.0, {300, 400})};
+        const Matrix2D matrix = matrices[pick(3)];
+        _document->transformElements({element}, matrix);
+        return [this, element, matrix] { _document->transformElements({element}, matrix.inverse()); };
+    };
+    const auto restyle = [&](const AnnotationPtr& annotation) -> std::function<void()> {
+        const auto line = std::dynamic_pointer_cast<IPdfLine>(annotation);
+        const auto polygon = std::dynamic_pointer_cast<IPdfPolygon>(annotation);
+        const auto ink = std::dynamic_pointer_cast<IPdfPath>(annotation);
+        std::shared_ptr<const IAnnotEditArgs> args;
+        const auto color = ColorComponents(quint8(pick(256)), 0, 0);
+        if (line || polygon) {
+            const auto edit = line ? std::shared_ptr<StrokeEditArgs>(createEditArgs(*line)) : createEditArgs(*polygon);
+            edit->color = color;
+            edit->thickness = 1 + pick(9);
+            args = edit;
+        } else if (ink) {
+            const auto edit = createEditArgs(*ink);
+            edit->color = color;
+            args = edit;
+        } else {
+            return [] { };
+        }
+        const auto undo = _document->editAnnots({args});
+        return [this, undo] { _document->editAnnots(undo); };
+    };
+    const auto drag = [&](const AnnotationPtr& annotation) -> std::function<void()> {
+        const auto line = std::dynamic_pointer_cast<IPdfLine>(annotation);
+        if (!line)
+            return [] { };
+        const Line2D before = line->line();
+        _document->modifyLinePoints(line, {before.point1, before.point2 + Point2D(pick(40), pick(40))});
+        return [this, line, before] { _document->modifyLinePoints(line, before); };
+    };
+    const auto remove = [&](const std::shared_ptr<IPdfElement>& element) {
+        _document->detachElements({element});
+        return [this, element] { _document->attachElements({element}); };
+    };
+    const auto move = [&](const std::shared_ptr<IPdfElement>& element) {
+        const int index = element->index();
+        _document->moveElements({{element, 2, {5, 5}, -1}});
+        return [this, element, index] { _document->moveElements({{element, 1, {-5, -5}, index}}); };
+    };
+    for (int step = 0; step < 300; ++step) {
+        const auto all = annotations();
+        if (all.empty())
+            break;
+        const auto annotation = all[pick(int(all.size()))];
+        const auto before = described();
+        const int kind = pick(40);
+        history.emplace_back(before,
+            kind == 0       ? remove(annotation)
+                : kind == 1 ? std::function<void()>(move(annotation))
+                : kind < 15 ? restyle(annotation)
+                : kind < 25 ? drag(annotation)
+                            : transform(annotation));
+    }
+    for (; !history.empty(); history.pop_back()) {
+        history.back().second();
+        ASSERT_TRUE(isAlike(described(), history.back().first))
+            << history.size() << testing::PrintToString(described()) << testing::PrintToString(history.back().first);
+    }
+    EXPECT_TRUE(std::ranges::equal(
+        drawnPoints(), drawn, [](const Point2D& a, const Point2D& b) { return a.equalTo(b, 0.05); }));
 }
 
 TEST_F(ElementOperationsTest, anInvisibleChangeIsNone)

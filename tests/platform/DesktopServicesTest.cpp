@@ -11,6 +11,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QClipboard>
+#include <QDBusConnectionInterface>
 #include <QDir>
 #include <QMessageBox>
 #include <QMimeData>
@@ -125,6 +126,8 @@ TEST(ToastService, describesANoticeToTheLetter)
 TEST(ToastService, runsTheActionOfANoticeOnce)
 {
     NotificationServer server;
+    if (!QDBusConnection::sessionBus().interface()->isServiceRegistered("org.freedesktop.Notifications"))
+        GTEST_SKIP() << "An earlier test has connected this process to another bus: run this one alone.";
     ToastService toasts("logo.png");
     int opened = 0;
     toasts.create("Saved", "a < b", true, true, [&] { ++opened; });

@@ -27,6 +27,7 @@ struct ContextDocStub {
     bool isTemporary = true;
     bool isModified = true;
     QString sourceKey;
+    QString fileName = {}; // names a document whose file is gone
 };
 
 // What an open document asks of its owner.
@@ -62,6 +63,7 @@ class ContextDoc : public DataEditor, public IPdfDocForView {
     Value<LoadingState> _savingState{this};
 
 public:
+    ~ContextDoc() override;
     // The document still has to be made ready.
     static Task<std::shared_ptr<ContextDoc>> create(IContextDocDelegate& owner, ContextDocStub stub,
         std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
@@ -69,7 +71,6 @@ public:
     // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
     Task<> ensurePdfDocIsReady();
     Task<bool> unlock(QString password); // false: not this one
-    ~ContextDoc() override;
     // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
     // their turn are refused.
     Task<> dispose();
@@ -107,6 +108,7 @@ public:
     void detachView(const IDocumentView& view);
 
     // For the documents controller.
+    ContextDocStub stub() const;
     bool isSelected = false;
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
@@ -130,10 +132,11 @@ public:
 
     // The working copy is written by itself, about once a second while there are edits. This writes what is left, now.
     Task<> saveScratch(bool isOptimized = false);
-    // Writes the document as it is now into another file, also without some of its pages: the open document loses these
-    // once the file is written. The answer tells `updateSourceFile` what the file holds.
+    // Writes the document as it is now into another file, also without the pages that carry no annotation: the open
+    // document loses these once the file is written. The answer tells `updateSourceFile` what the file holds.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(
-        std::shared_ptr<IFile> file, bool isOptimized = false, std::vector<quint32> droppedPages = {});
+        std::shared_ptr<IFile> file, bool isOptimized = false, bool isAnnotatedPagesOnly = false);
+    Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     Task<> saveToSourceAndRefresh();
     // Makes a file that was written from the document its source.
     Task<> updateSourceFile(
@@ -164,10 +167,12 @@ private:
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<bool> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<> moveScratch(QString newKey);
+    Task<> noteSource();
 
     IContextDocDelegate& _owner;
     bool _isTemporary;
     QString _sourceKey;
+    QString _fileName; // names a temporary document that has no title
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;

@@ -1,6 +1,7 @@
 #include <context/documents/ContextDoc.h>
 
 #include <context/documents/commands/PageCommands.h>
+#include <document/DocumentExtensions.h>
 #include <framework/Delay.h>
 
 using namespace std::chrono_literals;
@@ -44,11 +45,15 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
     const auto self = sharedFrom(this);
     const auto hold = co_await _scratchLock.lock();
     co_await toUi();
-    if (_pdf->isDisposed())
+    if (_pdf->isDisposed() || (!_isScratchStale && !isOptimized))
         co_return;
-    _isScratchStale = false;
+    const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
-        co_await _pdf->save({}, isOptimized);
+        if (hasEdits)
+            co_await _scratch->noteEdits(true);
+        co_await _pdf->save(std::stop_token(), isOptimized);
+        if (!_isScratchStale)
+            co_await _scratch->noteEdits(isModified()); // they may have been undone
     } catch (...) {
         _isScratchStale = true;
         throw;
@@ -56,7 +61,7 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
 }
 
 Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
-    std::shared_ptr<IFile> file, bool isOptimized, std::vector<quint32> droppedPages)
+    std::shared_ptr<IFile> file, bool isOptimized, bool isAnnotatedPagesOnly)
 {
     const auto self = sharedFrom(this);
     co_await toPool();
@@ -64,6 +69,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
     co_await saveScratch(isOptimized);
+    auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
@@ -81,6 +87,11 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     co_return noteSavePoint();
 }
 
+Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> copy)
+{
+    return _scratch->openCopy(std::move(copy), _password);
+}
+
 Task<> ContextDoc::saveToSourceAndRefresh()
 {
     const auto self = sharedFrom(this);
@@ -89,6 +100,7 @@ Task<> ContextDoc::saveToSourceAndRefresh()
     const auto saved = co_await saveScratchAndCopyTo(file);
     co_await readFileFacts(file);
     resetChangeCounter(saved);
+    co_await noteSource();
 }
 
 Task<> ContextDoc::updateSourceFile(
@@ -101,10 +113,18 @@ Task<> ContextDoc::updateSourceFile(
     _isTemporary = false;
     _sourceKey = newSourceKey;
     _sourceFile = source;
+    _fileName = source->name;
     _sourceName.set(source->name);
     _sourcePath.set(source->path);
     resetChangeCounter(saved);
     co_await readFileFacts(source->data);
+    co_await noteSource();
+}
+
+Task<> ContextDoc::noteSource()
+{
+    const auto hold = co_await _scratchLock.lock();
+    co_await _scratch->noteSource(dateModified.value(), isModified());
 }
 
 // The engine's document stays open, and with it all that the history needs for undo.

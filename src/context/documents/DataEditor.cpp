@@ -8,15 +8,18 @@
 
 namespace {
 
-Task<std::exception_ptr> failureOnPool(std::function<void()> work)
+// Comes back to the UI thread behind the events of the work: whoever waits for a step finds everybody informed of it.
+Task<std::exception_ptr> failureOf(std::function<void()> workOnPool)
 {
+    std::exception_ptr failure;
     co_await toPool();
     try {
-        work();
+        workOnPool();
     } catch (...) {
-        co_return std::current_exception();
+        failure = std::current_exception();
     }
-    co_return nullptr;
+    co_await toUi();
+    co_return failure;
 }
 
 std::shared_ptr<DataMarkupBase> signedBy(const QString& author, std::shared_ptr<DataMarkupBase> annotation)
@@ -95,9 +98,7 @@ Task<> DataEditor::undo()
         co_return;
     const Step step = _history.current();
     const auto undoStep = [this, step] { step.command->applyInverse(*this); };
-    const auto failure = co_await failureOnPool(undoStep);
-    co_await toUi();
-    if (failure) {
+    if (const auto failure = co_await failureOf(undoStep)) {
         _history.clear();
         std::rethrow_exception(failure);
     }
@@ -114,9 +115,7 @@ Task<> DataEditor::redo()
         co_return;
     const Step step = _history.future().front();
     const auto redoStep = [this, step] { step.command->apply(*this); };
-    const auto failure = co_await failureOnPool(redoStep);
-    co_await toUi();
-    if (failure) {
+    if (const auto failure = co_await failureOf(redoStep)) {
         _history.clearFuture();
         Logger::write(failure, true);
         co_return;

@@ -3,6 +3,13 @@
 #include <document/PageStructureArgs.h>
 #include <framework/Guard.h>
 
+namespace {
+
+const auto noteFileName = QStringLiteral("Source.txt");
+const auto editedMark = QStringLiteral(" edited");
+
+} // namespace
+
 DocumentScratch::DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService)
     : _directory(std::move(directory)), _pdfService(std::move(pdfService)), _key(_directory->name())
 {
@@ -22,23 +29,56 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 
 Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEdits)
 {
-    if (co_await initializeScratchFileFromScratchDir()) {
-        const auto sourceDate = co_await source->getDateModified();
-        const bool isOld = sourceDate > co_await _scratchFile->getDateModified();
-        if (isOld && hasEdits)
+    const auto sourceDate = co_await source->getDateModified();
+    const bool isCopy = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
+    if (_scratchFile) {
+        _hasEdits |= hasEdits;
+        if (!isCopy && _hasEdits)
             co_return false;
-        if (isOld)
-            co_await source->copyTo(_scratchFile);
-    } else {
-        // Under another name until it is whole: what a crash leaves must not pass for the working copy.
-        const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
-        co_await source->copyTo(copy);
-        co_await copy->rename(fileName);
-        _scratchFile = copy;
     }
+    if (!isCopy)
+        co_await copySource(source);
     if (_scratchFile->isReadOnly())
         co_await _scratchFile->setReadOnlyProperty(false);
+    co_await noteSource(sourceDate, _hasEdits);
     co_return true;
+}
+
+Task<> DocumentScratch::copySource(std::shared_ptr<IFile> source)
+{
+    co_await _directory->deleteAny(QStringLiteral("*.jpg")); // pictures of an older version
+    // Under another name until it is whole: what a crash leaves must not pass for the working copy.
+    const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
+    co_await source->copyTo(copy);
+    co_await copy->rename(fileName);
+    _scratchFile = copy;
+}
+
+// False when the working copy was made of an older source.
+Task<bool> DocumentScratch::readNote(QDateTime sourceDate)
+{
+    const auto file = co_await _directory->getFile(noteFileName);
+    if (!file)
+        co_return sourceDate <= co_await _scratchFile->getDateModified();
+    const auto note = co_await file->readText();
+    _hasEdits = note.endsWith(editedMark);
+    co_return note.startsWith(sourceDate.toString(Qt::ISODateWithMs));
+}
+
+Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
+{
+    const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
+    co_await file->writeText(date.toString(Qt::ISODateWithMs) + (hasEdits ? editedMark : QString()));
+    _sourceDate = date;
+    _hasEdits = hasEdits;
+}
+
+Task<> DocumentScratch::noteEdits(bool hasEdits)
+{
+    if (!_sourceDate.isValid() || hasEdits == _hasEdits)
+        co_return;
+    if (co_await _directory->exists(fileName)) // a folder that is gone must not come back without the copy
+        co_await noteSource(_sourceDate, hasEdits);
 }
 
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
@@ -47,18 +87,25 @@ Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
     return _pdfService->open(_scratchFile, true);
 }
 
-Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
-    std::vector<quint32> droppedPages, QString password, bool isOptimized)
+Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openCopy(std::shared_ptr<IFile> copy, QString password) const
 {
-    const auto copy = co_await _directory->createFile("Trimmed.pdf", CollisionOption::ReplaceExisting);
-    co_await _scratchFile->copyTo(copy);
     const auto document = co_await _pdfService->open(copy, false);
     co_await toPool();
     if (document->isPasswordProtected())
         document->setPassword(password);
     document->initialize();
+    co_return document;
+}
+
+Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
+    std::vector<quint32> droppedPages, QString password, bool isOptimized)
+{
+    const auto copy = co_await _directory->createFile("Trimmed.pdf", CollisionOption::ReplaceExisting);
+    co_await _scratchFile->copyTo(copy);
+    const auto document = co_await openCopy(copy, password);
+    co_await toPool();
     document->deletePages(PagesDeleteArgs(std::move(droppedPages)));
-    co_await document->save({}, isOptimized);
+    co_await document->save(std::stop_token(), isOptimized);
     document->dispose();
     co_return copy;
 }
@@ -74,4 +121,5 @@ Task<> DocumentScratch::dispose()
 {
     _scratchFile = nullptr;
     co_await _directory->remove(fileName);
+    co_await _directory->remove(noteFileName);
 }

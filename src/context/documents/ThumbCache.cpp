@@ -78,11 +78,15 @@ Task<Hold> ThumbCache::lock(quint32 pageNumber, std::stop_token token)
 
 Task<QByteArray> ThumbCache::read(quint32 pageId) const
 {
-    if (!_directory) {
-        const auto picture = _pictures.find(pageId);
-        co_return picture == _pictures.end() ? QByteArray() : picture->second;
-    }
-    const auto file = co_await _directory->getFile(createCacheId(pageId));
+    if (_directory)
+        co_return co_await readPicture(_directory, pageId);
+    const auto picture = _pictures.find(pageId);
+    co_return picture == _pictures.end() ? QByteArray() : picture->second;
+}
+
+Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId)
+{
+    const auto file = co_await directory->getFile(createCacheId(pageId));
     if (!file)
         co_return QByteArray();
     QBuffer picture;
@@ -93,11 +97,15 @@ Task<QByteArray> ThumbCache::read(quint32 pageId) const
 
 Task<> ThumbCache::write(quint32 pageId, QByteArray picture)
 {
-    if (!_directory) {
+    if (_directory)
+        co_await writePicture(_directory, pageId, std::move(picture));
+    else
         _pictures[pageId] = std::move(picture);
-        co_return;
-    }
-    const auto file = co_await _directory->createFile(createCacheId(pageId), CollisionOption::ReplaceExisting);
+}
+
+Task<> ThumbCache::writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture)
+{
+    const auto file = co_await directory->createFile(createCacheId(pageId), CollisionOption::ReplaceExisting);
     QBuffer content(&picture);
     content.open(QIODevice::ReadOnly);
     co_await file->copyFrom(content);

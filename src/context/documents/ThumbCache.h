@@ -31,6 +31,8 @@ public:
     static QString createCacheId(quint32 pageId); // the name of the page's file
     // Held by everybody who reads or writes a page's file.
     static Task<Hold> lock(quint32 pageNumber, std::stop_token token = {});
+    static Task<QByteArray> readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId);
+    static Task<> writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture);
 
 private:
     Task<QByteArray> read(quint32 pageId) const;

@@ -21,7 +21,7 @@ public:
     QString name;
     QDateTime dateCreated;
 
-    // The same item in the same storage; letters of either case are equal in paths.
+    // The same item in the same storage.
     bool equals(StorageType otherStorageType, const QString& otherPath) const;
     bool equals(const IDirectoryItem& item) const { return equals(item.storageType(), item.path()); }
     // Also of the same kind.

@@ -10,3 +10,8 @@ void SettingsBase::forget(const char* key)
     _local->remove(makeKey(key));
     _roaming->remove(makeKey(key));
 }
+
+Task<> SettingsBase::save()
+{
+    return all({_local->save(), _roaming->save()});
+}

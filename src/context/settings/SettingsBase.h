@@ -32,6 +32,9 @@ public:
     bool hasValue(const char* key, bool localOnly) { return store(localOnly).contains(makeKey(key)); }
     void clearValue(const char* key, bool localOnly) { store(localOnly).remove(makeKey(key)); }
 
+    // Done when every change made so far is on the disk.
+    Task<> save();
+
 protected:
     static constexpr auto useRoamingKey = "UseRoamingSettings";
 

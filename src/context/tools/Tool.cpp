@@ -24,5 +24,7 @@ void Tool::readJson(const QJsonObject& json)
     _thickness.set(UFloat::clamp(float(json["Thickness"].toDouble())));
     _color.set(ColorComponents::fromJson(json["Color"]));
     id = QUuid(json["Id"].toString());
+    if (id.isNull())
+        id = QUuid::createUuid();
     type = ToolType(json["Type"].toInt());
 }

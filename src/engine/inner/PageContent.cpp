@@ -23,9 +23,9 @@ QByteArray addResource(const Page& page, const char* kind, const Obj& object)
     const EditLock lock(*object.document());
     Obj resources = ownDict(page.obj(), "Resources", inheritedValue(page.obj(), "Resources"));
     Obj names = ownDict(resources, kind, resources.find(kind));
-    QByteArray name;
-    for (int i = names.size(); name.isEmpty() || names.find(name.constData()); ++i)
-        name = "Added" + QByteArray::number(i);
+    QByteArray name = "Added" + QByteArray::number(numberOf(raw(object)));
+    while (names.find(name.constData()) && names.find(name.constData()) != object)
+        name += 'x';
     names.put(name.constData(), object);
     return name;
 }

@@ -34,6 +34,7 @@ constexpr Part attributes[] = {
     {"interior-color", "IC", nullptr, Form::Color},
     {"opacity", "CA", nullptr, Form::Number},
     {"icon", "Name", nullptr, Form::Name},
+    {"IT", "IT", nullptr, Form::Name},
     {"coords", "QuadPoints", nullptr, Form::Numbers},
     {"width", "BS", "W", Form::Number},
     {"dashes", "BS", "D", Form::Numbers},

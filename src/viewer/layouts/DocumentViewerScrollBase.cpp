@@ -408,10 +408,14 @@ Task<> DocumentViewerScrollBase::renderLater(std::chrono::milliseconds wait)
         if (page->state() == PageRenderMode::Virtualized)
             page->disposeBitmaps(false);
 
+    // In a fling that passes more than a view at a time, what lies ahead is gone before it is drawn.
+    const Rectangle2D before = std::exchange(_renderedView, _currentView);
+    const bool isRushing = !before.intersectsWith(_currentView);
+
     co_await settle(renderVisible());
     throwIfCancellationRequested(token);
     appear(0ms);
-    co_await delay(1ms, token);
+    co_await delay(isRushing ? 50ms : 1ms, token);
     throwIfCancellationRequested(token);
     for (const auto& page : _nearPages)
         if (page->state() >= PageRenderMode::InRange)

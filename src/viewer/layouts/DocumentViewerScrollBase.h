@@ -92,6 +92,7 @@ private:
     Pages _pages;
 
     Rectangle2D _currentView; // as the scroller has it
+    Rectangle2D _renderedView; // when it was last drawn
     Rectangle2D _viewport; // as last published
     Point2D _offset; // of a child among its neighbours
     double _scale = 1;

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <context/IAppContext.h>
+#include <services/IDirectory.h>
+
+#include <QJsonObject>
+
+// Takes over what earlier versions left behind: recent files, favourites, signatures and the double tap. To be attached
+// to the context as a post-initialiser; once nothing is left, it does nothing.
+class AppContextUpgrade {
+public:
+    AppContextUpgrade(
+        IAppContext& context, std::shared_ptr<IDirectory> localStorage, std::shared_ptr<IDirectory> roamingStorage)
+        : _context(context), _localStorage(std::move(localStorage)), _roamingStorage(std::move(roamingStorage))
+    {
+    }
+
+    Task<> runPost();
+
+private:
+    Task<> upgradeFavouriteTools();
+    Task<> addRecentFile(QJsonObject file);
+    Task<> addFavourite(QJsonObject tool);
+    Task<> addSignature(QJsonObject old);
+    void upgradeDoubleTapSetting();
+    void removeUnusedSettings();
+    Task<> removeUnusedFiles();
+
+    IAppContext& _context;
+    const std::shared_ptr<IDirectory> _localStorage;
+    const std::shared_ptr<IDirectory> _roamingStorage;
+};

@@ -1,0 +1,41 @@
+#include <context/NotificationController.h>
+#include <services/IDialogService.h>
+#include <services/IToastService.h>
+
+void NotificationController::notify(QString message, std::function<void()> onActivated)
+{
+    serviceFactory().createToastService()->create(std::move(message), true, true, std::move(onActivated));
+}
+
+void NotificationController::notify(
+    QString title, QString message, std::function<void()> onActivated, bool isShortDuration)
+{
+    serviceFactory().createToastService()->create(
+        std::move(title), std::move(message), isShortDuration, true, std::move(onActivated));
+}
+
+Task<> NotificationController::alert(QString title, QString message, SeverityLevel level)
+{
+    if (level == SeverityLevel::Verbose) {
+        serviceFactory().createToastService()->create(std::move(title), std::move(message), true, false);
+        co_return;
+    }
+    const auto dialogs = serviceFactory().createDialogService();
+    co_await dialogs->send(std::move(title), std::move(message), "OK");
+}
+
+Task<bool> NotificationController::confirm(QString title, QString message, QString acceptLabel, QString rejectLabel)
+{
+    const auto dialogs = serviceFactory().createDialogService();
+    co_return co_await dialogs->confirm(
+        std::move(title), std::move(message), std::move(acceptLabel), std::move(rejectLabel));
+}
+
+Task<std::optional<bool>> NotificationController::confirm(
+    QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel)
+{
+    co_await toUi();
+    const auto dialogs = serviceFactory().createDialogService();
+    co_return co_await dialogs->confirm(
+        std::move(title), std::move(message), std::move(acceptLabel), std::move(rejectLabel), std::move(cancelLabel));
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <context/ControllerBase.h>
+#include <context/INotification.h>
+
+class IDialogService;
+
+// Notices and questions, through the desktop's own.
+class NotificationController : public ControllerBase, public INotification {
+public:
+    using ControllerBase::ControllerBase;
+    using INotification::confirm;
+
+    void notify(QString message, std::function<void()> onActivated) override;
+    void notify(QString title, QString message, std::function<void()> onActivated, bool isShortDuration) override;
+    Task<> alert(QString title, QString message, SeverityLevel level) override;
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override;
+    Task<std::optional<bool>> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override;
+};

@@ -1,0 +1,138 @@
+#include <algorithm>
+#include <context/TranslationController.h>
+
+namespace {
+
+template <class T> struct Text {
+    T value;
+    const char* text;
+};
+
+constexpr Text<ToolType> toolTypes[] = {
+    {ToolType::Signature, "Signature"},
+    {ToolType::TextInsert, "Text"},
+    {ToolType::Pen1, "Pen"},
+    {ToolType::Pen2, "Pen"},
+    {ToolType::Pan, "Pan"},
+    {ToolType::Eraser, "Eraser"},
+    {ToolType::Undo, "Undo"},
+    {ToolType::Redo, "Redo"},
+    {ToolType::ShapeArrow, "Arrow"},
+    {ToolType::ShapeEllipse, "Ellipse"},
+    {ToolType::ShapeLine, "Line"},
+    {ToolType::ShapeRectangle, "Rectangle"},
+    {ToolType::ImageInsertFromCamera, "Camera"},
+    {ToolType::ImageInsertFromFile, "File"},
+    {ToolType::TextSelect, "Text Select"},
+    {ToolType::GroupSelect, "Group Select"},
+    {ToolType::NoteInsert, "Note"},
+    {ToolType::SoundInsert, "Sound"},
+    {ToolType::Bookmark, "Bookmark"},
+    {ToolType::TextHighlight, "Highlight"},
+    {ToolType::TextReviewEraser, "Remove"},
+    {ToolType::TextSquiggly, "Squiggly"},
+    {ToolType::TextUnderline, "Underline"},
+    {ToolType::TextStrikeout, "Strikeout"},
+    {ToolType::LaserPen, "Laser Pointer"},
+    {ToolType::LineSelect, "Line Select"},
+    {ToolType::ShapePolygon, "Polygon"},
+    {ToolType::ShapeRectangleCloud, "Cloud"},
+    {ToolType::MeasureCalibration, "Calibrate"},
+    {ToolType::MeasureLinear, "Linear"},
+    {ToolType::MeasureAreaRectangle, "Area Rectangle"},
+    {ToolType::MeasureAreaPolygon, "Area Polygon"},
+};
+
+constexpr Text<RotationDirection> rotationDirections[] = {
+    {RotationDirection::Clockwise, "Clockwise"},
+    {RotationDirection::CounterClockwise, "Counter Clockwise"},
+};
+
+constexpr Text<DocLayoutMode> docLayoutModes[] = {
+    {DocLayoutMode::Single, "Single page"},
+    {DocLayoutMode::SingleContinuous, "Single page continuous"},
+    {DocLayoutMode::Double, "Double page"},
+    {DocLayoutMode::DoubleContinuous, "Double page continuous"},
+    {DocLayoutMode::Cover, "Cover page"},
+    {DocLayoutMode::CoverContinuous, "Cover page continuous"},
+};
+
+constexpr Text<PageFitMode> pageFitModes[] = {
+    {PageFitMode::FitPage, "Fit to page"},
+    {PageFitMode::FitWidth, "Fit to width"},
+    {PageFitMode::Zoom, "Document default"},
+    {PageFitMode::FitHeight, "Fit to height"},
+    {PageFitMode::FitAll, "Fit all pages"},
+};
+
+constexpr Text<PageOverlayMode> pageOverlayModes[] = {
+    {PageOverlayMode::None, "None"},
+    {PageOverlayMode::Notebook, "Notebook Paper"},
+    {PageOverlayMode::GreggRuled, "Gregg Ruled Paper"},
+    {PageOverlayMode::PitmanRuled, "Pitman Ruled Paper"},
+    {PageOverlayMode::GridLightBlueOneEighthInch, "Graph paper 1/8\""},
+    {PageOverlayMode::GridLightBlueOneQuarterInch, "Graph paper 1/4\""},
+    {PageOverlayMode::GridLightBlueOneHalfCentimeter, "Graph paper 1/2 cm"},
+    {PageOverlayMode::GridLightBlueOneCentimeter, "Graph paper 1 cm"},
+    {PageOverlayMode::GridEngineering, "Engineering Grid"},
+    {PageOverlayMode::IsometricLightBlueOneHalfInch, "Isometric Grid 1/2\""},
+    {PageOverlayMode::IsometricLightBlueOneCentimeter, "Isometric Grid 1 cm"},
+};
+
+constexpr Text<FavouritesToolBoxState> favouritesToolBoxStates[] = {
+    {FavouritesToolBoxState::ClosedByDefault, "Closed by default"},
+    {FavouritesToolBoxState::OpenByDefault, "Open by default"},
+    {FavouritesToolBoxState::RememberState, "Remember last used"},
+};
+
+constexpr Text<DoubleTapAction> doubleTapActions[] = {
+    {DoubleTapAction::None, "Do nothing"},
+    {DoubleTapAction::Zoom, "Zoom on tapped object"},
+    {DoubleTapAction::Bookmark, "Create new bookmark"},
+    {DoubleTapAction::Menu, "Open menu where I tap"},
+};
+
+template <class T, std::size_t count> QString find(const Text<T> (&texts)[count], T value)
+{
+    const auto found = std::ranges::find(texts, value, &Text<T>::value);
+    if (found == std::end(texts))
+        throw ArgumentOutOfRangeError("value", "The value has no text.", QString::number(int(value)));
+    return QString::fromLatin1(found->text);
+}
+
+} // namespace
+
+QString TranslationController::get(ToolType type) const
+{
+    return find(toolTypes, type);
+}
+
+QString TranslationController::get(RotationDirection direction) const
+{
+    return find(rotationDirections, direction);
+}
+
+QString TranslationController::get(DocLayoutMode mode) const
+{
+    return find(docLayoutModes, mode);
+}
+
+QString TranslationController::get(PageFitMode mode) const
+{
+    return find(pageFitModes, mode);
+}
+
+QString TranslationController::get(PageOverlayMode mode) const
+{
+    return find(pageOverlayModes, mode);
+}
+
+QString TranslationController::get(FavouritesToolBoxState state) const
+{
+    return find(favouritesToolBoxStates, state);
+}
+
+QString TranslationController::get(DoubleTapAction action) const
+{
+    return find(doubleTapActions, action);
+}

@@ -1,0 +1,147 @@
+#include <context/analytics/AnalyticsController.h>
+#include <context/settings/ISettings.h>
+#include <framework/IAnalyticsService.h>
+#include <framework/Logger.h>
+#include <services/ISystemService.h>
+
+namespace {
+
+// The names under which the reports are read.
+constexpr const char* categoryNames[] = {"App", "Navigation", "Workspace", "Document"};
+constexpr const char* openMethodNames[] = {"Unknown", "Pinned", "Desktop", "ShareTarget", "PinnedFolder", "RecentFile"};
+
+enum Dimension {
+    DeviceType = 1,
+    OsVersion = 5,
+    InstallType = 7,
+    ApplicationVersion = 11,
+    BetaUser = 13,
+    ApplicationVersion2 = 14
+};
+
+struct ToolLabel {
+    ToolType type;
+    const char* text; // {t}: thickness, {o}: opacity, {c}: colour
+};
+constexpr ToolLabel toolLabels[] = {
+    {ToolType::Pen1, "Pen.{t}.{o}.#{c}"},
+    {ToolType::Pen2, "Pen.{t}.{o}.#{c}"},
+    {ToolType::Eraser, "Eraser.{t}"},
+    {ToolType::TextInsert, "TextInsert.{t}.{o}.#{c}"},
+    {ToolType::ShapeArrow, "ShapeArrow.{t}.{o}.#{c}"},
+    {ToolType::ShapeEllipse, "ShapeEllipse.{t}.{o}.#{c}"},
+    {ToolType::ShapeLine, "ShapeLine.{t}.{o}.#{c}"},
+    {ToolType::ShapeRectangle, "ShapeRectangle.{t}.{o}.#{c}"},
+    {ToolType::LaserPen, "LaserPen.{t}.{o}.#{c}"},
+    {ToolType::ShapePolygon, "ShapePolygon.{t}.{o}.#{c}"},
+    {ToolType::ShapeRectangleCloud, "ShapeRectangleCloud.{t}.{o}.#{c}"},
+    {ToolType::MeasureLinear, "MeasureLinear.{t}.{o}.#{c}"},
+    {ToolType::MeasureAreaRectangle, "MeasureAreaRectangle.{t}.{o}.#{c}"},
+    {ToolType::MeasureAreaPolygon, "MeasureAreaPolygon.{t}.{o}.#{c}"},
+    {ToolType::TextHighlight, "TextReview.TextHighlight.{o}.#{c}"},
+    {ToolType::TextSquiggly, "TextReview.TextSquiggly.{o}.#{c}"},
+    {ToolType::TextUnderline, "TextReview.TextUnderline.{o}.#{c}"},
+    {ToolType::TextStrikeout, "TextReview.TextStrikeout.{o}.#{c}"},
+    {ToolType::TextReviewEraser, "TextReview.Eraser"},
+    {ToolType::Signature, "Signature"},
+    {ToolType::Pan, "Pan"},
+    {ToolType::Undo, "Undo"},
+    {ToolType::Redo, "Redo"},
+    {ToolType::ImageInsertFromCamera, "ImageInsertFromCamera"},
+    {ToolType::ImageInsertFromFile, "ImageInsertFromFile"},
+    {ToolType::TextSelect, "TextSelect"},
+    {ToolType::GroupSelect, "GroupSelect"},
+    {ToolType::NoteInsert, "NoteInsert"},
+    {ToolType::SoundInsert, "SoundInsert"},
+    {ToolType::Bookmark, "Bookmark"},
+    {ToolType::LineSelect, "LineSelect"},
+    {ToolType::MeasureCalibration, "MeasureCalibration"},
+};
+
+QString threeParts(const QVersionNumber& version)
+{
+    return QStringLiteral("%1.%2.%3")
+        .arg(version.majorVersion())
+        .arg(version.minorVersion())
+        .arg(version.microVersion());
+}
+
+} // namespace
+
+IAnalyticsService& AnalyticsController::session()
+{
+    if (!_session) {
+        _session = serviceFactory().createAnalyticsService();
+        runGuarded([&] { describeDevice(*_session); });
+        _session->startSession(context().settings().applicationId().toString(QUuid::WithoutBraces));
+    }
+    return *_session;
+}
+
+void AnalyticsController::describeDevice(IAnalyticsService& service)
+{
+    const auto system = serviceFactory().createSystemService();
+    service.setDimension(DeviceType, system->deviceManufacturer() + ' ' + system->deviceModel());
+    service.setDimension(OsVersion, threeParts(system->operatingSystemVersion()));
+    service.setDimension(BetaUser, context().isBeta() ? "True" : "False");
+    service.setDimension(InstallType,
+        context().isSideLoaded()         ? "Sideload"
+            : context().isPreInstalled() ? "PreInstalled"
+                                         : "StoreDownload");
+    const auto version = system->appVersion();
+    service.setDimension(ApplicationVersion, threeParts(version));
+    // So that versions sort as texts.
+    service.setDimension(ApplicationVersion2,
+        QStringLiteral("%1.%2.%3.")
+            .arg(version.majorVersion(), 3, 10, QChar('0'))
+            .arg(version.minorVersion(), 3, 10, QChar('0'))
+            .arg(version.microVersion(), 3, 10, QChar('0')));
+}
+
+void AnalyticsController::trackScreen(const QString& name)
+{
+    runGuarded([&] { session().trackScreen(name); });
+}
+
+void AnalyticsController::trackEvent(AnalyticsCategory category, const QString& action, const QString& label)
+{
+    runGuarded([&] { session().trackEvent(categoryNames[int(category)], action, label); });
+}
+
+void AnalyticsController::trackTiming(
+    AnalyticsCategory category, const QString& variable, std::chrono::milliseconds time)
+{
+    runGuarded([&] { session().trackTiming(categoryNames[int(category)], variable, time); });
+}
+
+void AnalyticsController::trackDocumentOpen(FileOpenMethod method)
+{
+    trackEvent(AnalyticsCategory::Document, "Open", openMethodNames[int(method)]);
+}
+
+void AnalyticsController::trackToolSelection(const std::shared_ptr<Tool>& tool)
+{
+    const auto found = std::ranges::find(toolLabels, tool->type, &ToolLabel::type);
+    if (found == std::end(toolLabels)) {
+        Logger::write(SeverityLevel::Warning, QStringLiteral("Unsupported tool type: %1").arg(int(tool->type)));
+        return;
+    }
+    const auto label = QString::fromLatin1(found->text)
+                           .replace("{t}", QString::number(tool->thickness()->value()))
+                           .replace("{o}", QString::number(tool->opacity()->value()))
+                           .replace("{c}", tool->color()->value().hexRgb());
+    trackEvent(AnalyticsCategory::Workspace, "Tool.SelectionChanged", label);
+}
+
+Task<> AnalyticsController::flush()
+{
+    return session().flush();
+}
+
+Task<> AnalyticsController::onSuspend()
+{
+    if (!_session) // nothing was reported since the start
+        return completedTask();
+    trackEvent(AnalyticsCategory::App, "Suspending", {});
+    return _session->flush();
+}

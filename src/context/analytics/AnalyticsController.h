@@ -1,0 +1,28 @@
+#pragma once
+
+#include <context/analytics/IAnalytics.h>
+#include <context/ControllerBase.h>
+
+class IAnalyticsService;
+
+// Turns what the program reports into the texts that the analytics service counts.
+class AnalyticsController : public ControllerBase, public IAnalytics {
+public:
+    using ControllerBase::ControllerBase;
+
+    void trackScreen(const QString& name) override;
+    void trackEvent(AnalyticsCategory category, const QString& action, const QString& label) override;
+    void trackTiming(AnalyticsCategory category, const QString& variable, std::chrono::milliseconds time) override;
+    void trackDocumentOpen(FileOpenMethod method) override;
+    void trackToolSelection(const std::shared_ptr<Tool>& tool) override;
+    Task<> flush() override;
+
+private:
+    Task<> onSuspend() override;
+
+    // The service, once it knows who reports.
+    IAnalyticsService& session();
+    void describeDevice(IAnalyticsService& service);
+
+    std::shared_ptr<IAnalyticsService> _session;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <context/analytics/ICampaign.h>
+#include <context/ControllerBase.h>
+#include <framework/AsyncCapacitor.h>
+
+// Tells the campaign service who the user is, under an id that is made from the mail address but does not show it.
+class CampaignController : public ControllerBase, public ICampaign {
+public:
+    using ControllerBase::ControllerBase;
+
+    void triggerUpdateCampaign() override { updateCampaign().forget(); }
+
+    static bool isEmail(const QString& text);
+    QString fromEmailToUserId(const QString& userEmail, int maxLength);
+
+private:
+    Task<> updateCampaign();
+
+    AsyncCapacitor _throttler{true, std::chrono::seconds(15)};
+};

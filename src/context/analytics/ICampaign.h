@@ -1,0 +1,10 @@
+#pragma once
+
+// Keeps the mailing list in step with what the user told about themselves.
+class ICampaign {
+public:
+    virtual ~ICampaign() = default;
+
+    // After a change, or when there may have been one. Returns at once.
+    virtual void triggerUpdateCampaign() = 0;
+};

@@ -1,0 +1,351 @@
+#include <context/documents/DocumentsController.h>
+
+#include <context/files/IFiles.h>
+#include <context/INotification.h>
+#include <context/settings/ISettings.h>
+#include <framework/ObservableWaits.h>
+#include <framework/Texts.h>
+#include <services/IFileService.h>
+
+namespace {
+
+ContextDocStub readStub(const QJsonObject& record)
+{
+    const ContextDocStub missing;
+    return {.isSelected = record[u"IsSelected"].toBool(missing.isSelected),
+        .isTemporary = record[u"IsTemporary"].toBool(missing.isTemporary),
+        .isModified = record[u"IsModified"].toBool(missing.isModified),
+        .sourceKey = record[u"SourceKey"].toString(),
+        .fileName = record[u"Name"].toString()};
+}
+
+QJsonObject toRecord(const ContextDocStub& stub)
+{
+    return {{"SourceKey", stub.sourceKey}, {"IsTemporary", stub.isTemporary}, {"IsModified", stub.isModified},
+        {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
+}
+
+} // namespace
+
+Task<> DocumentsController::onInitialize()
+{
+    const auto storage = serviceFactory().localStorage();
+    _scratchDirectory = co_await storage->createOrOpenDirectory("Scratch");
+    _tabFile.emplace(storage, "ActiveDocuments.json");
+    co_await restoreTabs();
+
+    const auto selected = std::ranges::find_if(_tabs, [](const Doc& doc) { return doc->isSelected; });
+    if (selected == _tabs.end())
+        co_await selectNeighbour(1);
+    else
+        co_await selectDocument((*selected)->docId);
+
+    const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
+        for (const Doc& doc : _tabs)
+            doc->setMaxHistoryCount(max).forget();
+    };
+    _maxHistoryStatesChanged = context().settings().maxHistoryStates.changed.subscribe(applyMaxHistoryStates);
+}
+
+Task<> DocumentsController::restoreTabs()
+{
+    const auto hold = co_await _tabFileLock.lock(); // nothing is written before everything is read
+    std::vector<Task<Doc>> restorations;
+    std::set<QString> keys;
+    const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
+        for (const ContextDocStub& stub : stubs)
+            if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
+                restorations.push_back(restoreTab(stub));
+    };
+    const auto forgotten = co_await findForgottenDocuments();
+    restore(co_await readStubs());
+    restore(forgotten);
+
+    auto docs = co_await all(std::move(restorations));
+    std::erase(docs, nullptr);
+    bool isOneSelected = false;
+    for (const Doc& doc : docs)
+        doc->isSelected = doc->isSelected && !std::exchange(isOneSelected, true);
+    addTabs(docs);
+}
+
+Task<std::vector<ContextDocStub>> DocumentsController::readStubs()
+{
+    std::vector<ContextDocStub> stubs;
+    try {
+        const auto records = co_await _tabFile->read();
+        for (const QJsonObject& record : records.value_or(std::vector<QJsonObject>()))
+            stubs.push_back(readStub(record));
+    } catch (...) {
+        Logger::write(std::current_exception(), true, QStringLiteral("Failed to parse ActiveDocuments.json."));
+    }
+    co_return stubs;
+}
+
+// Every working copy that is there. One that no tab names may hold edits that nobody has saved.
+Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
+{
+    std::vector<ContextDocStub> stubs;
+    try {
+        for (const auto& item : co_await _scratchDirectory->getItems())
+            if (co_await _scratchDirectory->exists(item->name() + u'/' + DocumentScratch::fileName))
+                stubs.push_back({.isTemporary = false, .sourceKey = item->name()});
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+    co_return stubs;
+}
+
+// Nothing when that fails: the working copy stays where it is, for the next start.
+Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub stub)
+{
+    try {
+        std::shared_ptr<UserPdfFile> source;
+        if (!stub.isTemporary)
+            source = co_await findSource(stub.sourceKey);
+        stub.isTemporary = !source;
+        const auto response = co_await createContextDoc(source, stub);
+        co_await response.result->ensurePdfDocIsReady();
+        co_return response.result;
+    } catch (...) {
+        Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
+    }
+    co_return nullptr;
+}
+
+Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key)
+{
+    const auto recent = co_await context().files().getRecent(key);
+    if (recent.isSuccessful())
+        co_return recent.result;
+    const auto file = co_await serviceFactory().createFileService()->getFile(key);
+    if (!file)
+        co_return nullptr;
+    const auto source = UserPdfFile::create(file);
+    source->key = key;
+    co_return source;
+}
+
+// Asked for after each stroke, too: only what differs is written.
+Task<> DocumentsController::saveTabs()
+{
+    const auto hold = co_await _tabFileLock.lock();
+    try {
+        std::vector<QJsonObject> records;
+        for (const Doc& doc : _tabs)
+            records.push_back(toRecord(doc->stub()));
+        if (_savedRecords == records)
+            co_return;
+        co_await _tabFile->write(records);
+        _savedRecords = std::move(records);
+    } catch (...) {
+        Logger::write(std::current_exception(), true); // the next change writes again
+    }
+}
+
+std::vector<QString> DocumentsController::getTabbedDocScratchDirNames() const
+{
+    std::vector<QString> names;
+    for (const Doc& doc : _tabs)
+        names.push_back(doc->sourceKey());
+    return names;
+}
+
+void DocumentsController::addTabs(const std::vector<Doc>& docs)
+{
+    for (const Doc& doc : docs)
+        _changes[doc->docId] = doc->docDataChanged.subscribe([this] { saveTabs().forget(); });
+    _tabs.addRange(docs);
+    saveTabs().forget();
+}
+
+Task<ContextResponse> DocumentsController::tabDocument(Doc doc)
+{
+    Guard::isNotNull(doc, "doc");
+    co_await doc->ensurePdfDocIsReady();
+    if (_tabs.contains(doc))
+        co_return ContextResponseType::AlreadyExists;
+    addTabs({doc});
+    co_return ContextResponseType::Successful;
+}
+
+Task<ContextResponse> DocumentsController::selectDocument(std::optional<QUuid> documentId)
+{
+    _selecting.request_stop();
+    _selecting = std::stop_source();
+    const auto token = _selecting.get_token();
+    const auto hold = co_await _selectLock.lock();
+    if (token.stop_requested())
+        co_return ContextResponseType::Canceled;
+
+    const Doc current = _selectedContextDoc.value();
+    Doc doc;
+    if (documentId) {
+        const int index = findIndex(_tabs, [&](const Doc& tab) { return tab->docId == *documentId; });
+        Guard::isTrue(index >= 0, QStringLiteral("Invalid document id. Id must be a currently tabbed document"));
+        doc = _tabs.at(index);
+        if (doc == current)
+            co_return ContextResponseType::AlreadyExists;
+    }
+    if (current)
+        current->isSelected = false;
+    if (doc) {
+        doc->setMaxHistoryCount(context().settings().maxHistoryStates.value()).forget();
+        doc->isSelected = true;
+        const auto state = co_await whileIs(doc->loadingState, DocLoadingState::Opening);
+        const bool isClosed = state == DocLoadingState::Closed || !_tabs.contains(doc);
+        if (isClosed || token.stop_requested())
+            co_return ContextResponseType::Canceled;
+    }
+    _selectedContextDoc.set(doc);
+    saveTabs().forget();
+    co_return ContextResponseType::Successful;
+}
+
+Task<> DocumentsController::selectNeighbour(int step)
+{
+    std::optional<QUuid> next;
+    if (const Doc current = _selectedContextDoc.value(); !_tabs.isEmpty())
+        next = cyclicFind(_tabs.items(), current ? _tabs.indexOf(current) + step : 0)->docId;
+    co_await selectDocument(next);
+}
+
+Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString password)
+{
+    Guard::isNotNull(document, "document");
+    const auto checkIsLocked = [&] {
+        Guard::isTrue(document->loadingState.value() == DocLoadingState::PasswordRequired,
+            QStringLiteral("Document is already unlocked."), "document");
+    };
+    checkIsLocked();
+    const auto hold = co_await document->activationLocker.lock();
+    checkIsLocked(); // somebody else may have been faster
+    document->setLoadingState(DocLoadingState::Opening);
+    bool isUnlocked = false;
+    try {
+        isUnlocked = co_await document->unlock(password);
+    } catch (...) {
+        document->setLoadingState(DocLoadingState::PasswordRequired); // whoever selects it waits while it is opening
+        throw;
+    }
+    if (isUnlocked)
+        co_return ContextResponseType::Successful;
+    document->setLoadingState(DocLoadingState::PasswordRequired);
+    co_return ContextResponseType::Unauthorized;
+}
+
+// Whatever is being saved or edited is finished first, so that the last stroke counts as well.
+Task<std::vector<DocumentsController::Doc>> DocumentsController::withUnsavedChanges(std::vector<Doc> docs)
+{
+    for (const Doc& doc : docs)
+        co_await whileIs(doc->savingState, LoadingState::Loading);
+    std::vector<Hold> edits;
+    for (const Doc& doc : docs)
+        edits.push_back(co_await doc->lockEdits());
+    std::erase_if(docs, [](const Doc& doc) { return !doc->isModified(); });
+    co_return docs;
+}
+
+Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool forceClose)
+{
+    Guard::isNotNull(document, "document");
+    const std::vector documents{document};
+    while (true) {
+        const auto modified = co_await withUnsavedChanges(documents);
+        if (modified.empty() || forceClose)
+            break;
+        const auto isSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
+            QStringLiteral("There are unsaved changes. Would you like to save this document?"),
+            context().settings().isForceSaveAs.value() ? QStringLiteral("Save As") : QStringLiteral("Save"),
+            QStringLiteral("Discard Changes"), QStringLiteral("Cancel"));
+        if (!isSaved)
+            co_return ContextResponseType::Canceled;
+        if (!*isSaved)
+            break;
+        const auto response = co_await saveDocument(document);
+        if (!response.isSuccessful())
+            co_return response;
+    }
+    if (!_tabs.remove(document))
+        co_return ContextResponseType::Successful;
+    _changes.erase(document->docId);
+    if (document == _selectedContextDoc.value())
+        co_await selectNextDoc();
+    if (document == _selectedContextDoc.value()) // the next one is not ready yet
+        _selectedContextDoc.set(nullptr);
+    co_await document->dispose();
+    co_await saveTabs();
+    co_return ContextResponseType::Successful;
+}
+
+Task<ContextResponse> DocumentsController::removeAllContextDocs()
+{
+    while (true) {
+        const auto modified = co_await withUnsavedChanges(_tabs.items());
+        if (modified.empty())
+            break;
+        const auto label =
+            createCountLabel(qint64(modified.size()), {}, QStringLiteral("1 document"), QStringLiteral("%1 documents"));
+        const auto areSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
+            QStringLiteral("There are unsaved changes in %1. Would you like to save?").arg(label),
+            QStringLiteral("Save All"), QStringLiteral("Discard Changes"), QStringLiteral("Cancel"));
+        if (!areSaved)
+            co_return ContextResponseType::Canceled;
+        if (!*areSaved)
+            break;
+        // One after the other, so that the user is asked for one name at a time.
+        bool areAllSaved = true;
+        for (const Doc& doc : modified)
+            areAllSaved &= (co_await saveDocument(doc)).isSuccessful();
+        if (!areAllSaved)
+            co_return ContextResponseType::Canceled;
+    }
+    const auto docs = _tabs.items();
+    _changes.clear();
+    _tabs.clear();
+    _selectedContextDoc.set(nullptr);
+    std::vector<Task<>> closings;
+    for (const Doc& doc : docs)
+        closings.push_back(doc->dispose());
+    co_await saveTabs();
+    co_await all(std::move(closings));
+    co_return ContextResponseType::Successful;
+}
+
+Task<> DocumentsController::onSuspend()
+{
+    const auto docs = _tabs.items();
+    std::vector<Task<>> savings;
+    for (const Doc& doc : docs)
+        savings.push_back(keepEdits(doc));
+    co_await all(std::move(savings));
+    for (const Doc& doc : docs)
+        co_await whileIs(doc->savingState, LoadingState::Loading);
+    co_await saveTabs();
+}
+
+// In the working copy, which brings them back.
+Task<> DocumentsController::keepEdits(Doc doc)
+{
+    try {
+        (co_await doc->lockEdits()).release(); // after the edits that still run
+        co_await doc->saveScratch();
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+}
+
+QString DocumentsController::getCurrentAuthor() const
+{
+    return context().settings().currentAuthor();
+}
+
+void DocumentsController::alertScratchNotSaved(const QString& sourceName, const QString& reason)
+{
+    const auto message = QStringLiteral("The latest changes of '%1' are not on the disk yet:\n\n%2\n\nPlease leave the "
+                                        "document open: they are written as soon as that is possible.");
+    context()
+        .notifications()
+        .alert(QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason), SeverityLevel::Error)
+        .forget();
+}

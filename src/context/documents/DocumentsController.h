@@ -1,0 +1,91 @@
+#pragma once
+
+#include <context/ControllerBase.h>
+#include <context/documents/IDocuments.h>
+#include <context/RecordsFile.h>
+
+// The tabs: which documents are open, which one is shown, and the file that brings them back after a restart.
+class DocumentsController : public ControllerBase, public IDocuments, private IContextDocDelegate {
+    using Doc = std::shared_ptr<ContextDoc>;
+
+    Observable<IDocuments, Doc> _selectedContextDoc{this};
+    const ObservableReadOnly<IDocuments, Doc> _selectedContextDocFace{_selectedContextDoc};
+
+public:
+    using ControllerBase::ControllerBase;
+
+    const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _selectedContextDocFace; }
+    const Documents& tabbedDocs() const override { return _tabs; }
+    std::vector<QString> getTabbedDocScratchDirNames() const; // the folders that belong to tabs
+
+    Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) override;
+    Task<DocumentResponse> createAndSelectContextDoc(
+        QString title, quint32 pageCount, PaperSize size, ColorComponents backgroundColor) override;
+    Task<DocumentResponse> createAndSelectContextDoc(
+        QString title, quint32 pageCount, PaperSize size, PageOverlayMode backgroundPattern) override;
+    Task<DocumentResponse> createAndSelectContextDoc(
+        QString title, quint32 pageCount, std::shared_ptr<IFile> source) override;
+
+    Task<ContextResponse> tabDocument(Doc doc) override;
+    Task<ContextResponse> selectDocument(std::optional<QUuid> documentId) override;
+    Task<> selectNextDoc() override { return selectNeighbour(1); }
+    Task<> selectPreviousDoc() override { return selectNeighbour(-1); }
+    Task<ContextResponse> unlockDocument(Doc document, QString password) override;
+    Task<ContextResponse> removeContextDoc(Doc document, bool forceClose) override;
+    Task<ContextResponse> removeAllContextDocs() override;
+
+    Task<ContextResponse> saveDocument(Doc document) override;
+    Task<ContextResponse> saveDocumentAs(Doc document, SaveAsOptions options) override;
+
+    Task<ContextResponseWith<std::shared_ptr<IFile>>> cloneDocScratchToTempFile(Doc document) override;
+    Task<> share(Doc document) override;
+    Task<> print(Doc document, bool isAnnotatedOnly) override;
+
+private:
+    Task<> onInitialize() override;
+    Task<> onSuspend() override;
+    QString getCurrentAuthor() const override;
+    void alertScratchNotSaved(const QString& sourceName, const QString& reason) override;
+
+    // The tab file
+    Task<> restoreTabs();
+    Task<std::vector<ContextDocStub>> readStubs();
+    Task<std::vector<ContextDocStub>> findForgottenDocuments();
+    Task<Doc> restoreTab(ContextDocStub stub);
+    Task<std::shared_ptr<UserPdfFile>> findSource(QString key);
+    Task<> saveTabs();
+
+    // Creating
+    Task<std::shared_ptr<IFile>> createTemporaryFile(QString title);
+    template <class Background>
+    Task<DocumentResponse> createBlank(
+        QString title, quint32 pageCount, PaperSize size, Background background, QString backgroundName);
+    Task<DocumentResponse> openTemporaryFile(std::shared_ptr<IFile> file);
+
+    // Tabs
+    void addTabs(const std::vector<Doc>& docs);
+    Task<> selectNeighbour(int step);
+
+    // Saving and closing
+    static Task<Hold> beginSaving(Doc document);
+    Task<std::optional<ContextResponse>> saveToSource(Doc document);
+    Task<std::shared_ptr<IFile>> chooseTarget(Doc document);
+    Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
+    Task<> alertNotSaved(QString place, std::exception_ptr failure);
+    Task<bool> confirmAllPages(QString operation);
+    static Task<std::vector<Doc>> withUnsavedChanges(std::vector<Doc> docs);
+    static Task<> keepEdits(Doc doc);
+
+    Task<> printAnnotatedPages(Doc document);
+
+    std::shared_ptr<IDirectory> _scratchDirectory;
+    std::optional<RecordsFile> _tabFile;
+    std::optional<std::vector<QJsonObject>> _savedRecords; // what the tab file holds
+    AsyncLock _tabFileLock;
+
+    ObservableCollectionX<Doc> _tabs;
+    std::map<QUuid, Subscription> _changes; // of the tabs
+    AsyncLock _selectLock;
+    std::stop_source _selecting; // the newest request
+    Subscription _maxHistoryStatesChanged;
+};

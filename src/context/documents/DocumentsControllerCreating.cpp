@@ -1,0 +1,105 @@
+#include <context/documents/DocumentsController.h>
+
+#include <context/analytics/IAnalytics.h>
+#include <context/settings/ISettings.h>
+#include <framework/Logger.h>
+#include <framework/SafeName.h>
+
+namespace {
+
+// As usage events name them.
+
+constexpr const char* pageTypeNames[] = {
+    "Custom", "A0", "A1", "A2", "A3", "A4", "A5", "B0", "B1", "B2", "B3", "B4", "B5", "USLegal", "USLetter"};
+
+constexpr const char* patternNames[] = {"None", "Notebook", "GreggRuled", "PitmanRuled", "GridLightBlueOneEighthInch",
+    "GridLightBlueOneQuarterInch", "GridLightBlueOneHalfCentimeter", "GridLightBlueOneCentimeter", "GridEngineering",
+    "IsometricLightBlueOneHalfInch", "IsometricLightBlueOneCentimeter"};
+
+} // namespace
+
+Task<IDocuments::DocumentResponse> DocumentsController::createContextDoc(
+    std::shared_ptr<UserPdfFile> file, ContextDocStub stub)
+{
+    Guard::isValid(
+        _scratchDirectory != nullptr, QStringLiteral("Context must be initialized before using this function."));
+    const auto workingCopy = stub.sourceKey + u'/' + DocumentScratch::fileName;
+    const bool isNew = !co_await _scratchDirectory->exists(workingCopy);
+    std::exception_ptr failure;
+    try {
+        co_return co_await ContextDoc::create(*this, stub, file, context().settings().maxHistoryStates.value(),
+            _scratchDirectory, serviceFactory().createPdfService());
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (isNew) // or the next start would take it for a document with unsaved edits
+        co_await _scratchDirectory->remove(workingCopy);
+    std::rethrow_exception(failure);
+}
+
+Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDoc(
+    QString title, quint32 pageCount, PaperSize size, ColorComponents backgroundColor)
+{
+    return createBlank(title, pageCount, size, backgroundColor, u'#' + backgroundColor.hexRgb());
+}
+
+Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDoc(
+    QString title, quint32 pageCount, PaperSize size, PageOverlayMode backgroundPattern)
+{
+    return createBlank(title, pageCount, size, backgroundPattern, patternNames[int(backgroundPattern)]);
+}
+
+template <class Background>
+Task<IDocuments::DocumentResponse> DocumentsController::createBlank(
+    QString title, quint32 pageCount, PaperSize size, Background background, QString backgroundName)
+{
+    const auto file = co_await createTemporaryFile(QStringLiteral("NewDocument"));
+    co_await serviceFactory().createPdfService()->createPdf(
+        file, title, getCurrentAuthor(), pageCount, size, background);
+    const auto label =
+        QStringLiteral("%1.%2.%3").arg(QString::number(pageCount), pageTypeNames[int(size.type())], backgroundName);
+    context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.Blank"), label);
+    co_return co_await openTemporaryFile(file);
+}
+
+Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDoc(
+    QString title, quint32 pageCount, std::shared_ptr<IFile> source)
+{
+    Guard::isNotNull(source, "source");
+    const auto file = co_await createTemporaryFile(title);
+    if (UserFile::determineIsPdf(*source)) {
+        co_await source->copyTo(file);
+        context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.FromPdf"));
+        co_return co_await openTemporaryFile(file);
+    }
+    try {
+        co_await serviceFactory().createPdfService()->createPdfFromImage(
+            source, title, getCurrentAuthor(), pageCount, file);
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+        co_return ContextResponseType::Failed;
+    }
+    context().analytics().trackEvent(
+        AnalyticsCategory::Document, QStringLiteral("Create.FromImage"), source->extension());
+    co_return co_await openTemporaryFile(file);
+}
+
+Task<std::shared_ptr<IFile>> DocumentsController::createTemporaryFile(QString title)
+{
+    return serviceFactory().temporaryStorage()->createFile(
+        QStringLiteral("NewFiles/%1.pdf").arg(safeFileName(title)), CollisionOption::GenerateUniqueName);
+}
+
+// From then on the document lives in its working copy alone.
+Task<IDocuments::DocumentResponse> DocumentsController::openTemporaryFile(std::shared_ptr<IFile> file)
+{
+    const ContextDocStub stub{.sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces)};
+    const auto doc = (co_await createContextDoc(UserPdfFile::create(file), stub)).result;
+    doc->setSourceFile(nullptr);
+    co_await file->remove(true);
+    co_await tabDocument(doc);
+    const auto selection = co_await selectDocument(doc->docId);
+    if (!selection.isSuccessful())
+        co_return ContextResponseType::Failed;
+    co_return doc;
+}

@@ -1,0 +1,226 @@
+#include <context/documents/DocumentsController.h>
+
+#include <context/files/IFiles.h>
+#include <context/INotification.h>
+#include <context/settings/ISettings.h>
+#include <document/DocumentExtensions.h>
+#include <document/IPdfPage.h>
+#include <document/PageStructureArgs.h>
+#include <document/SearchQueries.h>
+#include <framework/ObservableWaits.h>
+#include <framework/SafeName.h>
+#include <services/IFileService.h>
+#include <services/IShareService.h>
+
+namespace {
+
+Task<bool> hasAnnotations(std::shared_ptr<IPdfDocForView> document)
+{
+    co_await toPool();
+    co_return !document->searchPages(PageSearchQuery().hasAnnotations()).empty();
+}
+
+Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
+{
+    co_await toPool();
+    if (const auto pages = pagesWithoutAnnotations(*document); !pages.empty())
+        document->deletePages(PagesDeleteArgs(pages));
+}
+
+QString placeOf(const ContextDoc& document)
+{
+    const QString& path = document.sourcePath.value();
+    return path.isEmpty() ? document.sourceName.value() : path;
+}
+
+} // namespace
+
+// Closing, suspending and further saves wait until the answer is gone. Without a word of success the save has failed.
+Task<Hold> DocumentsController::beginSaving(Doc document)
+{
+    while (document->savingState.value() == LoadingState::Loading)
+        co_await whileIs(document->savingState, LoadingState::Loading);
+    document->setSavingState(LoadingState::Loading);
+    co_return Hold([document] {
+        if (document->savingState.value() == LoadingState::Loading)
+            document->setSavingState(LoadingState::LoadFailed);
+    });
+}
+
+Task<ContextResponse> DocumentsController::saveDocument(Doc document)
+{
+    Guard::isNotNull(document, "document");
+    if (!document->isTemporary() && !context().settings().isForceSaveAs.value())
+        if (const auto response = co_await saveToSource(document))
+            co_return *response;
+    co_return co_await saveDocumentAs(document, SaveAsOptions());
+}
+
+// No answer: the user would rather save elsewhere.
+Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc document)
+{
+    auto& notifications = context().notifications();
+    auto saving = co_await beginSaving(document);
+    const auto place = placeOf(*document);
+    if (co_await document->isSourceChangedElsewhere()) {
+        const auto message = QStringLiteral("Another application has changed the file since you opened it.\n\n'%1'\n\n"
+                                            "Would you like to replace it?");
+        const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
+            QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"));
+        if (!isReplaced)
+            co_return ContextResponseType::Canceled;
+        if (!*isReplaced)
+            co_return std::nullopt;
+    }
+
+    QString title;
+    QString message;
+    std::exception_ptr failure;
+    try {
+        co_await document->saveToSourceAndRefresh();
+        document->setSavingState(LoadingState::LoadSuccessful);
+        co_return ContextResponseType::Successful;
+    } catch (const AccessDeniedError&) {
+        title = QStringLiteral("Access Denied");
+        message = QStringLiteral("The path is either read-only or locked by another application.\n\n'%1'\n\nWould you "
+                                 "like to save to another location?");
+    } catch (const NotFoundError&) {
+        title = QStringLiteral("Existing file not found");
+        message = QStringLiteral("'%1'\n\nWould you like to save to another location?");
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    saving.release(); // what follows is up to the user
+    if (failure) {
+        co_await alertNotSaved(place, failure);
+        co_return ContextResponseType::Failed;
+    }
+    const bool isSavedElsewhere = co_await notifications.confirm(
+        title, message.arg(place), QStringLiteral("Save As..."), QStringLiteral("Cancel"));
+    if (isSavedElsewhere)
+        co_return std::nullopt;
+    co_return ContextResponseType::Failed;
+}
+
+Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr failure)
+{
+    Logger::write(failure, true);
+    const auto message = QStringLiteral("'%1'\n\n%2").arg(place, failureText(failure));
+    return context().notifications().alert(QStringLiteral("Unable to save"), message, SeverityLevel::Error);
+}
+
+Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOptions options)
+{
+    Guard::isNotNull(document, "document");
+    const auto target = co_await chooseTarget(document);
+    if (!target)
+        co_return ContextResponseType::Canceled;
+
+    auto saving = co_await beginSaving(document);
+    std::exception_ptr failure;
+    bool isRefused = false;
+    try {
+        if (options.isAnnotatedPagesOnly && !co_await hasAnnotations(document)) {
+            if (!co_await confirmAllPages(QStringLiteral("save")))
+                co_return ContextResponseType::Canceled;
+            options.isAnnotatedPagesOnly = false;
+        }
+        co_await saveToTarget(document, target, options);
+        document->setSavingState(LoadingState::LoadSuccessful);
+    } catch (const AccessDeniedError&) {
+        failure = std::current_exception();
+        isRefused = true;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    saving.release();
+    if (!failure) {
+        co_await saveTabs();
+        co_return ContextResponseType::Successful;
+    }
+    co_await alertNotSaved(target->path(), failure);
+    co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
+}
+
+// Nothing when the user cancels.
+Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document)
+{
+    const auto files = serviceFactory().createFileService();
+    const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
+    const QString name = document->sourceName.value();
+    while (true) {
+        const auto target = co_await (
+            name.trimmed().isEmpty() ? files->browseForSave(fileTypes) : files->browseForSave(fileTypes, name));
+        const auto isOpenIn = [&](const Doc& tab) { return tab->sourcePath.value() == target->path(); };
+        if (!target || isOpenIn(document) || std::ranges::none_of(_tabs, isOpenIn))
+            co_return target;
+        const auto message = QStringLiteral("You currently have another file with the name \"%1\" open in Quillmark "
+                                            "PDF. If you want to overwrite it, please close that file first.");
+        const bool isRenamed =
+            co_await context().notifications().confirm(QStringLiteral("Attempting to overwrite an existing open file"),
+                message.arg(target->name()), QStringLiteral("Rename this file"), QStringLiteral("Cancel"));
+        if (!isRenamed)
+            co_return nullptr;
+    }
+}
+
+// The file then is the document's own.
+Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options)
+{
+    const auto saved =
+        co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
+    const auto key = co_await serviceFactory().createFileService()->addFutureAccess(target);
+    auto source = (co_await context().files().addRecent(key)).result;
+    if (!source) {
+        source = UserPdfFile::create(target);
+        source->key = key;
+    }
+    co_await document->updateSourceFile(key, source, saved);
+}
+
+Task<bool> DocumentsController::confirmAllPages(QString operation)
+{
+    const auto message = QStringLiteral("Removing non-annotated pages would remove all pages. \r\nWould you like to "
+                                        "continue with %1 annotated pages disabled?");
+    return context().notifications().confirm(QStringLiteral("No annotations found"), message.arg(operation),
+        QStringLiteral("Continue"), QStringLiteral("Cancel"));
+}
+
+Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocScratchToTempFile(Doc document)
+{
+    auto name = safeFileName(document->sourceName.value());
+    if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
+        name += QStringLiteral(".pdf");
+    const auto copy = co_await serviceFactory().temporaryStorage()->createFile(name, CollisionOption::ReplaceExisting);
+    co_await document->saveScratchAndCopyTo(copy);
+    co_return copy;
+}
+
+Task<> DocumentsController::share(Doc document)
+{
+    Guard::isNotNull(document, "document");
+    const auto copy = co_await cloneDocScratchToTempFile(document);
+    serviceFactory().createShareService()->share(copy.result);
+}
+
+Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
+{
+    try {
+        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr));
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+}
+
+// From a copy: the document keeps its other pages.
+Task<> DocumentsController::printAnnotatedPages(Doc document)
+{
+    const auto file = co_await cloneDocScratchToTempFile(document);
+    const auto copy = co_await document->openCopy(file.result);
+    if (co_await hasAnnotations(copy))
+        co_await deletePagesWithoutAnnotations(copy);
+    else if (!co_await confirmAllPages(QStringLiteral("print")))
+        co_return;
+    const auto closeCopy = [copy] { copy->dispose(); };
+    co_await copy->print(closeCopy);
+}

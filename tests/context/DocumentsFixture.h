@@ -1,0 +1,312 @@
+#pragma once
+
+#include "ContextFixture.h"
+
+#include <context/analytics/IAnalytics.h>
+#include <context/documents/DocumentsController.h>
+#include <context/files/IFiles.h>
+#include <context/INotification.h>
+#include <context/settings/ISettings.h>
+#include <context/settings/SettingsStore.h>
+#include <deque>
+#include <filesystem>
+#include <platform/FileService.h>
+#include <services/IPrintManager.h>
+#include <services/IShareService.h>
+
+// A user who answers what was written down for them, and is surprised by any other question.
+class ScriptedUser : public INotification {
+public:
+    std::deque<std::optional<bool>> answers;
+    std::vector<QString> questions; // also alerts, with everything that is to be read on them
+    std::function<void()> beforeAnswer = [] { };
+
+    void notify(QString, std::function<void()>) override { }
+    void notify(QString, QString, std::function<void()>, bool) override { }
+    Task<> alert(QString title, QString message, SeverityLevel) override
+    {
+        questions.push_back(title + u'|' + message);
+        co_return;
+    }
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
+    {
+        co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
+    }
+    Task<std::optional<bool>> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
+    {
+        co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
+    }
+
+private:
+    std::optional<bool> answer(const QStringList& question)
+    {
+        questions.push_back(question.join(u'|'));
+        beforeAnswer();
+        if (answers.empty()) {
+            ADD_FAILURE() << "Nobody expected this question: " << questions.back().toStdString();
+            return std::nullopt;
+        }
+        const auto answer = answers.front();
+        answers.pop_front();
+        return answer;
+    }
+};
+
+// The desktop's storage, with save dialogs that the test answers.
+class PickingFileService : public FileService {
+public:
+    std::deque<std::shared_ptr<IFile>> picks; // none left: cancelled
+    std::vector<QString> suggestions;
+
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override
+    {
+        return browseForSave(std::move(fileTypes), QString());
+    }
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString suggestedName) override
+    {
+        suggestions.push_back(suggestedName);
+        if (picks.empty())
+            co_return nullptr;
+        const auto pick = picks.front();
+        picks.pop_front();
+        co_return pick;
+    }
+};
+
+class FakePrintManager : public IPrintManager {
+public:
+    std::vector<quint32> printedPages; // of each job
+
+    Task<> print(PrintJob job) override
+    {
+        printedPages.push_back(job.pageCount);
+        job.completed();
+        co_return;
+    }
+};
+
+class FakeShareService : public IShareService {
+public:
+    std::vector<QString> names;
+    void share(std::shared_ptr<IFile> file) override { names.push_back(file->name()); }
+};
+
+class RecentFiles : public IFiles {
+public:
+    explicit RecentFiles(IFileService& files) : _files(files) { }
+
+    const ReadOnlyObservableCollection<std::shared_ptr<UserPdfFile>>& recentFiles() const override { return _recent; }
+    Task<Response<UserPdfFile>> getRecent(QString token) override
+    {
+        for (const auto& file : _recent)
+            if (file->key == token)
+                co_return file;
+        co_return ContextResponseType::NotFound;
+    }
+    Task<Response<UserPdfFile>> addRecent(QString token) override
+    {
+        const auto record = UserPdfFile::create(co_await _files.getFile(token));
+        record->key = token;
+        _recent.insert(0, record);
+        co_return record;
+    }
+
+    Task<ContextResponse> open(std::shared_ptr<UserFile>, bool) override { throw unexpected(); }
+    Task<ContextResponse> openViaFileBrowser(bool, AcceptedFiles) override { throw unexpected(); }
+    Task<Response<UserFile>> get(QString) override { throw unexpected(); }
+    Task<std::shared_ptr<IFile>> pickFile() override { throw unexpected(); }
+    Task<std::vector<std::shared_ptr<IFile>>> pickFiles() override { throw unexpected(); }
+    Task<std::shared_ptr<IPdfDocument>> openPdf(std::shared_ptr<IFile>) override { throw unexpected(); }
+    Task<> buildDocument(
+        QString, std::shared_ptr<IFile>, BuildDocumentsData, std::stop_token, std::function<void(double)>) override
+    {
+        throw unexpected();
+    }
+    Task<ContextResponse> removeRecent(std::shared_ptr<UserPdfFile>) override { throw unexpected(); }
+    Task<ContextResponse> clearRecent() override { throw unexpected(); }
+    Task<ContextResponseWith<QByteArray>> getThumbnail(
+        std::shared_ptr<UserFile>, quint32, quint32, quint32, std::stop_token) override
+    {
+        throw unexpected();
+    }
+    Task<ContextResponse> pin(std::shared_ptr<UserPdfFile>) override { throw unexpected(); }
+    Task<ContextResponse> unpin(std::shared_ptr<UserPdfFile>) override { throw unexpected(); }
+    Task<bool> isPinned(std::shared_ptr<UserPdfFile>) override { throw unexpected(); }
+    Task<bool> isPinned(QString) override { throw unexpected(); }
+    const ReadOnlyObservableCollection<std::shared_ptr<UserDirectory>>& directories() const override
+    {
+        throw unexpected();
+    }
+    Task<Response<UserDirectory>> addDirectory() override { throw unexpected(); }
+    Task<ContextResponse> removeDirectory(std::shared_ptr<UserDirectory>) override { throw unexpected(); }
+    AsyncEnumerator<std::shared_ptr<UserItemBase>> getItems(std::shared_ptr<UserDirectory>) override
+    {
+        throw unexpected();
+    }
+
+private:
+    static InvalidOperationError unexpected() { return InvalidOperationError("No test needs this."); }
+
+    IFileService& _files;
+    ObservableCollectionX<std::shared_ptr<UserPdfFile>> _recent;
+};
+
+// What the documents controller sees of the program: everything around it, and nothing behind that.
+class DocumentsProgram : public IAppContext, public IServiceFactory, private IAnalytics {
+    struct Settings : ISettings {
+        using ISettings::ISettings;
+        Task<> reset() override { return completedTask(); }
+    };
+
+    const std::shared_ptr<SettingsStore> _store;
+    const std::shared_ptr<IDirectory> _local;
+    const std::shared_ptr<IDirectory> _temporary;
+
+public:
+    explicit DocumentsProgram(const QString& folder)
+        : _store(SettingsStore::open(folder + "/Settings.json")),
+          _local(makeShared<DirectoryWrapper>(folder, StorageType::Local)),
+          _temporary(makeShared<DirectoryWrapper>(folder + "/Temporary", StorageType::Temporary)),
+          settings_(_store, _store)
+    {
+        settings_.setUserFirstName("Ann");
+        await(controller.initialize());
+    }
+    ~DocumentsProgram() override
+    {
+        while (!controller.tabbedDocs().isEmpty())
+            await(controller.removeContextDoc(controller.tabbedDocs().at(0), true));
+        await(controller.suspend());
+        await(_store->save());
+    }
+
+    const std::shared_ptr<PickingFileService> fileService = std::make_shared<PickingFileService>();
+    const std::shared_ptr<FakePrintManager> printer = std::make_shared<FakePrintManager>();
+    const std::shared_ptr<FakeShareService> sharing = std::make_shared<FakeShareService>();
+    const std::shared_ptr<PdfService> pdfService = std::make_shared<PdfService>(printer);
+    RecentFiles recent{*fileService};
+    ScriptedUser user;
+    Settings settings_;
+    std::vector<QString> usageEvents;
+    DocumentsController controller{*this, *this};
+
+    IFiles& files() override { return recent; }
+    IAnalytics& analytics() override { return *this; }
+    ISettings& settings() override { return settings_; }
+    INotification& notifications() override { return user; }
+    std::shared_ptr<IDirectory> localStorage() const override { return _local; }
+    std::shared_ptr<IDirectory> temporaryStorage() const override { return _temporary; }
+    std::shared_ptr<IFileService> createFileService() override { return fileService; }
+    std::shared_ptr<IShareService> createShareService() override { return sharing; }
+    std::shared_ptr<IPdfService> createPdfService() override { return pdfService; }
+
+private:
+    void trackEvent(AnalyticsCategory, const QString& action, const QString& label) override
+    {
+        usageEvents.push_back(action + u' ' + label);
+    }
+
+    [[noreturn]] static void unexpected() { throw InvalidOperationError("No test needs this."); }
+
+    void trackScreen(const QString&) override { unexpected(); }
+    void trackTiming(AnalyticsCategory, const QString&, std::chrono::milliseconds) override { unexpected(); }
+    void trackDocumentOpen(FileOpenMethod) override { unexpected(); }
+    void trackToolSelection(const std::shared_ptr<Tool>&) override { unexpected(); }
+    Task<> flush() override { unexpected(); }
+
+    bool isInitialized() const override { unexpected(); }
+    bool isTouchEnabled() const override { unexpected(); }
+    ITranslation& translation() override { unexpected(); }
+    INavigation& navigation() override { unexpected(); }
+    ITools& tools() override { unexpected(); }
+    IDocuments& documents() override { unexpected(); }
+    ICampaign& campaign() override { unexpected(); }
+    ISystemInfo& systemInfo() override { unexpected(); }
+    bool isSideLoaded() const override { unexpected(); }
+    bool isPreInstalled() const override { unexpected(); }
+    bool isBeta() const override { unexpected(); }
+    void attachPreInitializer(std::function<Task<>()>) override { unexpected(); }
+    void attachPostInitializer(std::function<Task<>()>) override { unexpected(); }
+    Task<> suspend() override { unexpected(); }
+    Task<> reset() override { unexpected(); }
+
+    std::shared_ptr<IDirectory> roamingStorage() const override { unexpected(); }
+    std::shared_ptr<ISystemService> createSystemService() override { unexpected(); }
+    std::shared_ptr<IAnalyticsService> createAnalyticsService() override { unexpected(); }
+    std::shared_ptr<IToastService> createToastService() override { unexpected(); }
+    std::shared_ptr<ICryptoService> createCryptoService() override { unexpected(); }
+    std::shared_ptr<ICampaignService> createCampaignService() override { unexpected(); }
+    std::shared_ptr<ITileService> createTileService() override { unexpected(); }
+    std::shared_ptr<IDialogService> createDialogService() override { unexpected(); }
+    Task<QByteArray> createThumbnail(std::shared_ptr<IFile>, quint32, quint32, quint32, std::stop_token) override
+    {
+        unexpected();
+    }
+    Task<QByteArray> createThumbnail(std::shared_ptr<IPdfDocument>, quint32, quint32, quint32, std::stop_token) override
+    {
+        unexpected();
+    }
+    Task<QByteArray> cachedThumbnailRead(QString, quint32, quint32, quint32, std::stop_token) override { unexpected(); }
+    Task<> cachedThumbnailWrite(QByteArray, QString, quint32, quint32, quint32, std::stop_token) override
+    {
+        unexpected();
+    }
+};
+
+// The tabs of a running program, over files of a user.
+class DocumentsTest : public ContextTest {
+protected:
+    using Response = ContextResponseType;
+
+    DocumentsProgram& program() { return *_programs.back(); }
+    DocumentsController& documents() { return program().controller; }
+    ScriptedUser& user() { return program().user; }
+
+    // As after a crash: what is started finds only what has reached the disk.
+    void restart()
+    {
+        const auto folder = path("Data %1").arg(_programs.size());
+        if (!_programs.empty())
+            std::filesystem::copy(program().localStorage()->path().toStdString(), folder.toStdString(),
+                std::filesystem::copy_options::recursive);
+        _programs.push_back(std::make_unique<DocumentsProgram>(folder));
+    }
+    void SetUp() override
+    {
+        QDir().mkdir(path("Data 0"));
+        restart();
+    }
+
+    // As the user would: the file gets a tab, and is shown.
+    Doc openTab(std::shared_ptr<UserPdfFile> file)
+    {
+        file->key = await(program().fileService->addFutureAccess(file->data));
+        const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = file->key};
+        const auto doc = await(documents().createContextDoc(file, stub)).result;
+        await(documents().tabDocument(doc));
+        await(documents().selectDocument(doc->docId));
+        return doc;
+    }
+    Doc openTab(const QString& name, int pageCount = 1) { return openTab(createPdf(name, pageCount)); }
+
+    // A line for each tab.
+    std::vector<std::string> tabs()
+    {
+        std::vector<std::string> lines;
+        for (const auto& doc : documents().tabbedDocs()) {
+            auto line = doc->sourceName.value();
+            line += doc->isTemporary() ? " temporary" : "";
+            line += doc->hasUnsavedChanges.value() ? " changed" : "";
+            line += doc == documents().selectedContextDoc().value() ? " selected" : "";
+            lines.push_back(line.toStdString());
+        }
+        return lines;
+    }
+
+    Response save(const Doc& doc) { return await(documents().saveDocument(doc)).status; }
+    Response close(const Doc& doc) { return await(documents().removeContextDoc(doc, false)).status; }
+
+private:
+    std::vector<std::unique_ptr<DocumentsProgram>> _programs;
+};

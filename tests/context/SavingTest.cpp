@@ -1,0 +1,227 @@
+#include "DocumentsFixture.h"
+
+#include <engine/Qpdf.h>
+#include <framework/Delay.h>
+#include <QImage>
+
+namespace {
+
+// A file on a full disk.
+class FullDiskFile : public FileWrapper {
+public:
+    using FileWrapper::FileWrapper;
+    Task<> copyFrom(QIODevice&) override { throw StorageError("No space left on device"); }
+    Task<> copyFrom(std::shared_ptr<IFile>) override { throw StorageError("No space left on device"); }
+};
+
+class SavingTest : public DocumentsTest {
+protected:
+    void pick(const QString& name) { program().fileService->picks.push_back(fileRecord(name)->data); }
+    Response saveAs(const Doc& doc, SaveAsOptions options = {})
+    {
+        return await(documents().saveDocumentAs(doc, options)).status;
+    }
+};
+
+TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    const auto source = contentOf("a.pdf");
+    const auto expectRefused = [&](const QString& question) {
+        EXPECT_EQ(save(doc), Response::Failed);
+        EXPECT_EQ(user().questions.back(), question.arg(path("a.pdf")));
+        EXPECT_EQ(doc->savingState.value(), LoadingState::LoadFailed);
+        EXPECT_TRUE(doc->hasUnsavedChanges.value());
+    };
+
+    QFile::setPermissions(path("a.pdf"), QFileDevice::ReadOwner);
+    user().answers = {false};
+    expectRefused("Access Denied|The path is either read-only or locked by another application.\n\n'%1'\n\nWould you "
+                  "like to save to another location?|Save As...|Cancel");
+    EXPECT_EQ(contentOf("a.pdf"), source);
+
+    QFile::setPermissions(path("a.pdf"), QFileDevice::ReadOwner | QFileDevice::WriteOwner);
+    const auto file = doc->sourceFile()->data;
+    doc->sourceFile()->data = makeShared<FullDiskFile>(path("a.pdf"), StorageType::External);
+    expectRefused("Unable to save|'%1'\n\nNo space left on device");
+    doc->sourceFile()->data = file;
+
+    QFile::remove(path("a.pdf"));
+    user().answers = {false};
+    expectRefused("Existing file not found|'%1'\n\nWould you like to save to another location?|Save As...|Cancel");
+    EXPECT_FALSE(QFile::exists(path("a.pdf")));
+
+    createPdf("b.pdf", 5);
+    pick("b.pdf");
+    user().answers = {true};
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("b.pdf")), 1);
+    EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
+}
+
+TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    createPdf("a.pdf", 7);
+    QFile file(path("a.pdf"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite)
+        && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime));
+    file.close();
+
+    user().answers = {std::nullopt, false, true};
+    EXPECT_EQ(save(doc), Response::Canceled);
+    EXPECT_EQ(save(doc), Response::Canceled); // no other place was picked
+    EXPECT_EQ(read("a.pdf")->pageCount(), 7u);
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(read("a.pdf")->pageCount(), 1u);
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(user().questions.size(), 3u);
+}
+
+TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    program().settings_.isForceSaveAs.set(true);
+    EXPECT_EQ(save(doc), Response::Canceled);
+    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"a.pdf"});
+
+    // Not over a file that another tab shows, however often the user tries.
+    openTab("b.pdf", 4);
+    createPdf("c.pdf", 4);
+    for (const char* name : {"b.pdf", "b.pdf", "c.pdf", "b.pdf"})
+        pick(name);
+    user().answers = {true, true, false};
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(save(doc), Response::Canceled);
+    EXPECT_EQ(user().questions.front(),
+        "Attempting to overwrite an existing open file|You currently have another file with the name \"b.pdf\" open in "
+        "Quillmark PDF. If you want to overwrite it, please close that file first.|Rename this file|Cancel");
+    EXPECT_EQ(read("b.pdf")->pageCount(), 4u);
+    EXPECT_EQ(turns(*read("c.pdf")), 1);
+    EXPECT_EQ(turns(*read("a.pdf")), 0);
+
+    program().settings_.isForceSaveAs.set(false);
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("c.pdf")), 2);
+    await(documents().suspend());
+    restart();
+    EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
+}
+
+TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
+{
+    const auto doc = openTab("a.pdf", 3);
+    const SaveAsOptions annotatedOnly{.isOptimized = true, .isAnnotatedPagesOnly = true};
+    createPdf("b.pdf", 9);
+    pick("b.pdf");
+    user().answers = {false};
+    EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Canceled);
+    EXPECT_EQ(user().questions.back(),
+        "No annotations found|Removing non-annotated pages would remove all pages. \r\nWould you like to continue with "
+        "save annotated pages disabled?|Continue|Cancel");
+
+    await(annotate(*doc, 2));
+    pick("missing.pdf");
+    EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Failed);
+    EXPECT_TRUE(user().questions.back().startsWith("Unable to save|'" + path("missing.pdf")));
+    EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
+    EXPECT_EQ(doc->sourceName.value(), "a.pdf");
+
+    pick("b.pdf");
+    EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Successful);
+    EXPECT_EQ(widths(*read("b.pdf")), std::vector{102});
+    EXPECT_EQ(widths(*doc), std::vector{102});
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
+{
+    const auto create = [&](auto... arguments) {
+        return await(documents().createAndSelectContextDoc(arguments...)).result;
+    };
+    const auto blank = create("Plans", 2, PaperSize(PageType::A4), ColorComponents(0xFFFF0000));
+    EXPECT_EQ(blank->pageCount.value(), 2u);
+    create("Notes", 1, PaperSize(PageType::A5), PageOverlayMode::Notebook);
+
+    createPdf("Report.PDF", 3);
+    const auto report = create("1/2 Report", 1, fileRecord("Report.PDF")->data);
+    EXPECT_EQ(report->pageCount.value(), 3u);
+
+    QImage image(20, 10, QImage::Format_RGB32);
+    image.fill(Qt::red);
+    image.save(path("photo.png"));
+    create("Photo", 4, fileRecord("photo.png")->data);
+    replaceFile(path("broken.png"), "no picture");
+    EXPECT_EQ(create("Broken", 1, fileRecord("broken.png")->data), nullptr);
+
+    const std::vector<std::string> expected{"Plans temporary changed", "Notes temporary changed",
+        "1_2 Report.pdf temporary changed", "Photo temporary changed selected"};
+    EXPECT_EQ(tabs(), expected);
+    EXPECT_EQ(program().usageEvents,
+        (std::vector<QString>{
+            "Create.Blank 2.A4.#FF0000", "Create.Blank 1.A5.Notebook", "Create.FromPdf ", "Create.FromImage .png"}));
+    EXPECT_EQ(save(blank), Response::Canceled);
+    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"Plans"});
+    await(documents().suspend());
+    restart();
+    EXPECT_EQ(tabs(), expected);
+}
+
+TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)
+{
+    const auto doc = openTab("a.PDF");
+    await(turn(*doc));
+    await(documents().share(doc));
+    await(documents().share(doc));
+    const auto blank =
+        await(documents().createAndSelectContextDoc("1/2", 1, PaperSize(PageType::A4), PageOverlayMode::None));
+    await(documents().share(blank.result));
+    EXPECT_EQ(program().sharing->names, (std::vector<QString>{"a.PDF", "a.PDF", "1_2.pdf"}));
+    EXPECT_EQ(turns(*doc), 1);
+    EXPECT_EQ(doc->changeCount.value(), 1u);
+}
+
+TEST_F(SavingTest, annotatedPagesArePrintedFromACopy)
+{
+    createPdf("a.pdf", 3);
+    replaceFile(path("a.pdf"), qpdf::encrypted(contentOf("a.pdf"), "secret", "owner"));
+    const auto doc = openTab(fileRecord("a.pdf"));
+    await(documents().unlockDocument(doc, "secret"));
+
+    user().answers = {false, true};
+    for (int i = 0; i < 2; ++i)
+        await(documents().print(doc, true));
+    await(annotate(*doc, 1));
+    await(annotate(*doc, 3));
+    await(documents().print(doc, true));
+    await(documents().print(doc, false));
+    EXPECT_EQ(program().printer->printedPages, (std::vector<quint32>{3, 2, 3}));
+    EXPECT_EQ(doc->pageCount.value(), 3u);
+}
+
+TEST_F(SavingTest, savesFollowEachOtherAndSuspendingWaitsForThem)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    std::vector<LoadingState> states;
+    doc->setSavingState(LoadingState::Loading);
+    const auto subscription =
+        doc->savingState.changed.subscribe([&](auto*, auto&&, LoadingState state) { states.push_back(state); });
+    const std::vector saves{documents().saveDocument(doc), documents().saveDocument(doc)};
+    const auto suspension = documents().suspend();
+    await(delay(std::chrono::milliseconds(50)));
+    EXPECT_FALSE(suspension.isDone() || saves[0].isDone() || saves[1].isDone());
+
+    doc->setSavingState(LoadingState::LoadFailed);
+    await(suspension);
+    EXPECT_TRUE(await(saves[0]).isSuccessful() && await(saves[1]).isSuccessful());
+    using enum LoadingState;
+    EXPECT_EQ(states, (std::vector{LoadFailed, Loading, LoadSuccessful, Loading, LoadSuccessful}));
+}
+
+} // namespace

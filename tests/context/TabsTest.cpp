@@ -1,0 +1,196 @@
+#include "DocumentsFixture.h"
+
+#include <engine/Qpdf.h>
+
+namespace {
+
+using Lines = std::vector<std::string>;
+
+class TabsTest : public DocumentsTest {
+protected:
+    void writeTabFile(const QByteArray& content)
+    {
+        replaceFile(program().localStorage()->path() + "/ActiveDocuments.json", content);
+    }
+};
+
+TEST_F(TabsTest, unsavedEditsComeBackAfterACrash)
+{
+    const auto first = openTab("a.pdf");
+    openTab("b.pdf");
+    const auto source = contentOf("a.pdf");
+    await(turn(*first));
+    await(turn(*first));
+    await(documents().selectDocument(first->docId));
+    await(documents().suspend()); // nothing is to be lost from here on
+    restart();
+    EXPECT_EQ(tabs(), (Lines{"a.pdf changed selected", "b.pdf"}));
+    EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 2);
+    EXPECT_EQ(contentOf("a.pdf"), source);
+}
+
+TEST_F(TabsTest, whatTheTabFileLacksComesBackAsChanged)
+{
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf"})
+        openTab(name);
+    await(documents().suspend());
+    const auto keys = documents().getTabbedDocScratchDirNames();
+    const auto key = [&](int index) { return keys[index].toUtf8(); };
+
+    writeTabFile(R"([{"SourceKey": ")" + key(2) + R"(", "IsTemporary": false, "IsModified": false},
+        {"SourceKey": ")"
+        + key(0) + R"("}, {"SourceKey": ")" + key(0) + R"("}, {"SourceKey": "gone"}, {}, 7])");
+    restart();
+    EXPECT_EQ(tabs(), (Lines{"c.pdf selected", " temporary changed", "b.pdf changed"}));
+
+    writeTabFile("[{");
+    restart();
+    EXPECT_EQ(documents().tabbedDocs().count(), 3);
+}
+
+TEST_F(TabsTest, aFileThatIsGoneLeavesATemporaryDocument)
+{
+    openTab("a.pdf", 3);
+    await(documents().suspend());
+    QFile::remove(path("a.pdf"));
+    restart();
+    ASSERT_EQ(documents().tabbedDocs().count(), 1);
+    EXPECT_TRUE(documents().tabbedDocs().at(0)->isTemporary());
+    EXPECT_EQ(documents().tabbedDocs().at(0)->sourceName.value(), "a.pdf");
+    EXPECT_EQ(documents().tabbedDocs().at(0)->pageCount.value(), 3u);
+}
+
+TEST_F(TabsTest, oneTabIsSelected)
+{
+    std::vector<Doc> docs;
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf"})
+        docs.push_back(openTab(name));
+    const auto selected = [&] { return documents().selectedContextDoc().value(); };
+    EXPECT_EQ(selected(), docs[2]);
+    await(documents().selectNextDoc());
+    EXPECT_EQ(selected(), docs[0]);
+    await(documents().selectPreviousDoc());
+    EXPECT_EQ(selected(), docs[2]);
+    EXPECT_EQ(await(documents().selectDocument(docs[2]->docId)).status, Response::AlreadyExists);
+    EXPECT_EQ(await(documents().tabDocument(docs[2])).status, Response::AlreadyExists);
+    EXPECT_THROW(await(documents().selectDocument(QUuid::createUuid())), ArgumentError);
+
+    // The newest request wins, also while an earlier one still waits for its document.
+    docs[0]->setLoadingState(DocLoadingState::Opening);
+    const auto early = documents().selectDocument(docs[0]->docId);
+    const auto late = documents().selectDocument(docs[1]->docId);
+    EXPECT_FALSE(early.isDone());
+    docs[0]->setLoadingState(DocLoadingState::Ready);
+    EXPECT_EQ(await(early).status, Response::Canceled);
+    EXPECT_EQ(await(late).status, Response::Successful);
+    EXPECT_EQ(selected(), docs[1]);
+
+    EXPECT_EQ(close(docs[1]), Response::Successful);
+    EXPECT_EQ(selected(), docs[0]);
+    EXPECT_EQ(close(docs[0]), Response::Successful);
+    EXPECT_EQ(close(docs[2]), Response::Successful);
+    EXPECT_EQ(selected(), nullptr);
+    EXPECT_EQ(documents().tabbedDocs().count(), 0);
+}
+
+TEST_F(TabsTest, closingAsksAboutChanges)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    user().answers = {std::nullopt, true, false};
+    EXPECT_EQ(close(doc), Response::Canceled);
+    EXPECT_EQ(tabs(), Lines{"a.pdf changed selected"});
+    EXPECT_EQ(user().questions.back(),
+        "Save Changes?|There are unsaved changes. Would you like to save this document?|Save|Discard Changes|Cancel");
+
+    EXPECT_EQ(close(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+
+    const auto again = openTab(fileRecord("a.pdf"));
+    await(turn(*again));
+    EXPECT_EQ(close(again), Response::Successful);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+    EXPECT_EQ(user().questions.size(), 3u);
+}
+
+// The last stroke may still be on its way when the user closes the document.
+TEST_F(TabsTest, closingWaitsForTheLastEditBeforeItAsks)
+{
+    const auto doc = openTab("a.pdf");
+    auto busy = await(doc->lockEdits());
+    const auto edit = turn(*doc);
+    user().answers = {true};
+    const auto closing = documents().removeContextDoc(doc, false);
+    busy.release();
+    EXPECT_TRUE(await(closing).isSuccessful());
+    await(edit);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+}
+
+TEST_F(TabsTest, closingAllAsksOnce)
+{
+    openTab("a.pdf");
+    const auto second = openTab("b.pdf");
+    const auto third = openTab("c.pdf");
+    await(turn(*second));
+    user().answers = {std::nullopt, std::nullopt, true, false, true};
+    EXPECT_EQ(await(documents().removeAllContextDocs()).status, Response::Canceled);
+    await(turn(*third));
+    EXPECT_EQ(await(documents().removeAllContextDocs()).status, Response::Canceled);
+    const QString question = "Save Changes?|There are unsaved changes in %1. Would you like to save?|Save All|Discard "
+                             "Changes|Cancel";
+    EXPECT_EQ(user().questions, (std::vector{question.arg("1 document"), question.arg("2 documents")}));
+
+    QFile::setPermissions(path("c.pdf"), QFileDevice::ReadOwner);
+    EXPECT_EQ(await(documents().removeAllContextDocs()).status, Response::Canceled);
+    EXPECT_EQ(tabs(), (Lines{"a.pdf", "b.pdf", "c.pdf changed selected"}));
+
+    QFile::setPermissions(path("c.pdf"), QFileDevice::ReadOwner | QFileDevice::WriteOwner);
+    EXPECT_EQ(await(documents().removeAllContextDocs()).status, Response::Successful);
+    EXPECT_EQ(turns(*read("c.pdf")), 1);
+    EXPECT_EQ(tabs(), Lines{});
+    restart();
+    EXPECT_EQ(tabs(), Lines{});
+}
+
+TEST_F(TabsTest, protectedDocumentIsUnlockedOnce)
+{
+    createPdf("a.pdf", 1);
+    replaceFile(path("a.pdf"), qpdf::encrypted(contentOf("a.pdf"), "secret", "owner"));
+    const auto doc = openTab(fileRecord("a.pdf"));
+    EXPECT_EQ(await(documents().unlockDocument(doc, "wrong")).status, Response::Unauthorized);
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::PasswordRequired);
+    EXPECT_EQ(await(documents().unlockDocument(doc, "secret")).status, Response::Successful);
+    EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Ready);
+    try {
+        await(documents().unlockDocument(doc, "secret"));
+        FAIL();
+    } catch (const ArgumentError& error) {
+        EXPECT_EQ(error.message(), "Document is already unlocked.");
+    }
+}
+
+TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
+{
+    const auto doc = openTab("a.pdf");
+    const auto folder = doc->scratch()->directory()->path();
+    ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
+    await(turn(*doc));
+    EXPECT_TRUE(waitUntil([&] { return !user().questions.empty(); }));
+    ASSERT_TRUE(QDir().rename(path("elsewhere"), folder));
+    EXPECT_TRUE(user().questions.front().startsWith(
+        "Unable to keep changes|The latest changes of 'a.pdf' are not on the disk yet:\n\n"));
+}
+
+TEST_F(TabsTest, shorterHistoryAppliesToOpenDocuments)
+{
+    const auto doc = openTab("a.pdf");
+    program().settings_.maxHistoryStates.set(1);
+    for (int edit = 0; edit < 3; ++edit)
+        await(turn(*doc));
+    for (int step = 0; step < 3; ++step)
+        await(doc->undo());
+    EXPECT_EQ(turns(*doc), 2);
+}
+
+} // namespace
