@@ -53,7 +53,7 @@ Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
         co_return ContextResponseType::Canceled;
     if (!recentFiles().contains(file)) {
         co_await updateOrCreateRecentFile(file->key, source);
-        co_await _recentFiles->save();
+        co_await _recentFiles->saveNow();
     }
     co_return ContextResponseType::Successful;
 }
