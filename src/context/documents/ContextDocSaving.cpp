@@ -45,7 +45,7 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
     const auto self = sharedFrom(this);
     const auto hold = co_await _scratchLock.lock();
     co_await toUi();
-    if (_pdf->isDisposed() || (!_isScratchStale && !isOptimized))
+    if (_pdf->isDisposed())
         co_return;
     const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
