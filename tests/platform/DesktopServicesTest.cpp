@@ -35,7 +35,7 @@ QMessageBox* shownBox()
 
 void click(const QString& title, const QString& label)
 {
-    ASSERT_TRUE(waitUntil([&] { return shownBox() && shownBox()->text() == title; }));
+    ASSERT_TRUE(waitUntil([&] { return shownBox() && shownBox()->text() == "<b>" + title + "</b>"; }));
     for (auto* button : shownBox()->buttons())
         if (button->text() == label)
             return button->click();
