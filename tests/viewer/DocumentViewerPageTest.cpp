@@ -106,7 +106,8 @@ protected:
     QImage screen() { return window.grabWindow().convertToFormat(QImage::Format_RGB32); }
     QRgb colorAt(const Point2D& place, int page = 1)
     {
-        return screen().pixel(toQt(viewer.transformPagePointToDocViewPoint(place, page)).toPoint());
+        const Point2D point = viewer.transformPagePointToDocViewPoint(place, page);
+        return screen().pixel(toQt(point * window.effectiveDevicePixelRatio()).toPoint());
     }
     // Calls with each pixel of the window that shows the first page, and its place there. The scroll bars lie at the
     // edges.

@@ -158,8 +158,16 @@ protected:
     }
     QString authorFailure; // with one, nothing can be added
 
-    // Everything that was drawn is in the document.
-    void settle() { await(doc->lockEdits()).release(); }
+    // Everything that was drawn is in the document, and the page has heard of it.
+    void settle()
+    {
+        const auto hear = []() -> Task<> {
+            co_await toPool();
+            co_await toUi();
+        };
+        await(doc->lockEdits()).release();
+        await(hear());
+    }
     void waitForPicture()
     {
         settle();

@@ -28,6 +28,7 @@ QImage imageOf(const DocumentViewerPageSegment& segment, std::size_t index, cons
     const QImage piece(whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
         whole.bytesPerLine(), whole.format());
     QImage image = turned(piece, look.turn);
+    image.detach(); // it outlives the segment's
     if (look.isInverted)
         image.invertPixels();
     return image;
