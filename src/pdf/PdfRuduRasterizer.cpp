@@ -28,6 +28,10 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     rasterizer.setDrawAnnotations(includeAnnotations);
     rasterizer.setDrawFields(includeAnnotations);
     rasterizer.setHighlightFields(highlightForms);
+    // The small pictures of the pages around are many, and each is drawn once: they would push out what is on the
+    // screen.
+    constexpr int smallSide = 256;
+    rasterizer.setCaching(std::max(width, height) > smallSide || !bounds.contains(page.cropBox()));
     const std::stop_callback cancel(token, [&] { rasterizer.setCancel(true); });
 
     const int stride = width * components;
@@ -37,9 +41,9 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     const bool isDone =
         rasterizer.rasterize(page, reinterpret_cast<uchar*>(data.data()), width, height, stride, toPixels, bounds);
     throwIfCancellationRequested(token);
-    return isDone ? ImageContent{data, quint32(width), quint32(height), components, quint32(stride),
-                        rasterizer.drawnRevision()}
-                  : ImageContent();
+    return isDone
+        ? ImageContent{data, quint32(width), quint32(height), components, quint32(stride), rasterizer.drawnRevision()}
+        : ImageContent();
 }
 
 } // namespace

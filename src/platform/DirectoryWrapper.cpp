@@ -58,9 +58,9 @@ Task<> removeOnPool(QString path)
 
 } // namespace
 
-QString ownFolder(const QString& base)
+QString ownFolder(const QString& base, const QString& name)
 {
-    const auto path = base + QStringLiteral("/quillmark");
+    const auto path = base + u'/' + name;
     makeFolder(path);
     constexpr auto ownerOnly = QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ExeOwner;
     if (!QFile::setPermissions(path, ownerOnly))
@@ -85,7 +85,9 @@ std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
 {
-    return ownStore(QStandardPaths::GenericCacheLocation, StorageType::Temporary);
+    // A folder further down: it is emptied, and Qt keeps compiled markup and shaders beside it.
+    const auto base = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+    return makeShared<DirectoryWrapper>(ownFolder(base, "quillmark/Temporary"), StorageType::Temporary);
 }
 
 QString DirectoryWrapper::getKey(const QString& path) const

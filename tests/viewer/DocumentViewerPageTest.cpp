@@ -106,19 +106,23 @@ protected:
     QImage screen() { return window.grabWindow().convertToFormat(QImage::Format_RGB32); }
     QRgb colorAt(const Point2D& place, int page = 1)
     {
-        return screen().pixel(toQt(viewer.transformPagePointToDocViewPoint(place, page)).toPoint());
+        const Point2D point = viewer.transformPagePointToDocViewPoint(place, page);
+        return screen().pixel(toQt(point * window.effectiveDevicePixelRatio()).toPoint());
     }
     // Calls with each pixel of the window that shows the first page, and its place there. The scroll bars lie at the
     // edges.
     template <class F> void forEachPixel(const QImage& seen, F call)
     {
-        const auto placeOf = [&](double x, double y) { return viewer.transformDocViewPointToPagePoint({x, y}, 1); };
+        const double pixel = 1 / window.effectiveDevicePixelRatio();
+        const auto placeOf = [&](double x, double y) {
+            return viewer.transformDocViewPointToPagePoint(Point2D(x, y) * pixel, 1);
+        };
         const Point2D corner = placeOf(0.5, 0.5);
         const Point2D toRight = placeOf(1.5, 0.5) - corner;
         const Point2D down = placeOf(0.5, 1.5) - corner;
         const Rectangle2D page = viewer.pages().front()->cropBounds().pad(-2);
-        for (int y = 0; y < seen.height() - 10; ++y)
-            for (int x = 0; x < seen.width() - 10; ++x)
+        for (int y = 0; y < seen.height() - 10 / pixel; ++y)
+            for (int x = 0; x < seen.width() - 10 / pixel; ++x)
                 if (const Point2D place = corner + toRight * x + down * y; page.contains(place))
                     call(seen.pixel(x, y), place);
     }
@@ -341,4 +345,40 @@ TEST_F(DocumentViewerPageTest, paperLinesDarkenThePageOnly)
     EXPECT_EQ(colored({105, 405, 295, 595}), 0);
     viewer.setOverlayMode(PageOverlayMode::None);
     EXPECT_EQ(colored({310, 400, 500, 600}), 0);
+}
+
+TEST_F(DocumentViewerPageTest, placedItemsCoverTheirRegionUpright)
+{
+    const Rectangle2D region(100, 500, 300, 600);
+    for (const int rotation : {0, 90, 180, 270}) {
+        auto& page = show(openPages({""}, rotation), 1.5);
+        for (const auto& transform : {Matrix2D(), Matrix2D::createScale(2, 1)}) {
+            QQuickItem item;
+            const Matrix2D placement = page.place(item, region, transform);
+            const QRectF seen = item.mapRectToScene({QPointF(), item.size()});
+            const Rectangle2D covered = region.transform(transform).bounds();
+            const QRectF expected = toQt(Rectangle2D(viewer.transformPagePointToDocViewPoint(covered.bottomLeft(), 1),
+                viewer.transformPagePointToDocViewPoint(covered.topRight(), 1)));
+            EXPECT_LT(QLineF(seen.topLeft(), expected.topLeft()).length(), 0.01) << rotation;
+            EXPECT_LT(QLineF(seen.bottomRight(), expected.bottomRight()).length(), 0.01) << rotation;
+            EXPECT_LT(QLineF(item.mapToScene({0, 0}), seen.topLeft()).length(), 0.01) << rotation; // upright
+            EXPECT_NEAR(item.width() / seen.width(), 2 / 1.5, 1e-3) << rotation;
+
+            const auto byItsWidth = Matrix2D::createTranslation({item.width(), 0});
+            const Point2D moved = Point2D().transform(page.computePageMatrix(byItsWidth, placement));
+            EXPECT_NEAR(moved.length(), seen.width() / 1.5, 0.01) << rotation;
+            page.unplace(item);
+        }
+        viewer.setDocument(nullptr);
+    }
+}
+
+TEST(DocumentViewerPage, aTurnedFieldIsFoundAgainFromItsBounds)
+{
+    const Rectangle2D region(100, 200, 140, 300);
+    const auto [size, toPage] = DocumentViewerPage::decomposePageRegion(region, Angle::fromDegrees(90));
+    EXPECT_NEAR(size.width(), 100, 1e-9);
+    EXPECT_NEAR(size.height(), 40, 1e-9);
+    EXPECT_TRUE(Point2D(0, 0).transform(toPage).equalTo({100, 200}, 1e-9)); // it reads from the bottom up
+    EXPECT_TRUE(Point2D(100, 0).transform(toPage).equalTo({100, 300}, 1e-9));
 }

@@ -55,9 +55,10 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
         });
         QElapsedTimer timer;
         timer.start();
-        const Hold measured([&] { _lastTimes[piece->page->pageNumber()] = timer.elapsed(); });
         try {
-            co_return co_await draw(_rasterizer, piece, request->drawing.get_token());
+            auto picture = co_await draw(_rasterizer, piece, request->drawing.get_token());
+            _lastTimes[piece->page->pageNumber()] = timer.elapsed();
+            co_return picture;
         } catch (const CanceledError&) {
             throwIfCancellationRequested(token); // else it made way for a piece on the screen, and waits again
         }

@@ -1,9 +1,40 @@
 #include <viewer/pages/DocumentViewerGridLayer.h>
 
+#include <drawing/Conversions.h>
+
 DocumentViewerGridLayer::DocumentViewerGridLayer(const IVectorGraphic& graphic)
 {
-    auto lines = graphic.draw();
-    for (auto& line : lines)
-        std::visit([](auto& element) { element.blendMode = BlendMode2D::Darken; }, line);
-    update(std::move(lines), graphic.bounds);
+    setBounds(graphic.bounds);
+    for (const auto& element : graphic.draw()) {
+        const auto* const path = std::get_if<Path2D>(&element);
+        if (!path)
+            continue;
+        Lines& drawn = _lines.emplace_back();
+        drawn.pen = strokePen(*path);
+        for (const PathFigure2D& figure : path->data.figures)
+            std::ranges::copy(figure.transform(path->transform).getLines(), std::back_inserter(drawn.lines));
+    }
+}
+
+// The lines are drawn aside and laid over the page at once: Qt is slow to darken, line by line.
+void DocumentViewerGridLayer::drawTo(QPainter& painter, const Rectangle2D& targetBounds, double)
+{
+    const QTransform toTarget = painter.transform();
+    const QRect area = toTarget.mapRect(toQt(targetBounds)).toAlignedRect();
+    QImage paper(area.size(), QImage::Format_ARGB32_Premultiplied);
+    paper.fill(Qt::transparent);
+    QPainter pencil(&paper);
+    pencil.setRenderHint(QPainter::Antialiasing);
+    pencil.setTransform(toTarget * QTransform::fromTranslate(-area.x(), -area.y()));
+    for (const Lines& drawn : _lines) {
+        pencil.setPen(drawn.pen);
+        const Rectangle2D visible = targetBounds.pad(drawn.pen.widthF());
+        for (const Line2D& line : drawn.lines)
+            if (visible.intersectsWith(line))
+                pencil.drawLine(toQt(line.point1), toQt(line.point2));
+    }
+    pencil.end();
+    painter.resetTransform();
+    painter.setCompositionMode(QPainter::CompositionMode_Darken);
+    painter.drawImage(area.topLeft(), paper);
 }

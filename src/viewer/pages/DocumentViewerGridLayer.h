@@ -1,10 +1,22 @@
 #pragma once
 
 #include <geometry/IVectorGraphic.h>
-#include <viewer/pages/DocumentViewerVectorLayer.h>
+#include <viewer/pages/IDocumentViewerLayer.h>
+
+#include <QPen>
 
 // The lines of the paper that the user lays under a page: they darken what is there, and never cover it.
-class DocumentViewerGridLayer : public DocumentViewerVectorLayer {
+class DocumentViewerGridLayer : public IDocumentViewerLayer {
 public:
+    // Of the graphic, only straight lines count.
     explicit DocumentViewerGridLayer(const IVectorGraphic& graphic);
+
+    void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
+
+private:
+    struct Lines {
+        QPen pen;
+        std::vector<Line2D> lines; // on the page
+    };
+    std::vector<Lines> _lines;
 };

@@ -150,19 +150,6 @@ void DocumentViewerPage::updateLook()
     _container->setLook(look);
 }
 
-void DocumentViewerPage::attach(QQuickItem& element, const Point2D& place)
-{
-    element.setPosition(toQt(place));
-    element.setParentItem(_container.get());
-    _elements.emplace_back(&element);
-}
-
-void DocumentViewerPage::detach(QQuickItem& element)
-{
-    element.setParentItem(nullptr);
-    std::erase(_elements, &element);
-}
-
 // The pictures
 
 bool DocumentViewerPage::isGridCurrent() const
@@ -179,11 +166,15 @@ void DocumentViewerPage::updateGrid()
     const Matrix2D toScreen = layoutMatrix() * Matrix2D::createScale(scale);
     const Point2D corner = cropBounds().bottomLeft().transform(toScreen);
     const Point2D nearest(std::round(corner.x), std::round(corner.y));
-    const Point2D origin = nearest.transform(toScreen.inverse());
-    if (isGridCurrent() && !_pixels.isEmpty() && (origin - _grid.origin).length() * scale < precision)
+    const PixelGrid grid{nearest.transform(toScreen.inverse()), scale};
+    const QRect pixels = pixelsOf(grid, cropBounds());
+    const bool isSame = isGridCurrent() && (grid.origin - _grid.origin).length() * scale < precision;
+    if (isSame && pixels == _pixels)
         return;
-    _grid = {origin, scale};
-    _pixels = pixelsOf(_grid, cropBounds());
+    if (isSame) // the page was read at last, and is not as large as it seemed
+        disposeBitmaps(true);
+    _grid = grid;
+    _pixels = pixels;
     updateLook();
 }
 
@@ -535,7 +526,8 @@ void DocumentViewerPage::onAdded(const ElementChangeArgs& change, quint64 revisi
         else
             layer->drawnSince = revision;
     }
-    if (isShown)
+    constexpr std::size_t maxLayers = 100;
+    if (isShown && _layers.size() < maxLayers)
         reloadWhenPenRests(change.region()).forget();
     else
         reload(change.region());

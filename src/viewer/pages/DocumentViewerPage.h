@@ -49,6 +49,18 @@ public:
     void attach(QQuickItem& element, const Point2D& place = {});
     void detach(QQuickItem& element);
 
+    // Lays an item over a region of the page that `transform` has moved, upright for the reader, on the canvas above
+    // all pages. It gets a size at which its texts and lines are sharp. Answers the way from its coordinates to the
+    // canvas's.
+    Matrix2D place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform = {});
+    void unplace(QQuickItem& element);
+    // What a transformation in the coordinates of a placed item does to the page below: `placement` is the answer of
+    // `place`. Without one, the item is as large as the page.
+    Matrix2D computePageMatrix(const Matrix2D& itemMatrix, const std::optional<Matrix2D>& placement) const;
+    // The size of an item that covers a turned region of the page upright, and the way from the item's coordinates to
+    // the page's.
+    static std::pair<Dimensions, Matrix2D> decomposePageRegion(const Rectangle2D& region, Angle regionRotation);
+
     int pageNumber() const override { return _pageNumber; }
     const std::shared_ptr<IPdfPage>& page() const override { return _page; }
     Rectangle2D cropBounds() const override { return _page->cropBounds(); }

@@ -86,7 +86,8 @@ QRect DocumentViewerPageSegment::part(std::size_t index) const
 
 void DocumentViewerPageSegment::setPicture(QImage picture, quint64 revision)
 {
-    _picture = std::move(picture);
+    const QRect whole(QPoint(), _pixels.size());
+    _picture = picture.rect() == whole ? std::move(picture) : picture.copy(whole);
     _image = _picture;
     _revision = revision;
     _dirty = _picture.rect();

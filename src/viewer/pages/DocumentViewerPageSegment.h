@@ -33,6 +33,7 @@ public:
     Rectangle2D bounds() const { return _grid.region(_pixels); }
 
     void setDistance(double distance) { _piece->distance = distance; }
+    bool isOnScreen() const { return _piece->distance == 0; }
     // Has the picture drawn, unless that was done or is being done. The task ends without a picture when the page
     // cannot be drawn, and with a CanceledError after `dispose`.
     Task<> load();

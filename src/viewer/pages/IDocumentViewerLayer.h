@@ -16,7 +16,8 @@ public:
     // Shows what was changed in that region; an empty one stands for the whole layer.
     virtual void apply(const Rectangle2D& region = {}) { invalidated(*this, region); }
     // The drawing is final. With the id of an annotation that is about to be added it stays on the page until the page
-    // has been drawn with that annotation, or the annotation is removed; without, until the page is drawn again.
+    // has been drawn with that annotation, or the annotation is removed; without, until the page is drawn with its
+    // next change.
     void commit(const QString& annotationId = {}) { committed(*this, annotationId); }
     // Takes the drawing back, also after `commit`: when the annotation could not be added.
     void clear() { cleared(*this); }

@@ -3,6 +3,7 @@
 #include <drawing/Conversions.h>
 #include <framework/Numbers.h>
 
+#include <QElapsedTimer>
 #include <QQuickWindow>
 #include <QSGImageNode>
 #include <QSGRectangleNode>
@@ -27,6 +28,7 @@ QImage imageOf(const DocumentViewerPageSegment& segment, std::size_t index, cons
     const QImage piece(whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
         whole.bytesPerLine(), whole.format());
     QImage image = turned(piece, look.turn);
+    image.detach(); // it outlives the segment's
     if (look.isInverted)
         image.invertPixels();
     return image;
@@ -42,7 +44,7 @@ public:
         const DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window)
     {
         constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
-        const bool isExact = equalTo(segment.grid().scale, pixelScale, precision, true);
+        const bool isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
@@ -181,8 +183,18 @@ double PageItem::pixelScale() const
 
 void PageItem::updatePolish()
 {
-    for (const auto& segment : _segments)
-        segment->paint(_layers);
+    constexpr qint64 spareMs = 3;
+    QElapsedTimer timer;
+    timer.start();
+    bool isDone = true;
+    for (const auto& segment : _segments) {
+        if (segment->isOnScreen() || timer.elapsed() < spareMs)
+            segment->paint(_layers);
+        else
+            isDone = false;
+    }
+    if (!isDone) // the rest with the next frames
+        QMetaObject::invokeMethod(this, &PageItem::refresh, Qt::QueuedConnection);
 }
 
 QSGNode* PageItem::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)

@@ -15,7 +15,8 @@ public:
 
     struct Look {
         Rectangle2D sheet;
-        QTransform turn; // the way that the page lies on the screen: by quarters, and mirrored
+        // The way that the page lies on the screen: by quarters, and mirrored. None when it lies across the pixels.
+        QTransform turn;
         bool isInverted = false; // light on dark
 
         bool operator==(const Look&) const = default;

@@ -71,7 +71,8 @@ Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
     while (!std::exchange(path->isSearched, true)) {
         try {
             std::vector<PointerInput> sweep = std::exchange(path->sweep, {path->sweep.back()});
-            for (const Touched& touched : co_await search(path, std::move(sweep)))
+            const std::vector<Touched> found = co_await search(path, std::move(sweep));
+            for (const Touched& touched : found)
                 path->mark(touched);
         } catch (const std::exception&) {
             Logger::write(std::current_exception(), true);
@@ -126,10 +127,14 @@ Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
     try {
         if (!path->marked.empty()) {
             co_await path->document->deleteElements(path->marked);
+            co_await toPool();
+            co_await toUi(); // after the page has heard of it
             const DocumentViewerPage& page = *path->page;
             const Rectangle2D region = path->halo->bounds().transform(page.layoutMatrix()).bounds();
             co_await path->page->render(region.scale(page.scale()), true);
         }
+    } catch (const CanceledError&) {
+        // The page has been scrolled away: nobody sees the halo.
     } catch (const std::exception&) {
         tellFailure(path->context, QStringLiteral("What you erased could not be deleted."));
     }

@@ -1,0 +1,64 @@
+#include <viewer/pages/DocumentViewerPage.h>
+
+#include <drawing/Conversions.h>
+#include <viewer/DocumentViewer.h>
+#include <viewer/pages/PageItem.h>
+
+// Items that lie over a page.
+
+void DocumentViewerPage::attach(QQuickItem& element, const Point2D& place)
+{
+    element.setPosition(toQt(place));
+    element.setParentItem(_container.get());
+    _elements.emplace_back(&element);
+}
+
+void DocumentViewerPage::detach(QQuickItem& element)
+{
+    element.setParentItem(nullptr);
+    std::erase(_elements, &element);
+}
+
+Matrix2D DocumentViewerPage::place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform)
+{
+    const double scale = _scale + 0.5; // shrunk a little, lines are finer than enlarged
+    const auto rotation = _page->rotation();
+    const bool isOnSide = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
+    const double stretchX = transform.scaleX();
+    const double stretchY = transform.scaleY();
+
+    const Dimensions covered = Dimensions(pageBounds.width() * stretchX, pageBounds.height() * stretchY) * scale;
+    const Dimensions size = isOnSide ? covered.rotated() : covered;
+    const Matrix2D placement = Matrix2D::createTranslation(size.asVector() * -0.5)
+        * Matrix2D::createScale(1 / scale, -1 / scale)
+        * Matrix2D::createRotation(Angle::fromDegrees(static_cast<double>(rotation)))
+        * Matrix2D::createScale(1 / stretchX, 1 / stretchY) * Matrix2D::createTranslation(pageBounds.center())
+        * transform * layoutMatrix();
+    element.setSize({size.width(), size.height()});
+    if (auto* const layout = _viewer.layout())
+        layout->attach(element, _pageNumber, placement);
+    return placement;
+}
+
+void DocumentViewerPage::unplace(QQuickItem& element)
+{
+    if (auto* const layout = _viewer.layout())
+        layout->detach(element, _pageNumber);
+}
+
+Matrix2D DocumentViewerPage::computePageMatrix(
+    const Matrix2D& itemMatrix, const std::optional<Matrix2D>& placement) const
+{
+    const Matrix2D toPage =
+        placement ? *placement * layoutMatrix().inverse() : Matrix2D::createFlipY(cropBounds().center());
+    return toPage.inverse() * itemMatrix * toPage;
+}
+
+std::pair<Dimensions, Matrix2D> DocumentViewerPage::decomposePageRegion(const Rectangle2D& region, Angle regionRotation)
+{
+    const Rectangle2D upright = region.transform(Matrix2D::createRotation(-regionRotation, region.center())).bounds();
+    const Matrix2D toPage = Matrix2D::createFlipY({0, upright.height() / 2})
+        * Matrix2D::createTranslation(-upright.relativeCenter()) * Matrix2D::createRotation(regionRotation)
+        * Matrix2D::createTranslation(region.center());
+    return {{upright.width(), upright.height()}, toPage};
+}
