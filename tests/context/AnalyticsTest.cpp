@@ -1,5 +1,6 @@
 #include "ProgramFixture.h"
 
+#include <framework/Texts.h>
 #include <services/ICampaignService.h>
 
 namespace {
@@ -130,5 +131,5 @@ TEST_F(AnalyticsTest, onlyMailAddressesAreMailAddresses)
         {QString(20'000, 'a') + '@' + QString("a-").repeated(10'000), false},
     };
     for (const auto& [text, isEmail] : cases)
-        EXPECT_EQ(CampaignController::isEmail(text), isEmail) << text.left(50).toStdString();
+        EXPECT_EQ(isValidEmailAddress(text), isEmail) << text.left(50).toStdString();
 }
