@@ -163,8 +163,10 @@ Task<> AppContext::suspend()
     std::vector<Task<>> tasks;
     for (ControllerBase* controller : _controllers)
         tasks.push_back(controller->suspend());
-    co_await all(std::move(tasks));
+    const auto suspensions = all(std::move(tasks));
+    co_await withLoggedFailure(suspensions); // the settings are stored all the same
     co_await _settings.save();
+    co_await suspensions;
 }
 
 Task<> AppContext::reset()

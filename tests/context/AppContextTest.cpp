@@ -59,6 +59,22 @@ TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
     EXPECT_EQ(controller.suspensions, 1);
 }
 
+// A disk that refuses one folder takes nothing along that is on it.
+TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
+{
+    const QByteArray tabs = R"([{"SourceKey":"key"}])";
+    write("data/v2/ActiveDocuments.json", tabs);
+    write("data/v2/Scratch", "a file, no folder");
+    QDir().mkpath(path("config/v2/FavouriteTools.json"));
+    start();
+    EXPECT_EQ(context().documents().tabbedDocs().count(), 0);
+    context().settings().setUserFirstName("Ann");
+    EXPECT_ANY_THROW(await(context().suspend())); // the favourites are not on the disk
+    EXPECT_TRUE(read("data/Settings.json").contains("Ann") || read("config/Settings.json").contains("Ann"));
+    EXPECT_EQ(read("data/v2/ActiveDocuments.json"), tabs);
+    ASSERT_TRUE(QDir().rmdir(path("config/v2/FavouriteTools.json")));
+}
+
 TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
 {
     write("data/v2/Scratch/forgotten/1.jpg", "picture");

@@ -127,6 +127,19 @@ TEST_F(TabsTest, closingWaitsForTheLastEditBeforeItAsks)
     EXPECT_EQ(turns(*read("a.pdf")), 1);
 }
 
+// Whoever asks for an edit after the question is answered hears that it comes too late.
+TEST_F(TabsTest, noEditIsLostSilentlyWhileTheNextDocumentOpens)
+{
+    const auto next = openTab("a.pdf");
+    const auto doc = openTab("b.pdf");
+    next->setLoadingState(DocLoadingState::Opening);
+    const auto closing = documents().removeContextDoc(doc, false);
+    ASSERT_TRUE(waitUntil([&] { return documents().tabbedDocs().count() == 1; }));
+    EXPECT_THROW(await(turn(*doc)), ObjectDisposedError);
+    next->setLoadingState(DocLoadingState::Ready);
+    EXPECT_TRUE(await(closing).isSuccessful());
+}
+
 TEST_F(TabsTest, closingAllAsksOnce)
 {
     openTab("a.pdf");

@@ -68,6 +68,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     if (file->isReadOnly())
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
+    Guard::isNotDisposed(_pdf->isDisposed(), "ContextDoc");
     co_await saveScratch(isOptimized);
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     co_await toUi();
