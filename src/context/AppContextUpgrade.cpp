@@ -104,7 +104,8 @@ Task<> AppContextUpgrade::runPost()
 
 Task<> AppContextUpgrade::upgradeFavouriteTools()
 {
-    co_await convert(_roamingStorage, "FavoriteTools.json", [this](auto tool) { return addFavourite(tool); });
+    const auto add = [this](auto tool) { return addFavourite(tool); };
+    co_await convert(_roamingStorage, "FavoriteTools.json", add);
     co_await _roamingStorage->remove("FavoriteTools_tmp.json");
 }
 

@@ -3,8 +3,11 @@
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
 #include <QApplication>
-#include <QDialog>
+#include <QFile>
+#include <QFileDialog>
 #include <QPainter>
+#include <QPushButton>
+#include <QTemporaryDir>
 #include <support/Await.h>
 
 namespace {
@@ -76,4 +79,30 @@ TEST(Printing, tellsTheEndOfEachJobOnce)
             dialog->close();
     EXPECT_TRUE(waitUntil([&] { return ended[1] == 1; }));
     EXPECT_EQ(ended[0], 1);
+}
+
+TEST(Printing, makesAWholePdfFile)
+{
+    const QTemporaryDir folder;
+    const auto path = folder.filePath("Notes.pdf");
+    PrintManager manager;
+    bool hasEnded = false;
+    auto job = wideDocument();
+    job.title = "Notes: 1/2";
+    job.completed = [&] { hasEnded = true; };
+    await(manager.print(std::move(job)));
+    for (auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>())
+        if (button->text() == "Print")
+            button->click();
+
+    QFileDialog* chooser = nullptr;
+    ASSERT_TRUE(waitUntil([&] { return (chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())); }));
+    EXPECT_EQ(QFileInfo(chooser->selectedFiles().value(0)).fileName(), "Notes_ 1_2.pdf");
+    chooser->selectFile(folder.filePath("Notes"));
+    static_cast<QDialog*>(chooser)->accept();
+    ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const auto content = file.readAll();
+    EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
 }

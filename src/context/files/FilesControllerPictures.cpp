@@ -12,7 +12,8 @@ namespace {
 // Of a tile, in the local data folder.
 QString pictureName(const QString& key, Dimensions size)
 {
-    return QStringLiteral("Thumbnails/%1.%2x%3.png").arg(key).arg(int(size.width())).arg(int(size.height()));
+    return QStringLiteral("Thumbnails/%1.%2x%3.png")
+        .arg(key, QString::number(int(size.width())), QString::number(int(size.height())));
 }
 
 Task<QByteArray> readAll(std::shared_ptr<IFile> file)
@@ -53,7 +54,7 @@ Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
         co_return ContextResponseType::Canceled;
     if (!recentFiles().contains(file)) {
         co_await updateOrCreateRecentFile(file->key, source);
-        co_await _recentFiles->save();
+        co_await _recentFiles->saveNow();
     }
     co_return ContextResponseType::Successful;
 }
