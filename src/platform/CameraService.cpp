@@ -33,7 +33,7 @@ public:
         auto* layout = new QVBoxLayout(this);
         layout->addWidget(&_view, 1);
         layout->addWidget(&_buttons);
-        _retake.setEnabled(false);
+        _accept.setDefault(true);
         _buttons.addButton(&_retake, QDialogButtonBox::ResetRole);
         _buttons.addButton(&_accept, QDialogButtonBox::AcceptRole);
         _buttons.addButton(QDialogButtonBox::Cancel);
@@ -43,10 +43,9 @@ public:
                 _view.setPhoto(frame.toImage());
         });
         connect(&_capture, &QImageCapture::readyForCaptureChanged, this, [this] { showButtons(); });
-        connect(
-            &_camera, &QCamera::errorOccurred, this, [this] { giveUp(); },
-            Qt::QueuedConnection); // the dialog may not be open yet
-        connect(&_capture, &QImageCapture::errorOccurred, this, [this] { giveUp(); }, Qt::QueuedConnection);
+        // Queued: the dialog may not be open yet.
+        connect(&_camera, &QCamera::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
+        connect(&_capture, &QImageCapture::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
         connect(&_capture, &QImageCapture::imageCaptured, this, [this](int, const QImage& photo) {
             _isTaken = true;
             _camera.stop();
@@ -57,6 +56,14 @@ public:
         connect(&_buttons, &QDialogButtonBox::accepted, this, [this] { _isTaken ? accept() : takePhoto(); });
         connect(&_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
         start();
+    }
+
+    ~CameraDialog() override
+    {
+        // While they end they may still tell of changes.
+        for (QObject* source :
+            {static_cast<QObject*>(&_camera), static_cast<QObject*>(&_live), static_cast<QObject*>(&_capture)})
+            source->disconnect(this);
     }
 
     QImage photo() const { return _view.cropped(); }

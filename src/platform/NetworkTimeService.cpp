@@ -39,12 +39,12 @@ Task<QDateTime> NetworkTimeService::getCurrentTime()
     const auto port = _port;
     co_await toUi();
 
-    QUdpSocket socket;
     const TaskSource<QDateTime> answer;
     const auto fail = [&] {
         const Error error(QStringLiteral("The time server '%1' did not answer.").arg(hostName));
         answer.fail(std::make_exception_ptr(error));
     };
+    QUdpSocket socket;
     QObject::connect(&socket, &QUdpSocket::errorOccurred, &socket, fail);
     QTimer::singleShot(5000, &socket, fail);
     QObject::connect(&socket, &QUdpSocket::connected, &socket, [&] {

@@ -203,6 +203,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     const auto images = await(service.tryGetImages());
     ASSERT_EQ(images.size(), 1u);
     EXPECT_EQ(images.front()->name(), "a.png");
+    EXPECT_FALSE(await(service.tryGetText())); // files are no text
 
     QImage picture(3, 2, QImage::Format_RGB32);
     picture.fill(Qt::red);

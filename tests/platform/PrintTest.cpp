@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QFile>
 #include <QFileDialog>
+#include <QMessageBox>
 #include <QPainter>
 #include <QPushButton>
 #include <QTemporaryDir>
@@ -36,6 +37,21 @@ QImage sheetWith(const PrintSettings& settings)
     QPainter painter(&sheet);
     paintSheet(painter, sheet.size(), wideDocument(), 1, settings);
     return sheet;
+}
+
+// As the user does it; answers the name that was suggested.
+QString printToFile(PrintManager& manager, PrintJob job, const QString& path)
+{
+    await(manager.print(std::move(job)));
+    for (auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>())
+        if (button->text() == "Print")
+            button->click();
+    QFileDialog* chooser = nullptr;
+    EXPECT_TRUE(waitUntil([&] { return (chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())); }));
+    const auto suggested = QFileInfo(chooser->selectedFiles().value(0)).fileName();
+    chooser->selectFile(path);
+    static_cast<QDialog*>(chooser)->accept();
+    return suggested;
 }
 
 } // namespace
@@ -84,25 +100,33 @@ TEST(Printing, tellsTheEndOfEachJobOnce)
 TEST(Printing, makesAWholePdfFile)
 {
     const QTemporaryDir folder;
-    const auto path = folder.filePath("Notes.pdf");
-    PrintManager manager;
     bool hasEnded = false;
     auto job = wideDocument();
     job.title = "Notes: 1/2";
     job.completed = [&] { hasEnded = true; };
-    await(manager.print(std::move(job)));
-    for (auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>())
-        if (button->text() == "Print")
-            button->click();
-
-    QFileDialog* chooser = nullptr;
-    ASSERT_TRUE(waitUntil([&] { return (chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())); }));
-    EXPECT_EQ(QFileInfo(chooser->selectedFiles().value(0)).fileName(), "Notes_ 1_2.pdf");
-    chooser->selectFile(folder.filePath("Notes"));
-    static_cast<QDialog*>(chooser)->accept();
+    PrintManager manager;
+    EXPECT_EQ(printToFile(manager, std::move(job), folder.filePath("Notes")), "Notes_ 1_2.pdf");
     ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
-    QFile file(path);
+    QFile file(folder.filePath("Notes.pdf"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const auto content = file.readAll();
     EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
+}
+
+TEST(Printing, tellsWhyItFailedAndLeavesNoFile)
+{
+    const QTemporaryDir folder;
+    bool hasEnded = false;
+    auto job = wideDocument();
+    job.drawPage = [](const PrintPageRequest&) -> QByteArray { throw Error("Damaged."); };
+    job.completed = [&] { hasEnded = true; };
+    PrintManager manager;
+    printToFile(manager, std::move(job), folder.filePath("Notes"));
+    QMessageBox* box = nullptr;
+    ASSERT_TRUE(waitUntil([&] { return (box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); }));
+    EXPECT_TRUE(box->informativeText().contains("Damaged."));
+    EXPECT_TRUE(hasEnded);
+    EXPECT_TRUE(QDir(folder.path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
+    box->reject();
+    EXPECT_TRUE(waitUntil([] { return !QApplication::activeModalWidget(); }));
 }
