@@ -195,6 +195,11 @@ bool PDFDoc::wasRepaired() const
                              : call([&](fz_context* context) { return pdf_was_repaired(context, _state->pdf) != 0; });
 }
 
+void PDFDoc::prepareChanges()
+{
+    const inner::EditLock lock(*this);
+}
+
 quint64 PDFDoc::revision() const
 {
     return _state->revision;
