@@ -2,7 +2,6 @@ import QtQuick
 import QtQuick.Controls
 import QtQuick.Layouts
 import Quillmark.App
-import Quillmark.Framework
 import Quillmark.Viewer
 
 ApplicationWindow {
@@ -25,19 +24,25 @@ ApplicationWindow {
             ToolButton { text: qsTr("Undo"); onClicked: window.program.commandUndo.execute() }
             ToolButton { text: qsTr("Redo"); onClicked: window.program.commandRedo.execute() }
             ToolSeparator { }
-            Repeater {
-                model: [
-                    { label: qsTr("Hand"), type: 4 },
-                    { label: qsTr("Pen"), type: 2 },
-                    { label: qsTr("Highlighter"), type: 3 },
-                    { label: qsTr("Eraser"), type: 5 }
-                ]
-                delegate: ToolButton {
-                    required property var modelData
-                    text: modelData.label
-                    checked: window.program.toolType === modelData.type
-                    onClicked: window.program.commandSelectTool.execute(modelData.type)
-                }
+            ToolButton {
+                text: qsTr("Hand")
+                checked: window.program.toolType === 4
+                onClicked: window.program.commandSelectTool.execute(4)
+            }
+            ToolButton {
+                text: qsTr("Pen")
+                checked: window.program.toolType === 2
+                onClicked: window.program.commandSelectTool.execute(2)
+            }
+            ToolButton {
+                text: qsTr("Highlighter")
+                checked: window.program.toolType === 3
+                onClicked: window.program.commandSelectTool.execute(3)
+            }
+            ToolButton {
+                text: qsTr("Eraser")
+                checked: window.program.toolType === 5
+                onClicked: window.program.commandSelectTool.execute(5)
             }
             Item { Layout.fillWidth: true }
             ComboBox {
@@ -66,7 +71,7 @@ ApplicationWindow {
                 required property string modelData
                 required property int index
                 text: modelData
-                onClicked: window.program.commandSelectDocument.execute(index)
+                onClicked: window.program.commandSelectDocument.execute(index) // qmllint disable unqualified
             }
         }
     }
@@ -83,8 +88,8 @@ ApplicationWindow {
         Component.onCompleted: window.program.show(viewer)
     }
 
-    Shortcut { sequences: [StandardKey.Undo]; onActivated: window.program.commandUndo.execute() }
-    Shortcut { sequences: [StandardKey.Redo]; onActivated: window.program.commandRedo.execute() }
-    Shortcut { sequences: [StandardKey.Save]; onActivated: window.program.commandSave.execute() }
-    Shortcut { sequences: [StandardKey.Open]; onActivated: window.program.commandOpen.execute() }
+    Shortcut { sequence: "Ctrl+Z"; onActivated: window.program.commandUndo.execute() }
+    Shortcut { sequence: "Ctrl+Shift+Z"; onActivated: window.program.commandRedo.execute() }
+    Shortcut { sequence: "Ctrl+S"; onActivated: window.program.commandSave.execute() }
+    Shortcut { sequence: "Ctrl+O"; onActivated: window.program.commandOpen.execute() }
 }

@@ -63,6 +63,11 @@ TEST_F(NotificationTest, noticesDoNotInterrupt)
     EXPECT_EQ(toasts->shown,
         (std::vector<QString>{"|Saved|short|silent", "a.pdf|Saved|long|silent", "a.pdf|Saved|short|loud"}));
     EXPECT_TRUE(dialogs.empty());
+
+    bool isOpened = false;
+    notifications.notify("Saved", [&] { isOpened = isOnUiThread(); });
+    runOnPool(toasts->activate);
+    EXPECT_TRUE(waitUntil([&] { return isOpened; }));
 }
 
 TEST_F(NotificationTest, questionsAreAskedInTheWindow)

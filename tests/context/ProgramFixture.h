@@ -19,13 +19,16 @@
 class FakeToastService : public IToastService {
 public:
     std::vector<QString> shown;
+    std::function<void()> activate; // what opening the last notice does
 
-    void create(QString message, bool isShortDuration, bool isSilent, std::function<void()>) override
+    void create(QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated) override
     {
-        create({}, message, isShortDuration, isSilent, {});
+        create({}, message, isShortDuration, isSilent, onActivated);
     }
-    void create(QString title, QString message, bool isShortDuration, bool isSilent, std::function<void()>) override
+    void create(
+        QString title, QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated) override
     {
+        activate = onActivated;
         shown.push_back(
             title + '|' + message + (isShortDuration ? "|short" : "|long") + (isSilent ? "|silent" : "|loud"));
     }
@@ -70,8 +73,8 @@ protected:
         AppContextSettings services;
         services.fileService = makeShared<FileService>();
         services.pdfService = std::make_shared<PdfService>();
-        services.systemService
-            = std::make_shared<SystemService>(SystemService::DeviceNames{"Maker", "Tablet", "", "", ""});
+        services.systemService =
+            std::make_shared<SystemService>(SystemService::DeviceNames{"Maker", "Tablet", "", "", ""});
         services.cryptoService = std::make_shared<CryptoService>();
         services.toastService = toasts;
         services.tileServiceFactory = [] { return std::make_shared<TileService>(TileService::Logos()); };

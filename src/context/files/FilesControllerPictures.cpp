@@ -151,10 +151,8 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     const auto slot = co_await _thumbnailSlots.wait(token);
     const auto turn = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
     throwIfCancellationRequested(token);
-    const auto& tabs = context().documents().tabbedDocs();
-    const auto tab = std::ranges::find(tabs, key, &ContextDoc::sourceKey);
-    if (!key.isEmpty() && tab != tabs.end()) {
-        const auto picture = co_await (*tab)->thumbCache()->getThumb(pageNumber, width, height, token);
+    if (const auto tab = findTab(key)) {
+        const auto picture = co_await tab->thumbCache()->getThumb(pageNumber, width, height, token);
         throwIfCancellationRequested(token); // that is answered with no picture
         co_return picture;
     }
