@@ -8,6 +8,7 @@ Task<> ControllerBase::initialize()
         try {
             co_await controller.onInitialize();
         } catch (...) {
+            controller._hasFailed = true;
             Logger::write(std::current_exception(), true);
         }
         controller._isInitialized = true;

@@ -19,6 +19,7 @@ public:
 
     // Runs once, however often it is called. A failure is logged: the controller counts as initialised all the same.
     Task<> initialize();
+    bool hasFailed() const { return _hasFailed; } // to initialise: it may lack some of its data
     Task<> suspend(); // nothing to do before the controller is initialised
     Task<> reset() { return onReset(); }
 
@@ -37,5 +38,6 @@ private:
     IAppContext& _context;
     IServiceFactory& _serviceFactory;
     bool _isInitialized = false;
+    bool _hasFailed = false;
     std::optional<Task<>> _initialization;
 };

@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <QStandardPaths>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -23,6 +24,16 @@ void makeFolder(const QString& path)
     std::filesystem::create_directories(QFile::encodeName(path).toStdString(), failure);
     if (failure)
         throwStorageError(path, failure.value());
+}
+
+// Some disks take "Notes" and "notes" for one name.
+bool isSameItem(const QString& first, const QString& second)
+{
+    struct stat one = {};
+    struct stat other = {};
+    return ::lstat(QFile::encodeName(first).constData(), &one) == 0
+        && ::lstat(QFile::encodeName(second).constData(), &other) == 0 && one.st_dev == other.st_dev
+        && one.st_ino == other.st_ino;
 }
 
 bool isThere(const QString& path)
@@ -47,9 +58,9 @@ Task<> removeOnPool(QString path)
 
 } // namespace
 
-QString ownFolder(const QString& base)
+QString ownFolder(const QString& base, const QString& name)
 {
-    const auto path = base + QStringLiteral("/quillmark");
+    const auto path = base + u'/' + name;
     makeFolder(path);
     constexpr auto ownerOnly = QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ExeOwner;
     if (!QFile::setPermissions(path, ownerOnly))
@@ -74,7 +85,9 @@ std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createRoaming()
 
 std::shared_ptr<DirectoryWrapper> DirectoryWrapper::createTemporary()
 {
-    return ownStore(QStandardPaths::GenericCacheLocation, StorageType::Temporary);
+    // A folder further down: it is emptied, and Qt keeps compiled markup and shaders beside it.
+    const auto base = QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation);
+    return makeShared<DirectoryWrapper>(ownFolder(base, "quillmark/Temporary"), StorageType::Temporary);
 }
 
 QString DirectoryWrapper::getKey(const QString& path) const
@@ -170,7 +183,7 @@ Task<> DirectoryWrapper::rename(QString newName)
     if (target == path())
         co_return;
     co_await toPool();
-    if (isThere(target))
+    if (isThere(target) && !isSameItem(path(), target))
         removeToBin(target, storageType());
     renameItem(path(), target);
     setPath(target);

@@ -40,7 +40,7 @@ private:
 };
 
 // The program's folder below a base folder of this user. It is created when missing, and nobody else may look into it.
-QString ownFolder(const QString& base);
+QString ownFolder(const QString& base, const QString& name = QStringLiteral("quillmark"));
 
 // A folder's subfolders and files, folders first, in the order of their names. With extensions, only files that have
 // one of them. Hidden items, and what is neither file nor folder, are left out.

@@ -12,14 +12,15 @@ protected:
     // The documents that are open now go on, but what is opened from now on finds only what has reached the disk.
     void crash()
     {
-        scratchFolder = "After the crash";
+        scratchFolder = QStringLiteral("After crash %1").arg(++_crashes);
         std::filesystem::copy(
             path("Scratch").toStdString(), path(scratchFolder).toStdString(), std::filesystem::copy_options::recursive);
     }
 
+    // Whoever kept the list of tabs did not get to note the edits.
     Doc reopen(const QString& name = "a.pdf")
     {
-        return open(fileRecord(name), {.isTemporary = false, .isModified = true, .sourceKey = "key " + name});
+        return open(fileRecord(name), {.isTemporary = false, .isModified = false, .sourceKey = "key " + name});
     }
 
     // Of the working copy. Whoever looks while it is being replaced may find none on some disks.
@@ -37,6 +38,9 @@ protected:
         QFile file(path(name));
         ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(date, QFileDevice::FileModificationTime));
     }
+
+private:
+    int _crashes = 0;
 };
 
 // A file on a slow disk.
@@ -68,6 +72,12 @@ TEST_F(ContextDocTest, editsComeBackAfterACrash)
     EXPECT_TRUE(restored->hasUnsavedChanges.value());
     EXPECT_FALSE(restored->isTemporary());
     EXPECT_EQ(contentOf("a.pdf"), source);
+
+    await(doc->undo());
+    await(doc->undo());
+    await(doc->saveScratch());
+    crash();
+    EXPECT_FALSE(reopen()->hasUnsavedChanges.value());
 }
 
 TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
@@ -84,7 +94,7 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     EXPECT_TRUE(restored->hasUnsavedChanges.value());
     EXPECT_EQ(turns(*restored), 1);
     EXPECT_EQ(restored->sourceName.value(), "a.pdf");
-    EXPECT_TRUE(QFile::exists(path("After the crash/" + restored->sourceKey() + "/Document.pdf")));
+    EXPECT_TRUE(QFile::exists(path(scratchFolder + "/" + restored->sourceKey() + "/Document.pdf")));
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
 }
 
@@ -156,9 +166,11 @@ TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
 
 TEST_F(ContextDocTest, picturesOfPagesFollowTheEdits)
 {
+    QDir().mkpath(path("Scratch/key a.pdf"));
+    replaceFile(path("Scratch/key a.pdf/1.jpg"), "when the file was shown last");
     const auto doc = openNew(1);
     const auto before = await(doc->thumbCache()->getThumb(1, 50, 50));
-    EXPECT_FALSE(before.isEmpty());
+    EXPECT_TRUE(before.startsWith("\x89PNG"));
     bool isAnnounced = false;
     const auto subscription = doc->docStructureChanged.subscribe([&](const auto&) { isAnnounced = true; });
     await(turn(*doc));

@@ -68,6 +68,7 @@ TEST_F(DataEditorTest, undoAndRedoOfPageChanges)
             await(doc->redo());
             EXPECT_EQ(widths(*doc), changed);
         }
+        await(doc->dispose());
     }
 }
 

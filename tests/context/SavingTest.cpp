@@ -108,6 +108,7 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     await(turn(*doc));
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(turns(*read("c.pdf")), 2);
+    await(documents().suspend());
     restart();
     EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
 }

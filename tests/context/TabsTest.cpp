@@ -170,4 +170,27 @@ TEST_F(TabsTest, protectedDocumentIsUnlockedOnce)
     }
 }
 
+TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
+{
+    const auto doc = openTab("a.pdf");
+    const auto folder = doc->scratch()->directory()->path();
+    ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
+    await(turn(*doc));
+    EXPECT_TRUE(waitUntil([&] { return !user().questions.empty(); }));
+    ASSERT_TRUE(QDir().rename(path("elsewhere"), folder));
+    EXPECT_TRUE(user().questions.front().startsWith(
+        "Unable to keep changes|The latest changes of 'a.pdf' are not on the disk yet:\n\n"));
+}
+
+TEST_F(TabsTest, shorterHistoryAppliesToOpenDocuments)
+{
+    const auto doc = openTab("a.pdf");
+    program().settings_.maxHistoryStates.set(1);
+    for (int edit = 0; edit < 3; ++edit)
+        await(turn(*doc));
+    for (int step = 0; step < 3; ++step)
+        await(doc->undo());
+    EXPECT_EQ(turns(*doc), 2);
+}
+
 } // namespace

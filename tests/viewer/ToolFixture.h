@@ -8,8 +8,10 @@
 #include <context/settings/ISettings.h>
 #include <context/tools/Tool.h>
 #include <document/SearchQueries.h>
+#include <drawing/CanvasService.h>
 #include <drawing/Conversions.h>
 #include <framework/Delay.h>
+#include <geometry/FrameworkSettings.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -89,6 +91,8 @@ class ToolTest : public ContextTest {
 protected:
     ToolTest()
     {
+        [[maybe_unused]] static const bool hasCanvas =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         const auto engine = rudu::PDFDoc::create();
         for (int i = 0; i < 2; ++i) {
             rudu::Page page = engine->createPage({0, 0, 400, 300});
@@ -154,8 +158,16 @@ protected:
     }
     QString authorFailure; // with one, nothing can be added
 
-    // Everything that was drawn is in the document.
-    void settle() { await(doc->lockEdits()).release(); }
+    // Everything that was drawn is in the document, and the page has heard of it.
+    void settle()
+    {
+        const auto hear = []() -> Task<> {
+            co_await toPool();
+            co_await toUi();
+        };
+        await(doc->lockEdits()).release();
+        await(hear());
+    }
     void waitForPicture()
     {
         settle();

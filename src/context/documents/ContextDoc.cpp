@@ -7,9 +7,8 @@
 
 ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
-      _sourceKey(stub.sourceKey)
+      _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
-    _sourceName.set(stub.sourceName);
     _subscriptions.push_back(changeCount.changed.subscribe([this](auto&&...) {
         docDataChanged();
         _hasUnsavedChanges.set(isModified());
@@ -28,12 +27,12 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner,
     co_await toUi();
     const auto doc = makeShared<ContextDoc>(owner, stub);
     co_await doc->setMaxHistoryCount(maxHistoryStates);
-    if (stub.isModified)
-        doc->forceHasChanges();
 
     const auto directory = co_await scratchDir->createOrOpenDirectory(stub.sourceKey);
     doc->_scratch = std::make_shared<DocumentScratch>(directory, std::move(pdfService));
     co_await doc->fillScratch(std::move(sourceFile), stub.isModified);
+    if (stub.isModified || doc->_scratch->hasEdits())
+        doc->forceHasChanges();
     doc->_pdf = co_await doc->_scratch->openPdfFromScratch();
 
     const auto renderThumb = [weak = std::weak_ptr(doc)](quint32 page, quint32 width, quint32 height,
@@ -50,7 +49,7 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
         co_return;
     }
     _sourceName.set(sourceFile->name);
-    _nameWithoutTitle = sourceFile->name;
+    _fileName = sourceFile->name;
     if (!_isTemporary)
         co_await readFileFacts(sourceFile->data); // before the copy: whoever writes the file from now on is noticed
     if (co_await _scratch->initialize(sourceFile->data, hasEdits)) {
@@ -63,6 +62,11 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     _isTemporary = true;
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
     co_await _scratch->rename(_sourceKey);
+}
+
+ContextDocStub ContextDoc::stub() const
+{
+    return {isSelected, _isTemporary, isModified(), _sourceKey, _fileName};
 }
 
 Task<> ContextDoc::ensurePdfDocIsReady()
@@ -87,7 +91,7 @@ Task<> ContextDoc::ensurePdfDocIsReady()
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
     if (_isTemporary)
-        _sourceName.set(_pdf->title().isEmpty() ? _nameWithoutTitle : _pdf->title());
+        _sourceName.set(_pdf->title().isEmpty() ? _fileName : _pdf->title());
     pushStub(_isTemporary || isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }

@@ -27,7 +27,7 @@ struct ContextDocStub {
     bool isTemporary = true;
     bool isModified = true;
     QString sourceKey;
-    QString sourceName = {}; // for a document that has no file to name it
+    QString fileName = {}; // names a document whose file is gone
 };
 
 // What an open document asks of its owner.
@@ -100,6 +100,7 @@ public:
     const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
+    const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }
 
     // The viewer that shows the document.
@@ -108,6 +109,7 @@ public:
     void detachView(const IDocumentView& view);
 
     // For the documents controller.
+    ContextDocStub stub() const;
     bool isSelected = false;
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
@@ -166,11 +168,12 @@ private:
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<bool> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<> moveScratch(QString newKey);
+    Task<> noteSource();
 
     IContextDocDelegate& _owner;
     bool _isTemporary;
     QString _sourceKey;
-    QString _nameWithoutTitle; // of a temporary document
+    QString _fileName; // names a temporary document that has no title
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;

@@ -45,11 +45,15 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
     const auto self = sharedFrom(this);
     const auto hold = co_await _scratchLock.lock();
     co_await toUi();
-    if (_pdf->isDisposed() || (!_isScratchStale && !isOptimized))
+    if (_pdf->isDisposed())
         co_return;
-    _isScratchStale = false;
+    const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
+        if (hasEdits)
+            co_await _scratch->noteEdits(true);
         co_await _pdf->save(std::stop_token(), isOptimized);
+        if (!_isScratchStale)
+            co_await _scratch->noteEdits(isModified()); // they may have been undone
     } catch (...) {
         _isScratchStale = true;
         throw;
@@ -96,7 +100,7 @@ Task<> ContextDoc::saveToSourceAndRefresh()
     const auto saved = co_await saveScratchAndCopyTo(file);
     co_await readFileFacts(file);
     resetChangeCounter(saved);
-    co_await _scratch->noteSourceDate(dateModified.value());
+    co_await noteSource();
 }
 
 Task<> ContextDoc::updateSourceFile(
@@ -109,11 +113,18 @@ Task<> ContextDoc::updateSourceFile(
     _isTemporary = false;
     _sourceKey = newSourceKey;
     _sourceFile = source;
+    _fileName = source->name;
     _sourceName.set(source->name);
     _sourcePath.set(source->path);
     resetChangeCounter(saved);
     co_await readFileFacts(source->data);
-    co_await _scratch->noteSourceDate(dateModified.value());
+    co_await noteSource();
+}
+
+Task<> ContextDoc::noteSource()
+{
+    const auto hold = co_await _scratchLock.lock();
+    co_await _scratch->noteSource(dateModified.value(), isModified());
 }
 
 // The engine's document stays open, and with it all that the history needs for undo.

@@ -5,9 +5,10 @@
 
 namespace {
 
-const auto sourceDateFileName = QStringLiteral("Source date.txt");
+const auto noteFileName = QStringLiteral("Source.txt");
+const auto editedMark = QStringLiteral(" edited");
 
-}
+} // namespace
 
 DocumentScratch::DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService)
     : _directory(std::move(directory)), _pdfService(std::move(pdfService)), _key(_directory->name())
@@ -29,35 +30,55 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEdits)
 {
     const auto sourceDate = co_await source->getDateModified();
-    if (!co_await initializeScratchFileFromScratchDir()) {
-        // Under another name until it is whole: what a crash leaves must not pass for the working copy.
-        const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
-        co_await source->copyTo(copy);
-        co_await copy->rename(fileName);
-        _scratchFile = copy;
-    } else if (!co_await isCopyOf(sourceDate)) {
-        if (hasEdits)
+    const bool isCopy = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
+    if (_scratchFile) {
+        _hasEdits |= hasEdits;
+        if (!isCopy && _hasEdits)
             co_return false;
-        co_await source->copyTo(_scratchFile);
     }
+    if (!isCopy)
+        co_await copySource(source);
     if (_scratchFile->isReadOnly())
         co_await _scratchFile->setReadOnlyProperty(false);
-    co_await noteSourceDate(sourceDate);
+    co_await noteSource(sourceDate, _hasEdits);
     co_return true;
 }
 
-Task<bool> DocumentScratch::isCopyOf(QDateTime sourceDate) const
+Task<> DocumentScratch::copySource(std::shared_ptr<IFile> source)
 {
-    const auto note = co_await _directory->getFile(sourceDateFileName);
-    if (!note)
-        co_return sourceDate <= co_await _scratchFile->getDateModified();
-    co_return co_await note->readText() == sourceDate.toString(Qt::ISODateWithMs);
+    co_await _directory->deleteAny(QStringLiteral("*.jpg")); // pictures of an older version
+    // Under another name until it is whole: what a crash leaves must not pass for the working copy.
+    const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
+    co_await source->copyTo(copy);
+    co_await copy->rename(fileName);
+    _scratchFile = copy;
 }
 
-Task<> DocumentScratch::noteSourceDate(QDateTime date)
+// False when the working copy was made of an older source.
+Task<bool> DocumentScratch::readNote(QDateTime sourceDate)
 {
-    const auto note = co_await _directory->createFile(sourceDateFileName, CollisionOption::OpenIfExists);
-    co_await note->writeText(date.toString(Qt::ISODateWithMs));
+    const auto file = co_await _directory->getFile(noteFileName);
+    if (!file)
+        co_return sourceDate <= co_await _scratchFile->getDateModified();
+    const auto note = co_await file->readText();
+    _hasEdits = note.endsWith(editedMark);
+    co_return note.startsWith(sourceDate.toString(Qt::ISODateWithMs));
+}
+
+Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
+{
+    const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
+    co_await file->writeText(date.toString(Qt::ISODateWithMs) + (hasEdits ? editedMark : QString()));
+    _sourceDate = date;
+    _hasEdits = hasEdits;
+}
+
+Task<> DocumentScratch::noteEdits(bool hasEdits)
+{
+    if (!_sourceDate.isValid() || hasEdits == _hasEdits)
+        co_return;
+    if (co_await _directory->exists(fileName)) // a folder that is gone must not come back without the copy
+        co_await noteSource(_sourceDate, hasEdits);
 }
 
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
@@ -100,5 +121,5 @@ Task<> DocumentScratch::dispose()
 {
     _scratchFile = nullptr;
     co_await _directory->remove(fileName);
-    co_await _directory->remove(sourceDateFileName);
+    co_await _directory->remove(noteFileName);
 }

@@ -21,8 +21,11 @@ public:
     // Copies the source, unless the copy that is there was made of it as it is. False: the source has changed since,
     // but the copy has edits and was kept.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
-    // The working copy belongs to the source of this date: remembered over a restart.
-    Task<> noteSourceDate(QDateTime date);
+    // Remembered over a restart: the working copy was made of the source of this date, and whether it holds edits that
+    // the source lacks. Note edits before they are written.
+    Task<> noteSource(QDateTime date, bool hasEdits);
+    Task<> noteEdits(bool hasEdits);
+    bool hasEdits() const { return _hasEdits; }
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
     // A file that was written from the working copy, ready for use.
@@ -34,10 +37,13 @@ public:
     Task<> dispose(); // deletes the working copy; the folder stays
 
 private:
-    Task<bool> isCopyOf(QDateTime sourceDate) const;
+    Task<> copySource(std::shared_ptr<IFile> source);
+    Task<bool> readNote(QDateTime sourceDate);
 
     std::shared_ptr<IDirectory> _directory;
     std::shared_ptr<IPdfService> _pdfService;
     QString _key;
     std::shared_ptr<IFile> _scratchFile;
+    QDateTime _sourceDate; // none: there is no source
+    bool _hasEdits = false;
 };

@@ -16,13 +16,13 @@ ContextDocStub readStub(const QJsonObject& record)
         .isTemporary = record[u"IsTemporary"].toBool(missing.isTemporary),
         .isModified = record[u"IsModified"].toBool(missing.isModified),
         .sourceKey = record[u"SourceKey"].toString(),
-        .sourceName = record[u"Name"].toString()};
+        .fileName = record[u"Name"].toString()};
 }
 
-QJsonObject toRecord(const ContextDoc& doc)
+QJsonObject toRecord(const ContextDocStub& stub)
 {
-    return {{"SourceKey", doc.sourceKey()}, {"IsTemporary", doc.isTemporary()}, {"IsModified", doc.isModified()},
-        {"IsSelected", doc.isSelected}, {"Name", doc.sourceName.value()}};
+    return {{"SourceKey", stub.sourceKey}, {"IsTemporary", stub.isTemporary}, {"IsModified", stub.isModified},
+        {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
 }
 
 } // namespace
@@ -133,7 +133,7 @@ Task<> DocumentsController::saveTabs()
     try {
         std::vector<QJsonObject> records;
         for (const Doc& doc : _tabs)
-            records.push_back(toRecord(*doc));
+            records.push_back(toRecord(doc->stub()));
         if (_savedRecords == records)
             co_return;
         co_await _tabFile->write(records);
@@ -269,11 +269,20 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     if (!_tabs.remove(document))
         co_return ContextResponseType::Successful;
     _changes.erase(document->docId);
+    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
     if (document == _selectedContextDoc.value())
         co_await selectNextDoc();
+    if (document == _selectedContextDoc.value()) // the next one is not ready yet
+        _selectedContextDoc.set(nullptr);
     co_await document->dispose();
     co_await saveTabs();
     co_return ContextResponseType::Successful;
+}
+
+Task<> DocumentsController::dispose(Doc document)
+{
+    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
+    co_await document->dispose();
 }
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
@@ -302,10 +311,10 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
     _changes.clear();
     _tabs.clear();
     _selectedContextDoc.set(nullptr);
-    co_await saveTabs();
     std::vector<Task<>> closings;
     for (const Doc& doc : docs)
-        closings.push_back(doc->dispose());
+        closings.push_back(dispose(doc));
+    co_await saveTabs();
     co_await all(std::move(closings));
     co_return ContextResponseType::Successful;
 }

@@ -53,7 +53,7 @@ Task<ContextResponse> DocumentsController::saveDocument(Doc document)
     if (!document->isTemporary() && !context().settings().isForceSaveAs.value())
         if (const auto response = co_await saveToSource(document))
             co_return *response;
-    co_return co_await saveDocumentAs(document, {});
+    co_return co_await saveDocumentAs(document, SaveAsOptions());
 }
 
 // No answer: the user would rather save elsewhere.
@@ -90,8 +90,8 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     } catch (...) {
         failure = std::current_exception();
     }
+    saving.release(); // what follows is up to the user
     if (failure) {
-        saving.release();
         co_await alertNotSaved(place, failure);
         co_return ContextResponseType::Failed;
     }
@@ -206,7 +206,7 @@ Task<> DocumentsController::share(Doc document)
 Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
 {
     try {
-        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print({}));
+        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr));
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }
@@ -221,5 +221,6 @@ Task<> DocumentsController::printAnnotatedPages(Doc document)
         co_await deletePagesWithoutAnnotations(copy);
     else if (!co_await confirmAllPages(QStringLiteral("print")))
         co_return;
-    co_await copy->print([copy] { copy->dispose(); });
+    const auto closeCopy = [copy] { copy->dispose(); };
+    co_await copy->print(closeCopy);
 }

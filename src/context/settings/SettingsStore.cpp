@@ -74,12 +74,10 @@ void SettingsStore::read()
     QFile file(_path);
     if (!file.exists())
         return;
-    if (!file.open(QIODevice::ReadOnly))
-        throwStorageError(_path, EACCES);
-    const auto json = QJsonDocument::fromJson(file.readAll());
+    const auto json = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()) : QJsonDocument();
     file.close();
     if (!json.isObject()) {
-        Logger::write(SeverityLevel::Error, "The settings are malformed and were moved aside: " + _path);
+        Logger::write(SeverityLevel::Error, "The settings cannot be read and were moved aside: " + _path);
         QFile::remove(_path + ".malformed");
         file.rename(_path + ".malformed");
         return;
@@ -109,6 +107,7 @@ void SettingsStore::remove(const QString& key)
 
 void SettingsStore::onChanged()
 {
+    Q_ASSERT(isOnUiThread());
     ++_revision;
     save().forget();
 }

@@ -71,7 +71,8 @@ Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
     while (!std::exchange(path->isSearched, true)) {
         try {
             std::vector<PointerInput> sweep = std::exchange(path->sweep, {path->sweep.back()});
-            for (const Touched& touched : co_await search(path, std::move(sweep)))
+            const std::vector<Touched> found = co_await search(path, std::move(sweep));
+            for (const Touched& touched : found)
                 path->mark(touched);
         } catch (const std::exception&) {
             Logger::write(std::current_exception(), true);
@@ -98,10 +99,12 @@ Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, 
     AnnotationSearchQuery query = path->query;
     query.hitTest(toPortable(swept.boundingRect()));
     const auto& page = path->page->page();
+    const auto document = page->document();
+    Guard::isNotDisposed(!document, "IPdfDocument");
     for (const auto& annotation : page->searchAnnotations(query)) {
         if (std::ranges::find(path->marked, annotation) != path->marked.end())
             continue;
-        QPainterPath outline = outlineOf(*page->document(), *annotation);
+        QPainterPath outline = outlineOf(*document, *annotation);
         if (outline.isEmpty())
             outline.addRect(toQt(annotation->bounds()));
         else if (!outline.intersects(swept))
@@ -126,10 +129,14 @@ Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
     try {
         if (!path->marked.empty()) {
             co_await path->document->deleteElements(path->marked);
+            co_await toPool();
+            co_await toUi(); // after the page has heard of it
             const DocumentViewerPage& page = *path->page;
             const Rectangle2D region = path->halo->bounds().transform(page.layoutMatrix()).bounds();
             co_await path->page->render(region.scale(page.scale()), true);
         }
+    } catch (const CanceledError&) {
+        // The page has been scrolled away: nobody sees the halo.
     } catch (const std::exception&) {
         tellFailure(path->context, QStringLiteral("What you erased could not be deleted."));
     }
@@ -179,8 +186,11 @@ void EraserTool::showCircle(const Point2D& centre)
 
 void EraserTool::reset()
 {
-    _circle->clear();
+    if (const auto circle = std::exchange(_circle, nullptr))
+        circle->clear();
     const auto path = std::exchange(_path, nullptr);
+    if (!path)
+        return;
     path->page->detach(*path->halo);
     path->page->attach(path->halo, false); // the page may be scrolled again
     path->isOver = true;

@@ -1,0 +1,195 @@
+#include <context/files/FilesController.h>
+
+#include <services/IFileService.h>
+
+namespace {
+
+// The record itself, or else one of the same item: two records may stand for one file, each under a token of its own.
+template <class T> Task<std::shared_ptr<T>> takeOut(DataCollection<T>& records, std::shared_ptr<T> record)
+{
+    const auto list = co_await records.write();
+    int index = list.items.indexOf(record);
+    if (index < 0)
+        index = findIndex(list.items, [&](const auto& other) { return *other == *record; });
+    co_return index < 0 ? nullptr : list.items.removeAt(index);
+}
+
+// Records whose item is gone are dropped.
+template <class T, class Item>
+Task<> load(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find)
+{
+    const auto resolve = [find](std::shared_ptr<T> record) -> Task<bool> {
+        const auto item = co_await find(record->key);
+        if (item)
+            record->populateFrom(item);
+        co_return item != nullptr;
+    };
+    co_await records.load(resolve);
+}
+
+using UserItem = std::shared_ptr<UserItemBase>;
+using StorageItems = std::shared_ptr<AsyncEnumerator<std::shared_ptr<IDirectoryItem>>>;
+
+Task<> nextRecord(StorageItems items, AsyncEnumeratorArgs<UserItem>& step)
+{
+    step.isValid = co_await items->moveNext();
+    if (step.isValid)
+        step.result = UserItemBase::create(items->current());
+}
+
+} // namespace
+
+Task<> FilesController::onInitialize()
+{
+    _recentFiles.emplace(serviceFactory().localStorage(), "RecentFiles.json");
+    _directories.emplace(serviceFactory().localStorage(), "Directories.json");
+    const auto files = serviceFactory().createFileService();
+    // Both at once: a list that cannot be read does not take the other one along.
+    std::vector<Task<>> loadings;
+    loadings.push_back(load<UserPdfFile, IFile>(*_recentFiles, [files](QString key) { return files->getFile(key); }));
+    loadings.push_back(
+        load<UserDirectory, IDirectory>(*_directories, [files](QString key) { return files->getDirectory(key); }));
+    co_await all(std::move(loadings));
+}
+
+Task<> FilesController::onSuspend()
+{
+    std::vector<Task<>> writes{_recentFiles->flush(), _directories->flush()};
+    std::ranges::move(std::exchange(_tileUpdates, {}), std::back_inserter(writes));
+    co_await all(std::move(writes));
+}
+
+Task<> FilesController::onReset()
+{
+    co_await clearRecent();
+}
+
+const ReadOnlyObservableCollection<std::shared_ptr<UserPdfFile>>& FilesController::recentFiles() const
+{
+    throwIfNotInitialized();
+    return _recentFiles->items();
+}
+
+Task<IFiles::Response<UserPdfFile>> FilesController::getRecent(QString token)
+{
+    const int index = findIndex(recentFiles(), [&](const auto& file) { return file->key == token; });
+    if (index < 0)
+        co_return ContextResponseType::NotFound;
+    co_return recentFiles().at(index);
+}
+
+Task<IFiles::Response<UserPdfFile>> FilesController::addRecent(QString token)
+{
+    throwIfNotInitialized();
+    const auto source = co_await serviceFactory().createFileService()->getFile(token);
+    if (!source)
+        co_return ContextResponseType::NotFound;
+    const auto file = co_await updateOrCreateRecentFile(token, source);
+    co_await _recentFiles->saveNow();
+    co_return file;
+}
+
+Task<std::shared_ptr<UserPdfFile>> FilesController::updateOrCreateRecentFile(QString key, std::shared_ptr<IFile> source)
+{
+    const auto recent = co_await _recentFiles->write();
+    const int index = findIndex(recent.items, [&](const auto& file) { return file->key == key; });
+    if (index >= 0) {
+        recent.items.move(index, 0);
+        co_return recent.items.at(0);
+    }
+    const auto file = UserPdfFile::create(std::move(source));
+    file->key = std::move(key);
+    if (recent.items.count() == maxRecentFiles) { // a longer list was written elsewhere, and stays whole
+        int oldest = maxRecentFiles - 1;
+        while (oldest > 0 && co_await isPinned(recent.items.at(oldest))) // the list keeps its tile alive
+            --oldest;
+        recent.items.removeAt(oldest);
+    }
+    recent.items.insert(0, file);
+    co_return file;
+}
+
+Task<ContextResponse> FilesController::removeRecent(std::shared_ptr<UserPdfFile> file)
+{
+    Guard::isNotNull(file, "file");
+    throwIfNotInitialized();
+    const auto removed = co_await takeOutRecent(file);
+    if (!removed)
+        co_return ContextResponseType::NotFound;
+    std::vector<Task<>> tasks{_recentFiles->saveNow(), unpinIfPinned(removed)};
+    co_await all(std::move(tasks));
+    co_return ContextResponseType::Successful;
+}
+
+Task<ContextResponse> FilesController::clearRecent()
+{
+    throwIfNotInitialized();
+    std::vector<Task<>> tasks;
+    {
+        const auto recent = co_await _recentFiles->write();
+        const auto files = recent.items.items();
+        recent.items.clear();
+        for (const auto& file : files)
+            tasks.push_back(unpinIfPinned(file));
+    }
+    tasks.push_back(_recentFiles->saveNow());
+    co_await all(std::move(tasks));
+    co_return ContextResponseType::Successful;
+}
+
+// What was removed, or nothing.
+Task<std::shared_ptr<UserPdfFile>> FilesController::takeOutRecent(std::shared_ptr<UserPdfFile> file)
+{
+    return takeOut(*_recentFiles, std::move(file));
+}
+
+Task<> FilesController::unpinIfPinned(std::shared_ptr<UserPdfFile> file)
+{
+    if (co_await isPinned(file))
+        co_await unpin(file);
+}
+
+const ReadOnlyObservableCollection<std::shared_ptr<UserDirectory>>& FilesController::directories() const
+{
+    throwIfNotInitialized();
+    return _directories->items();
+}
+
+Task<IFiles::Response<UserDirectory>> FilesController::addDirectory()
+{
+    throwIfNotInitialized();
+    const auto files = serviceFactory().createFileService();
+    const auto chosen = co_await files->browseForDirectory();
+    if (!chosen)
+        co_return ContextResponseType::Canceled;
+    const int index = findIndex(directories(), [&](const auto& directory) { return directory->equals(*chosen); });
+    if (index >= 0)
+        co_return Response<UserDirectory>(ContextResponseType::AlreadyExists, directories().at(index));
+
+    const auto directory = UserDirectory::create(chosen);
+    directory->key = co_await files->addFutureAccess(chosen);
+    co_await _directories->add(directory);
+    co_await _directories->saveNow();
+    co_return directory;
+}
+
+Task<ContextResponse> FilesController::removeDirectory(std::shared_ptr<UserDirectory> directory)
+{
+    Guard::isNotNull(directory, "directory");
+    throwIfNotInitialized();
+    const auto removed = co_await takeOut(*_directories, directory);
+    if (!removed)
+        co_return ContextResponseType::NotFound;
+    co_await serviceFactory().createFileService()->removeFutureAccess(removed->key);
+    co_await _directories->saveNow();
+    co_return ContextResponseType::Successful;
+}
+
+AsyncEnumerator<UserItem> FilesController::getItems(std::shared_ptr<UserDirectory> directory)
+{
+    Guard::isNotNull(directory, "directory");
+    const auto items = std::make_shared<AsyncEnumerator<std::shared_ptr<IDirectoryItem>>>(
+        serviceFactory().createFileService()->getItems(
+            directory->data, fileTypes(AcceptedFiles::DocumentAndImageFileTypes)));
+    return AsyncEnumerator<UserItem>([items](AsyncEnumeratorArgs<UserItem>& step) { return nextRecord(items, step); });
+}

@@ -1,0 +1,179 @@
+#include <context/files/FilesController.h>
+
+#include <context/documents/IDocuments.h>
+#include <context/INotification.h>
+#include <context/settings/ISettings.h>
+#include <framework/UIThread.h>
+#include <services/IFileService.h>
+
+#include <QFileInfo>
+
+namespace {
+
+constexpr int manyDocuments = 5;
+const std::vector<QString> documentFileTypes{QStringLiteral(".pdf")};
+
+} // namespace
+
+Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool asCopy)
+{
+    Guard::isNotNull(file, "file");
+    throwIfNotInitialized();
+    const auto turn = co_await _openLock.lock(file->hash());
+    if (!file->key.isEmpty() && !co_await serviceFactory().createFileService()->getFile(file->key)) {
+        if (const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file))
+            co_await takeOutRecent(pdfFile);
+        co_return ContextResponseType::NotFound;
+    }
+    const auto& tabs = context().documents().tabbedDocs();
+    if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end())
+        co_return co_await context().documents().selectDocument((*tab)->docId);
+    if (!co_await confirmAnotherTab())
+        co_return ContextResponseType::Canceled;
+    if (asCopy || !UserFile::determineIsPdf(*storedFile(*file)))
+        co_return co_await openAsNewDocument(file);
+    co_return co_await openInPlace(file);
+}
+
+std::shared_ptr<ContextDoc> FilesController::findTab(const QString& key) const
+{
+    const auto& tabs = context().documents().tabbedDocs();
+    const auto found = std::ranges::find(tabs, key, &ContextDoc::sourceKey);
+    return key.isEmpty() || found == tabs.end() ? nullptr : *found;
+}
+
+Task<bool> FilesController::confirmAnotherTab()
+{
+    auto& isWarning = context().settings().showTooManyDocumentsWarning;
+    if (!isWarning.value() || context().documents().tabbedDocs().count() < manyDocuments)
+        co_return true;
+    const auto isWarningKept = co_await context().notifications().confirm(QStringLiteral("Warning"),
+        QStringLiteral("Too many open documents may cause Quillmark PDF to become unstable. Open file anyway?"),
+        QStringLiteral("Yes, open it"), QStringLiteral("Yes && don't show this again"), QStringLiteral("Cancel"));
+    if (isWarningKept == false)
+        isWarning.set(false);
+    co_return isWarningKept.has_value();
+}
+
+Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> file)
+{
+    co_await ensureKey(file);
+    const auto recent = co_await updateOrCreateRecentFile(file->key, file->data);
+    std::erase_if(_tileUpdates, [](const Task<>& update) { return update.isDone(); });
+    _tileUpdates.push_back(saveRecentAndShowOnTile());
+
+    auto& documents = context().documents();
+    const auto doc = co_await getOrCreateContextDoc(recent);
+    co_await documents.tabDocument(doc);
+    co_return co_await documents.selectDocument(doc->docId);
+}
+
+Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file)
+{
+    const auto tab = findTab(file->key);
+    if (tab && !co_await discardOldVersion(tab))
+        co_return tab;
+    const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = file->key};
+    co_return (co_await context().documents().createContextDoc(file, stub)).result;
+}
+
+// True when the tab was closed, to make room for what somebody else has written into its file.
+Task<bool> FilesController::discardOldVersion(std::shared_ptr<ContextDoc> tab)
+{
+    if (!co_await tab->isSourceChangedElsewhere())
+        co_return false;
+    const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"),
+        QStringLiteral("You are loading a newer version of a document that is already open."),
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"));
+    if (!isDiscarded)
+        co_return false;
+    const auto response = co_await context().documents().removeContextDoc(tab, true);
+    co_return response.status != ContextResponseType::Canceled;
+}
+
+Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFile> file)
+{
+    const auto title = QFileInfo(file->name).completeBaseName();
+    const auto response = co_await context().documents().createAndSelectContextDoc(title, 1, file->data);
+    if (!response.isSuccessful())
+        showOpenFailure();
+    co_return response;
+}
+
+std::shared_ptr<IFile> FilesController::storedFile(const UserFile& file)
+{
+    const auto message = QStringLiteral("File must contain a reference to the system file. This instance is invalid.");
+    Guard::isTrue(file.data != nullptr, message, "file");
+    return file.data;
+}
+
+// The token under which the program may open the file again.
+Task<> FilesController::ensureKey(std::shared_ptr<UserFile> file)
+{
+    const auto files = serviceFactory().createFileService();
+    if (file->key.isEmpty() || !co_await files->getFile(file->key))
+        file->key = co_await files->addFutureAccess(file->data);
+}
+
+void FilesController::showOpenFailure()
+{
+    context()
+        .notifications()
+        .alert(QStringLiteral("Quillmark cannot open your file"),
+            QStringLiteral("Quillmark cannot access the selected file."), SeverityLevel::Error)
+        .forget();
+}
+
+std::vector<QString> FilesController::fileTypes(AcceptedFiles acceptedFiles) const
+{
+    if (acceptedFiles == AcceptedFiles::DocumentFileType)
+        return documentFileTypes;
+    auto types = serviceFactory().createFileService()->supportedImageFileTypes();
+    if (acceptedFiles == AcceptedFiles::DocumentAndImageFileTypes)
+        types.insert(types.begin(), documentFileTypes.begin(), documentFileTypes.end());
+    return types;
+}
+
+Task<ContextResponse> FilesController::openViaFileBrowser(bool asCopy, AcceptedFiles acceptedFiles)
+{
+    const auto file = co_await serviceFactory().createFileService()->browseForFile(fileTypes(acceptedFiles));
+    if (!file)
+        co_return ContextResponseType::Canceled;
+    co_return co_await open(UserFile::create(file), asCopy);
+}
+
+Task<IFiles::Response<UserFile>> FilesController::get(QString key)
+{
+    const auto source = co_await serviceFactory().createFileService()->getFile(key);
+    if (!source)
+        co_return ContextResponseType::NotFound;
+    const auto file = UserFile::create(source);
+    file->key = std::move(key);
+    co_return file;
+}
+
+Task<std::shared_ptr<IFile>> FilesController::pickFile()
+{
+    return serviceFactory().createFileService()->browseForFile(documentFileTypes);
+}
+
+Task<std::vector<std::shared_ptr<IFile>>> FilesController::pickFiles()
+{
+    return serviceFactory().createFileService()->browseForFiles(documentFileTypes);
+}
+
+Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(std::shared_ptr<IFile> file)
+{
+    return serviceFactory().createPdfService()->open(std::move(file), false);
+}
+
+Task<> FilesController::buildDocument(QString title, std::shared_ptr<IFile> target, BuildDocumentsData buildData,
+    std::stop_token token, std::function<void(double)> percentComplete)
+{
+    const auto report = [percentComplete](double percent) {
+        if (percentComplete)
+            UIThread::invoke([=] { percentComplete(percent); });
+    };
+    return serviceFactory().createPdfService()->buildDocument(std::move(target), std::move(title),
+        context().settings().currentAuthor(), std::move(buildData), std::move(token), report);
+}

@@ -1,0 +1,164 @@
+#include <context/files/FilesController.h>
+
+#include <context/documents/IDocuments.h>
+#include <services/IFileService.h>
+
+#include <QBuffer>
+#include <QUrl>
+#include <ranges>
+
+namespace {
+
+// Of a tile, in the local data folder.
+QString pictureName(const QString& key, Dimensions size)
+{
+    return QStringLiteral("Thumbnails/%1.%2x%3.png")
+        .arg(key, QString::number(int(size.width())), QString::number(int(size.height())));
+}
+
+Task<QByteArray> readAll(std::shared_ptr<IFile> file)
+{
+    QBuffer content;
+    content.open(QIODevice::WriteOnly);
+    co_await file->copyTo(content);
+    co_return content.data();
+}
+
+Task<> withLoggedFailure(Task<> task)
+{
+    try {
+        co_await task;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+}
+
+} // namespace
+
+Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
+{
+    Guard::isNotNull(file, "file");
+    throwIfNotInitialized();
+    const auto source = storedFile(*file);
+    co_await ensureKey(file);
+    try {
+        co_await createPinThumbnails(file->key, source);
+    } catch (const AccessDeniedError&) {
+        // A tile without new pictures leads to the file as well.
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+        showOpenFailure();
+        co_return ContextResponseType::Failed;
+    }
+    if (!co_await serviceFactory().createTileService()->createOrUpdate(file->key, file->name, tilePictures()))
+        co_return ContextResponseType::Canceled;
+    if (!recentFiles().contains(file)) {
+        co_await updateOrCreateRecentFile(file->key, source);
+        co_await _recentFiles->saveNow();
+    }
+    co_return ContextResponseType::Successful;
+}
+
+Task<> FilesController::createPinThumbnails(QString key, std::shared_ptr<IFile> file)
+{
+    const auto tiles = serviceFactory().createTileService();
+    const auto pdfService = serviceFactory().createPdfService();
+    const auto createPicture = [storage = serviceFactory().localStorage(), key](Dimensions size) {
+        return storage->createFile(pictureName(key, size), CollisionOption::ReplaceExisting);
+    };
+    co_await toPool();
+    co_await pdfService->createThumbnails(file, 1, tiles->supportedDimensions(), createPicture);
+    co_await toUi();
+    co_await tiles->updateIfExists(key, file->name(), tilePictures());
+}
+
+ITileService::CreateThumbnail FilesController::tilePictures() const
+{
+    const auto folder = serviceFactory().localStorage()->path();
+    return [folder](QString key, Dimensions size) -> Task<QUrl> {
+        co_return QUrl::fromLocalFile(folder + u'/' + pictureName(key, size));
+    };
+}
+
+Task<ContextResponse> FilesController::unpin(std::shared_ptr<UserPdfFile> file)
+{
+    Guard::isNotNull(file, "file");
+    const bool isRemoved = co_await serviceFactory().createTileService()->remove(file->key);
+    co_return isRemoved ? ContextResponseType::Successful : ContextResponseType::Canceled;
+}
+
+Task<bool> FilesController::isPinned(std::shared_ptr<UserPdfFile> file)
+{
+    Guard::isNotNull(file, "file");
+    if (file->key.isEmpty())
+        file->key = co_await serviceFactory().createFileService()->checkFutureAccess(file->data);
+    co_return !file->key.isEmpty() && co_await serviceFactory().createTileService()->exists(file->key);
+}
+
+Task<bool> FilesController::isPinned(QString token)
+{
+    const auto recent = co_await getRecent(token);
+    co_return recent.isSuccessful() && co_await isPinned(recent.result);
+}
+
+// Neither of the two holds up the end of the program, or fails it.
+Task<> FilesController::saveRecentAndShowOnTile()
+{
+    co_await withLoggedFailure(_recentFiles->save());
+    co_await withLoggedFailure(updatePrimaryTile());
+}
+
+Task<> FilesController::updatePrimaryTile()
+{
+    std::vector<QString> names;
+    for (const auto& file : recentFiles().items() | std::views::take(3))
+        names.push_back(file->name);
+    co_await serviceFactory().createTileService()->updatePrimary(QStringLiteral("Recent Files"), names);
+}
+
+Task<ContextResponseWith<QByteArray>> FilesController::getThumbnail(
+    std::shared_ptr<UserFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
+{
+    Guard::isNotNull(file, "file");
+    try {
+        co_return co_await findOrCreateThumbnail(file, pageNumber, width, height, token);
+    } catch (const CanceledError&) {
+        co_return ContextResponseType::Canceled;
+    } catch (const AccessDeniedError&) {
+        co_return ContextResponseType::Unauthorized;
+    } catch (const NotFoundError&) {
+        co_return ContextResponseType::NotFound;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+        co_return ContextResponseType::Failed;
+    }
+}
+
+Task<QByteArray> FilesController::findOrCreateThumbnail(
+    std::shared_ptr<UserFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
+{
+    auto& pictures = serviceFactory();
+    const QString key = file->key;
+    if (!key.isEmpty()) {
+        const auto cached = co_await pictures.cachedThumbnailRead(key, pageNumber, width, height, token);
+        if (!cached.isEmpty())
+            co_return cached;
+    }
+    const auto source = storedFile(*file);
+    if (!UserFile::determineIsPdf(*source))
+        co_return co_await readAll(source);
+
+    const auto slot = co_await _thumbnailSlots.wait(token);
+    const auto turn = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
+    throwIfCancellationRequested(token);
+    if (const auto tab = findTab(key)) {
+        const auto picture = co_await tab->thumbCache()->getThumb(pageNumber, width, height, token);
+        throwIfCancellationRequested(token); // that is answered with no picture
+        co_return picture;
+    }
+
+    const auto picture = co_await pictures.createThumbnail(source, pageNumber, width, height, token);
+    if (!key.isEmpty() && !picture.isEmpty())
+        co_await pictures.cachedThumbnailWrite(picture, key, pageNumber, width, height, token);
+    co_return picture;
+}

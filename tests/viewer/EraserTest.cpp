@@ -1,0 +1,146 @@
+#include "ToolFixture.h"
+
+#include <document/DataShapes.h>
+#include <document/DataTextReviews.h>
+#include <document/DataTexts.h>
+#include <viewer/tools/EraserTool.h>
+#include <viewer/tools/PenToolPressure.h>
+
+namespace {
+
+using Kinds = std::vector<PdfAnnotationType>;
+constexpr auto ink = PdfAnnotationType::Path;
+constexpr auto rectangle = PdfAnnotationType::Rectangle;
+
+class EraserTest : public ToolTest {
+protected:
+    void takePen(float thickness)
+    {
+        const auto pen = Tool::createNew(ToolType::Pen1, 1, thickness, ColorPalette::red);
+        viewer.setTool(std::make_shared<PenToolPressure>(context, pen));
+    }
+    void takeEraser(float thickness)
+    {
+        viewer.setTool(std::make_shared<EraserTool>(
+            context, Tool::createNew(ToolType::Eraser, 1, thickness, ColorPalette::black)));
+    }
+    void write(const std::vector<Reading>& stroke)
+    {
+        draw(stroke);
+        settle();
+    }
+    // On the page, by its place in the window.
+    static Rectangle2D place(double x, double y, double width, double height)
+    {
+        return Rectangle2D::from(x, 300 - y - height, width, height);
+    }
+    void addRectangle(const Rectangle2D& bounds, ColorComponents fill = ColorPalette::transparent)
+    {
+        await(doc->addAnnotation(DataRectangle::createNew(page().page(), bounds, 2, ColorPalette::blue, fill)));
+    }
+    Kinds kinds() const
+    {
+        Kinds kinds;
+        for (const auto& annotation : annotations())
+            kinds.push_back(annotation->type());
+        return kinds;
+    }
+};
+
+} // namespace
+
+TEST_F(EraserTest, theEndOfAPenTakesInkOnlyUnlessTheUserWantsMore)
+{
+    takePen(10);
+    write({{50, 50}, {50, 100}});
+    addRectangle(place(80, 50, 50, 50));
+    write({{150, 50}, {150, 100}});
+    desk.isPenTurned = true;
+    for (const bool isEverything : {false, true}) {
+        context.settings().eraserErasesAllAnnotations.set(isEverything);
+        draw({{20, 75}, {90, 75}, {60, 75}, {200, 75}});
+        EXPECT_TRUE(waitUntil([&] { return kinds() == (isEverything ? Kinds() : Kinds{rectangle}); }));
+        await(doc->undo()); // one step
+        EXPECT_EQ(kinds(), (Kinds{ink, rectangle, ink}));
+    }
+}
+
+TEST_F(EraserTest, takesWhatItTouchesAndNothingBeside)
+{
+    takePen(2);
+    write({{20, 100}, {20, 50}, {70, 50}, {70, 100}, {20, 100}}); // goes around the path
+    write({{30, 85}, {60, 85}}); // passes it by
+    addRectangle(place(90, 50, 60, 60));
+    addRectangle(place(180, 50, 30, 60), ColorPalette::green);
+    await(doc->addAnnotation(
+        DataFreeText::createNew(page().page(), "Text", place(220, 60, 40, 40), 12, ColorPalette::black)));
+    const auto highlight = std::make_shared<DataTextHighlight>();
+    highlight->setPage(page().page());
+    highlight->setBounds(place(265, 60, 30, 30));
+    highlight->setRegions({highlight->bounds().toQuadrilateral()});
+    highlight->setColor(ColorPalette::yellow);
+    highlight->setAppearance(DataAppearance::from(*highlight));
+    await(doc->addAnnotation(highlight));
+    ASSERT_EQ(annotations().size(), 6);
+
+    takeEraser(10);
+    draw({{35, 75}, {50, 75}}); // within the first shapes
+    draw({{120, 75}});
+    draw({{195, 75}, {280, 75}});
+    EXPECT_TRUE(waitUntil([&] { return kinds() == (Kinds{ink, ink, rectangle, PdfAnnotationType::TextHighlight}); }))
+        << testing::PrintToString(kinds());
+}
+
+TEST_F(EraserTest, isAsWideOnTheScreenAtEveryScale)
+{
+    struct Case {
+        double scale;
+        bool isPenTurned; // then it is as wide as the pen's line on the page
+        double reach; // page units
+    } const cases[] = {{1, false, 10}, {2, false, 5}, {2, true, 10}};
+    for (const auto& [scale, isPenTurned, reach] : cases) {
+        viewer.setDisplayScale(scale);
+        viewer.layout()->stop();
+        viewer.setScrollOffset({});
+        takePen(1);
+        const auto line = [&](double y) { write({{20, y * scale}, {100, y * scale}}); };
+        line(50 - reach - 1.5);
+        line(50 - reach + 0.5);
+        line(50 + reach - 0.5);
+        line(50 + reach + 1.5);
+        desk.isPenTurned = isPenTurned;
+        isPenTurned ? takePen(20) : takeEraser(20);
+        draw({{60, 50 * scale}});
+        EXPECT_TRUE(waitUntil([&] { return annotations().size() == 2; })) << scale << " " << annotations().size();
+        desk.isPenTurned = false;
+        await(doc->clearAnnotations(1));
+    }
+}
+
+// From the first touch on, what is erased is marked or gone.
+TEST_F(EraserTest, nothingComesBackWhileThePageIsDrawnAgain)
+{
+    constexpr QRgb red = 0xFFFF0000;
+    constexpr QRgb white = 0xFFFFFFFF;
+    takePen(10);
+    write({{50, 50}, {100, 50}});
+    waitForPicture();
+    takeEraser(10);
+    desk.penDown({50, 50});
+    EXPECT_TRUE(waitUntil([&] { return colorAt(90, 50) != red; }));
+    EXPECT_EQ(kinds(), Kinds{ink});
+    rasterizer->isHeld = true;
+    desk.penUp({50, 50});
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_NE(colorAt(90, 50), red);
+        QTest::qWait(5);
+    }
+    EXPECT_TRUE(kinds().empty());
+    rasterizer->isHeld = false;
+    EXPECT_TRUE(waitUntil([&] {
+        const QRgb color = colorAt(90, 50);
+        EXPECT_NE(color, red);
+        return color == white;
+    }));
+    EXPECT_EQ(colorAt(50, 50), white); // the eraser has gone as well
+}
