@@ -154,7 +154,10 @@ TEST(Texts, tellsMailAddresses)
         {"a@-example.org", false},
         {"a@example.org1", false},
         {"a@example.org, b@example.org", false},
+        {"a@example.org\n", false},
+        {"", false},
     };
     for (const auto& [address, isValid] : cases)
         EXPECT_EQ(isValidEmailAddress(address), isValid) << address;
+    EXPECT_FALSE(isValidEmailAddress(QString(20'000, 'a') + '@' + QString("a-").repeated(10'000))); // nor does it hang
 }
