@@ -113,6 +113,19 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
 }
 
+// The user's file is what counts, not the list that it also goes into.
+TEST_F(SavingTest, aFileIsSavedThoughItsNameCannotBeRemembered)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    createPdf("b.pdf", 9);
+    pick("b.pdf");
+    program().recent.isDiskFull = true;
+    EXPECT_EQ(saveAs(doc), Response::Successful);
+    EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
+    EXPECT_EQ(turns(*read("b.pdf")), 1);
+}
+
 TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
 {
     const auto doc = openTab("a.pdf", 3);
