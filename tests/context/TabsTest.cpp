@@ -183,6 +183,26 @@ TEST_F(TabsTest, protectedDocumentIsUnlockedOnce)
     }
 }
 
+TEST_F(TabsTest, editsOfAProtectedDocumentOutliveAStartWithoutItsPassword)
+{
+    createPdf("a.pdf", 1);
+    replaceFile(path("a.pdf"), qpdf::encrypted(contentOf("a.pdf"), "secret", "owner"));
+    const auto doc = openTab(fileRecord("a.pdf"));
+    await(documents().unlockDocument(doc, "secret"));
+    await(turn(*doc));
+    await(documents().suspend());
+    for (int start = 0; start < 2; ++start) {
+        restart();
+        EXPECT_EQ(tabs(), Lines{"a.pdf changed selected"});
+        await(documents().suspend());
+    }
+    const auto restored = documents().tabbedDocs().at(0);
+    EXPECT_TRUE(await(documents().unlockDocument(restored, "secret")).isSuccessful());
+    EXPECT_EQ(turns(*restored), 1);
+    EXPECT_EQ(save(restored), Response::Successful);
+    EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
+}
+
 TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
 {
     const auto doc = openTab("a.pdf");
