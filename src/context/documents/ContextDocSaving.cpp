@@ -3,6 +3,7 @@
 #include <context/documents/commands/PageCommands.h>
 #include <document/DocumentExtensions.h>
 #include <framework/Delay.h>
+#include <framework/Logger.h>
 
 using namespace std::chrono_literals;
 
@@ -122,10 +123,15 @@ Task<> ContextDoc::updateSourceFile(
     co_await noteSource();
 }
 
+// When that fails, the user's file is written all the same. At worst the working copy comes back as another document.
 Task<> ContextDoc::noteSource()
 {
     const auto hold = co_await _scratchLock.lock();
-    co_await _scratch->noteSource(dateModified.value(), isModified());
+    try {
+        co_await _scratch->noteSource(dateModified.value(), isModified());
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
 }
 
 // The engine's document stays open, and with it all that the history needs for undo.
