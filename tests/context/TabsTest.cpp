@@ -29,6 +29,20 @@ TEST_F(TabsTest, unsavedEditsComeBackAfterACrash)
     EXPECT_EQ(contentOf("a.pdf"), source);
 }
 
+TEST_F(TabsTest, theLastEditIsKeptWhenTheProgramEndsMeanwhile)
+{
+    const auto doc = openTab("a.pdf");
+    auto busy = await(doc->lockEdits());
+    const auto edit = turn(*doc);
+    const auto suspension = documents().suspend();
+    busy.release();
+    await(suspension);
+    restart();
+    EXPECT_EQ(tabs(), Lines{"a.pdf changed selected"});
+    EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
+    await(edit);
+}
+
 TEST_F(TabsTest, whatTheTabFileLacksComesBackAsChanged)
 {
     for (const char* name : {"a.pdf", "b.pdf", "c.pdf"})
