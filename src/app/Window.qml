@@ -30,12 +30,12 @@ ApplicationWindow {
                 onClicked: window.program.commandSelectTool.execute(4)
             }
             ToolButton {
-                text: qsTr("Pen")
+                text: qsTr("Pen 1")
                 checked: window.program.toolType === 2
                 onClicked: window.program.commandSelectTool.execute(2)
             }
             ToolButton {
-                text: qsTr("Highlighter")
+                text: qsTr("Pen 2")
                 checked: window.program.toolType === 3
                 onClicked: window.program.commandSelectTool.execute(3)
             }
