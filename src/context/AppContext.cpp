@@ -7,8 +7,11 @@ std::unique_ptr<QLockFile> lockData(const IDirectory& folder)
 {
     auto lock = std::make_unique<QLockFile>(folder.path() + "/Lock");
     lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
-    Guard::isValid(lock->tryLock(), "Quillmark is already running.");
-    return lock;
+    if (lock->tryLock())
+        return lock;
+    if (lock->error() == QLockFile::LockFailedError)
+        throw InvalidOperationError("Quillmark is already running.");
+    throw StorageError(QStringLiteral("Quillmark cannot write into its folder '%1'.").arg(folder.path()));
 }
 
 std::shared_ptr<SettingsStore> openSettings(const IDirectory& folder)
@@ -163,8 +166,10 @@ Task<> AppContext::suspend()
     std::vector<Task<>> tasks;
     for (ControllerBase* controller : _controllers)
         tasks.push_back(controller->suspend());
-    co_await all(std::move(tasks));
+    const auto suspensions = all(std::move(tasks));
+    co_await withLoggedFailure(suspensions); // the settings are stored all the same
     co_await _settings.save();
+    co_await suspensions;
 }
 
 Task<> AppContext::reset()

@@ -99,5 +99,10 @@ template <class T> Task<> DataCollection<T>::writeFile()
         for (const Item& item : this->items())
             records.push_back(item->toJson());
     }
-    co_await _file.write(std::move(records));
+    try {
+        co_await _file.write(std::move(records));
+    } catch (...) {
+        _isStale = true; // the next save, or the end of the program, tries again
+        throw;
+    }
 }

@@ -6,18 +6,17 @@
 
 Task<std::optional<std::vector<QJsonObject>>> RecordsFile::read()
 {
-    if (!_file)
-        _file = co_await _directory->getFile(_name);
-    if (!_file)
+    const auto file = co_await _directory->getFile(_name);
+    if (!file)
         co_return std::nullopt;
 
-    const QByteArray text = (co_await _file->readText()).trimmed().toUtf8();
+    const QByteArray text = (co_await file->readText()).trimmed().toUtf8();
     if (text.isEmpty() || text == "null")
         co_return std::nullopt;
     const auto json = QJsonDocument::fromJson(text);
     if (!json.isArray()) {
         Logger::write(SeverityLevel::Error, _name + " is malformed and was moved aside.");
-        co_await std::exchange(_file, nullptr)->rename(_name + malformedSuffix);
+        co_await file->rename(_name + malformedSuffix);
         co_return std::nullopt;
     }
 
@@ -34,7 +33,6 @@ Task<> RecordsFile::write(std::vector<QJsonObject> records)
     QJsonArray array;
     for (QJsonObject& record : records)
         array.append(std::move(record));
-    if (!_file)
-        _file = co_await _directory->createFile(_name, CollisionOption::OpenIfExists);
-    co_await _file->writeText(QString::fromUtf8(QJsonDocument(array).toJson(QJsonDocument::Compact)));
+    const auto file = co_await _directory->createFile(_name, CollisionOption::OpenIfExists);
+    co_await file->writeText(QString::fromUtf8(QJsonDocument(array).toJson(QJsonDocument::Compact)));
 }

@@ -27,5 +27,4 @@ public:
 private:
     std::shared_ptr<IDirectory> _directory;
     const QString _name;
-    std::shared_ptr<IFile> _file; // once it is known to exist
 };

@@ -2,10 +2,12 @@
 
 #include "../engine/Qpdf.h"
 
+#include <csignal>
 #include <document/IPdfPage.h>
 #include <engine/PDFDoc.h>
 #include <platform/FileWrapper.h>
 #include <QImage>
+#include <unistd.h>
 
 namespace {
 
@@ -59,6 +61,22 @@ TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
     EXPECT_EQ(controller.suspensions, 1);
 }
 
+// A disk that refuses one folder takes nothing along that is on it.
+TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
+{
+    const QByteArray tabs = R"([{"SourceKey":"key"}])";
+    write("data/v2/ActiveDocuments.json", tabs);
+    write("data/v2/Scratch", "a file, no folder");
+    QDir().mkpath(path("config/v2/FavouriteTools.json"));
+    start();
+    EXPECT_EQ(context().documents().tabbedDocs().count(), 0);
+    context().settings().setUserFirstName("Ann");
+    EXPECT_ANY_THROW(await(context().suspend())); // the favourites are not on the disk
+    EXPECT_TRUE(read("data/Settings.json").contains("Ann") || read("config/Settings.json").contains("Ann"));
+    EXPECT_EQ(read("data/v2/ActiveDocuments.json"), tabs);
+    ASSERT_TRUE(QDir().rmdir(path("config/v2/FavouriteTools.json")));
+}
+
 TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
 {
     write("data/v2/Scratch/forgotten/1.jpg", "picture");
@@ -100,6 +118,36 @@ TEST_F(AppContextTest, whatWasOpenIsOpenAgain)
         ASSERT_EQ(context().files().recentFiles().count(), 1);
         EXPECT_EQ(context().files().recentFiles().at(0)->path, path("data/a.pdf"));
     }
+}
+
+TEST_F(AppContextTest, editsSurviveAKilledProgram)
+{
+    if (isSecondProcess()) {
+        start();
+        const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
+        await(context().files().open(file));
+        const auto doc = context().documents().selectedContextDoc().value();
+        const auto isKept = [&, copy = "data/v2/Scratch/" + doc->sourceKey() + "/Document.pdf"] {
+            return read(copy) != read("data/a.pdf");
+        };
+        ASSERT_FALSE(isKept());
+        await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+        ASSERT_TRUE(waitUntil(isKept));
+        ::kill(::getpid(), SIGKILL);
+    }
+    const auto engine = rudu::PDFDoc::create();
+    engine->appendPage(engine->createPage({0, 0, 100, 200}));
+    const auto source = engine->saveToBuffer();
+    write("data/a.pdf", source);
+    ASSERT_EQ(runAgain(), QProcess::CrashExit);
+
+    start();
+    ASSERT_EQ(context().documents().tabbedDocs().count(), 1);
+    const auto doc = context().documents().selectedContextDoc().value();
+    EXPECT_EQ(doc->sourcePath.value(), path("data/a.pdf"));
+    EXPECT_TRUE(doc->hasUnsavedChanges.value());
+    EXPECT_EQ(doc->getPage(1)->rotation(), PageRotation::Clockwise90);
+    EXPECT_EQ(read("data/a.pdf"), source);
 }
 
 TEST_F(AppContextTest, aNewVersionHasNews)

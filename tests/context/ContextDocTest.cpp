@@ -233,6 +233,7 @@ TEST_F(ContextDocTest, closingWaitsForTheEditThatRunsAndRefusesLaterOnes)
     edits.release();
     await(closing);
     EXPECT_THROW(await(late), ObjectDisposedError);
+    EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("a.pdf")->data)), ObjectDisposedError);
     EXPECT_EQ(doc->loadingState.value(), DocLoadingState::Closed);
     EXPECT_TRUE(QDir(path("Scratch/key a.pdf")).isEmpty());
 }

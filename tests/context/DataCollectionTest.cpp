@@ -1,6 +1,7 @@
 #include <context/DataCollection.h>
 #include <gtest/gtest.h>
 #include <platform/DirectoryWrapper.h>
+#include <QDir>
 #include <QElapsedTimer>
 #include <QFile>
 #include <QTemporaryDir>
@@ -22,6 +23,7 @@ struct Note {
 
 class DataCollectionTest : public testing::Test {
 protected:
+    QString path() const { return _folder.filePath("Notes.json"); }
     QByteArray content(const QString& name = "Notes.json") const
     {
         QFile file(_folder.filePath(name));
@@ -80,6 +82,20 @@ TEST_F(DataCollectionTest, aFlushWritesWhatASaveWaitsFor)
     write("mine");
     await(notes.flush());
     EXPECT_EQ(content(), "mine"); // there was nothing to write
+}
+
+TEST_F(DataCollectionTest, aFailedWriteIsMadeUpFor)
+{
+    await(add("a"));
+    ASSERT_TRUE(QDir().mkdir(path())); // nothing can be written there
+    EXPECT_ANY_THROW(await(notes.saveNow()));
+    ASSERT_TRUE(QDir().rmdir(path()));
+    await(notes.flush());
+    EXPECT_EQ(content(), R"([{"Text":"a"}])");
+
+    ASSERT_TRUE(QFile::remove(path()));
+    await(notes.saveNow());
+    EXPECT_EQ(content(), R"([{"Text":"a"}])");
 }
 
 TEST_F(DataCollectionTest, readsWhatCanBeRead)

@@ -72,6 +72,18 @@ TEST_F(DataEditorTest, undoAndRedoOfPageChanges)
     }
 }
 
+TEST_F(DataEditorTest, noNewPagesAreNoChange)
+{
+    const auto doc = openNew(2);
+    createPdf("b.pdf", 1);
+    await(turn(*doc));
+    await(doc->importPages(1, {}, read("b.pdf")));
+    await(doc->duplicatePages(PagesDuplicateArgs({}, 1)));
+    EXPECT_EQ(doc->changeCount.value(), 1u);
+    await(doc->undo());
+    EXPECT_EQ(turns(*doc), 0);
+}
+
 TEST_F(DataEditorTest, deletedPagesEndTheHistory)
 {
     const auto doc = openNew(3);

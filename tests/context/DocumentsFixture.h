@@ -96,6 +96,8 @@ class RecentFiles : public IFiles {
 public:
     explicit RecentFiles(IFileService& files) : _files(files) { }
 
+    bool isDiskFull = false;
+
     const ReadOnlyObservableCollection<std::shared_ptr<UserPdfFile>>& recentFiles() const override { return _recent; }
     Task<Response<UserPdfFile>> getRecent(QString token) override
     {
@@ -109,6 +111,8 @@ public:
         const auto record = UserPdfFile::create(co_await _files.getFile(token));
         record->key = token;
         _recent.insert(0, record);
+        if (isDiskFull)
+            throw StorageError("No space left on device");
         co_return record;
     }
 

@@ -13,6 +13,7 @@
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QProcess>
 #include <QTemporaryDir>
 
 // Notes what the user is shown.
@@ -63,7 +64,7 @@ protected:
     ProgramTest()
     {
         for (const char* folder : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
-            qputenv(folder, _home.filePath(folder).toUtf8());
+            qputenv(folder, (_folder + u'/' + folder).toUtf8());
         QCoreApplication::setApplicationVersion("5.2.14.0");
     }
     ~ProgramTest() override { stop(); }
@@ -102,7 +103,7 @@ protected:
     QString path(const QString& name) const
     {
         const QString folder = name.section('/', 0, 0).toUpper();
-        return _home.filePath("XDG_" + folder + "_HOME/quillmark/" + name.section('/', 1));
+        return _folder + "/XDG_" + folder + "_HOME/quillmark/" + name.section('/', 1);
     }
     QByteArray read(const QString& name) const
     {
@@ -117,10 +118,30 @@ protected:
         file.write(content);
     }
 
+    // A second process with the same folders runs the test that calls this. Answers how it ended.
+    QProcess::ExitStatus runAgain() const
+    {
+        auto environment = QProcessEnvironment::systemEnvironment();
+        environment.insert(sharedFolder, _folder);
+        environment.insert("TMPDIR", _folder); // what a killed process leaves behind goes with this test
+        QProcess process;
+        process.setProcessEnvironment(environment);
+        process.setProcessChannelMode(QProcess::ForwardedChannels);
+        const auto& test = *testing::UnitTest::GetInstance()->current_test_info();
+        process.start(QCoreApplication::applicationFilePath(),
+            {QStringLiteral("--gtest_filter=%1.%2").arg(test.test_suite_name(), test.name())});
+        process.waitForFinished(-1);
+        return process.exitStatus();
+    }
+    static bool isSecondProcess() { return qEnvironmentVariableIsSet(sharedFolder); }
+
     const std::shared_ptr<FakeToastService> toasts = std::make_shared<FakeToastService>();
     const std::shared_ptr<FakeAnalyticsService> analytics = std::make_shared<FakeAnalyticsService>();
 
 private:
+    static constexpr auto sharedFolder = "QUILLMARK_TEST_FOLDER";
+
     const QTemporaryDir _home;
+    const QString _folder = qEnvironmentVariable(sharedFolder, _home.path());
     std::shared_ptr<AppContext> _context;
 };

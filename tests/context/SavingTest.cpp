@@ -113,6 +113,32 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
 }
 
+TEST_F(SavingTest, aFileIsSavedThoughTheProgramCannotNoteIt)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    await(doc->saveScratch());
+    const auto note = doc->scratch()->directory()->path() + "/Source.txt";
+    ASSERT_TRUE(QFile::remove(note) && QDir().mkdir(note)); // nothing can be written there
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf selected"});
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+    ASSERT_TRUE(QDir().rmdir(note));
+}
+
+// The user's file is what counts, not the list that it also goes into.
+TEST_F(SavingTest, aFileIsSavedThoughItsNameCannotBeRemembered)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    createPdf("b.pdf", 9);
+    pick("b.pdf");
+    program().recent.isDiskFull = true;
+    EXPECT_EQ(saveAs(doc), Response::Successful);
+    EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
+    EXPECT_EQ(turns(*read("b.pdf")), 1);
+}
+
 TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
 {
     const auto doc = openTab("a.pdf", 3);

@@ -29,6 +29,20 @@ TEST_F(TabsTest, unsavedEditsComeBackAfterACrash)
     EXPECT_EQ(contentOf("a.pdf"), source);
 }
 
+TEST_F(TabsTest, theLastEditIsKeptWhenTheProgramEndsMeanwhile)
+{
+    const auto doc = openTab("a.pdf");
+    auto busy = await(doc->lockEdits());
+    const auto edit = turn(*doc);
+    const auto suspension = documents().suspend();
+    busy.release();
+    await(suspension);
+    restart();
+    EXPECT_EQ(tabs(), Lines{"a.pdf changed selected"});
+    EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
+    await(edit);
+}
+
 TEST_F(TabsTest, whatTheTabFileLacksComesBackAsChanged)
 {
     for (const char* name : {"a.pdf", "b.pdf", "c.pdf"})
@@ -127,6 +141,19 @@ TEST_F(TabsTest, closingWaitsForTheLastEditBeforeItAsks)
     EXPECT_EQ(turns(*read("a.pdf")), 1);
 }
 
+// Whoever asks for an edit after the question is answered hears that it comes too late.
+TEST_F(TabsTest, noEditIsLostSilentlyWhileTheNextDocumentOpens)
+{
+    const auto next = openTab("a.pdf");
+    const auto doc = openTab("b.pdf");
+    next->setLoadingState(DocLoadingState::Opening);
+    const auto closing = documents().removeContextDoc(doc, false);
+    ASSERT_TRUE(waitUntil([&] { return documents().tabbedDocs().count() == 1; }));
+    EXPECT_THROW(await(turn(*doc)), ObjectDisposedError);
+    next->setLoadingState(DocLoadingState::Ready);
+    EXPECT_TRUE(await(closing).isSuccessful());
+}
+
 TEST_F(TabsTest, closingAllAsksOnce)
 {
     openTab("a.pdf");
@@ -168,6 +195,26 @@ TEST_F(TabsTest, protectedDocumentIsUnlockedOnce)
     } catch (const ArgumentError& error) {
         EXPECT_EQ(error.message(), "Document is already unlocked.");
     }
+}
+
+TEST_F(TabsTest, editsOfAProtectedDocumentOutliveAStartWithoutItsPassword)
+{
+    createPdf("a.pdf", 1);
+    replaceFile(path("a.pdf"), qpdf::encrypted(contentOf("a.pdf"), "secret", "owner"));
+    const auto doc = openTab(fileRecord("a.pdf"));
+    await(documents().unlockDocument(doc, "secret"));
+    await(turn(*doc));
+    await(documents().suspend());
+    for (int start = 0; start < 2; ++start) {
+        restart();
+        EXPECT_EQ(tabs(), Lines{"a.pdf changed selected"});
+        await(documents().suspend());
+    }
+    const auto restored = documents().tabbedDocs().at(0);
+    EXPECT_TRUE(await(documents().unlockDocument(restored, "secret")).isSuccessful());
+    EXPECT_EQ(turns(*restored), 1);
+    EXPECT_EQ(save(restored), Response::Successful);
+    EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
 }
 
 TEST_F(TabsTest, userHearsThatEditsAreNotSafe)

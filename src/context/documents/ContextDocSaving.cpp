@@ -3,6 +3,7 @@
 #include <context/documents/commands/PageCommands.h>
 #include <document/DocumentExtensions.h>
 #include <framework/Delay.h>
+#include <framework/Logger.h>
 
 using namespace std::chrono_literals;
 
@@ -68,6 +69,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     if (file->isReadOnly())
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
+    Guard::isNotDisposed(_pdf->isDisposed(), "ContextDoc");
     co_await saveScratch(isOptimized);
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     co_await toUi();
@@ -121,10 +123,15 @@ Task<> ContextDoc::updateSourceFile(
     co_await noteSource();
 }
 
+// When that fails, the user's file is written all the same. At worst the working copy comes back as another document.
 Task<> ContextDoc::noteSource()
 {
     const auto hold = co_await _scratchLock.lock();
-    co_await _scratch->noteSource(dateModified.value(), isModified());
+    try {
+        co_await _scratch->noteSource(dateModified.value(), isModified());
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
 }
 
 // The engine's document stays open, and with it all that the history needs for undo.

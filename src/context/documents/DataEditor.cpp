@@ -280,7 +280,8 @@ Task<> DataEditor::importPages(
     quint32 startingPage, std::vector<quint32> pagesToImport, std::shared_ptr<IPdfDocument> source)
 {
     Guard::isPositive(startingPage, "startingPage");
-    co_await apply<CommandImportPages>(startingPage, std::move(pagesToImport), std::move(source));
+    if (!pagesToImport.empty())
+        co_await apply<CommandImportPages>(startingPage, std::move(pagesToImport), std::move(source));
 }
 
 Task<> DataEditor::rotatePages(PagesRotateArgs pagesRotations)
@@ -295,7 +296,8 @@ Task<> DataEditor::deletePages(PagesDeleteArgs pagesDeletions)
 
 Task<> DataEditor::duplicatePages(PagesDuplicateArgs duplications)
 {
-    co_await apply<CommandDuplicatePages>(std::move(duplications));
+    if (!duplications.pageNumbers.empty())
+        co_await apply<CommandDuplicatePages>(std::move(duplications));
 }
 
 Task<> DataEditor::reorderPages(PagesReorderArgs args)

@@ -84,6 +84,9 @@ public:
     // there are unsaved changes, holds it while asking. Await no edit and no save of the document meanwhile.
     Task<Hold> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
 
+    // From now on edits are refused, also those that still wait for their turn.
+    void closeEditor() { _isClosed = true; }
+
     Task<> setMaxHistoryCount(quint32 max); // the number of steps that can be undone in a row
 
 protected:
@@ -98,8 +101,6 @@ protected:
     void pushStub(bool needsSave);
     void forceHasChanges();
     Task<> applyHeld(std::shared_ptr<IDocumentCommand> command); // for whoever holds `lockEdits` already
-    // From now on edits are refused, also those that still wait for their turn.
-    void closeEditor() { _isClosed = true; }
     void clearHistory() { _history = {}; }
 
     // Keeps in mind what the document holds now, as it is about to be written. Edits made while the file is being

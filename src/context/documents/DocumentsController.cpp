@@ -130,6 +130,8 @@ Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key)
 Task<> DocumentsController::saveTabs()
 {
     const auto hold = co_await _tabFileLock.lock();
+    if (!_tabFile) // the start has failed before it could be read
+        co_return;
     try {
         std::vector<QJsonObject> records;
         for (const Doc& doc : _tabs)
@@ -234,16 +236,20 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
     co_return ContextResponseType::Unauthorized;
 }
 
-// Whatever is being saved or edited is finished first, so that the last stroke counts as well.
-Task<std::vector<DocumentsController::Doc>> DocumentsController::withUnsavedChanges(std::vector<Doc> docs)
+// Answers those with unsaved changes. When there are none, nobody edits any of the documents from then on. Whatever is
+// being saved or edited is finished first, so that the last stroke counts as well.
+Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs)
         co_await whileIs(doc->savingState, LoadingState::Loading);
     std::vector<Hold> edits;
     for (const Doc& doc : docs)
         edits.push_back(co_await doc->lockEdits());
-    std::erase_if(docs, [](const Doc& doc) { return !doc->isModified(); });
-    co_return docs;
+    std::vector<Doc> modified;
+    std::ranges::copy_if(docs, std::back_inserter(modified), [](const Doc& doc) { return doc->isModified(); });
+    if (modified.empty())
+        std::ranges::for_each(docs, [](const Doc& doc) { doc->closeEditor(); });
+    co_return modified;
 }
 
 Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool forceClose)
@@ -251,7 +257,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     Guard::isNotNull(document, "document");
     const std::vector documents{document};
     while (true) {
-        const auto modified = co_await withUnsavedChanges(documents);
+        const auto modified = co_await endEditing(documents);
         if (modified.empty() || forceClose)
             break;
         const auto isSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
@@ -266,6 +272,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         if (!response.isSuccessful())
             co_return response;
     }
+    document->closeEditor(); // the view shows it until the next one is there
     if (!_tabs.remove(document))
         co_return ContextResponseType::Successful;
     _changes.erase(document->docId);
@@ -288,7 +295,7 @@ Task<> DocumentsController::dispose(Doc document)
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
 {
     while (true) {
-        const auto modified = co_await withUnsavedChanges(_tabs.items());
+        const auto modified = co_await endEditing(_tabs.items());
         if (modified.empty())
             break;
         const auto label =

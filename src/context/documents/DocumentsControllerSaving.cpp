@@ -170,7 +170,12 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
     const auto key = co_await serviceFactory().createFileService()->addFutureAccess(target);
-    auto source = (co_await context().files().addRecent(key)).result;
+    std::shared_ptr<UserPdfFile> source;
+    try {
+        source = (co_await context().files().addRecent(key)).result;
+    } catch (...) {
+        Logger::write(std::current_exception(), true); // the file itself is written
+    }
     if (!source) {
         source = UserPdfFile::create(target);
         source->key = key;
