@@ -10,27 +10,24 @@
 
 namespace {
 
-// Pictures lie on the screen as they are, row by row. Turning them while they are shown takes longer, and the software
-// renderer would lose a row now and then.
-QImage turned(const QImage& image, const QTransform& turn)
+// Shares the memory of the whole, which must live as long.
+QImage partOf(const QImage& whole, const QRect& part, QImageCleanupFunction end = nullptr, void* endOf = nullptr)
 {
-    const QTransform quarter = QTransform().rotate(90);
-    const bool isOnSide = turn.m11() == 0;
-    const QTransform rest = isOnSide ? quarter.inverted() * turn : turn;
-    return (isOnSide ? image.transformed(quarter) : image).mirrored(rest.m11() < 0, rest.m22() < 0);
+    return {whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
+        whole.bytesPerLine(), whole.format(), end, endOf};
 }
 
-// A part of a picture as the screen gets it, with the colours turned round for the night.
-QImage imageOf(const DocumentViewerPageSegment& segment, std::size_t index, const PageItem::Look& look)
+// A part of a picture as the screen gets it. Most were made ready while they were drawn, and are not copied here.
+QImage imageOf(
+    const DocumentViewerPageSegment& segment, std::size_t index, const PictureLook& look, const QImage& readyImage)
 {
     const QRect part = segment.part(index);
-    const QImage& whole = segment.image();
-    const QImage piece(whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
-        whole.bytesPerLine(), whole.format());
-    QImage image = turned(piece, look.turn);
+    if (!readyImage.isNull())
+        return partOf(
+            readyImage, look.place(part, segment.image().size()),
+            [](void* image) { delete static_cast<QImage*>(image); }, new QImage(readyImage));
+    QImage image = look.applyTo(partOf(segment.image(), part));
     image.detach(); // it outlives the segment's
-    if (look.isInverted)
-        image.invertPixels();
     return image;
 }
 
@@ -40,11 +37,11 @@ using GroupNode = QSGTransformNode;
 // One segment on the screen.
 class SegmentNode : public GroupNode {
 public:
-    void show(
-        const DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window)
+    void show(DocumentViewerPageSegment& segment, const PictureLook& look, double pixelScale, QQuickWindow& window)
     {
         constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
         const bool isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
+        const QImage readyImage = segment.takeReadyImage(look);
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
@@ -54,8 +51,8 @@ public:
             if (isNew || part.version != segment.partVersion(index) || part.isInverted != look.isInverted) {
                 part.version = segment.partVersion(index);
                 part.isInverted = look.isInverted;
-                part.node->setTexture(
-                    window.createTextureFromImage(imageOf(segment, index, look), QQuickWindow::TextureIsOpaque));
+                part.node->setTexture(window.createTextureFromImage(
+                    imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
             }
             part.node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
             if (isNew)
@@ -65,7 +62,7 @@ public:
 
 private:
     static QSGImageNode* createNode(
-        const DocumentViewerPageSegment& segment, std::size_t part, const PageItem::Look& look, QQuickWindow& window)
+        const DocumentViewerPageSegment& segment, std::size_t part, const PictureLook& look, QQuickWindow& window)
     {
         QSGImageNode* const node = window.createImageNode();
         node->setOwnsTexture(true);
