@@ -69,6 +69,7 @@ protected:
 
 private:
     class Motion;
+    class Trail;
     struct Drag;
 
     Point2D toPixels(const Point2D& offset) const;
@@ -77,6 +78,8 @@ private:
     void moveTo(const Point2D& offset, double zoom);
     void show();
     void zoomAbout(const Point2D& from, const Point2D& to, double factor);
+    // Lets go of the canvas while it moves at that speed.
+    void fling(const Point2D& speed);
     // Goes on for that distance, ever slower.
     void glide(const Point2D& distance, double slownessMs);
 
@@ -95,4 +98,5 @@ private:
     std::optional<std::pair<Point2D, double>> _jumpEnd;
     Point2D _distanceLeft;
     std::unique_ptr<Drag> _drag;
+    std::unique_ptr<Trail> _touchpad;
 };
