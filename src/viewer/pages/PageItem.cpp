@@ -54,7 +54,9 @@ public:
                 part.node->setTexture(window.createTextureFromImage(
                     imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
             }
-            part.node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
+            const auto filtering = isExact ? QSGTexture::Nearest : QSGTexture::Linear;
+            if (part.node->filtering() != filtering)
+                part.node->setFiltering(filtering);
             if (isNew)
                 appendChildNode(part.node); // which must have its texture by then
         }
@@ -90,8 +92,12 @@ public:
 
     void show(const PageItem::Segments& segments, const PageItem::Look& look, double pixelScale)
     {
-        _sheet->setRect(toQt(look.sheet));
-        _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
+        const QRectF sheet = toQt(look.sheet);
+        const QColor paper = look.isInverted ? Qt::black : Qt::white;
+        if (_sheet->rect() != sheet || _sheet->color() != paper) { // or the whole page is shown anew with each dot
+            _sheet->setRect(sheet);
+            _sheet->setColor(paper);
+        }
         if (look.turn != std::exchange(_turn, look.turn)) {
             removeAll(std::exchange(_segments, {}));
             _pictures->setMatrix(QMatrix4x4(_turn.inverted()));
