@@ -64,7 +64,8 @@ ToolType convertType(int oldType)
 // the next run would take over the others again.
 Task<> convert(std::shared_ptr<IDirectory> directory, QString name, std::function<Task<>(QJsonObject)> takeOver)
 {
-    const auto records = co_await RecordsFile(directory, name).read();
+    RecordsFile file(directory, name);
+    const auto records = co_await file.read();
     bool isComplete = true;
     for (const QJsonObject& record : records.value_or(std::vector<QJsonObject>())) {
         try {
@@ -104,7 +105,8 @@ Task<> AppContextUpgrade::runPost()
 
 Task<> AppContextUpgrade::upgradeFavouriteTools()
 {
-    co_await convert(_roamingStorage, "FavoriteTools.json", [this](auto tool) { return addFavourite(tool); });
+    const auto takeOver = [this](auto tool) { return addFavourite(tool); };
+    co_await convert(_roamingStorage, "FavoriteTools.json", takeOver);
     co_await _roamingStorage->remove("FavoriteTools_tmp.json");
 }
 

@@ -28,6 +28,13 @@ public:
     // once.
     Task<> save();
 
+    // Writes the list at once: for what the user has just asked for, and waits for.
+    Task<> saveNow()
+    {
+        _isStale = true;
+        return flush();
+    }
+
     // Writes now what a save still waits to write: before the program may end.
     Task<> flush();
 

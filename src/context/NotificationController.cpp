@@ -2,16 +2,24 @@
 #include <services/IDialogService.h>
 #include <services/IToastService.h>
 
+// The desktop answers on any thread.
+static std::function<void()> onUi(std::function<void()> action)
+{
+    if (!action)
+        return {};
+    return [action = std::move(action)] { postToUi(action); };
+}
+
 void NotificationController::notify(QString message, std::function<void()> onActivated)
 {
-    serviceFactory().createToastService()->create(std::move(message), true, true, std::move(onActivated));
+    serviceFactory().createToastService()->create(std::move(message), true, true, onUi(std::move(onActivated)));
 }
 
 void NotificationController::notify(
     QString title, QString message, std::function<void()> onActivated, bool isShortDuration)
 {
     serviceFactory().createToastService()->create(
-        std::move(title), std::move(message), isShortDuration, true, std::move(onActivated));
+        std::move(title), std::move(message), isShortDuration, true, onUi(std::move(onActivated)));
 }
 
 Task<> NotificationController::alert(QString title, QString message, SeverityLevel level)

@@ -7,7 +7,9 @@ namespace {
 
 void addSegment(QPainterPath& path, const LineSegment2D& line)
 {
-    path.lineTo(toQt(line.point));
+    // Qt leaves out a line that leads nowhere, but between round ends it is a dot.
+    const bool isDot = path.elementAt(path.elementCount() - 1).isMoveTo() && path.currentPosition() == toQt(line.point);
+    path.lineTo(toQt(line.point) + QPointF(isDot ? 1e-6 : 0, 0));
 }
 
 void addSegment(QPainterPath& path, const BezierSegment2D& curve)

@@ -8,6 +8,7 @@
 #include <functional>
 #include <QHash>
 #include <QXmlStreamReader>
+#include <unordered_map>
 
 namespace rudu {
 
@@ -86,6 +87,46 @@ void readFields(QXmlStreamReader& xml, const QString& above, const OnField& onFi
         } else {
             xml.skipCurrentElement();
         }
+    }
+}
+
+QString toXfdfText(const Annot& annot)
+{
+    QString text;
+    QXmlStreamWriter xml(&text);
+    inner::writeXfdf(xml, annot, 1);
+    return text;
+}
+
+std::vector<Annot> namelessOn(const Page& page)
+{
+    std::vector<Annot> annots = page.annots();
+    std::erase_if(annots, [](const Annot& annot) { return !annot.isMarkup() || !annot.uniqueId().isEmpty(); });
+    return annots;
+}
+
+// Many programs give no ids. What says the same in every word is the same annotation: it must not lie there twice.
+Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
+{
+    const QString text = toXfdfText(annot);
+    const auto twin = std::ranges::find(annots, text, toXfdfText);
+    if (twin == annots.end())
+        return {};
+    const Annot found = *twin;
+    annots.erase(twin);
+    return found;
+}
+
+// By the object number of an annotation that is not on its page: the one that is there in its place.
+using StandIns = std::unordered_map<int, Obj>;
+
+void redirectReplies(const Page& page, const StandIns& standIns)
+{
+    for (const Annot& annot : page.annots()) {
+        const Obj original = annot.obj().find("IRT");
+        const auto found = original ? standIns.find(inner::numberOf(inner::raw(original))) : standIns.end();
+        if (found != standIns.end())
+            annot.obj().put("IRT", found->second);
     }
 }
 
@@ -210,21 +251,32 @@ void FDFDoc::mergeInto(PDFDoc& document) const
     const PDFDoc& source = _annots.empty() ? document : *_annots.front().annot.obj().document();
     const std::scoped_lock lock(document.mutex(), source.mutex());
     Copier copier(source, document);
+    StandIns standIns;
     std::map<int, std::vector<QString>> idsByPage; // in the order of the page
+    std::map<int, std::vector<Annot>> namelessByPage; // those without an id that were there before
     for (const auto& [pageNumber, annot] : _annots) {
         if (pageNumber < 1 || pageNumber > document.pageCount())
             continue;
         Page page = document.page(pageNumber);
+        const auto [nameless, isFirstOfPage] = namelessByPage.try_emplace(pageNumber);
+        if (isFirstOfPage)
+            nameless->second = namelessOn(page);
         std::vector<QString>& ids = idsByPage[pageNumber];
         if (ids.empty())
             std::ranges::transform(page.annots(), std::back_inserter(ids), &Annot::uniqueId);
         const Annot copy(copier.copyOwned(annot.obj()));
         const QString id = annot.uniqueId();
+        if (const Annot twin = id.isEmpty() ? takeTwin(nameless->second, annot) : Annot(); twin.isValid()) {
+            standIns.emplace(inner::numberOf(inner::raw(copy.obj())), twin.obj());
+            continue;
+        }
         const auto old = id.isEmpty() ? ids.end() : std::ranges::find(ids, id);
         const int index = int(old - ids.begin());
         Annot oldPopup;
         if (old != ids.end()) {
-            oldPopup = Annot(page.annot(index).obj().find("Popup"));
+            const Annot replaced = page.annot(index);
+            standIns.emplace(inner::numberOf(inner::raw(replaced.obj())), copy.obj());
+            oldPopup = Annot(replaced.obj().find("Popup"));
             page.removeAnnot(index);
             page.insertAnnot(index, copy);
         } else {
@@ -239,6 +291,8 @@ void FDFDoc::mergeInto(PDFDoc& document) const
             page.appendAnnot(popup);
         ids.clear(); // places have changed
     }
+    for (const auto& [pageNumber, ids] : idsByPage)
+        redirectReplies(document.page(pageNumber), standIns);
     for (Field& field : document.fields()) {
         const auto found = _fields.find(field.name());
         if (found == _fields.end() || found->second == valueOf(field))

@@ -1,6 +1,5 @@
 #include <framework/DebugAnalyticsService.h>
-
-#include <QDebug>
+#include <framework/Debugging.h>
 
 namespace {
 
@@ -67,10 +66,8 @@ void DebugAnalyticsService::write(const std::exception_ptr& failure, bool isHand
     print(Logger::createMessage(failure, isHandled, otherInfo, {}, caller));
 }
 
-void DebugAnalyticsService::print([[maybe_unused]] const QString& line) const
+void DebugAnalyticsService::print(const QString& line) const
 {
-#ifndef NDEBUG
     if (isEnabled)
-        qDebug().noquote() << line;
-#endif
+        Debugging::write(line);
 }

@@ -1,15 +1,5 @@
 #include <framework/Guard.h>
-
-#include <QCoreApplication>
-
-namespace {
-
-bool runsOnUIThread()
-{
-    return QCoreApplication::instance() && QThread::currentThread() == QCoreApplication::instance()->thread();
-}
-
-} // namespace
+#include <framework/Threads.h>
 
 void Guard::isNotNullOrWhiteSpace(const QString& text, const char* name, const QString& message)
 {
@@ -62,10 +52,10 @@ void Guard::isNotDisposed(bool isDisposed, const char* objectName, const QString
 
 void Guard::isBackgroundThread(const QString& message)
 {
-    isValid(!runsOnUIThread(), message);
+    isValid(!isOnUiThread(), message);
 }
 
 void Guard::isUIThread(const QString& message)
 {
-    isValid(runsOnUIThread(), message);
+    isValid(isOnUiThread(), message);
 }

@@ -65,7 +65,7 @@ QRegularExpression emailPattern()
     const QString label = QStringLiteral(R"([a-z\d%1](?:%2[a-z\d%1])?)").arg(wide, inner);
     const QString topLevel = QStringLiteral(R"([a-z%1](?:%2[a-z%1])?)").arg(wide, inner);
     return QRegularExpression(
-        QStringLiteral(R"(^%1@%2\.%3\.?$)").arg(local, label, topLevel), QRegularExpression::CaseInsensitiveOption);
+        QStringLiteral(R"(^%1@%2\.%3\.?\z)").arg(local, label, topLevel), QRegularExpression::CaseInsensitiveOption);
 }
 
 } // namespace

@@ -60,11 +60,12 @@ bool UIThread::isUIThread()
 
 void UIThread::invoke(std::function<void()> action, bool ignoreCurrentThread)
 {
+    auto* const uiThread = initializedReceiver();
     if (!action)
         return;
     if (!ignoreCurrentThread && isUIThread())
         return action();
-    initializedReceiver()->post(std::move(action));
+    uiThread->post(std::move(action));
 }
 
 bool isOnUiThread()

@@ -10,13 +10,12 @@ QString Dimensions::toString() const
 double Dimensions::calculateOptimalScale(
     double sourceWidth, double sourceHeight, double targetWidth, double targetHeight, bool isUniformToFill)
 {
-    const double scale = targetWidth / sourceWidth;
-    const double missingWidth = targetWidth - sourceWidth * scale;
-    const double missingHeight = targetHeight - sourceHeight * scale;
+    const double scaleX = targetWidth / sourceWidth;
+    const double scaleY = targetHeight / sourceHeight;
+    if (isUniformToFill)
+        return std::max(scaleX, scaleY);
     constexpr double roundingError = 1e-08; // equal proportions keep the scale of the width
-    const bool isHeightDecisive = isUniformToFill ? missingWidth > 0 || missingHeight > 0
-                                                  : -missingWidth > roundingError || -missingHeight > roundingError;
-    return isHeightDecisive ? targetHeight / sourceHeight : scale;
+    return sourceHeight * scaleX - targetHeight > roundingError ? scaleY : scaleX;
 }
 
 quint32 Dimensions::getOptimalPixelSize(quint32 originalSize, double requestedSize)

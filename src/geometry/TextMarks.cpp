@@ -116,6 +116,7 @@ Path2D TextSquiggles::createWaves(std::span<const TextQuad2D> regions) const
 
 PathFigure2D TextSquiggles::createWave(const Line2D& line) const
 {
+    Guard::isPositive(period, "period");
     const double length = line.asVector().length();
     const double periodCount = std::min(length / period, maxPeriodCount);
     // From peak to peak is half a period. The first peak lies before the line's start, the last one past its end.

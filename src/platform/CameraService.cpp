@@ -33,7 +33,7 @@ public:
         auto* layout = new QVBoxLayout(this);
         layout->addWidget(&_view, 1);
         layout->addWidget(&_buttons);
-        _retake.setEnabled(false);
+        _accept.setDefault(true);
         _buttons.addButton(&_retake, QDialogButtonBox::ResetRole);
         _buttons.addButton(&_accept, QDialogButtonBox::AcceptRole);
         _buttons.addButton(QDialogButtonBox::Cancel);
@@ -42,6 +42,10 @@ public:
             if (!_isTaken)
                 _view.setPhoto(frame.toImage());
         });
+        connect(&_capture, &QImageCapture::readyForCaptureChanged, this, [this] { showButtons(); });
+        // Queued: the dialog may not be open yet.
+        connect(&_camera, &QCamera::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
+        connect(&_capture, &QImageCapture::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
         connect(&_capture, &QImageCapture::imageCaptured, this, [this](int, const QImage& photo) {
             _isTaken = true;
             _camera.stop();
@@ -54,7 +58,16 @@ public:
         start();
     }
 
+    ~CameraDialog() override
+    {
+        // While they end they may still tell of changes.
+        for (QObject* source :
+            {static_cast<QObject*>(&_camera), static_cast<QObject*>(&_live), static_cast<QObject*>(&_capture)})
+            source->disconnect(this);
+    }
+
     QImage photo() const { return _view.cropped(); }
+    bool hasFailed() const { return _hasFailed; }
 
 private:
     QSize largestResolution() const
@@ -72,9 +85,17 @@ private:
         _camera.start();
     }
     void takePhoto() { _capture.capture(); }
+    void giveUp()
+    {
+        if (_isTaken)
+            return;
+        _hasFailed = true;
+        reject();
+    }
     void showButtons()
     {
         _retake.setEnabled(_isTaken);
+        _accept.setEnabled(_isTaken || _capture.isReadyForCapture());
         _accept.setText(_isTaken ? tr("Use photo") : tr("Take photo"));
     }
 
@@ -88,6 +109,7 @@ private:
     QPushButton _accept;
     const double _ratio;
     bool _isTaken = false;
+    bool _hasFailed = false;
 };
 
 } // namespace
@@ -108,6 +130,7 @@ Task<std::shared_ptr<IFile>> CameraService::capture(double ratio, QSize size)
     }
 
     QImage photo;
+    bool hasFailed = false;
     {
         CameraDialog dialog(ratio);
         const TaskSource<bool> answer;
@@ -116,10 +139,15 @@ Task<std::shared_ptr<IFile>> CameraService::capture(double ratio, QSize size)
         dialog.winId(); // gives the dialog its window, which then stays above the program's
         dialog.windowHandle()->setTransientParent(QGuiApplication::focusWindow());
         dialog.open();
-        if (!co_await answer.task())
-            co_return nullptr;
-        photo = dialog.photo();
+        if (co_await answer.task())
+            photo = dialog.photo();
+        hasFailed = dialog.hasFailed();
     }
+    if (hasFailed)
+        co_await dialogs->send(
+            QStringLiteral("Camera"), QStringLiteral("The camera cannot be used. Another program may hold it."));
+    if (photo.isNull())
+        co_return nullptr;
 
     co_await toPool();
     if (size.isValid())

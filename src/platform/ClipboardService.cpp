@@ -39,7 +39,9 @@ void ClipboardService::addText(const QString& text)
 Task<std::optional<QString>> ClipboardService::tryGetText()
 {
     const auto* content = QGuiApplication::clipboard()->mimeData();
-    co_return content && content->hasText() ? std::optional(content->text()) : std::nullopt;
+    // Copied files would count as text, too.
+    const bool isText = content && content->hasFormat(QStringLiteral("text/plain"));
+    co_return isText ? std::optional(content->text()) : std::nullopt;
 }
 
 Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()

@@ -19,9 +19,9 @@ Task<int> ask(QString title, QString message, std::vector<QString> labels)
     co_await toUi();
 
     QMessageBox box;
-    box.setTextFormat(Qt::PlainText);
-    box.setText(title);
-    box.setInformativeText(Qt::convertFromPlainText(message)); // this text is always taken for a rich one
+    box.setTextFormat(Qt::RichText);
+    box.setText(QStringLiteral("<b>%1</b>").arg(title.toHtmlEscaped()));
+    box.setInformativeText(Qt::convertFromPlainText(message, Qt::WhiteSpaceNormal));
     std::vector<QAbstractButton*> buttons;
     for (const auto& label : labels) {
         const auto role = buttons.empty()         ? QMessageBox::AcceptRole

@@ -8,6 +8,7 @@
 #include <QDir>
 #include <QRegularExpression>
 #include <QStandardPaths>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -23,6 +24,16 @@ void makeFolder(const QString& path)
     std::filesystem::create_directories(QFile::encodeName(path).toStdString(), failure);
     if (failure)
         throwStorageError(path, failure.value());
+}
+
+// Some disks take "Notes" and "notes" for one name.
+bool isSameItem(const QString& first, const QString& second)
+{
+    struct stat one = {};
+    struct stat other = {};
+    return ::lstat(QFile::encodeName(first).constData(), &one) == 0
+        && ::lstat(QFile::encodeName(second).constData(), &other) == 0 && one.st_dev == other.st_dev
+        && one.st_ino == other.st_ino;
 }
 
 bool isThere(const QString& path)
@@ -172,7 +183,7 @@ Task<> DirectoryWrapper::rename(QString newName)
     if (target == path())
         co_return;
     co_await toPool();
-    if (isThere(target))
+    if (isThere(target) && !isSameItem(path(), target))
         removeToBin(target, storageType());
     renameItem(path(), target);
     setPath(target);

@@ -232,10 +232,12 @@ Task<QString> FileService::findItem(QString token)
     if (path.isEmpty())
         co_return QString();
     co_await toPool();
+    const std::filesystem::path item(QFile::encodeName(path).toStdString());
     std::error_code failure;
-    if (std::filesystem::exists(QFile::encodeName(path).toStdString(), failure))
+    if (std::filesystem::exists(item, failure))
         co_return path;
-    if (!failure) // gone, not just out of reach
+    // Where even its folder is missing, a disk may be unplugged: then it comes back with the disk.
+    if (!failure && std::filesystem::exists(item.parent_path(), failure))
         co_await removeFutureAccess(token);
     co_return QString();
 }

@@ -1,7 +1,7 @@
 #include <platform/NetworkTimeService.h>
 
-#include <QDeadlineTimer>
 #include <QtEndian>
+#include <QTimer>
 #include <QUdpSocket>
 
 namespace {
@@ -37,21 +37,29 @@ Task<QDateTime> NetworkTimeService::getCurrentTime()
 {
     const auto hostName = _hostName;
     const auto port = _port;
-    co_await toPool();
+    co_await toUi();
 
-    const QDeadlineTimer limit(5000);
+    const TaskSource<QDateTime> answer;
+    const auto fail = [&] {
+        const Error error(QStringLiteral("The time server '%1' did not answer.").arg(hostName));
+        answer.fail(std::make_exception_ptr(error));
+    };
     QUdpSocket socket;
+    QObject::connect(&socket, &QUdpSocket::errorOccurred, &socket, fail);
+    QTimer::singleShot(5000, &socket, fail);
+    QObject::connect(&socket, &QUdpSocket::connected, &socket, [&] {
+        QByteArray request(packetSize, '\0');
+        request[0] = 0x1B; // version 3, from a client
+        socket.write(request);
+    });
+    QObject::connect(&socket, &QUdpSocket::readyRead, &socket, [&] {
+        while (socket.hasPendingDatagrams()) {
+            QByteArray packet(packetSize, '\0');
+            packet.truncate(qMax<qint64>(0, socket.readDatagram(packet.data(), packetSize)));
+            if (isFromServer(packet))
+                answer.complete(timeIn(packet));
+        }
+    });
     socket.connectToHost(hostName, port); // a connected socket hears nobody but this server
-    QByteArray request(packetSize, '\0');
-    request[0] = 0x1B; // version 3, from a client
-    if (!socket.waitForConnected(int(limit.remainingTime())) || socket.write(request) != packetSize)
-        throw Error(QStringLiteral("The time server '%1' cannot be reached: %2").arg(hostName, socket.errorString()));
-
-    while (socket.hasPendingDatagrams() || socket.waitForReadyRead(int(limit.remainingTime()))) {
-        QByteArray packet(packetSize, '\0');
-        packet.truncate(qMax<qint64>(0, socket.readDatagram(packet.data(), packetSize)));
-        if (isFromServer(packet))
-            co_return timeIn(packet);
-    }
-    throw Error(QStringLiteral("The time server '%1' did not answer.").arg(hostName));
+    co_return co_await answer.task();
 }

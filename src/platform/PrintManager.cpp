@@ -1,4 +1,7 @@
 #include <framework/Hold.h>
+#include <framework/ReplaceFile.h>
+#include <framework/SafeName.h>
+#include <platform/DialogService.h>
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
 
@@ -11,10 +14,12 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPainter>
+#include <QPdfWriter>
 #include <QPrinter>
 #include <QPrinterInfo>
 #include <QPushButton>
 #include <QSpinBox>
+#include <QStandardPaths>
 #include <QWindow>
 
 namespace {
@@ -26,19 +31,66 @@ struct RunningJob {
     const Hold completion;
 };
 
-Task<> printPages(std::shared_ptr<RunningJob> running, std::shared_ptr<QPrinter> printer, PrintSettings settings,
-    quint32 firstPage, quint32 lastPage)
+// What the user chose in the dialog.
+struct PrintOrder {
+    PrintSettings settings;
+    quint32 firstPage = 1;
+    quint32 lastPage = 1;
+    int dotsPerInch = 300;
+    int copies = 1;
+    QString printerName;
+    QString fileName; // instead of a printer
+};
+
+void printPages(QPagedPaintDevice& device, const PrintJob& job, const PrintOrder& order)
+{
+    auto layout = order.settings.layout;
+    layout.setMode(QPageLayout::FullPageMode);
+    device.setPageLayout(layout);
+    QPainter painter;
+    if (!painter.begin(&device))
+        throw Error(QStringLiteral("The printer does not answer."));
+    const auto sheet = layout.fullRectPixels(order.dotsPerInch).size();
+    for (auto page = order.firstPage; page <= order.lastPage; ++page) {
+        if (page > order.firstPage && !device.newPage())
+            throw Error(QStringLiteral("The printer has stopped."));
+        paintSheet(painter, sheet, job, page, order.settings);
+    }
+}
+
+void printToFile(const PrintJob& job, const PrintOrder& order)
+{
+    replaceFile(order.fileName, [&](QIODevice& file) {
+        QPdfWriter writer(&file);
+        writer.setResolution(order.dotsPerInch);
+        writer.setTitle(job.title);
+        printPages(writer, job, order);
+    });
+}
+
+void printOnPaper(const PrintJob& job, const PrintOrder& order)
+{
+    QPrinter printer(QPrinter::HighResolution);
+    printer.setPrinterName(order.printerName);
+    printer.setResolution(order.dotsPerInch);
+    printer.setCopyCount(order.copies);
+    printer.setDocName(job.title);
+    printPages(printer, job, order);
+}
+
+Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
 {
     co_await toPool();
-    QPainter painter;
-    if (!painter.begin(printer.get()))
-        throw Error(QStringLiteral("The printer '%1' does not answer.").arg(printer->printerName()));
-    const auto sheet = printer->pageLayout().fullRectPixels(printer->resolution()).size();
-    for (quint32 page = firstPage; page <= lastPage; ++page) {
-        if (page > firstPage && !printer->newPage())
-            throw Error(QStringLiteral("The printer '%1' has stopped.").arg(printer->printerName()));
-        paintSheet(painter, sheet, running->job, page, settings);
+    QString failure;
+    try {
+        order.fileName.isEmpty() ? printOnPaper(running->job, order) : printToFile(running->job, order);
+    } catch (...) {
+        failure = failureText(std::current_exception());
     }
+    running.reset(); // the job has ended, also while the user still reads why
+    DialogService dialogs;
+    if (!failure.isEmpty())
+        co_await dialogs.send(QStringLiteral("Unable to print"), failure);
 }
 
 class PrintDialog : public QDialog {
@@ -55,6 +107,7 @@ public:
         _firstPage.setRange(1, pageCount);
         _lastPage.setRange(1, pageCount);
         _lastPage.setValue(pageCount);
+        connect(&_firstPage, &QSpinBox::valueChanged, &_lastPage, &QSpinBox::setMinimum);
         _previewPage->setRange(1, pageCount);
 
         _printer->addItems(QPrinterInfo::availablePrinterNames());
@@ -170,17 +223,17 @@ private:
         const auto settings = dialog->settings();
         const auto running = dialog->_running;
         const auto page = quint32(dialog->_previewPage->value());
-        QImage sheet(settings.layout.fullRect(QPageLayout::Point)
-                         .size()
-                         .scaled(dialog->_preview->size().expandedTo({420, 560}), Qt::KeepAspectRatio)
-                         .toSize(),
-            QImage::Format_RGB32);
+        const auto pixelRatio = dialog->devicePixelRatioF();
+        const QSizeF room = dialog->_preview->size().expandedTo({420, 560}) * pixelRatio;
+        const auto size = settings.layout.fullRect(QPageLayout::Point).size().scaled(room, Qt::KeepAspectRatio);
+        QImage sheet(size.toSize(), QImage::Format_RGB32);
         co_await toPool();
         sheet.fill(Qt::white);
         {
             QPainter painter(&sheet);
             paintSheet(painter, sheet.size(), running->job, page, settings);
         }
+        sheet.setDevicePixelRatio(pixelRatio);
         co_await toUi();
         if (dialog && dialog->_previewNumber == number)
             dialog->_preview->setPixmap(QPixmap::fromImage(sheet));
@@ -188,28 +241,32 @@ private:
 
     void startPrinting()
     {
-        const auto chosen = settings();
-        const auto printer = std::make_shared<QPrinter>(
-            _quality && _quality->currentIndex() == 1 ? QPrinter::ScreenResolution : QPrinter::HighResolution);
-        if (isToFile()) {
-            const auto name = QFileDialog::getSaveFileName(this, {}, _running->job.title + QStringLiteral(".pdf"));
-            if (name.isEmpty())
-                return;
-            printer->setOutputFormat(QPrinter::PdfFormat);
-            printer->setOutputFileName(name);
-        } else {
-            printer->setPrinterName(_printer->currentText());
-            printer->setCopyCount(_copies.value());
-        }
-        // A page is a picture: more dots than this cost time and memory, and nobody sees them.
-        const int mostDots = _quality && _quality->currentIndex() == 2 ? 600 : 300;
-        printer->setResolution(qMin(printer->resolution(), mostDots));
-        printer->setDocName(_running->job.title);
-        printer->setPageLayout(chosen.layout);
-        printer->setFullPage(true);
-        const auto first = quint32(_firstPage.value());
-        const auto last = quint32(qMax(_firstPage.value(), _lastPage.value()));
-        printPages(_running, printer, chosen, first, last).forget();
+        // A page is a picture: more dots than these cost time and memory, and nobody sees them.
+        constexpr int dotsPerInch[] = {300, 150, 600};
+        PrintOrder order{settings(), quint32(_firstPage.value()), quint32(_lastPage.value()),
+            dotsPerInch[_quality ? _quality->currentIndex() : 0], _copies.value(), _printer->currentText(), {}};
+        isToFile() ? chooseFile(order) : place(order);
+    }
+
+    void chooseFile(PrintOrder order)
+    {
+        auto* chooser = new QFileDialog(this);
+        chooser->setAttribute(Qt::WA_DeleteOnClose);
+        chooser->setAcceptMode(QFileDialog::AcceptSave);
+        chooser->setNameFilter(QStringLiteral("*.pdf"));
+        chooser->setDefaultSuffix(QStringLiteral("pdf"));
+        chooser->setDirectory(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+        chooser->selectFile(safeFileName(_running->job.title) + QStringLiteral(".pdf"));
+        connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& name) mutable {
+            order.fileName = name;
+            place(order);
+        });
+        chooser->open();
+    }
+
+    void place(const PrintOrder& order)
+    {
+        print(_running, order).forget();
         close();
     }
 

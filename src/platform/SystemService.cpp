@@ -53,7 +53,7 @@ bool hasDevice(QInputDevice::DeviceType type)
     return std::ranges::any_of(QInputDevice::devices(), [type](const auto* device) { return device->type() == type; });
 }
 
-// The adapters that lead to a network, the one in use first.
+// The adapters that lead to a network.
 std::vector<QNetworkInterface> networkAdapters()
 {
     std::vector<QNetworkInterface> adapters;
@@ -89,8 +89,10 @@ SystemService::SystemService(const DeviceNames& names)
 
 void SystemService::followScreen()
 {
+    QObject::disconnect(_screenFollowed);
     if (const auto* screen = QGuiApplication::primaryScreen())
-        QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, &_screenEvents, [this] { dpiChanged(); });
+        _screenFollowed =
+            QObject::connect(screen, &QScreen::logicalDotsPerInchChanged, &_screenEvents, [this] { dpiChanged(); });
 }
 
 bool SystemService::hasTouch() const
@@ -114,7 +116,7 @@ bool SystemService::hasInternetAccess() const
     const auto reachability = network ? network->reachability() : QNetworkInformation::Reachability::Unknown;
     if (reachability == QNetworkInformation::Reachability::Unknown)
         return !networkAdapters().empty();
-    return reachability == QNetworkInformation::Reachability::Online;
+    return reachability == QNetworkInformation::Reachability::Online || network->isBehindCaptivePortal();
 }
 
 QString SystemService::deviceFamily() const

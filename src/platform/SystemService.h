@@ -46,4 +46,5 @@ private:
     const QString _manufacturer;
     const QString _model;
     QObject _screenEvents; // its end disconnects them
+    QMetaObject::Connection _screenFollowed;
 };

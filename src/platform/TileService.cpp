@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QGuiApplication>
+#include <QProcess>
 #include <QStandardPaths>
 
 namespace {
@@ -46,7 +47,8 @@ QString entryArgument(const QString& argument)
     return entryText(quoted + u'"');
 }
 
-void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const QString& arguments)
+void writeLauncher(
+    const QString& path, const NoticeXml::Notice& notice, const QString& arguments, const QString& fileTypes = {})
 {
     const auto comment = QStringList(notice.texts.begin() + 1, notice.texts.end()).join(QStringLiteral(", "));
     const QUrl image(notice.image);
@@ -54,6 +56,8 @@ void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const Q
     entry += QStringLiteral("Name=") + entryText(notice.texts.front()) + u'\n';
     if (!comment.isEmpty())
         entry += QStringLiteral("Comment=") + entryText(comment) + u'\n';
+    if (!fileTypes.isEmpty())
+        entry += QStringLiteral("MimeType=") + fileTypes + u'\n';
     entry += QStringLiteral("Icon=") + entryText(image.isLocalFile() ? image.toLocalFile() : notice.image) + u'\n';
     entry +=
         QStringLiteral("Exec=") + entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments + u'\n';
@@ -135,7 +139,11 @@ Task<bool> TileService::updatePrimary(QString title, std::vector<QString> recent
     // The launcher bears the program's name; what the tile shows stands below it.
     auto notice = NoticeXml::read(content);
     notice.texts.insert(notice.texts.begin(), QStringLiteral("Quillmark"));
-    writeLauncher(path, notice, QStringLiteral("%F"));
+    const bool isNew = !QFileInfo::exists(path);
+    writeLauncher(path, notice, QStringLiteral("%F"), QStringLiteral("application/pdf;"));
+    // It hides an installed launcher of that name, so the desktop must learn here which files the program opens.
+    if (isNew)
+        QProcess::startDetached(QStringLiteral("update-desktop-database"), {QFileInfo(path).path()});
     co_return true;
 }
 

@@ -1,5 +1,6 @@
 #include <framework/Failures.h>
 #include <framework/Guard.h>
+#include <framework/Logger.h>
 #include <framework/Threads.h>
 #include <platform/NoticeXml.h>
 #include <platform/ToastService.h>
@@ -57,7 +58,10 @@ public:
         const auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message), this);
         connect(answer, &QDBusPendingCallWatcher::finished, this, [this, onActivated](QDBusPendingCallWatcher* call) {
             const QDBusPendingReply<quint32> id = *call;
-            if (id.isValid() && onActivated)
+            if (!id.isValid())
+                Logger::write(
+                    SeverityLevel::Warning, QStringLiteral("A notice was not shown: ") + id.error().message());
+            else if (onActivated)
                 _toasts[id.value()] = onActivated;
             call->deleteLater();
         });

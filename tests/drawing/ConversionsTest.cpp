@@ -43,6 +43,19 @@ TEST(Conversions, arcsAreDrawnTurnedAndInTheirDirection)
     }
 }
 
+TEST(Conversions, aLineThatLeadsNowhereIsADot)
+{
+    const std::array points{Point2D(20, 20), Point2D(20, 20)};
+    Path2D path(PathGeometry2D(PathFigure2D::createAsLines(points)));
+    path.stroke = ColorPalette::blue;
+    path.strokeThickness = 8;
+    path.startCap = path.endCap = CapStyle::Round;
+    EXPECT_EQ(paint(path).pixelColor(20, 20), Qt::blue);
+    EXPECT_THAT(toPortable(strokeOutline(path).boundingRect()), isNear(Rectangle2D(16, 16, 24, 24), 0.01));
+    path.startCap = path.endCap = CapStyle::Flat;
+    EXPECT_EQ(paint(path).pixelColor(20, 20), Qt::white);
+}
+
 TEST(Conversions, unfilledFiguresAreOnlyStroked)
 {
     Path2D path;

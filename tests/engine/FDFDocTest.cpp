@@ -95,6 +95,23 @@ TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
     EXPECT_TRUE(again->fields().at(1).isOn());
 }
 
+// Two that say the same in every word are one, and answers from outside the import go on answering.
+TEST(FDFDoc, annotationsWithoutIdAreNotDoubled)
+{
+    const auto document = newDocument();
+    const Annot nameless = add(*document, AnnotType::Square, {});
+    const QByteArray xfdf = FDFDoc::extract(*document).toXfdf();
+    const Annot answer = add(*document, AnnotType::Text, "later");
+    answer.obj().put("IRT", document->page(1).annot(1).obj());
+    FDFDoc::fromXfdf(xfdf).mergeInto(*document);
+
+    const std::vector<Annot> annots = document->page(1).annots();
+    ASSERT_EQ(annots.size(), 7);
+    EXPECT_EQ(annots[5], nameless);
+    EXPECT_EQ(annots[1].uniqueId(), "line");
+    EXPECT_EQ(annots[6].obj().find("IRT"), annots[1].obj());
+}
+
 // Without the annotations themselves, as other programs write it.
 TEST(FDFDoc, readsXfdfOfOtherPrograms)
 {

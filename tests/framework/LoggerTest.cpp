@@ -1,6 +1,7 @@
 #include <framework/Errors.h>
 #include <framework/Failures.h>
 #include <framework/Logger.h>
+#include <framework/Observable.h>
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -167,4 +168,19 @@ TEST(Logger, hearsOfFailuresThatNobodyHandled)
     ASSERT_EQ(recorder->lines.size(), 1U);
     EXPECT_TRUE(recorder->lines[0].startsWith("Critical - LoggerTest.cpp - TestBody - "));
     EXPECT_TRUE(recorder->lines[0].endsWith("StorageError: The disk is gone."));
+}
+
+TEST(Logger, hearsOfAFailingListenerButNotOfTheValue)
+{
+    const auto recorder = std::make_shared<Recorder>();
+    const Attached attached(recorder);
+    Observable<QString> password;
+    const auto subscription = password.propertyChanged.subscribe([](const QString&) { throw Error("listener"); });
+
+    EXPECT_TRUE(password.set("secret"));
+
+    EXPECT_EQ(password.value(), "secret");
+    ASSERT_EQ(recorder->lines.size(), 1U);
+    EXPECT_TRUE(recorder->lines[0].startsWith("Error - "));
+    EXPECT_TRUE(recorder->lines[0].endsWith(" - value - Error: listener")) << recorder->lines[0].toStdString();
 }

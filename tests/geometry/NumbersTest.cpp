@@ -53,6 +53,7 @@ TEST(Dimensions, scaleToCoverOrToFit)
     EXPECT_EQ(Dimensions::calculateOptimalScale(100, 50, 200, 200, false), 2);
     EXPECT_EQ(Dimensions::calculateOptimalScale(50, 100, 200, 200), 4);
     EXPECT_EQ(Dimensions::calculateOptimalScale(50, 100, 200, 200, false), 2);
+    EXPECT_EQ(Dimensions::calculateOptimalScale(49, 100, 1, 1), 1 / 49.0); // 49 times this is not quite 1
     EXPECT_EQ(Dimensions::getOptimalPixelSize(1000, 250.2), 251U);
     EXPECT_EQ(Dimensions::getOptimalPixelSize(1000, 5000), 1000U);
 }

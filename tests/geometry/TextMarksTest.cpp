@@ -102,6 +102,10 @@ TEST(TextSquiggles, lineOfAnyLengthIsDrawnInTime)
     EXPECT_EQ(geometryOf(squiggles).figures.size(), 1);
     EXPECT_LE(geometryOf(squiggles).cubicBezierCount(), 20'001);
 
+    squiggles.period = -1;
+    EXPECT_THROW(squiggles.draw(), ArgumentOutOfRangeError);
+    squiggles.period = 3.5;
+
     const std::vector<TextQuad2D> others{lineOfText(10, 10, 20)};
     EXPECT_THAT(squiggles.computeBounds(others), isNear(Rectangle2D(10, 9, 30, 14), 0.6));
 }

@@ -11,7 +11,6 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QClipboard>
-#include <QDBusConnectionInterface>
 #include <QDir>
 #include <QMessageBox>
 #include <QMimeData>
@@ -35,7 +34,7 @@ QMessageBox* shownBox()
 
 void click(const QString& title, const QString& label)
 {
-    ASSERT_TRUE(waitUntil([&] { return shownBox() && shownBox()->text() == title; }));
+    ASSERT_TRUE(waitUntil([&] { return shownBox() && shownBox()->text() == "<b>" + title + "</b>"; }));
     for (auto* button : shownBox()->buttons())
         if (button->text() == label)
             return button->click();
@@ -126,7 +125,7 @@ TEST(ToastService, describesANoticeToTheLetter)
 TEST(ToastService, runsTheActionOfANoticeOnce)
 {
     NotificationServer server;
-    if (!QDBusConnection::sessionBus().interface()->isServiceRegistered("org.freedesktop.Notifications"))
+    if (!SessionBus::isReached("org.freedesktop.Notifications"))
         GTEST_SKIP() << "An earlier test has connected this process to another bus: run this one alone.";
     ToastService toasts("logo.png");
     int opened = 0;
@@ -204,6 +203,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     const auto images = await(service.tryGetImages());
     ASSERT_EQ(images.size(), 1u);
     EXPECT_EQ(images.front()->name(), "a.png");
+    EXPECT_FALSE(await(service.tryGetText())); // files are no text
 
     QImage picture(3, 2, QImage::Format_RGB32);
     picture.fill(Qt::red);

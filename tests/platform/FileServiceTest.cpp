@@ -41,6 +41,16 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
     EXPECT_FALSE(await(restarted->getFile({})));
 }
 
+TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
+{
+    const auto service = makeShared<FileService>();
+    const auto token = await(service->addFutureAccess(createFile("disk/a.pdf")));
+    ASSERT_TRUE(QFile::rename(path("disk"), path("unplugged")));
+    EXPECT_FALSE(await(service->getFile(token)));
+    ASSERT_TRUE(QFile::rename(path("unplugged"), path("disk")));
+    EXPECT_TRUE(await(service->getFile(token)));
+}
+
 TEST_F(FileServiceTest, filesOfOneNameHaveTokensOfTheirOwn)
 {
     const auto service = makeShared<FileService>();

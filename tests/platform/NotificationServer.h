@@ -1,8 +1,7 @@
 #pragma once
 
-#include <QDBusConnection>
-#include <QObject>
-#include <QProcess>
+#include "SessionBus.h"
+
 #include <QVariantMap>
 
 // A desktop's notification server on a bus of its own.
@@ -11,22 +10,7 @@ class NotificationServer : public QObject {
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.Notifications")
 
 public:
-    NotificationServer()
-    {
-        _bus.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
-        _bus.waitForReadyRead();
-        const auto address = _bus.readLine().trimmed();
-        qputenv("DBUS_SESSION_BUS_ADDRESS", address);
-        auto connection = QDBusConnection::connectToBus(QString::fromUtf8(address), "server");
-        connection.registerObject("/org/freedesktop/Notifications", this, QDBusConnection::ExportAllContents);
-        connection.registerService("org.freedesktop.Notifications");
-    }
-    ~NotificationServer() override
-    {
-        QDBusConnection::disconnectFromBus("server");
-        _bus.terminate();
-        _bus.waitForFinished();
-    }
+    NotificationServer() { _bus.offer("org.freedesktop.Notifications", "/org/freedesktop/Notifications", this); }
 
     QStringList shown; // "summary|body|actions|silent"
 
@@ -45,5 +29,5 @@ Q_SIGNALS:
     void NotificationClosed(uint id, uint reason);
 
 private:
-    QProcess _bus;
+    SessionBus _bus;
 };

@@ -3,8 +3,12 @@
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
 #include <QApplication>
-#include <QDialog>
+#include <QFile>
+#include <QFileDialog>
+#include <QMessageBox>
 #include <QPainter>
+#include <QPushButton>
+#include <QTemporaryDir>
 #include <support/Await.h>
 
 namespace {
@@ -33,6 +37,21 @@ QImage sheetWith(const PrintSettings& settings)
     QPainter painter(&sheet);
     paintSheet(painter, sheet.size(), wideDocument(), 1, settings);
     return sheet;
+}
+
+// As the user does it; answers the name that was suggested.
+QString printToFile(PrintManager& manager, PrintJob job, const QString& path)
+{
+    await(manager.print(std::move(job)));
+    for (auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>())
+        if (button->text() == "Print")
+            button->click();
+    QFileDialog* chooser = nullptr;
+    EXPECT_TRUE(waitUntil([&] { return (chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())); }));
+    const auto suggested = QFileInfo(chooser->selectedFiles().value(0)).fileName();
+    chooser->selectFile(path);
+    static_cast<QDialog*>(chooser)->accept();
+    return suggested;
 }
 
 } // namespace
@@ -76,4 +95,38 @@ TEST(Printing, tellsTheEndOfEachJobOnce)
             dialog->close();
     EXPECT_TRUE(waitUntil([&] { return ended[1] == 1; }));
     EXPECT_EQ(ended[0], 1);
+}
+
+TEST(Printing, makesAWholePdfFile)
+{
+    const QTemporaryDir folder;
+    bool hasEnded = false;
+    auto job = wideDocument();
+    job.title = "Notes: 1/2";
+    job.completed = [&] { hasEnded = true; };
+    PrintManager manager;
+    EXPECT_EQ(printToFile(manager, std::move(job), folder.filePath("Notes")), "Notes_ 1_2.pdf");
+    ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
+    QFile file(folder.filePath("Notes.pdf"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const auto content = file.readAll();
+    EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
+}
+
+TEST(Printing, tellsWhyItFailedAndLeavesNoFile)
+{
+    const QTemporaryDir folder;
+    bool hasEnded = false;
+    auto job = wideDocument();
+    job.drawPage = [](const PrintPageRequest&) -> QByteArray { throw Error("Damaged."); };
+    job.completed = [&] { hasEnded = true; };
+    PrintManager manager;
+    printToFile(manager, std::move(job), folder.filePath("Notes"));
+    QMessageBox* box = nullptr;
+    ASSERT_TRUE(waitUntil([&] { return (box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); }));
+    EXPECT_TRUE(box->informativeText().contains("Damaged."));
+    EXPECT_TRUE(hasEnded);
+    EXPECT_TRUE(QDir(folder.path()).isEmpty(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot));
+    box->reject();
+    EXPECT_TRUE(waitUntil([] { return !QApplication::activeModalWidget(); }));
 }

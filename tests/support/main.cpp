@@ -3,6 +3,12 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
+// The sound library, which Qt loads along with the camera, never frees what it opened.
+extern "C" const char* __lsan_default_suppressions() // NOLINT(bugprone-reserved-identifier)
+{
+    return "leak:libpulse\n";
+}
+
 // The main function of every test program: an application object exists, nothing needs a display, and the user's own
 // folders are out of reach.
 int main(int argc, char** argv)

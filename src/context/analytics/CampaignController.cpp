@@ -1,6 +1,7 @@
 #include <context/analytics/CampaignController.h>
 #include <context/settings/ISettings.h>
 #include <framework/Logger.h>
+#include <framework/Texts.h>
 #include <services/ICampaignService.h>
 #include <services/ICryptoService.h>
 
@@ -8,22 +9,6 @@
 #include <QtEndian>
 
 namespace {
-
-QString emailPattern()
-{
-    const QString beyondAscii = R"(\x{A0}-\x{D7FF}\x{F900}-\x{FDCF}\x{FDF0}-\x{FFEF})";
-    const QString atom = R"([a-z\d!#$%&'*+\-/=?^_`{|}~)" + beyondAscii + "]+";
-    const QString space = R"((([ \t]*\r\n)?[ \t]+)?)";
-    const QString quotable = R"(([\x01-\x08\x0B\x0C\x0E-\x1F\x7F\x21\x23-\x5B\x5D-\x7E)" + beyondAscii
-        + R"(]|\\[\x01-\x09\x0B\x0C\x0D-\x7F)" + beyondAscii + "])";
-    const QString localPart = atom + R"((\.)" + atom + R"()*|")" + '(' + space + quotable + ")*" + space + '"';
-
-    const QString letter = "[a-z" + beyondAscii + ']';
-    const QString alphanumeric = R"([a-z\d)" + beyondAscii + ']';
-    const QString inner = R"([a-z\d\-._~)" + beyondAscii + "]*";
-    const auto label = [&](const QString& edge) { return edge + '(' + inner + edge + ")?"; };
-    return "^(" + localPart + ")@" + label(alphanumeric) + R"(\.)" + label(letter) + R"(\.?\z)";
-}
 
 Task<> tellService(std::shared_ptr<ICampaignService> service, QString userId, CampaignUserInfo info, bool isNewUser,
     bool isSubscriptionNew, bool isSubscribed)
@@ -39,13 +24,6 @@ Task<> tellService(std::shared_ptr<ICampaignService> service, QString userId, Ca
 }
 
 } // namespace
-
-bool CampaignController::isEmail(const QString& text)
-{
-    static const QRegularExpression pattern(
-        emailPattern(), QRegularExpression::CaseInsensitiveOption | QRegularExpression::DontCaptureOption);
-    return pattern.match(text).hasMatch();
-}
 
 QString CampaignController::fromEmailToUserId(const QString& userEmail, int maxLength)
 {
@@ -65,7 +43,7 @@ Task<> CampaignController::updateCampaign()
         co_return;
     ISettings& settings = context().settings();
     const QString email = settings.userEmail.value();
-    if (!isEmail(email))
+    if (!isValidEmailAddress(email))
         co_return;
 
     const QString userId = fromEmailToUserId(email, 64);

@@ -11,7 +11,6 @@ public:
 
     void triggerUpdateCampaign() override { updateCampaign().forget(); }
 
-    static bool isEmail(const QString& text);
     QString fromEmailToUserId(const QString& userEmail, int maxLength);
 
 private:

@@ -100,6 +100,7 @@ public:
     const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
+    const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }
 
     // The viewer that shows the document.

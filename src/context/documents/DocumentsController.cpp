@@ -269,6 +269,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     if (!_tabs.remove(document))
         co_return ContextResponseType::Successful;
     _changes.erase(document->docId);
+    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
     if (document == _selectedContextDoc.value())
         co_await selectNextDoc();
     if (document == _selectedContextDoc.value()) // the next one is not ready yet
@@ -276,6 +277,12 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     co_await document->dispose();
     co_await saveTabs();
     co_return ContextResponseType::Successful;
+}
+
+Task<> DocumentsController::dispose(Doc document)
+{
+    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
+    co_await document->dispose();
 }
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
@@ -306,7 +313,7 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
     _selectedContextDoc.set(nullptr);
     std::vector<Task<>> closings;
     for (const Doc& doc : docs)
-        closings.push_back(doc->dispose());
+        closings.push_back(dispose(doc));
     co_await saveTabs();
     co_await all(std::move(closings));
     co_return ContextResponseType::Successful;

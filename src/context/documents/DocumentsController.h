@@ -75,6 +75,7 @@ private:
     Task<bool> confirmAllPages(QString operation);
     static Task<std::vector<Doc>> withUnsavedChanges(std::vector<Doc> docs);
     static Task<> keepEdits(Doc doc);
+    Task<> dispose(Doc document);
 
     Task<> printAnnotatedPages(Doc document);
 
@@ -85,6 +86,7 @@ private:
 
     ObservableCollectionX<Doc> _tabs;
     std::map<QUuid, Subscription> _changes; // of the tabs
+    KeyedAsyncLock<QString> _scratchLock; // by source key: a document that opens waits for one that closes
     AsyncLock _selectLock;
     std::stop_source _selecting; // the newest request
     Subscription _maxHistoryStatesChanged;

@@ -23,6 +23,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createContextDoc(
 {
     Guard::isValid(
         _scratchDirectory != nullptr, QStringLiteral("Context must be initialized before using this function."));
+    const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
     const auto workingCopy = stub.sourceKey + u'/' + DocumentScratch::fileName;
     const bool isNew = !co_await _scratchDirectory->exists(workingCopy);
     std::exception_ptr failure;

@@ -85,7 +85,7 @@ Task<IFiles::Response<UserPdfFile>> FilesController::addRecent(QString token)
     if (!source)
         co_return ContextResponseType::NotFound;
     const auto file = co_await updateOrCreateRecentFile(token, source);
-    co_await _recentFiles->save();
+    co_await _recentFiles->saveNow();
     co_return file;
 }
 
@@ -99,8 +99,12 @@ Task<std::shared_ptr<UserPdfFile>> FilesController::updateOrCreateRecentFile(QSt
     }
     const auto file = UserPdfFile::create(std::move(source));
     file->key = std::move(key);
-    if (recent.items.count() == maxRecentFiles) // a longer list was written elsewhere, and stays whole
-        recent.items.removeAt(maxRecentFiles - 1);
+    if (recent.items.count() == maxRecentFiles) { // a longer list was written elsewhere, and stays whole
+        int oldest = maxRecentFiles - 1;
+        while (oldest > 0 && co_await isPinned(recent.items.at(oldest))) // the list keeps its tile alive
+            --oldest;
+        recent.items.removeAt(oldest);
+    }
     recent.items.insert(0, file);
     co_return file;
 }
@@ -112,7 +116,7 @@ Task<ContextResponse> FilesController::removeRecent(std::shared_ptr<UserPdfFile>
     const auto removed = co_await takeOutRecent(file);
     if (!removed)
         co_return ContextResponseType::NotFound;
-    std::vector<Task<>> tasks{_recentFiles->save(), unpinIfPinned(removed)};
+    std::vector<Task<>> tasks{_recentFiles->saveNow(), unpinIfPinned(removed)};
     co_await all(std::move(tasks));
     co_return ContextResponseType::Successful;
 }
@@ -128,7 +132,7 @@ Task<ContextResponse> FilesController::clearRecent()
         for (const auto& file : files)
             tasks.push_back(unpinIfPinned(file));
     }
-    tasks.push_back(_recentFiles->save());
+    tasks.push_back(_recentFiles->saveNow());
     co_await all(std::move(tasks));
     co_return ContextResponseType::Successful;
 }
@@ -165,7 +169,7 @@ Task<IFiles::Response<UserDirectory>> FilesController::addDirectory()
     const auto directory = UserDirectory::create(chosen);
     directory->key = co_await files->addFutureAccess(chosen);
     co_await _directories->add(directory);
-    co_await _directories->save();
+    co_await _directories->saveNow();
     co_return directory;
 }
 
@@ -177,7 +181,7 @@ Task<ContextResponse> FilesController::removeDirectory(std::shared_ptr<UserDirec
     if (!removed)
         co_return ContextResponseType::NotFound;
     co_await serviceFactory().createFileService()->removeFutureAccess(removed->key);
-    co_await _directories->save();
+    co_await _directories->saveNow();
     co_return ContextResponseType::Successful;
 }
 

@@ -49,7 +49,7 @@ private:
     Task<> onReset() override;
 
     // Opening
-    std::shared_ptr<ContextDoc> findTab(const UserFile& file) const;
+    std::shared_ptr<ContextDoc> findTab(const QString& key) const; // null without a key
     Task<bool> confirmAnotherTab();
     Task<ContextResponse> openInPlace(std::shared_ptr<UserFile> file);
     Task<ContextResponse> openAsNewDocument(std::shared_ptr<UserFile> file);

@@ -25,8 +25,9 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
             co_await takeOutRecent(pdfFile);
         co_return ContextResponseType::NotFound;
     }
-    if (const auto tab = findTab(*file))
-        co_return co_await context().documents().selectDocument(tab->docId);
+    const auto& tabs = context().documents().tabbedDocs();
+    if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end())
+        co_return co_await context().documents().selectDocument((*tab)->docId);
     if (!co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
     if (asCopy || !UserFile::determineIsPdf(*storedFile(*file)))
@@ -34,11 +35,11 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     co_return co_await openInPlace(file);
 }
 
-std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
+std::shared_ptr<ContextDoc> FilesController::findTab(const QString& key) const
 {
     const auto& tabs = context().documents().tabbedDocs();
-    const auto found = std::ranges::find(tabs, &file, [](const auto& doc) { return doc->sourceFile().get(); });
-    return found == tabs.end() ? nullptr : *found;
+    const auto found = std::ranges::find(tabs, key, &ContextDoc::sourceKey);
+    return key.isEmpty() || found == tabs.end() ? nullptr : *found;
 }
 
 Task<bool> FilesController::confirmAnotherTab()
@@ -69,7 +70,7 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
 
 Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file)
 {
-    const auto tab = findTab(*file);
+    const auto tab = findTab(file->key);
     if (tab && !co_await discardOldVersion(tab))
         co_return tab;
     const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = file->key};

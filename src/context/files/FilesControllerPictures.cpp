@@ -12,7 +12,8 @@ namespace {
 // Of a tile, in the local data folder.
 QString pictureName(const QString& key, Dimensions size)
 {
-    return QStringLiteral("Thumbnails/%1.%2x%3.png").arg(key).arg(int(size.width())).arg(int(size.height()));
+    return QStringLiteral("Thumbnails/%1.%2x%3.png")
+        .arg(key, QString::number(int(size.width())), QString::number(int(size.height())));
 }
 
 Task<QByteArray> readAll(std::shared_ptr<IFile> file)
@@ -53,7 +54,7 @@ Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
         co_return ContextResponseType::Canceled;
     if (!recentFiles().contains(file)) {
         co_await updateOrCreateRecentFile(file->key, source);
-        co_await _recentFiles->save();
+        co_await _recentFiles->saveNow();
     }
     co_return ContextResponseType::Successful;
 }
@@ -150,10 +151,8 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     const auto slot = co_await _thumbnailSlots.wait(token);
     const auto turn = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
     throwIfCancellationRequested(token);
-    const auto& tabs = context().documents().tabbedDocs();
-    const auto tab = std::ranges::find(tabs, key, &ContextDoc::sourceKey);
-    if (!key.isEmpty() && tab != tabs.end()) {
-        const auto picture = co_await (*tab)->thumbCache()->getThumb(pageNumber, width, height, token);
+    if (const auto tab = findTab(key)) {
+        const auto picture = co_await tab->thumbCache()->getThumb(pageNumber, width, height, token);
         throwIfCancellationRequested(token); // that is answered with no picture
         co_return picture;
     }

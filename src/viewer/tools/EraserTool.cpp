@@ -99,10 +99,12 @@ Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, 
     AnnotationSearchQuery query = path->query;
     query.hitTest(toPortable(swept.boundingRect()));
     const auto& page = path->page->page();
+    const auto document = page->document();
+    Guard::isNotDisposed(!document, "IPdfDocument");
     for (const auto& annotation : page->searchAnnotations(query)) {
         if (std::ranges::find(path->marked, annotation) != path->marked.end())
             continue;
-        QPainterPath outline = outlineOf(*page->document(), *annotation);
+        QPainterPath outline = outlineOf(*document, *annotation);
         if (outline.isEmpty())
             outline.addRect(toQt(annotation->bounds()));
         else if (!outline.intersects(swept))
@@ -184,8 +186,11 @@ void EraserTool::showCircle(const Point2D& centre)
 
 void EraserTool::reset()
 {
-    _circle->clear();
+    if (const auto circle = std::exchange(_circle, nullptr))
+        circle->clear();
     const auto path = std::exchange(_path, nullptr);
+    if (!path)
+        return;
     path->page->detach(*path->halo);
     path->page->attach(path->halo, false); // the page may be scrolled again
     path->isOver = true;

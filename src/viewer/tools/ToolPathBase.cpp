@@ -9,7 +9,7 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
         return false;
     if (enableEraser && press.isEraser())
         return handOver(createEraser(), press);
-    if (press.isSelecting())
+    if (press.isSelecting()) // is not for drawing, whatever the tool
         return false;
     if (auto handler = determineHandler(press))
         return handOver(std::move(handler), press);

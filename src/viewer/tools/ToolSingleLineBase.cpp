@@ -11,11 +11,12 @@ bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
     if (isBusy() || !canHandle(press))
         return false;
     _input = press;
-    if (!allowEraser && isEraser())
-        return handOver(createEraser(), press);
-    _drag = press.captureDrag(true);
-    if (!_drag)
-        return false;
+    const bool isForEraser = !allowEraser && isEraser();
+    _drag = isForEraser ? nullptr : press.captureDrag(true);
+    if (!_drag) {
+        _input.reset();
+        return isForEraser && handOver(createEraser(), press);
+    }
 
     _document = press.docEditor();
     _events.push_back(_drag->dragDelta.subscribe([this](const DragGestureArgs& drag) {

@@ -1,0 +1,95 @@
+import QtQuick
+import QtQuick.Controls
+import QtQuick.Layouts
+import Quillmark.App
+import Quillmark.Viewer
+
+ApplicationWindow {
+    id: window
+
+    required property Program program
+
+    width: 1200
+    height: 900
+    visible: true
+    title: program.title
+
+    header: ToolBar {
+        RowLayout {
+            anchors.fill: parent
+
+            ToolButton { text: qsTr("Open"); onClicked: window.program.commandOpen.execute() }
+            ToolButton { text: qsTr("Save"); onClicked: window.program.commandSave.execute() }
+            ToolSeparator { }
+            ToolButton { text: qsTr("Undo"); onClicked: window.program.commandUndo.execute() }
+            ToolButton { text: qsTr("Redo"); onClicked: window.program.commandRedo.execute() }
+            ToolSeparator { }
+            ToolButton {
+                text: qsTr("Hand")
+                checked: window.program.toolType === 4
+                onClicked: window.program.commandSelectTool.execute(4)
+            }
+            ToolButton {
+                text: qsTr("Pen")
+                checked: window.program.toolType === 2
+                onClicked: window.program.commandSelectTool.execute(2)
+            }
+            ToolButton {
+                text: qsTr("Highlighter")
+                checked: window.program.toolType === 3
+                onClicked: window.program.commandSelectTool.execute(3)
+            }
+            ToolButton {
+                text: qsTr("Eraser")
+                checked: window.program.toolType === 5
+                onClicked: window.program.commandSelectTool.execute(5)
+            }
+            Item { Layout.fillWidth: true }
+            ComboBox {
+                model: [qsTr("Single page"), qsTr("Continuous"), qsTr("Double page"), qsTr("Double continuous"), qsTr("Cover page"), qsTr("Cover continuous")]
+                currentIndex: 1
+                onActivated: index => window.program.commandSetLayout.execute(index + 1)
+            }
+            ComboBox {
+                model: [qsTr("Fit page"), qsTr("Fit width"), qsTr("Keep zoom"), qsTr("Fit height"), qsTr("Fit all")]
+                currentIndex: 1
+                onActivated: index => window.program.commandSetFit.execute(index)
+            }
+        }
+    }
+
+    TabBar {
+        id: tabs
+        width: parent.width
+        visible: count > 1
+        height: visible ? implicitHeight : 0
+        currentIndex: window.program.selectedIndex
+
+        Repeater {
+            model: window.program.documentNames
+            delegate: TabButton {
+                required property string modelData
+                required property int index
+                text: modelData
+                onClicked: window.program.commandSelectDocument.execute(index) // qmllint disable unqualified
+            }
+        }
+    }
+
+    Rectangle {
+        anchors.fill: viewer
+        color: "#dcdcdc"
+    }
+
+    DocumentViewer {
+        id: viewer
+        anchors { top: tabs.bottom; left: parent.left; right: parent.right; bottom: parent.bottom }
+        focus: true
+        Component.onCompleted: window.program.show(viewer)
+    }
+
+    Shortcut { sequence: "Ctrl+Z"; onActivated: window.program.commandUndo.execute() }
+    Shortcut { sequence: "Ctrl+Shift+Z"; onActivated: window.program.commandRedo.execute() }
+    Shortcut { sequence: "Ctrl+S"; onActivated: window.program.commandSave.execute() }
+    Shortcut { sequence: "Ctrl+O"; onActivated: window.program.commandOpen.execute() }
+}

@@ -1,0 +1,110 @@
+#include "Picture.h"
+#include "Program.h"
+
+#include <drawing/CanvasService.h>
+#include <framework/Logger.h>
+#include <framework/UIThread.h>
+#include <geometry/FrameworkSettings.h>
+#include <pdf/PdfService.h>
+#include <platform/CryptoService.h>
+#include <platform/DialogService.h>
+#include <platform/FileService.h>
+#include <platform/PrintManager.h>
+#include <platform/ShareService.h>
+#include <platform/SystemService.h>
+#include <platform/TileService.h>
+#include <platform/ToastService.h>
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QQmlApplicationEngine>
+#include <QtQml/qqmlextensionplugin.h>
+
+Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
+
+namespace {
+
+Task<std::shared_ptr<AppContext>> createContext()
+{
+    AppContextSettings services;
+    services.fileService = std::make_shared<FileService>();
+    services.pdfService = std::make_shared<PdfService>(std::make_shared<PrintManager>());
+    services.systemService = co_await SystemService::createService();
+    services.toastService = std::make_shared<ToastService>(QStringLiteral("quillmark"));
+    services.shareService = std::make_shared<ShareService>();
+    services.cryptoService = std::make_shared<CryptoService>();
+    const TileService::Logos logos{
+        QStringLiteral("quillmark"), QStringLiteral("quillmark"), QStringLiteral("quillmark")};
+    services.tileServiceFactory = [logos] { return std::make_shared<TileService>(logos); };
+    services.dialogServiceFactory = [] { return std::make_shared<DialogService>(); };
+    co_return co_await AppContext::create(std::move(services));
+}
+
+// The program from its start until its window is closed.
+Task<> run(QQmlApplicationEngine& engine, QStringList files, QString picturePath)
+{
+    const auto program = makeShared<Program>(co_await createContext());
+    engine.setInitialProperties({{QStringLiteral("program"), QVariant::fromValue(program.get())}});
+    engine.load(QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/Window.qml")));
+    auto* window = qobject_cast<QQuickWindow*>(engine.rootObjects().value(0));
+    if (!window)
+        throw InvalidOperationError(QStringLiteral("The window could not be made."));
+
+    const TaskSource<> closed;
+    QObject::connect(window, &QWindow::visibleChanged, window, [closed](bool isVisible) {
+        if (!isVisible)
+            closed.complete();
+    });
+    co_await program->open(std::move(files));
+    if (!picturePath.isEmpty()) {
+        co_await takePicture(*window, picturePath);
+        window->close();
+    }
+    co_await closed.task();
+    co_await program->suspend();
+    delete window; // before the state that it shows
+}
+
+Task<> runAndQuit(QQmlApplicationEngine& engine, QStringList files, QString picturePath)
+{
+    int exitCode = 0;
+    try {
+        co_await run(engine, std::move(files), std::move(picturePath));
+    } catch (const std::exception& failure) {
+        Logger::write(std::current_exception(), false);
+        qCritical("%s", failure.what());
+        exitCode = 1;
+    }
+    QCoreApplication::exit(exitCode);
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
+    QApplication application(argc, argv);
+    QApplication::setApplicationName(QStringLiteral("quillmark"));
+    QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
+    QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
+    QApplication::setDesktopFileName(QStringLiteral("quillmark"));
+    QApplication::setQuitOnLastWindowClosed(false); // work in progress is stored first
+    UIThread::initialize();
+    FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
+
+    QCommandLineParser arguments;
+    arguments.setApplicationDescription(QStringLiteral("Reads PDF files, and writes on them as on paper."));
+    arguments.addHelpOption();
+    arguments.addVersionOption();
+    const QCommandLineOption picture(QStringLiteral("picture"),
+        QStringLiteral("Write a picture of the window to this file, and end."), QStringLiteral("file"));
+    arguments.addOption(picture);
+    arguments.addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));
+    arguments.process(application);
+
+    QQmlApplicationEngine engine;
+    engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
+    runAndQuit(engine, arguments.positionalArguments(), arguments.value(picture)).forget();
+    return QApplication::exec();
+}

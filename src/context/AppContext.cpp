@@ -1,0 +1,178 @@
+#include <context/AppContext.h>
+#include <services/FileLoggingService.h>
+
+namespace {
+
+std::unique_ptr<QLockFile> lockData(const IDirectory& folder)
+{
+    auto lock = std::make_unique<QLockFile>(folder.path() + "/Lock");
+    lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
+    Guard::isValid(lock->tryLock(), "Quillmark is already running.");
+    return lock;
+}
+
+std::shared_ptr<SettingsStore> openSettings(const IDirectory& folder)
+{
+    return SettingsStore::open(folder.path() + "/Settings.json");
+}
+
+// Failures are logged: the program starts all the same.
+Task<> withLoggedFailure(Task<> task)
+{
+    try {
+        co_await task;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+}
+
+} // namespace
+
+AppContext::AppContext(AppContextSettings services)
+    : _services(std::move(services)), _dataLock(lockData(*_services.fileService->localStore())), _files(*this, *this),
+      _analytics(*this, *this), _settings(*this, *this, openSettings(*_services.fileService->localStore()),
+                                    openSettings(*_services.fileService->roamingStore())),
+      _translation(*this, *this), _notifications(*this, *this), _navigation(*this, *this), _tools(*this, *this),
+      _documents(*this, *this), _campaign(*this, *this),
+      _controllers{&_files, &_analytics, &_settings, &_translation, &_notifications, &_navigation, &_tools, &_documents,
+          &_campaign}
+{
+}
+
+AppContext::~AppContext()
+{
+    if (_fileLog)
+        Logger::detach(_fileLog);
+}
+
+Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings)
+{
+    const std::shared_ptr<AppContext> context(new AppContext(std::move(settings)));
+    co_await context->initialize();
+    co_return context;
+}
+
+Task<> AppContext::initialize()
+{
+    _isInitialized = true;
+    auto& isFileLogEnabled = _settings.isFileLogEnabled;
+    isFileLogEnabled.set(_services.isFileLoggingEnabled.value_or(isFileLogEnabled.value()));
+    co_await switchFileLog(isFileLogEnabled.value());
+    _fileLogChanged =
+        isFileLogEnabled.changed.subscribe([this](bool, bool isEnabled) { switchFileLog(isEnabled).forget(); });
+    noteVersion();
+    co_await run(_preInitializers);
+
+    _localStorage = co_await _services.fileService->localStore()->createOrOpenDirectory("v2");
+    _roamingStorage = co_await _services.fileService->roamingStore()->createOrOpenDirectory("v2");
+    std::vector<Task<>> starts;
+    for (ControllerBase* controller : _controllers) {
+        if (controller != &_documents)
+            starts.push_back(controller->initialize());
+    }
+    co_await all(std::move(starts));
+    co_await _documents.initialize(); // it asks the others for files and settings
+
+    co_await cleanUp();
+    co_await run(_postInitializers);
+    _settings.timesLaunched.set(_settings.timesLaunched.value() + 1);
+}
+
+// There is news to show when more than the last number differs.
+void AppContext::noteVersion()
+{
+    const auto version = _services.systemService->appVersion();
+    const auto lastUsed = _settings.versionLastUsed();
+    if (version.majorVersion() != lastUsed.majorVersion() || version.minorVersion() != lastUsed.minorVersion())
+        _settings.hasSeenWhatsNew.set(false);
+    _settings.setVersionLastUsed(version);
+}
+
+Task<> AppContext::switchFileLog(bool isEnabled)
+{
+    const auto hold = co_await _fileLogLock.lock();
+    if (isEnabled == (_fileLog != nullptr))
+        co_return;
+    if (!isEnabled) {
+        Logger::detach(std::exchange(_fileLog, nullptr));
+        co_return;
+    }
+    const auto folder = _services.fileService->localStore();
+    const auto file = co_await folder->createFile("Log.dat", CollisionOption::OpenIfExists);
+    _fileLog = std::make_shared<FileLoggingService>(file);
+    Logger::attach(_fileLog);
+}
+
+Task<> AppContext::run(std::vector<Initializer>& initializers)
+{
+    std::vector<Task<>> tasks;
+    for (const auto& initializer : initializers)
+        tasks.push_back(initializer());
+    co_await all(std::move(tasks));
+    initializers.clear();
+}
+
+// Before anything can be opened, so that nothing goes that is just being opened.
+Task<> AppContext::cleanUp()
+{
+    co_await withLoggedFailure(trimData());
+    co_await withLoggedFailure(emptyTemporaryStorage());
+}
+
+// What the program keeps for files that neither a tab nor a list names any more.
+Task<> AppContext::trimData()
+{
+    if (co_await isDataMissing())
+        co_return;
+    std::vector<QString> keys = _documents.getTabbedDocScratchDirNames();
+    for (const auto& file : _files.recentFiles())
+        keys.push_back(file->key);
+
+    const auto scratch = co_await openScratchDirectory();
+    for (const auto& item : co_await scratch->getItems()) {
+        const QString key = item->name();
+        if (item->itemType() != DirectoryItemType::Directory || std::ranges::find(keys, key) != keys.end())
+            continue;
+        // A working copy may hold edits that are nowhere else.
+        if (co_await scratch->exists(key + '/' + DocumentScratch::fileName))
+            keys.push_back(key);
+        else
+            co_await scratch->remove(key);
+    }
+
+    for (const auto& directory : _files.directories())
+        keys.push_back(directory->key);
+    _services.fileService->trimFutureAccess(keys);
+}
+
+// A list that cannot be read now may be read, or be repaired, later.
+Task<bool> AppContext::isDataMissing()
+{
+    const auto isMalformed = [](const auto& item) { return item->name().endsWith(RecordsFile::malformedSuffix); };
+    co_return std::ranges::any_of(_controllers, &ControllerBase::hasFailed)
+        || std::ranges::any_of(co_await _localStorage->getItems(), isMalformed);
+}
+
+Task<> AppContext::emptyTemporaryStorage()
+{
+    co_await temporaryStorage()->deleteAny("*.*");
+}
+
+Task<> AppContext::suspend()
+{
+    std::vector<Task<>> tasks;
+    for (ControllerBase* controller : _controllers)
+        tasks.push_back(controller->suspend());
+    co_await all(std::move(tasks));
+    co_await _settings.save();
+}
+
+Task<> AppContext::reset()
+{
+    resetRequested();
+    std::vector<Task<>> tasks;
+    for (ControllerBase* controller : _controllers)
+        tasks.push_back(controller->reset());
+    co_await all(std::move(tasks));
+    co_await _services.fileService->clearFutureAccess();
+}

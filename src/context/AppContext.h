@@ -1,0 +1,135 @@
+#pragma once
+
+#include <context/analytics/AnalyticsController.h>
+#include <context/analytics/CampaignController.h>
+#include <context/documents/DocumentsController.h>
+#include <context/files/FilesController.h>
+#include <context/NavigationController.h>
+#include <context/NotificationController.h>
+#include <context/settings/SettingsController.h>
+#include <context/tools/ToolsController.h>
+#include <context/TranslationController.h>
+#include <framework/DebugAnalyticsService.h>
+#include <services/ICampaignService.h>
+#include <services/IFileService.h>
+#include <services/ISystemService.h>
+
+#include <QLockFile>
+
+class FileLoggingService;
+
+// What the program's state is built on, and how the program came to this device.
+struct AppContextSettings {
+    std::shared_ptr<IFileService> fileService;
+    std::shared_ptr<IPdfService> pdfService;
+    std::shared_ptr<ISystemService> systemService;
+    std::shared_ptr<IToastService> toastService;
+    std::shared_ptr<IShareService> shareService;
+    std::shared_ptr<ICryptoService> cryptoService;
+    std::function<std::shared_ptr<ITileService>()> tileServiceFactory;
+    std::function<std::shared_ptr<IDialogService>()> dialogServiceFactory;
+    std::shared_ptr<IAnalyticsService> analyticsService = std::make_shared<DebugAnalyticsService>(false);
+    std::shared_ptr<ICampaignService> campaignService = std::make_shared<SilentCampaignService>();
+
+    std::optional<bool> isFileLoggingEnabled = {}; // when the start says so; the setting follows it
+    bool isSideLoaded = false;
+    bool isPreInstalled = false;
+    bool isBeta = false;
+};
+
+// The root of the program's state. It makes the controllers, starts them in their order, and hands them folders and
+// services. The data folders belong to one process at a time.
+class AppContext : public IAppContext, public IServiceFactory {
+public:
+    // Done when the program can be used. An `InvalidOperationError` when it runs already.
+    static Task<std::shared_ptr<AppContext>> create(AppContextSettings settings);
+    ~AppContext() override;
+
+    bool isInitialized() const override { return _isInitialized; }
+    bool isTouchEnabled() const override { return _services.systemService->hasTouch(); }
+
+    IFiles& files() override { return _files; }
+    IAnalytics& analytics() override { return _analytics; }
+    ISettings& settings() override { return _settings; }
+    ITranslation& translation() override { return _translation; }
+    INotification& notifications() override { return _notifications; }
+    INavigation& navigation() override { return _navigation; }
+    ITools& tools() override { return _tools; }
+    IDocuments& documents() override { return _documents; }
+    ICampaign& campaign() override { return _campaign; }
+    ISystemInfo& systemInfo() override { return *_services.systemService; }
+
+    bool isSideLoaded() const override { return _services.isSideLoaded; }
+    bool isPreInstalled() const override { return _services.isPreInstalled; }
+    bool isBeta() const override { return _services.isBeta; }
+
+    void attachPreInitializer(Initializer initializer) override { _preInitializers.push_back(std::move(initializer)); }
+    void attachPostInitializer(Initializer initializer) override
+    {
+        _postInitializers.push_back(std::move(initializer));
+    }
+
+    Task<> suspend() override;
+    Task<> reset() override;
+
+private:
+    explicit AppContext(AppContextSettings services);
+
+    std::shared_ptr<IDirectory> localStorage() const override { return _localStorage; }
+    std::shared_ptr<IDirectory> roamingStorage() const override { return _roamingStorage; }
+    std::shared_ptr<IDirectory> temporaryStorage() const override { return _services.fileService->temporaryStore(); }
+    std::shared_ptr<ISystemService> createSystemService() override { return _services.systemService; }
+    std::shared_ptr<IAnalyticsService> createAnalyticsService() override { return _services.analyticsService; }
+    std::shared_ptr<IFileService> createFileService() override { return _services.fileService; }
+    std::shared_ptr<IToastService> createToastService() override { return _services.toastService; }
+    std::shared_ptr<IShareService> createShareService() override { return _services.shareService; }
+    std::shared_ptr<ICryptoService> createCryptoService() override { return _services.cryptoService; }
+    std::shared_ptr<IPdfService> createPdfService() override { return _services.pdfService; }
+    std::shared_ptr<ICampaignService> createCampaignService() override { return _services.campaignService; }
+    std::shared_ptr<ITileService> createTileService() override { return _services.tileServiceFactory(); }
+    std::shared_ptr<IDialogService> createDialogService() override { return _services.dialogServiceFactory(); }
+
+    Task<QByteArray> createThumbnail(
+        std::shared_ptr<IFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
+    Task<QByteArray> createThumbnail(std::shared_ptr<IPdfDocument> document, quint32 pageNumber, quint32 width,
+        quint32 height, std::stop_token token) override;
+    Task<QByteArray> cachedThumbnailRead(
+        QString key, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
+    Task<> cachedThumbnailWrite(QByteArray picture, QString key, quint32 pageNumber, quint32 width, quint32 height,
+        std::stop_token token) override;
+
+    // The start
+    Task<> initialize();
+    void noteVersion();
+    Task<> switchFileLog(bool isEnabled);
+    static Task<> run(std::vector<Initializer>& initializers);
+    Task<> cleanUp();
+    Task<> trimData();
+    Task<bool> isDataMissing();
+    Task<> emptyTemporaryStorage();
+    Task<std::shared_ptr<IDirectory>> openScratchDirectory();
+
+    const AppContextSettings _services;
+    const std::unique_ptr<QLockFile> _dataLock;
+    std::shared_ptr<IDirectory> _localStorage;
+    std::shared_ptr<IDirectory> _roamingStorage;
+
+    FilesController _files;
+    AnalyticsController _analytics;
+    SettingsController _settings;
+    TranslationController _translation;
+    NotificationController _notifications;
+    NavigationController _navigation;
+    ToolsController _tools;
+    DocumentsController _documents;
+    CampaignController _campaign;
+    const std::vector<ControllerBase*> _controllers;
+
+    bool _isInitialized = false;
+    std::vector<Initializer> _preInitializers;
+    std::vector<Initializer> _postInitializers;
+
+    AsyncLock _fileLogLock;
+    std::shared_ptr<FileLoggingService> _fileLog;
+    Subscription _fileLogChanged;
+};

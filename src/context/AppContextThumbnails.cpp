@@ -1,0 +1,49 @@
+#include <context/AppContext.h>
+#include <document/IPdfService.h>
+
+Task<std::shared_ptr<IDirectory>> AppContext::openScratchDirectory()
+{
+    return _localStorage->createOrOpenDirectory("Scratch");
+}
+
+Task<QByteArray> AppContext::createThumbnail(
+    std::shared_ptr<IFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
+{
+    throwIfCancellationRequested(token);
+    const auto document = co_await _services.pdfService->open(file, false);
+    const Hold closing([document] { document->dispose(); });
+    if (document->isPasswordProtected())
+        throw AccessDeniedError("Password protected");
+    co_return co_await createThumbnail(document, pageNumber, width, height, token);
+}
+
+Task<QByteArray> AppContext::createThumbnail(
+    std::shared_ptr<IPdfDocument> document, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
+{
+    co_await toPool();
+    throwIfCancellationRequested(token);
+    if (document->isDisposed())
+        co_return QByteArray();
+    document->initialize();
+    if (pageNumber > document->pageCount())
+        co_return QByteArray();
+    co_return co_await document->renderThumbnail(pageNumber, width, height, token);
+}
+
+// The pictures that an open document keeps as well: one for each page, whatever size was asked for.
+
+Task<QByteArray> AppContext::cachedThumbnailRead(
+    QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
+{
+    const auto scratch = co_await openScratchDirectory();
+    const auto hold = co_await ThumbCache::lock(pageNumber, token);
+    co_return co_await ThumbCache::readPicture(co_await scratch->createOrOpenDirectory(key), pageNumber);
+}
+
+Task<> AppContext::cachedThumbnailWrite(
+    QByteArray picture, QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
+{
+    const auto scratch = co_await openScratchDirectory();
+    const auto hold = co_await ThumbCache::lock(pageNumber, token);
+    co_await ThumbCache::writePicture(co_await scratch->createOrOpenDirectory(key), pageNumber, std::move(picture));
+}

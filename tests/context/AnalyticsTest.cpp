@@ -1,0 +1,135 @@
+#include "ProgramFixture.h"
+
+#include <framework/Texts.h>
+#include <services/ICampaignService.h>
+
+namespace {
+
+class FakeCampaignService : public ICampaignService {
+public:
+    std::vector<QString> calls;
+    std::atomic<int> count = 0; // the calls come from the pool
+
+    void identifyUser(const QString&, const CampaignUserInfo& info, bool doAddTags) override
+    {
+        note("identify " + info.email + ' ' + info.firstName + (doAddTags ? " new" : ""));
+    }
+    void aliasUser(const QString&, const QString&) override { note("alias"); }
+    void subscribeUser(const QString&) override { note("subscribe"); }
+    void unsubscribeUser(const QString&) override { note("unsubscribe"); }
+
+private:
+    void note(const QString& call)
+    {
+        calls.push_back(call);
+        ++count;
+    }
+};
+
+class AnalyticsTest : public ProgramTest {
+protected:
+    const std::shared_ptr<FakeCampaignService> campaigns = std::make_shared<FakeCampaignService>();
+
+    AppContext& startWithCampaign()
+    {
+        auto services = this->services();
+        services.campaignService = campaigns;
+        campaigns->calls.clear();
+        campaigns->count = 0;
+        return start(std::move(services));
+    }
+};
+
+} // namespace
+
+TEST_F(AnalyticsTest, aSessionBeginsWithWhatTheProgramRunsOn)
+{
+    auto services = this->services();
+    services.isBeta = true;
+    services.isPreInstalled = true;
+    start(std::move(services)).analytics().trackDocumentOpen(FileOpenMethod::RecentFile);
+    stop();
+    auto& calls = analytics->calls;
+    std::erase_if(calls, [](const QString& call) { return call.startsWith("5="); }); // this system's version
+    const std::vector<QString> expected{"1=Maker Tablet", "13=True", "7=PreInstalled", "11=5.2.14", "14=005.002.014.",
+        "start", "Workspace|Tool.SelectionChanged|Pen.2.1.#000000", "Document|Open|RecentFile", "App|Suspending|",
+        "flush"};
+    EXPECT_EQ(calls, expected);
+}
+
+TEST_F(AnalyticsTest, aToolIsReportedByWhatItDoes)
+{
+    start();
+    const std::tuple<ToolType, const char*> cases[] = {
+        {ToolType::Pen2, "Pen.2.5.0.4.#FF0000"},
+        {ToolType::Eraser, "Eraser.2.5"},
+        {ToolType::ShapeRectangleCloud, "ShapeRectangleCloud.2.5.0.4.#FF0000"},
+        {ToolType::TextUnderline, "TextReview.TextUnderline.0.4.#FF0000"},
+        {ToolType::TextReviewEraser, "TextReview.Eraser"},
+        {ToolType::GroupSelect, "GroupSelect"},
+    };
+    for (const auto& [type, label] : cases) {
+        context().analytics().trackToolSelection(Tool::createNew(type, 0.4F, 2.5F, 0x80FF0000));
+        EXPECT_EQ(analytics->calls.back(), "Workspace|Tool.SelectionChanged|" + QString(label));
+    }
+    const auto count = analytics->calls.size();
+    context().analytics().trackToolSelection(Tool::createNew(ToolType(6), 1, 1, 0));
+    EXPECT_EQ(analytics->calls.size(), count);
+}
+
+TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
+{
+    const auto update = [&](int expectedCalls) {
+        context().campaign().triggerUpdateCampaign();
+        EXPECT_TRUE(waitUntil([&] { return campaigns->count == expectedCalls; }));
+    };
+    startWithCampaign();
+    context().settings().userEmail.set("Ann@Example.org");
+    context().settings().setUserFirstName("Ann");
+    context().settings().userIsSubscribedChanged.set(false);
+    update(2);
+    EXPECT_EQ(campaigns->calls, (std::vector<QString>{"identify Ann@Example.org Ann new", "subscribe"}));
+    const QString userId = context().settings().campaignSubscriptionId.value();
+    EXPECT_EQ(userId, "b65e220b8b2226108a4e322e2f1d7654d2b75c5986d43ae1f89a4588639a98e2"); // of "ann-example-org"
+
+    startWithCampaign();
+    context().settings().userEmail.set("ann@example.org");
+    update(1);
+    EXPECT_EQ(campaigns->calls, std::vector<QString>{"identify ann@example.org Ann"});
+    EXPECT_EQ(context().settings().campaignSubscriptionId.value(), userId);
+
+    startWithCampaign();
+    context().settings().userIsSubscribed.set(false);
+    context().settings().userIsSubscribedChanged.set(true);
+    update(2);
+    EXPECT_EQ(campaigns->calls, (std::vector<QString>{"identify ann@example.org Ann", "unsubscribe"}));
+    EXPECT_FALSE(context().settings().userIsSubscribedChanged.value());
+
+    startWithCampaign();
+    context().settings().userEmail.set("ann");
+    context().campaign().triggerUpdateCampaign();
+    EXPECT_EQ(context().settings().campaignSubscriptionId.value(), userId);
+}
+
+TEST_F(AnalyticsTest, onlyMailAddressesAreMailAddresses)
+{
+    const std::pair<QString, bool> cases[] = {
+        {"ann@example.org", true},
+        {"Ann.O'Neil+pdf@mail.example-site.co", true},
+        {"\"ann smith\"@example.org", true},
+        {"änn@exämple.org", true},
+        {"ann@example.org.", true},
+        {"a@b.c", true},
+        {"", false},
+        {"ann", false},
+        {"ann@example", false},
+        {"ann@example.org\n", false},
+        {"ann..smith@example.org", false},
+        {"ann smith@example.org", false},
+        {"ann@-example.org", false},
+        {"ann@example.1", false},
+        {QString(20'000, 'a') + '@' + QString("a-").repeated(10'000), false},
+    };
+    for (const auto& [text, isEmail] : cases)
+        EXPECT_EQ(isValidEmailAddress(text), isEmail) << text.left(50).toStdString();
+}

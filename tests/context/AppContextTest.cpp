@@ -1,0 +1,155 @@
+#include "ProgramFixture.h"
+
+#include "../engine/Qpdf.h"
+
+#include <document/IPdfPage.h>
+#include <engine/PDFDoc.h>
+#include <platform/FileWrapper.h>
+#include <QImage>
+
+namespace {
+
+using AppContextTest = ProgramTest;
+
+// A controller that fails to start, and counts what it is asked for.
+class Failing : public ControllerBase {
+public:
+    using ControllerBase::ControllerBase;
+    using ControllerBase::throwIfNotInitialized;
+
+    int starts = 0;
+    int suspensions = 0;
+
+private:
+    Task<> onInitialize() override
+    {
+        ++starts;
+        co_await toPool();
+        throw StorageError("The disk is gone.");
+    }
+    Task<> onSuspend() override
+    {
+        ++suspensions;
+        return completedTask();
+    }
+};
+
+} // namespace
+
+TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
+{
+    start();
+    EXPECT_THROW(await(AppContext::create(services())), InvalidOperationError);
+    stop();
+    EXPECT_NO_THROW(start());
+}
+
+TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
+{
+    IAppContext& program = start();
+    Failing controller(program, dynamic_cast<IServiceFactory&>(program));
+    EXPECT_THROW(controller.throwIfNotInitialized(), InvalidOperationError);
+    await(controller.suspend());
+    const auto first = controller.initialize();
+    await(controller.initialize());
+    EXPECT_TRUE(first.isDone());
+    EXPECT_EQ(controller.starts, 1);
+    EXPECT_NO_THROW(controller.throwIfNotInitialized());
+    await(controller.suspend());
+    EXPECT_EQ(controller.suspensions, 1);
+}
+
+TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
+{
+    write("data/v2/Scratch/forgotten/1.jpg", "picture");
+    write("data/v2/Scratch/edited/Document.pdf", "edits");
+    write("cache/Temporary/NewFiles/a.pdf", "copy");
+    write("cache/qmlcache/a.qmlc", "compiled");
+    start();
+    EXPECT_FALSE(QFile::exists(path("data/v2/Scratch/forgotten")));
+    EXPECT_EQ(read("data/v2/Scratch/edited/Document.pdf"), "edits");
+    EXPECT_FALSE(QFile::exists(path("cache/Temporary/NewFiles")));
+    EXPECT_EQ(read("cache/qmlcache/a.qmlc"), "compiled");
+
+    // While a list is damaged, nobody knows what it needs.
+    stop();
+    write("data/v2/Scratch/forgotten/1.jpg", "picture");
+    write("data/v2/AvailableTools.json", "[");
+    start();
+    EXPECT_EQ(read("data/v2/Scratch/forgotten/1.jpg"), "picture");
+}
+
+TEST_F(AppContextTest, whatWasOpenIsOpenAgain)
+{
+    const auto engine = rudu::PDFDoc::create();
+    engine->appendPage(engine->createPage({0, 0, 100, 200}));
+    write("data/a.pdf", engine->saveToBuffer());
+    start();
+    const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
+    EXPECT_TRUE(await(context().files().open(file)).isSuccessful());
+    const auto opened = context().documents().selectedContextDoc().value();
+    await(opened->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+
+    for (int restart = 0; restart < 2; ++restart) {
+        start();
+        ASSERT_EQ(context().documents().tabbedDocs().count(), 1);
+        const auto doc = context().documents().selectedContextDoc().value();
+        EXPECT_EQ(doc->sourcePath.value(), path("data/a.pdf"));
+        EXPECT_TRUE(doc->hasUnsavedChanges.value());
+        EXPECT_EQ(doc->getPage(1)->rotation(), PageRotation::Clockwise90);
+        ASSERT_EQ(context().files().recentFiles().count(), 1);
+        EXPECT_EQ(context().files().recentFiles().at(0)->path, path("data/a.pdf"));
+    }
+}
+
+TEST_F(AppContextTest, aNewVersionHasNews)
+{
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"2.3.0.0", "2.3.7.2", true}, {"2.3.7.2", "2.4.1.0", false}, {"2.4.1.0", "3.4.0.0", false}};
+    for (const auto& [before, now, hasSeenNews] : cases) {
+        QCoreApplication::setApplicationVersion(before);
+        start().settings().hasSeenWhatsNew.set(true);
+        QCoreApplication::setApplicationVersion(now);
+        ISettings& settings = start().settings();
+        EXPECT_EQ(settings.hasSeenWhatsNew.value(), hasSeenNews) << now;
+        EXPECT_EQ(settings.versionLastUsed(), QVersionNumber::fromString(now));
+    }
+}
+
+TEST_F(AppContextTest, theFileLogFollowsItsSetting)
+{
+    auto services = this->services();
+    services.isFileLoggingEnabled = true;
+    auto& isEnabled = start(std::move(services)).settings().isFileLogEnabled;
+    EXPECT_TRUE(isEnabled.value());
+    Logger::write(SeverityLevel::Information, "first");
+    EXPECT_TRUE(waitUntil([&] { return read("data/Log.dat").contains("first"); }));
+
+    isEnabled.set(false);
+    EXPECT_TRUE(waitUntil([] { return !Logger::hasServices(); }));
+    isEnabled.set(true);
+    EXPECT_TRUE(waitUntil([] { return Logger::hasServices(); }));
+    Logger::write(SeverityLevel::Information, "second");
+    EXPECT_TRUE(waitUntil([&] { return read("data/Log.dat").contains("second"); }));
+    EXPECT_TRUE(read("data/Log.dat").contains("first"));
+}
+
+TEST_F(AppContextTest, picturesOfPagesAreMadeOnceAndFoundAgain)
+{
+    IServiceFactory& program = start();
+    const auto engine = rudu::PDFDoc::create();
+    engine->appendPage(engine->createPage({0, 0, 100, 200}));
+    write("data/open.pdf", engine->saveToBuffer());
+    write("data/protected.pdf", qpdf::encrypted(engine->saveToBuffer(), "secret", "owner"));
+    const auto file = [&](const QString& name) { return makeShared<FileWrapper>(path(name), StorageType::External); };
+
+    const auto picture = await(program.createThumbnail(file("data/open.pdf"), 1, 50, 100));
+    EXPECT_EQ(QImage::fromData(picture).size(), QSize(50, 100));
+    EXPECT_EQ(await(program.createThumbnail(file("data/open.pdf"), 2, 50, 100)), QByteArray());
+    EXPECT_THROW(await(program.createThumbnail(file("data/protected.pdf"), 1, 50, 100)), AccessDeniedError);
+
+    EXPECT_EQ(await(program.cachedThumbnailRead("key", 3, 50, 100)), QByteArray());
+    await(program.cachedThumbnailWrite(picture, "key", 3, 50, 100));
+    EXPECT_EQ(await(program.cachedThumbnailRead("key", 3, 512, 512)), picture);
+    EXPECT_EQ(read("data/v2/Scratch/key/3.jpg"), picture);
+}

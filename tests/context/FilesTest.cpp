@@ -1,0 +1,550 @@
+#include "ProgramFixture.h"
+
+#include "../engine/Qpdf.h"
+
+#include <deque>
+#include <document/IPdfPage.h>
+#include <document/PageStructureArgs.h>
+#include <engine/PDFDoc.h>
+#include <framework/ReplaceFile.h>
+#include <platform/DirectoryWrapper.h>
+#include <platform/FileWrapper.h>
+#include <platform/TileService.h>
+#include <QGuiApplication>
+#include <QImage>
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace {
+
+using Response = ContextResponseType;
+
+// A user who answers what was written down for them, and is surprised by any other question.
+class ScriptedDialogs : public IDialogService {
+public:
+    std::deque<std::optional<bool>> answers;
+    std::vector<QString> shown;
+
+    Task<> send(QString title, QString message) override { return send(title, message, QString()); }
+    Task<> send(QString title, QString message, QString dismissLabel) override
+    {
+        shown.push_back(title + u'|' + message + u'|' + dismissLabel);
+        return completedTask();
+    }
+    Task<std::shared_ptr<DialogOption>> send(QString, QString, std::vector<std::shared_ptr<DialogOption>>) override
+    {
+        throw InvalidOperationError("No test needs this.");
+    }
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
+    {
+        co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
+    }
+    Task<std::optional<bool>> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
+    {
+        co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
+    }
+
+private:
+    std::optional<bool> answer(const QStringList& question)
+    {
+        shown.push_back(question.join(u'|'));
+        if (answers.empty()) {
+            ADD_FAILURE() << "Nobody expected this question: " << shown.back().toStdString();
+            return std::nullopt;
+        }
+        const auto answer = answers.front();
+        answers.pop_front();
+        return answer;
+    }
+};
+
+// The desktop's storage, with pickers that the test answers.
+class PickingFileService : public FileService {
+public:
+    QString pick; // empty: cancelled
+    QStringList offeredTypes;
+
+    Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) override
+    {
+        offeredTypes = QStringList(fileTypes.begin(), fileTypes.end());
+        if (pick.isEmpty())
+            co_return nullptr;
+        co_return makeShared<FileWrapper>(pick, StorageType::External);
+    }
+    Task<std::shared_ptr<IDirectory>> browseForDirectory() override
+    {
+        if (pick.isEmpty())
+            co_return nullptr;
+        co_return makeShared<DirectoryWrapper>(pick, StorageType::External);
+    }
+};
+
+// The desktop's launchers, on a desktop that may refuse new ones.
+class RefusingTileService : public TileService {
+public:
+    RefusingTileService() : TileService({}) { }
+
+    bool isRefusing = false;
+
+    Task<bool> createOrUpdate(QString id, QString title, CreateThumbnail onCreateThumbnail) override
+    {
+        if (isRefusing)
+            co_return false;
+        co_return co_await TileService::createOrUpdate(id, title, onCreateThumbnail);
+    }
+};
+
+// Lets opened files through when the test says so.
+class GatedPdfService : public PdfService {
+public:
+    using PdfService::open;
+
+    bool isGateClosed = false;
+    std::vector<TaskSource<>> waiting;
+
+    Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix) override
+    {
+        if (isGateClosed) {
+            waiting.emplace_back();
+            co_await waiting.back().task();
+        }
+        co_return co_await PdfService::open(source, autoFix);
+    }
+};
+
+// The program with a user's folder of documents.
+class FilesTest : public ProgramTest {
+protected:
+    IFiles& restart()
+    {
+        stop();
+        picker = makeShared<PickingFileService>();
+        auto services = this->services();
+        services.fileService = picker;
+        services.pdfService = pdfService;
+        services.tileServiceFactory = [tiles = tiles] { return tiles; };
+        services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
+        return start(std::move(services)).files();
+    }
+    void SetUp() override { restart(); }
+
+    IFiles& files() { return context().files(); }
+    IDocuments& documents() { return context().documents(); }
+    IServiceFactory& program() { return context(); }
+    std::shared_ptr<ContextDoc> shownDocument() { return documents().selectedContextDoc().value(); }
+
+    QString documentPath(const QString& name) const { return _documents.filePath(name); }
+
+    static QByteArray pdf(int pageCount)
+    {
+        const auto engine = rudu::PDFDoc::create();
+        for (int page = 0; page < pageCount; ++page)
+            engine->appendPage(engine->createPage({0, 0, 100, 200}));
+        return engine->saveToBuffer();
+    }
+    // A record as a list of files has it.
+    std::shared_ptr<UserFile> createFile(const QString& name, const QByteArray& content) const
+    {
+        replaceFile(documentPath(name), content);
+        return UserFile::create(makeShared<FileWrapper>(documentPath(name), StorageType::External));
+    }
+    std::shared_ptr<UserPdfFile> createPdf(const QString& name, int pageCount = 1) const
+    {
+        return std::dynamic_pointer_cast<UserPdfFile>(createFile(name, pdf(pageCount)));
+    }
+    std::shared_ptr<UserFile> createImage(const QString& name) const
+    {
+        QImage image(40, 20, QImage::Format_RGB32);
+        image.fill(Qt::red);
+        image.save(documentPath(name));
+        return UserFile::create(makeShared<FileWrapper>(documentPath(name), StorageType::External));
+    }
+
+    Response open(std::shared_ptr<UserFile> file, bool asCopy = false)
+    {
+        return await(files().open(std::move(file), asCopy)).status;
+    }
+    static QString kindOf(const UserItemBase& item)
+    {
+        if (item.itemType() == DirectoryItemType::Directory)
+            return "folder ";
+        return dynamic_cast<const UserPdfFile*>(&item) ? "document " : "picture ";
+    }
+    std::string recentNames()
+    {
+        QStringList names;
+        for (const auto& file : files().recentFiles())
+            names << file->name;
+        return names.join(' ').toStdString();
+    }
+    QStringList picturesOf(const QString& key) const
+    {
+        return QDir(path("data/v2/Scratch/" + key)).entryList({"*.jpg"}, QDir::Files);
+    }
+
+    const std::shared_ptr<ScriptedDialogs> dialogs = std::make_shared<ScriptedDialogs>();
+    const std::shared_ptr<RefusingTileService> tiles = std::make_shared<RefusingTileService>();
+    const std::shared_ptr<GatedPdfService> pdfService = std::make_shared<GatedPdfService>();
+    std::shared_ptr<PickingFileService> picker;
+
+private:
+    const QTemporaryDir _documents;
+};
+
+} // namespace
+
+TEST_F(FilesTest, anOpenedFileIsShownAndRemembered)
+{
+    createPdf("a.pdf", 3);
+    EXPECT_EQ(
+        await(files().openViaFileBrowser(false, AcceptedFiles::DocumentAndImageFileTypes)).status, Response::Canceled);
+    EXPECT_EQ(picker->offeredTypes.join(' '), ".pdf .jpg .jpeg .png .tiff .tif");
+    picker->pick = documentPath("a.pdf");
+    EXPECT_EQ(await(files().openViaFileBrowser(false, AcceptedFiles::DocumentFileType)).status, Response::Successful);
+    EXPECT_EQ(picker->offeredTypes.join(' '), ".pdf");
+    EXPECT_EQ(shownDocument()->pageCount.value(), 3u);
+    EXPECT_FALSE(shownDocument()->isTemporary());
+
+    const auto other = createPdf("b.pdf");
+    EXPECT_EQ(open(other), Response::Successful);
+    EXPECT_EQ(recentNames(), "b.pdf a.pdf");
+    const auto first = files().recentFiles().at(1);
+    EXPECT_EQ(open(first), Response::Successful);
+    EXPECT_EQ(shownDocument()->sourceFile(), first);
+    EXPECT_EQ(open(other), Response::Successful);
+    EXPECT_EQ(documents().tabbedDocs().count(), 2);
+
+    restart();
+    EXPECT_EQ(recentNames(), "b.pdf a.pdf");
+    EXPECT_EQ(shownDocument()->sourceFile(), files().recentFiles().at(0));
+}
+
+TEST_F(FilesTest, aHundredRecentFilesAreKept)
+{
+    stop();
+    QJsonArray records{7, QJsonObject{{"StorageType", 9}, {"Key", "bad"}}, QJsonObject{{"Key", 3}},
+        QJsonObject{{"StorageType", 0}, {"Key", "gone"}}};
+    const auto storage = makeShared<FileService>();
+    for (int number = 100; number > 0; --number) {
+        const auto key = await(storage->addFutureAccess(createPdf(QString::number(number) + ".pdf")->data));
+        records.append(QJsonObject{{"StorageType", 0}, {"Key", key}});
+    }
+    write("data/v2/RecentFiles.json", QJsonDocument(records).toJson());
+
+    restart();
+    EXPECT_EQ(files().recentFiles().count(), 100);
+    const auto newest = createPdf("newest.pdf");
+    const auto key = await(picker->addFutureAccess(newest->data));
+    EXPECT_TRUE(await(files().addRecent(key)).isSuccessful());
+    EXPECT_EQ(files().recentFiles().count(), 100);
+    EXPECT_EQ(files().recentFiles().at(0)->name, "newest.pdf");
+    EXPECT_EQ(files().recentFiles().at(99)->name, "2.pdf");
+
+    // A tile leads to its file as long as the list holds it.
+    await(files().pin(files().recentFiles().at(99)));
+    await(files().addRecent(await(picker->addFutureAccess(createPdf("another.pdf")->data))));
+    EXPECT_EQ(files().recentFiles().count(), 100);
+    EXPECT_EQ(files().recentFiles().at(98)->name, "4.pdf");
+    EXPECT_EQ(files().recentFiles().at(99)->name, "2.pdf");
+
+    const auto file = files().recentFiles().at(50);
+    EXPECT_EQ(await(files().addRecent(file->key)).result, file);
+    EXPECT_EQ(files().recentFiles().at(0), file);
+    EXPECT_EQ(files().recentFiles().count(), 100);
+    EXPECT_EQ(await(files().addRecent("gone")).status, Response::NotFound);
+
+    const auto saved = QJsonDocument::fromJson(read("data/v2/RecentFiles.json")).array();
+    ASSERT_EQ(saved.size(), 100);
+    EXPECT_EQ(saved[2].toObject(), (QJsonObject{{"StorageType", 0}, {"Key", key}}));
+}
+
+// Two records may stand for one file: it was picked twice.
+TEST_F(FilesTest, aRecentFileThatIsRemovedTakesNoOtherAlong)
+{
+    for (int i = 0; i < 2; ++i)
+        await(files().addRecent(await(picker->addFutureAccess(createPdf("a.pdf")->data))));
+    const auto kept = files().recentFiles().at(0);
+    const auto removed = files().recentFiles().at(1);
+    EXPECT_EQ(await(files().removeRecent(removed)).status, Response::Successful);
+    EXPECT_EQ(files().recentFiles().items(), std::vector{kept});
+    EXPECT_EQ(await(files().getRecent(removed->key)).status, Response::NotFound);
+    EXPECT_EQ(await(files().removeRecent(createPdf("b.pdf"))).status, Response::NotFound);
+}
+
+TEST_F(FilesTest, aFileThatIsGoneLeavesTheListWithoutAMessage)
+{
+    open(createPdf("a.pdf"));
+    const auto file = files().recentFiles().at(0);
+    await(documents().removeContextDoc(shownDocument()));
+    QFile::remove(documentPath("a.pdf"));
+    EXPECT_EQ(open(file), Response::NotFound);
+    EXPECT_EQ(files().recentFiles().count(), 0);
+    EXPECT_EQ(await(files().get(file->key)).status, Response::NotFound);
+    EXPECT_TRUE(dialogs->shown.empty());
+}
+
+TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
+{
+    for (int number = 1; number <= 5; ++number)
+        ASSERT_EQ(open(createPdf(QString::number(number) + ".pdf")), Response::Successful);
+    EXPECT_EQ(open(files().recentFiles().at(4)), Response::Successful);
+    EXPECT_TRUE(dialogs->shown.empty());
+
+    const auto sixth = createPdf("6.pdf");
+    dialogs->answers = {std::nullopt, true, false};
+    EXPECT_EQ(open(sixth), Response::Canceled);
+    EXPECT_EQ(sixth->key, QString());
+    EXPECT_EQ(recentNames(), "5.pdf 4.pdf 3.pdf 2.pdf 1.pdf");
+    EXPECT_EQ(dialogs->shown.back(),
+        "Warning|Too many open documents may cause Quillmark PDF to become unstable. Open file anyway?|Yes, open "
+        "it|Yes && don't show this again|Cancel");
+    EXPECT_EQ(open(sixth), Response::Successful);
+    EXPECT_EQ(open(createPdf("7.pdf")), Response::Successful);
+    EXPECT_FALSE(context().settings().showTooManyDocumentsWarning.value());
+    EXPECT_EQ(open(createPdf("8.pdf")), Response::Successful);
+    EXPECT_EQ(documents().tabbedDocs().count(), 8);
+}
+
+TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
+{
+    open(createPdf("a.pdf", 1));
+    const auto doc = shownDocument();
+    const auto openAgain = [&] { return open(await(files().get(doc->sourceKey())).result); };
+    await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+    ASSERT_TRUE(await(documents().saveDocument(doc)).isSuccessful());
+    EXPECT_EQ(openAgain(), Response::AlreadyExists);
+    EXPECT_TRUE(dialogs->shown.empty());
+
+    createPdf("a.pdf", 4);
+    dialogs->answers = {false, true};
+    EXPECT_EQ(openAgain(), Response::AlreadyExists);
+    EXPECT_EQ(shownDocument(), doc);
+    EXPECT_EQ(dialogs->shown.back(),
+        "Discard old?|You are loading a newer version of a document that is already open.|Discard old|Keep old");
+    EXPECT_EQ(openAgain(), Response::Successful);
+    EXPECT_EQ(documents().tabbedDocs().count(), 1);
+    EXPECT_EQ(shownDocument()->pageCount.value(), 4u);
+}
+
+// Two documents would write one working copy.
+TEST_F(FilesTest, aForgottenFileStillHasOneTab)
+{
+    const auto file = createPdf("a.pdf");
+    open(file);
+    const auto doc = shownDocument();
+    await(files().clearRecent());
+    EXPECT_EQ(open(file), Response::AlreadyExists);
+    EXPECT_EQ(documents().tabbedDocs().items(), std::vector{doc});
+    EXPECT_EQ(recentNames(), "a.pdf");
+}
+
+TEST_F(FilesTest, aDocumentThatIsBeingClosedIsOpenedAnew)
+{
+    open(createPdf("a.pdf"));
+    const auto old = shownDocument();
+    const auto file = old->sourceFile();
+    await(old->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+    const auto closing = documents().removeContextDoc(old, true);
+    EXPECT_EQ(open(file), Response::Successful);
+    await(closing);
+    ASSERT_TRUE(shownDocument());
+    EXPECT_NE(shownDocument(), old);
+    EXPECT_EQ(shownDocument()->getPage(1)->rotation(), PageRotation::None);
+    EXPECT_TRUE(QFile::exists(path("data/v2/Scratch/" + file->key + "/Document.pdf")));
+}
+
+TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
+{
+    const std::pair<std::shared_ptr<UserFile>, QString> cases[] = {
+        {createPdf("plan.v2.pdf"), "plan.v2"}, {createImage("photo.png"), "photo"}};
+    for (const auto& [file, title] : cases) {
+        EXPECT_EQ(open(file, true), Response::Successful);
+        EXPECT_TRUE(shownDocument()->isTemporary());
+        EXPECT_EQ(shownDocument()->sourceName.value().section(".pdf", 0, 0), title);
+        EXPECT_EQ(file->key, QString());
+    }
+    EXPECT_EQ(files().recentFiles().count(), 0);
+    EXPECT_TRUE(dialogs->shown.empty());
+
+    EXPECT_EQ(open(createFile("broken.png", "no picture")), Response::Failed);
+    EXPECT_EQ(dialogs->shown,
+        std::vector<QString>{"Quillmark cannot open your file|Quillmark cannot access the "
+                             "selected file.|OK"});
+}
+
+TEST_F(FilesTest, aFileThatIsNoPdfLeavesNoTabBehind)
+{
+    EXPECT_ANY_THROW(open(createFile("broken.pdf", "no document")));
+    EXPECT_EQ(documents().tabbedDocs().count(), 0);
+    restart();
+    EXPECT_EQ(documents().tabbedDocs().count(), 0);
+}
+
+TEST_F(FilesTest, pinnedFoldersAreKeptAndBrowsed)
+{
+    QDir().mkpath(documentPath("Plans/Old"));
+    createPdf("Plans/b.PDF");
+    createImage("Plans/a.png");
+    createFile("Plans/notes.txt", "text");
+
+    EXPECT_EQ(await(files().addDirectory()).status, Response::Canceled);
+    picker->pick = documentPath("Plans");
+    const auto directory = await(files().addDirectory()).result;
+    const auto again = await(files().addDirectory());
+    EXPECT_EQ(again.status, Response::AlreadyExists);
+    EXPECT_EQ(again.result, directory);
+    picker->pick = documentPath("");
+    await(files().addDirectory());
+
+    restart();
+    ASSERT_EQ(files().directories().count(), 2);
+    const auto pinned = files().directories().at(0);
+    EXPECT_EQ(pinned->name, "Plans");
+    EXPECT_EQ(pinned->path, documentPath("Plans"));
+    auto items = files().getItems(pinned);
+    QStringList names;
+    for (const auto& item : await(items.moveNext(10)))
+        names << kindOf(*item) + item->name;
+    EXPECT_EQ(names.join(", "), "folder Old, picture a.png, document b.PDF");
+
+    EXPECT_EQ(await(files().removeDirectory(pinned)).status, Response::Successful);
+    EXPECT_EQ(await(files().removeDirectory(pinned)).status, Response::NotFound);
+    EXPECT_EQ(await(picker->getDirectory(pinned->key)), nullptr);
+    EXPECT_EQ(files().directories().count(), 1);
+}
+
+TEST_F(FilesTest, aPinnedFileHasATileWithPictures)
+{
+    const auto file = createPdf("a.pdf");
+    EXPECT_FALSE(await(files().isPinned(file)));
+    EXPECT_EQ(await(files().pin(file)).status, Response::Successful);
+    EXPECT_EQ(recentNames(), "a.pdf");
+    EXPECT_TRUE(await(files().isPinned(createPdf("a.pdf"))));
+    EXPECT_TRUE(await(files().isPinned(file->key)));
+    for (const auto size : {QSize(30, 30), QSize(70, 70), QSize(150, 150), QSize(310, 150), QSize(310, 310)}) {
+        const auto name =
+            QString("data/v2/Thumbnails/%1.%2x%3.png").arg(file->key).arg(size.width()).arg(size.height());
+        EXPECT_FALSE(QImage(path(name)).isNull()) << name.toStdString();
+    }
+    const QDir launchers(path("data/../applications"));
+    const auto launcher = launchers.entryList({"quillmark-tile-*"});
+    ASSERT_EQ(launcher.size(), 1);
+    EXPECT_TRUE(read("data/../applications/" + launcher[0]).contains(path("data/v2/Thumbnails/" + file->key).toUtf8()));
+
+    EXPECT_EQ(await(files().removeRecent(files().recentFiles().at(0))).status, Response::Successful);
+    EXPECT_FALSE(await(files().isPinned(file)));
+    EXPECT_EQ(launchers.entryList({"quillmark-tile-*"}).size(), 0);
+}
+
+TEST_F(FilesTest, aTileThatCannotBeMadeIsTold)
+{
+    tiles->isRefusing = true;
+    EXPECT_EQ(await(files().pin(createPdf("a.pdf"))).status, Response::Canceled);
+    tiles->isRefusing = false;
+    EXPECT_TRUE(dialogs->shown.empty());
+    const auto broken = std::dynamic_pointer_cast<UserPdfFile>(createFile("broken.pdf", "no document"));
+    EXPECT_EQ(await(files().pin(broken)).status, Response::Failed);
+    EXPECT_EQ(dialogs->shown.size(), 1u);
+    EXPECT_FALSE(await(files().isPinned(broken)));
+    EXPECT_EQ(files().recentFiles().count(), 0);
+    EXPECT_THROW(await(files().pin(std::make_shared<UserPdfFile>())), ArgumentError);
+}
+
+TEST_F(FilesTest, clearingTheRecentFilesUnpinsThem)
+{
+    const auto file = createPdf("a.pdf");
+    await(files().pin(file));
+    open(createPdf("b.pdf"));
+    EXPECT_EQ(await(files().clearRecent()).status, Response::Successful);
+    EXPECT_EQ(files().recentFiles().count(), 0);
+    EXPECT_FALSE(await(files().isPinned(file)));
+    EXPECT_EQ(read("data/v2/RecentFiles.json"), "[]");
+}
+
+TEST_F(FilesTest, theProgramsTileNamesTheNewestFiles)
+{
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf", "d.pdf"})
+        open(createPdf(name));
+    stop();
+    const auto launcher = read("data/../applications/" + QGuiApplication::desktopFileName() + ".desktop");
+    EXPECT_TRUE(launcher.contains("Recent Files, d.pdf, c.pdf, b.pdf\n")) << launcher.toStdString();
+}
+
+TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
+{
+    const auto picture = [&](const std::shared_ptr<UserFile>& file, std::stop_token token = {}) {
+        return await(files().getThumbnail(file, 1, 50, 100, token));
+    };
+    const auto image = createImage("a.png");
+    EXPECT_EQ(picture(image).result, [&] {
+        QFile file(documentPath("a.png"));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }());
+
+    const auto file = createPdf("a.pdf");
+    const auto drawn = picture(file).result;
+    EXPECT_EQ(QImage::fromData(drawn).size(), QSize(50, 100));
+    file->key = await(picker->addFutureAccess(file->data));
+    EXPECT_EQ(picture(file).result, drawn);
+    QFile::remove(documentPath("a.pdf"));
+    EXPECT_EQ(picture(file).result, drawn);
+    file->key.clear();
+    EXPECT_EQ(picture(file).status, Response::NotFound);
+
+    std::stop_source canceled;
+    canceled.request_stop();
+    EXPECT_EQ(picture(createPdf("b.pdf"), canceled.get_token()).status, Response::Canceled);
+    EXPECT_EQ(picture(createFile("broken.pdf", "no document")).status, Response::Failed);
+    EXPECT_EQ(picture(createPdf("b.pdf")).status, Response::Successful);
+}
+
+TEST_F(FilesTest, threePicturesAreDrawnAtATime)
+{
+    pdfService->isGateClosed = true;
+    std::vector<Task<ContextResponseWith<QByteArray>>> pictures;
+    for (int number = 0; number < 5; ++number)
+        pictures.push_back(files().getThumbnail(createPdf(QString::number(number) + ".pdf"), 1, 50, 100));
+    EXPECT_TRUE(waitUntil([&] { return pdfService->waiting.size() >= 3; }));
+    EXPECT_FALSE(waitUntil([&] { return pdfService->waiting.size() > 3; }, 100));
+    pdfService->isGateClosed = false;
+    for (const auto& waiting : pdfService->waiting)
+        waiting.complete();
+    for (const auto& picture : pictures)
+        EXPECT_FALSE(await(picture).result.isEmpty());
+}
+
+// Whoever has the disk must not see the pages, and a list shows them only while the document is unlocked.
+TEST_F(FilesTest, picturesOfAProtectedFileStayInMemory)
+{
+    const auto file = createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
+    open(file);
+    const auto doc = shownDocument();
+    const auto picture = [&] { return await(files().getThumbnail(doc->sourceFile(), 1, 50, 100)); };
+    EXPECT_EQ(picture().result, QByteArray());
+    EXPECT_EQ(await(documents().unlockDocument(doc, "secret")).status, Response::Successful);
+    EXPECT_FALSE(picture().result.isEmpty());
+    EXPECT_EQ(picturesOf(doc->sourceKey()), QStringList());
+    const auto recent = doc->sourceFile();
+    await(documents().removeContextDoc(doc));
+    EXPECT_EQ(await(files().getThumbnail(recent, 1, 50, 100)).status, Response::Unauthorized);
+}
+
+TEST_F(FilesTest, documentsAreBuiltFromPagesOfOthers)
+{
+    context().settings().setUserFirstName("Ann");
+    const auto source = await(files().openPdf(createPdf("a.pdf", 3)->data));
+    source->initialize();
+    std::vector<double> progress;
+    const auto target = createFile("new.pdf", {})->data;
+    const BuildDocumentsData pages{{{source, {{3}, {1}}}}};
+    await(files().buildDocument("New", target, pages, {}, [&](double percent) {
+        EXPECT_TRUE(isOnUiThread());
+        progress.push_back(percent);
+    }));
+    EXPECT_FALSE(progress.empty());
+    const auto built = await(files().openPdf(target));
+    built->initialize();
+    EXPECT_EQ(built->pageCount(), 2u);
+    EXPECT_EQ(built->author(), "Ann");
+}

@@ -1,0 +1,126 @@
+#pragma once
+
+#include <context/AppContext.h>
+#include <gtest/gtest.h>
+#include <pdf/PdfService.h>
+#include <platform/CryptoService.h>
+#include <platform/FileService.h>
+#include <platform/SystemService.h>
+#include <platform/TileService.h>
+#include <services/IDialogService.h>
+#include <services/IToastService.h>
+#include <support/Await.h>
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QTemporaryDir>
+
+// Notes what the user is shown.
+class FakeToastService : public IToastService {
+public:
+    std::vector<QString> shown;
+    std::function<void()> activate; // what opening the last notice does
+
+    void create(QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated) override
+    {
+        create({}, message, isShortDuration, isSilent, onActivated);
+    }
+    void create(
+        QString title, QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated) override
+    {
+        activate = onActivated;
+        shown.push_back(
+            title + '|' + message + (isShortDuration ? "|short" : "|long") + (isSilent ? "|silent" : "|loud"));
+    }
+};
+
+// Notes what is reported of the use of the program, a line for each call.
+class FakeAnalyticsService : public DebugAnalyticsService {
+public:
+    FakeAnalyticsService() : DebugAnalyticsService(false) { }
+
+    std::vector<QString> calls;
+
+    void startSession(const QString&) override { calls.push_back("start"); }
+    void setDimension(int index, const QString& value) override
+    {
+        calls.push_back(QString::number(index) + '=' + value);
+    }
+    void trackEvent(const QString& category, const QString& action, const QString& label) override
+    {
+        calls.push_back(category + '|' + action + '|' + label);
+    }
+    Task<> flush() override
+    {
+        calls.push_back("flush");
+        return completedTask();
+    }
+};
+
+// The whole program without its window, with data folders of its own for each test.
+class ProgramTest : public testing::Test {
+protected:
+    ProgramTest()
+    {
+        for (const char* folder : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
+            qputenv(folder, _home.filePath(folder).toUtf8());
+        QCoreApplication::setApplicationVersion("5.2.14.0");
+    }
+    ~ProgramTest() override { stop(); }
+
+    AppContextSettings services() const
+    {
+        AppContextSettings services;
+        services.fileService = makeShared<FileService>();
+        services.pdfService = std::make_shared<PdfService>();
+        services.systemService =
+            std::make_shared<SystemService>(SystemService::DeviceNames{"Maker", "Tablet", "", "", ""});
+        services.cryptoService = std::make_shared<CryptoService>();
+        services.toastService = toasts;
+        services.tileServiceFactory = [] { return std::make_shared<TileService>(TileService::Logos()); };
+        services.analyticsService = analytics;
+        return services;
+    }
+
+    AppContext& start(AppContextSettings services)
+    {
+        stop();
+        _context = await(AppContext::create(std::move(services)));
+        return *_context;
+    }
+    AppContext& start() { return start(services()); }
+    void stop()
+    {
+        if (_context)
+            await(_context->suspend());
+        _context.reset();
+    }
+
+    AppContext& context() { return *_context; }
+
+    // Files of the program: "data/…" is this device's folder, "config/…" follows the user, "cache/…" is temporary.
+    QString path(const QString& name) const
+    {
+        const QString folder = name.section('/', 0, 0).toUpper();
+        return _home.filePath("XDG_" + folder + "_HOME/quillmark/" + name.section('/', 1));
+    }
+    QByteArray read(const QString& name) const
+    {
+        QFile file(path(name));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray("no such file");
+    }
+    void write(const QString& name, const QByteArray& content) const
+    {
+        QDir().mkpath(QFileInfo(path(name)).path());
+        QFile file(path(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+
+    const std::shared_ptr<FakeToastService> toasts = std::make_shared<FakeToastService>();
+    const std::shared_ptr<FakeAnalyticsService> analytics = std::make_shared<FakeAnalyticsService>();
+
+private:
+    const QTemporaryDir _home;
+    std::shared_ptr<AppContext> _context;
+};

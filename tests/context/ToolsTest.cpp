@@ -1,0 +1,131 @@
+#include "ProgramFixture.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+namespace {
+
+class ToolsTest : public ProgramTest {
+protected:
+    ITools& tools() { return context().tools(); }
+
+    QJsonArray records(const QString& name) const { return QJsonDocument::fromJson(read(name)).array(); }
+    std::shared_ptr<Tool> tool(ToolType type)
+    {
+        const auto& all = tools().getTools();
+        return *std::ranges::find(all, type, &Tool::type);
+    }
+    std::vector<ToolType> favourites()
+    {
+        std::vector<ToolType> types;
+        for (const auto& tool : tools().getFavourites())
+            types.push_back(tool->type);
+        return types;
+    }
+};
+
+} // namespace
+
+TEST_F(ToolsTest, theFirstStartBringsAllToolsAndThreeFavourites)
+{
+    start();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
+    EXPECT_EQ(favourites(), (std::vector{ToolType::Undo, ToolType::Pen1, ToolType::Pen2}));
+    EXPECT_EQ(context().settings().timesLaunched.value(), 1);
+    stop();
+
+    const auto available = records("data/v2/AvailableTools.json");
+    ASSERT_EQ(available.size(), 32);
+    const auto marker = available[14].toObject();
+    EXPECT_EQ(marker["Type"], 3);
+    EXPECT_EQ(marker["Opacity"], 40);
+    EXPECT_EQ(marker["Thickness"], 12);
+    EXPECT_EQ(marker["Color"], qint64(4294967040));
+    EXPECT_EQ(records("config/v2/FavouriteTools.json").size(), 3);
+}
+
+TEST_F(ToolsTest, whatTheUserChangesOutlivesTheProgram)
+{
+    start();
+    tool(ToolType::Pen2)->color()->set(ColorPalette::green);
+    await(tools().removeFavourite(tools().getFavourites().at(0)));
+    const auto pen = await(tools().addFavourite(tool(ToolType::Pen2))).result;
+    tool(ToolType::Pen2)->color()->set(ColorPalette::blue);
+    EXPECT_EQ(pen->color()->value(), ColorPalette::green);
+    await(tools().moveFavourite(pen, 0));
+    tools().selectTool(pen);
+
+    start();
+    EXPECT_EQ(tool(ToolType::Pen2)->color()->value(), ColorPalette::blue);
+    EXPECT_EQ(favourites(), (std::vector{ToolType::Pen2, ToolType::Pen1, ToolType::Pen2}));
+    EXPECT_EQ(tools().currentTool().value(), tools().getFavourites().at(0));
+    EXPECT_EQ(tools().currentTool().value()->id, pen->id);
+}
+
+TEST_F(ToolsTest, damagedListsAreRepaired)
+{
+    write("data/v2/AvailableTools.json", R"([
+        {"Type": 2, "Id": "10000000-0000-4000-8000-000000000001", "Opacity": 250, "Thickness": -3, "Color": 255},
+        {"Type": 22, "Thickness": 3, "Opacity": 50}, 7, {"Type": 2, "Thickness": 9}])");
+    write("config/v2/FavouriteTools.json", "[{");
+    start();
+    EXPECT_EQ(tools().getTools().size(), 32);
+    const auto pen = tool(ToolType::Pen1);
+    EXPECT_EQ(pen->id, QUuid("10000000-0000-4000-8000-000000000001"));
+    EXPECT_EQ(pen->opacity()->value(), 1);
+    EXPECT_EQ(pen->thickness()->value(), 0);
+    EXPECT_EQ(tool(ToolType::TextHighlight)->thickness()->value(), 1);
+    EXPECT_EQ(tool(ToolType::TextHighlight)->opacity()->value(), 0.5F);
+    EXPECT_EQ(tools().currentTool().value(), pen);
+    EXPECT_EQ(read("config/v2/FavouriteTools.json.malformed"), "[{");
+}
+
+TEST_F(ToolsTest, onlyToolsThatStayInHandCanBeSelected)
+{
+    start();
+    const auto pen = tools().currentTool().value();
+    EXPECT_THROW(tools().selectTool(ToolType::Undo), ArgumentOutOfRangeError);
+    EXPECT_THROW(tools().selectTool(tool(ToolType::ImageInsertFromFile)), ArgumentOutOfRangeError);
+    EXPECT_THROW(tools().selectTool(Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)), ArgumentOutOfRangeError);
+    EXPECT_EQ(tools().currentTool().value(), pen);
+    EXPECT_EQ(tools().selectTool(ToolType::Eraser), tool(ToolType::Eraser));
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Eraser);
+}
+
+TEST_F(ToolsTest, someFavouritesAreThereOnlyOnce)
+{
+    start();
+    const auto first = await(tools().addFavourite(ToolType::Pan));
+    const auto second = await(tools().addFavourite(ToolType::Pan));
+    EXPECT_EQ(second.status, ContextResponseType::AlreadyExists);
+    EXPECT_EQ(second.result, first.result);
+    EXPECT_NE(await(tools().addFavourite(ToolType::Pen1)).result, await(tools().addFavourite(ToolType::Pen1)).result);
+    EXPECT_EQ(tools().getFavourites().count(), 6);
+}
+
+TEST_F(ToolsTest, aSignatureComesBackAsItWasDrawn)
+{
+    start();
+    const auto signature = std::make_shared<Signature>();
+    EXPECT_THROW(await(tools().addSignature(signature)), InvalidOperationError); // nobody would see it
+    signature->name = "Ann";
+    signature->path.stroke = ColorPalette::blue;
+    signature->path.strokeThickness = 2;
+    signature->path.size = Dimensions(120, 40);
+    signature->path.data.figures = {PathFigure2D::createAsLines(std::vector<Point2D>{{1, 2}, {3, 4}, {5, 6}}),
+        PathFigure2D::createAsLines(std::vector<Point2D>{{7, 8}, {9, 10}})};
+    await(tools().addSignature(signature));
+
+    for (int restart = 0; restart < 2; ++restart) {
+        start();
+        ASSERT_EQ(tools().signatures().count(), 1);
+        const Path2D& path = tools().signatures().at(0)->path;
+        EXPECT_EQ(tools().signatures().at(0)->name, "Ann");
+        EXPECT_EQ(path.stroke, ColorPalette::blue);
+        EXPECT_EQ(path.size, Dimensions(120, 40));
+        ASSERT_EQ(path.data.figures.size(), 2);
+        EXPECT_EQ(path.data.figures[0].getVertices(), (std::vector<Point2D>{{1, 2}, {1, 2}, {3, 4}, {5, 6}}));
+
+        await(tools().removeSignature(nullptr)); // writes the list again
+    }
+}

@@ -1,0 +1,71 @@
+#include "Disk.h"
+#include "SessionBus.h"
+
+#include <platform/ShareService.h>
+#include <QDBusArgument>
+#include <QDBusObjectPath>
+#include <QDBusUnixFileDescriptor>
+#include <QUrl>
+#include <unistd.h>
+
+namespace {
+
+class MailPortal : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Email")
+
+public:
+    QString subject;
+    QByteArray attachment;
+
+public Q_SLOTS:
+    QDBusObjectPath ComposeEmail(const QString& /*window*/, const QVariantMap& options)
+    {
+        subject = options["subject"].toString();
+        const auto files = qdbus_cast<QList<QDBusUnixFileDescriptor>>(options["attachment_fds"]);
+        attachment.resize(100);
+        attachment.resize(::read(files.at(0).fileDescriptor(), attachment.data(), 100));
+        return QDBusObjectPath("/request");
+    }
+};
+
+class FileManager : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.FileManager1")
+
+public:
+    QStringList shown;
+
+public Q_SLOTS:
+    void ShowItems(const QStringList& addresses, const QString& /*startupId*/) { shown = addresses; }
+};
+
+class ShareServiceTest : public Disk { };
+
+} // namespace
+
+TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
+{
+    SessionBus bus;
+    MailPortal portal;
+    FileManager manager;
+    bus.offer("org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop", &portal);
+    bus.offer("org.freedesktop.FileManager1", "/org/freedesktop/FileManager1", &manager);
+    if (!SessionBus::isReached("org.freedesktop.FileManager1"))
+        GTEST_SKIP() << "An earlier test has connected this process to another bus: run this one alone.";
+
+    ShareService service;
+    const auto file = createFile("My notes.v2.pdf", "%PDF");
+    service.share(file);
+    ASSERT_TRUE(waitUntil([&] { return !portal.subject.isEmpty(); }));
+    EXPECT_EQ(portal.subject, "My notes.v2");
+    EXPECT_EQ(portal.attachment, "%PDF");
+    EXPECT_TRUE(manager.shown.isEmpty());
+
+    bus.withdraw("org.freedesktop.portal.Desktop");
+    service.share(file);
+    ASSERT_TRUE(waitUntil([&] { return !manager.shown.isEmpty(); }));
+    EXPECT_EQ(QUrl(manager.shown.front()).toLocalFile(), file->path());
+}
+
+#include "ShareTest.moc"
