@@ -75,9 +75,16 @@ QVariant DocumentViewer::documentToVariant() const
     return markup::toVariant(_document);
 }
 
-void DocumentViewer::setDocumentFromVariant(const QVariant& document)
+// With another tab, the markup changes scale, place and page too, one after the other: the document is shown when all
+// of them are its own.
+void DocumentViewer::setDocumentFromVariant(const QVariant& variant)
 {
-    setDocument(markup::fromVariant<std::shared_ptr<ContextDoc>>(document));
+    auto document = markup::fromVariant<std::shared_ptr<ContextDoc>>(variant);
+    if (document == _document)
+        return;
+    unload();
+    setDocument(std::move(document));
+    QMetaObject::invokeMethod(this, &DocumentViewer::load, Qt::QueuedConnection);
 }
 
 void DocumentViewer::setDocument(std::shared_ptr<ContextDoc> document)

@@ -488,6 +488,38 @@ TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
     EXPECT_EQ(service->item, nullptr);
 }
 
+// The scale of a tab changes a moment after its document.
+TEST_F(DocumentViewerTest, eachTabHasItsOwnScaleAndANewOneIsFitted)
+{
+    QQmlEngine engine;
+    engine.addImportPath("qrc:/qt/qml");
+    QQmlComponent component(&engine);
+    component.setData(R"(
+        import QtQuick
+        import Quillmark.Viewer
+        DocumentViewer {
+            property int tab: 0
+            property var documents
+            document: documents[tab]
+            displayScale: [4, 1, 8][tab]
+            width: 400
+            height: 300
+        })",
+        {});
+    QVariantList documents;
+    for (int i = 0; i < 3; ++i)
+        documents.push_back(markup::toVariant(openNew(10)));
+    const std::unique_ptr<QObject> item(component.createWithInitialProperties({{"documents", documents}}));
+    auto* viewer = qobject_cast<DocumentViewer*>(item.get());
+    ASSERT_TRUE(viewer) << component.errorString().toStdString();
+    viewer->setParentItem(desk.window.contentItem());
+    for (const auto& [tab, scale] : {std::pair(0, 4.0), {1, 400 / 101.0}, {2, 8.0}}) {
+        viewer->setProperty("tab", tab);
+        ASSERT_TRUE(waitUntil([&] { return !viewer->pages().empty(); }));
+        EXPECT_NEAR(viewer->displayScale(), scale, 1e-4) << tab;
+    }
+}
+
 TEST_F(DocumentViewerTest, markupBindsItsProperties)
 {
     QQmlEngine engine;

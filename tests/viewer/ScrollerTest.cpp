@@ -238,6 +238,10 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         flipView.wheelTurned(event);
         return flipView.selectedIndex();
     };
+    {
+        const Hold drawing = screens[0].suspend();
+        EXPECT_EQ(wheel(-120), 0);
+    }
     EXPECT_EQ(wheel(-120), 1);
     EXPECT_EQ(wheel(-120), 1); // while it is being turned
     QTest::qWait(300);

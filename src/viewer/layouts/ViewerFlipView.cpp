@@ -134,6 +134,8 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
 {
     constexpr int notch = 120;
     auto* screen = selected();
+    if (!screen || screen->isSuspended())
+        return false;
     if (event.phase() != Qt::ScrollUpdate) {
         _isSwipeOver = false;
         if (event.phase() != Qt::NoScrollPhase)
@@ -143,9 +145,9 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
     const bool isSideways = std::abs(angle.x()) > std::abs(angle.y());
     const int way = isSideways ? angle.x() : angle.y();
     const Point2D step = isSideways ? Point2D(way, 0) : Point2D(0, way);
-    if (!screen || way == 0 || event.modifiers() || (!_isSwipeOver && screen->canScroll(step))) {
+    if (way == 0 || event.modifiers() || (!_isSwipeOver && screen->canScroll(step))) {
         _wheelBeyondEnd = 0;
-        return screen && screen->wheelTurned(event);
+        return screen->wheelTurned(event);
     }
     // One page for one flick of the wheel, or for one swipe over the touchpad, which tells it in many small steps.
     if (_isSwipeOver || _turn.state() == QAbstractAnimation::Running)

@@ -50,6 +50,7 @@ public:
     bool canScroll(const Point2D& way) const { return limit(_offset + way, _zoom) != _offset; }
     // Until the hold is given back, pointers neither scroll nor zoom: somebody draws.
     Hold suspend();
+    bool isSuspended() const { return _suspensions > 0; }
 
     Event<> loaded;
     Event<> unloaded;

@@ -37,15 +37,18 @@ using GroupNode = QSGTransformNode;
 // One segment on the screen.
 class SegmentNode : public GroupNode {
 public:
-    void show(DocumentViewerPageSegment& segment, const PictureLook& look, double pixelScale, QQuickWindow& window)
+    // Answers whether there was more to change than the ink of some parts.
+    bool show(DocumentViewerPageSegment& segment, const PictureLook& look, double pixelScale, QQuickWindow& window)
     {
         constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
-        const bool isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
+        _isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
         const QImage readyImage = segment.takeReadyImage(look);
+        bool hasNewPicture = _parts.empty() || !readyImage.isNull();
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
             const bool isNew = !part.node;
+            hasNewPicture = hasNewPicture || part.isInverted != look.isInverted;
             if (isNew)
                 part.node = createNode(segment, index, look, window);
             if (isNew || part.version != segment.partVersion(index) || part.isInverted != look.isInverted) {
@@ -54,12 +57,17 @@ public:
                 part.node->setTexture(window.createTextureFromImage(
                     imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
             }
-            const auto filtering = isExact ? QSGTexture::Nearest : QSGTexture::Linear;
-            if (part.node->filtering() != filtering)
-                part.node->setFiltering(filtering);
             if (isNew)
                 appendChildNode(part.node); // which must have its texture by then
         }
+        return hasNewPicture;
+    }
+
+    // Has the renderer show all of it anew.
+    void refresh()
+    {
+        for (const Part& part : _parts)
+            part.node->setFiltering(_isExact ? QSGTexture::Nearest : QSGTexture::Linear);
     }
 
 private:
@@ -79,6 +87,7 @@ private:
         bool isInverted = false;
     };
     std::vector<Part> _parts;
+    bool _isExact = false;
 };
 
 class PageNode : public GroupNode {
@@ -92,12 +101,8 @@ public:
 
     void show(const PageItem::Segments& segments, const PageItem::Look& look, double pixelScale)
     {
-        const QRectF sheet = toQt(look.sheet);
-        const QColor paper = look.isInverted ? Qt::black : Qt::white;
-        if (_sheet->rect() != sheet || _sheet->color() != paper) { // or the whole page is shown anew with each dot
-            _sheet->setRect(sheet);
-            _sheet->setColor(paper);
-        }
+        const bool isZoomed = pixelScale != std::exchange(_pixelScale, pixelScale);
+        bool isChanged = look != std::exchange(_look, look) || isZoomed;
         if (look.turn != std::exchange(_turn, look.turn)) {
             removeAll(std::exchange(_segments, {}));
             _pictures->setMatrix(QMatrix4x4(_turn.inverted()));
@@ -109,13 +114,20 @@ public:
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
-            node->show(*segment, look, pixelScale, _window);
+            isChanged = node->show(*segment, look, pixelScale, _window) || isChanged;
             if (!known)
                 insert(node, below);
             shown.emplace(segment->id, node);
             below = node;
         }
+        isChanged = isChanged || !_segments.empty();
         removeAll(std::exchange(_segments, std::move(shown)));
+        if (!isChanged)
+            return; // showing all of the page anew takes too long for each dot of ink
+        _sheet->setRect(toQt(look.sheet));
+        _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
+        for (const auto& [id, node] : _segments)
+            node->refresh();
     }
 
 private:
@@ -135,6 +147,8 @@ private:
     QQuickWindow& _window;
     QSGRectangleNode* _sheet;
     GroupNode* _pictures;
+    PageItem::Look _look;
+    double _pixelScale = 0;
     QTransform _turn;
     std::map<quint64, SegmentNode*> _segments; // by their ids
 };
