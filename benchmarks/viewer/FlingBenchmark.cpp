@@ -1,19 +1,14 @@
-#include <benchmark/benchmark.h>
+#include "ShownDocument.h"
 
-#include <engine/PDFDoc.h>
+#include <benchmark/benchmark.h>
 #include <framework/UIThread.h>
-#include <pdf/PdfRuduRasterizer.h>
-#include <pdf/PdfService.h>
-#include <platform/DirectoryWrapper.h>
-#include <platform/FileWrapper.h>
+#include <fstream>
 #include <QGuiApplication>
 #include <QQmlComponent>
 #include <QQmlEngine>
-#include <QTemporaryDir>
-#include <QThread>
 #include <QTimer>
 #include <time.h>
-#include <viewer/DocumentViewer.h>
+#include <unistd.h>
 
 // A fling through all pages of a long document, frame by frame: how long the UI thread works for each.
 
@@ -24,13 +19,6 @@ namespace {
 constexpr int pageCount = 5000;
 constexpr int frameCount = 300; // five seconds
 constexpr QSize windowSize(1000, 1400);
-
-template <class T> T await(Task<T> task)
-{
-    while (!task.isDone())
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    return task.result();
-}
 
 // Of this thread, so that whoever else uses the machine does not count.
 double workedMs()
@@ -43,22 +31,21 @@ double workedMs()
 // `moveTo` gets the part of the way that is done.
 template <class F> void fling(benchmark::State& state, QQuickWindow& window, F moveTo)
 {
-    const auto frame = [&](double part) {
+    const auto step = [&](double part) {
         const double before = workedMs();
         bool isOver = false;
         QTimer::singleShot(16ms, Qt::PreciseTimer, &window, [&] { isOver = true; });
         moveTo(part);
-        QEvent request(QEvent::UpdateRequest);
-        QCoreApplication::sendEvent(&window, &request);
+        frame(window);
         while (!isOver) // pictures arrive meanwhile
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         return workedMs() - before;
     };
     for (auto _ : state) {
-        frame(0);
+        step(0);
         std::vector<double> times;
         for (int i = 1; i <= frameCount; ++i)
-            times.push_back(frame(double(i) / frameCount));
+            times.push_back(step(double(i) / frameCount));
         std::ranges::sort(times);
         state.counters["median ms"] = times[frameCount / 2];
         state.counters["p99 ms"] = times[frameCount * 99 / 100];
@@ -66,38 +53,26 @@ template <class F> void fling(benchmark::State& state, QQuickWindow& window, F m
     }
 }
 
+double memoryInMb()
+{
+    std::ifstream file("/proc/self/statm");
+    long total = 0;
+    long resident = 0;
+    file >> total >> resident;
+    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
+}
+
+// And what is left in memory when the pages rest.
 void viewer(benchmark::State& state)
 {
-    struct Owner : IContextDocDelegate {
-        QString getCurrentAuthor() const override { return {}; }
-        void alertScratchNotSaved(const QString&, const QString&) override { }
-    } owner;
-    const QTemporaryDir folder;
-    const auto engine = rudu::PDFDoc::create();
-    for (int i = 0; i < pageCount; ++i) {
-        rudu::Page page = engine->createPage({0, 0, 595, 842});
-        page.obj().put("Contents", engine->createStream("0 0 1 rg 100 100 200 200 re f"));
-        engine->appendPage(page);
-    }
-    const QString path = folder.filePath("long.pdf");
-    replaceFile(path, engine->saveToBuffer());
-    const auto source = std::make_shared<UserPdfFile>();
-    source->data = makeShared<FileWrapper>(path, StorageType::External);
-    const auto doc = await(ContextDoc::create(owner, {false, false, false, "long"}, source, 50,
-        makeShared<DirectoryWrapper>(folder.path(), StorageType::Local), std::make_shared<PdfService>()));
-    await(doc->ensurePdfDocIsReady());
-
-    QQuickWindow window;
-    window.resize(windowSize);
-    window.show();
-    DocumentViewer viewer(window.contentItem());
-    viewer.setSize(windowSize);
-    viewer.setRasterizer(std::make_shared<PdfRuduRasterizer>(QThread::idealThreadCount()));
-    viewer.setDocument(doc);
-    const double length = viewer.layout()->extent().height() - windowSize.height();
-    fling(state, window, [&](double part) { viewer.setScrollOffset({0, part * length}); });
-    viewer.setDocument(nullptr);
-    await(doc->dispose());
+    const PagesFile file(pageCount, "0 0 1 rg 100 100 200 200 re f");
+    ShownDocument shown(file.path(), windowSize);
+    const double before = memoryInMb();
+    const double length = shown.viewer.layout()->extent().height() - windowSize.height();
+    fling(state, shown.window, [&](double part) { shown.viewer.setScrollOffset({0, part * length}); });
+    await(delay(2000ms));
+    state.counters["MB before"] = before;
+    state.counters["MB after"] = memoryInMb();
 }
 BENCHMARK(viewer)->Iterations(1)->Unit(benchmark::kMillisecond);
 

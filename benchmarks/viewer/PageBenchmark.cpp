@@ -4,13 +4,9 @@
 #include <drawing/BlobInk.h>
 #include <drawing/Conversions.h>
 #include <engine/PDFRasterizer.h>
-#include <fstream>
 #include <QPainter>
-#include <unistd.h>
 
 // What people wait for at a page: until it is there, until it is sharp, until the ink follows the pen.
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -156,35 +152,5 @@ void inkBatch(benchmark::State& state)
     layer->clear();
 }
 BENCHMARK(inkBatch)->ArgName("after")->Arg(100)->Arg(10'000)->Iterations(100)->Unit(benchmark::kMicrosecond);
-
-double memoryInMb()
-{
-    std::ifstream file("/proc/self/statm");
-    long total = 0;
-    long resident = 0;
-    file >> total >> resident;
-    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
-}
-
-// Frame by frame as a screen shows them, so that pages are drawn on the way; then a rest.
-void memoryAfterFling(benchmark::State& state)
-{
-    constexpr int frameCount = 300;
-    ShownDocument shown(longFile().path(), windowSize);
-    const double before = memoryInMb();
-    const double length = shown.viewer.layout()->extent().height() - windowSize.height();
-    for (auto _ : state) {
-        for (int i = 0; i <= frameCount; ++i) {
-            const double left = std::pow(1 - double(i) / frameCount, 3); // ever slower
-            shown.viewer.setScrollOffset({0, (1 - left) * length});
-            frame(shown.window);
-            await(delay(16ms));
-        }
-        await(delay(2000ms));
-    }
-    state.counters["MB before"] = before;
-    state.counters["MB after"] = memoryInMb();
-}
-BENCHMARK(memoryAfterFling)->Iterations(1)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 } // namespace

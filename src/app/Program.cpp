@@ -88,6 +88,14 @@ Task<> Program::open(QStringList paths)
     }
 }
 
+Task<> Program::openTile(QString token)
+{
+    const auto self = sharedFrom(this);
+    const auto file = co_await _context->files().get(token);
+    if (file.isSuccessful())
+        co_await _context->files().open(file.result);
+}
+
 Task<> Program::openFromDialog()
 {
     const auto self = sharedFrom(this);

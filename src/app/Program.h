@@ -29,6 +29,7 @@ public:
 
     Q_INVOKABLE void show(DocumentViewer* viewer);
     Task<> open(QStringList paths);
+    Task<> openTile(QString token); // the document that a launcher leads to
     // Done when nothing would be lost by ending now.
     Task<> suspend() { return _context->suspend(); }
 

@@ -42,7 +42,7 @@ Task<std::shared_ptr<AppContext>> createContext()
 }
 
 // The program from its start until its window is closed.
-Task<> run(QQmlApplicationEngine& engine, QStringList files, QString picturePath)
+Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QString picturePath)
 {
     const auto program = makeShared<Program>(co_await createContext());
     engine.setInitialProperties({{QStringLiteral("program"), QVariant::fromValue(program.get())}});
@@ -57,6 +57,8 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString picturePath
             closed.complete();
     });
     co_await program->open(std::move(files));
+    if (!tile.isEmpty())
+        co_await program->openTile(std::move(tile));
     if (!picturePath.isEmpty()) {
         co_await takePicture(*window, picturePath);
         window->close();
@@ -66,11 +68,11 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString picturePath
     delete window; // before the state that it shows
 }
 
-Task<> runAndQuit(QQmlApplicationEngine& engine, QStringList files, QString picturePath)
+Task<> runAndQuit(QQmlApplicationEngine& engine, QStringList files, QString tile, QString picturePath)
 {
     int exitCode = 0;
     try {
-        co_await run(engine, std::move(files), std::move(picturePath));
+        co_await run(engine, std::move(files), std::move(tile), std::move(picturePath));
     } catch (const std::exception& failure) {
         Logger::write(std::current_exception(), false);
         qCritical("%s", failure.what());
@@ -100,11 +102,14 @@ int main(int argc, char** argv)
     const QCommandLineOption picture(QStringLiteral("picture"),
         QStringLiteral("Write a picture of the window to this file, and end."), QStringLiteral("file"));
     arguments.addOption(picture);
+    const QCommandLineOption tile(
+        QStringLiteral("tile"), QStringLiteral("Open the document that a launcher leads to."), QStringLiteral("token"));
+    arguments.addOption(tile);
     arguments.addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));
     arguments.process(application);
 
     QQmlApplicationEngine engine;
     engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
-    runAndQuit(engine, arguments.positionalArguments(), arguments.value(picture)).forget();
+    runAndQuit(engine, arguments.positionalArguments(), arguments.value(tile), arguments.value(picture)).forget();
     return QApplication::exec();
 }

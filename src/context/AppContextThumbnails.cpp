@@ -37,7 +37,12 @@ Task<QByteArray> AppContext::cachedThumbnailRead(
 {
     const auto scratch = co_await openScratchDirectory();
     const auto hold = co_await ThumbCache::lock(pageNumber, token);
-    co_return co_await ThumbCache::readPicture(co_await scratch->createOrOpenDirectory(key), pageNumber);
+    const auto directory = co_await scratch->createOrOpenDirectory(key);
+    const auto picture = co_await directory->getFile(ThumbCache::createCacheId(pageNumber));
+    const auto source = co_await _services.fileService->getFile(key);
+    if (picture && source && co_await picture->getDateModified() < co_await source->getDateModified())
+        co_return QByteArray(); // the file has changed since, and may have a password now
+    co_return co_await ThumbCache::readPicture(directory, pageNumber);
 }
 
 Task<> AppContext::cachedThumbnailWrite(

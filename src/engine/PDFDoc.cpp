@@ -8,6 +8,7 @@
 #include <QBuffer>
 #include <QFileInfo>
 #include <QThread>
+#include <unistd.h>
 
 namespace rudu {
 
@@ -195,6 +196,11 @@ bool PDFDoc::wasRepaired() const
                              : call([&](fz_context* context) { return pdf_was_repaired(context, _state->pdf) != 0; });
 }
 
+void PDFDoc::prepareChanges()
+{
+    const inner::EditLock lock(*this);
+}
+
 quint64 PDFDoc::revision() const
 {
     return _state->revision;
@@ -255,11 +261,23 @@ void PDFDoc::save(Unused unused)
         throw InvalidOperationError(QStringLiteral("The document has no file yet: save it under a name."));
 }
 
+// Whether a new file cannot take the place of this one, so that its content is exchanged.
+static bool isWrittenOver(const QFile& file)
+{
+    const QFileInfo info(QFileInfo(file).canonicalFilePath());
+    return info.exists() && (!QFileInfo(info.path()).isWritable() || info.ownerId() != geteuid());
+}
+
 void PDFDoc::saveAs(const QString& path, Unused unused)
 {
     const std::lock_guard saving(_state->saving);
     quint64 revision = 0;
-    replaceFile(path, [&](QIODevice& file) { revision = writeRevision(*this, file, unused); });
+    replaceFile(path, [&](QIODevice& complete) {
+        revision = writeRevision(*this, complete, unused);
+        const std::lock_guard lock(mutex());
+        if (const QFile file(path); _state->source && isWrittenOver(file))
+            _state->source->detachFrom(file);
+    });
     const std::lock_guard lock(mutex());
     _state->fileName = path;
     _state->target = nullptr;

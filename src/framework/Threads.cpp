@@ -10,6 +10,7 @@
 #include <set>
 #include <thread>
 #include <unistd.h>
+#include <vector>
 
 using namespace std::chrono_literals;
 
@@ -31,6 +32,10 @@ public:
     void run(std::function<void()> work)
     {
         const std::lock_guard guard(_mutex);
+        if (_isClosed) {
+            _tooLate.push_back(std::move(work));
+            return;
+        }
         _queue.push_back(std::move(work));
         if (_queue.size() <= _idle)
             _hasWork.notify_one();
@@ -40,10 +45,13 @@ public:
             _isWatched = start(&Pool::watch);
     }
 
-    void waitUntilQuiet()
+    // Waits for all work. What comes later, as at the end of a delay, never runs: it would find the program's globals
+    // destroyed.
+    void close()
     {
         std::unique_lock guard(_mutex);
         _isQuiet.wait(guard, [this] { return isQuiet(); });
+        _isClosed = true;
     }
 
 private:
@@ -120,18 +128,20 @@ private:
     std::condition_variable _hasWork;
     std::condition_variable _isQuiet;
     std::deque<std::function<void()>> _queue;
+    std::vector<std::function<void()>> _tooLate; // kept, as it may hold what others still point to
     std::set<pid_t> _threads;
     unsigned _workers = 0;
     unsigned _idle = 0;
     unsigned _surplus = 0;
     bool _isWatched = false;
+    bool _isClosed = false;
 };
 
 // Never destroyed, as its threads are never joined; but the application object waits for their work before it goes.
 Pool& pool()
 {
     static auto* pool = [] {
-        qAddPostRoutine([] { ::pool().waitUntilQuiet(); });
+        qAddPostRoutine([] { ::pool().close(); });
         return new Pool;
     }();
     return *pool;

@@ -52,7 +52,7 @@ void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
                 std::this_thread::sleep_for(1ms); // whoever waits for the engine gets it now
             (*seen)[i]->read();
         }
-        document->edit([&](const rudu::PDFDoc& engine, DocumentChanges& changes) {
+        document->announce([&](const rudu::PDFDoc& engine, DocumentChanges& changes) {
             const Pages pages = cache->readPages(engine);
             if (pages.size() != seen->size())
                 changes.documentLayout();

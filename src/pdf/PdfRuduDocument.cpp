@@ -104,6 +104,25 @@ EngineHold PdfRuduDocument::holdEngine() const
 
 void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
 {
+    const EditWork prepared = [&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        engine.prepareChanges();
+        followRepair(engine, changes);
+        work(engine, changes);
+    };
+    announce(prepared, caller);
+}
+
+void PdfRuduDocument::followRepair(const rudu::PDFDoc& engine, DocumentChanges& changes)
+{
+    if (_isRepairKnown || !engine.wasRepaired())
+        return;
+    _isRepairKnown = true;
+    for (const auto& page : livePages())
+        page->followRepair(changes);
+}
+
+void PdfRuduDocument::announce(const EditWork& work, std::source_location caller)
+{
     DocumentChanges changes;
     try {
         const EngineHold engine = holdEngine();
@@ -118,7 +137,9 @@ void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
 
 void PdfRuduDocument::openPages()
 {
-    _pages.set(std::make_shared<PageCache>(weak_from_this(), *holdEngine()));
+    const EngineHold engine = holdEngine();
+    _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine));
+    _isRepairKnown = engine->wasRepaired();
 }
 
 std::vector<std::shared_ptr<PdfRuduPage>> PdfRuduDocument::livePages() const

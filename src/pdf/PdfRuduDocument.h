@@ -46,6 +46,8 @@ public:
     // the engine is free again, also when it failed halfway; so it checks everything before its first change.
     using EditWork = std::function<void(rudu::PDFDoc& engine, DocumentChanges& changes)>;
     void edit(const EditWork& work, std::source_location caller = std::source_location::current());
+    // The same for work that finds out about the document, but leaves it as it is.
+    void announce(const EditWork& work, std::source_location caller = std::source_location::current());
 
     // The page as a page of this document; throws when it belongs to another, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
@@ -138,6 +140,7 @@ private:
         std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file);
 
     void readContent(const rudu::PDFDoc& engine);
+    void followRepair(const rudu::PDFDoc& engine, DocumentChanges& changes);
     void openPages();
     static bool repair(rudu::PDFDoc& engine, const QString& path);
     // `work` changes the engine and this list alike; the page objects then follow the list.
@@ -151,6 +154,7 @@ private:
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;
     bool _isRepairDue = false; // once the protected document is unlocked
+    bool _isRepairKnown = false; // to the annotations that were read before; guarded by the engine
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the password was given
     std::atomic<bool> _isInitialized = false;

@@ -184,6 +184,8 @@ void PdfRuduDocument::detachElements(const Elements& elements)
         // From the last one on: so each remembers the place that it had, and all find back.
         std::ranges::reverse(live);
         for (const ElementPtr& element : live) {
+            if (element->objectState() == PdfObjectState::Detached)
+                continue; // a pop-up went with its annotation
             const PagePtr page = element->ruduPage();
             detach(element);
             changes.elements(element->objectType(), page, PageElementAction::Remove)->addElement(element);

@@ -1,5 +1,6 @@
 #include <pdf/PdfRuduDocument.h>
 
+#include <algorithm>
 #include <map>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduAnnotationBase.h>
@@ -33,9 +34,11 @@ void PdfRuduDocument::flattenAnnotations(const std::vector<std::shared_ptr<IPdfA
         std::map<quint32, PdfRuduPage::Annotations> live; // by page
         for (const auto& annotation : annotations) {
             const auto page = livePage(annotation->page());
-            live[page->pageNumber()].push_back(page->liveAnnotation(*annotation));
-            Guard::isTrue(live[page->pageNumber()].back() != nullptr,
-                QStringLiteral("The annotation is not on its page."), "annotations");
+            const auto flattened = page->liveAnnotation(*annotation);
+            Guard::isTrue(flattened != nullptr, QStringLiteral("The annotation is not on its page."), "annotations");
+            auto& ofPage = live[page->pageNumber()];
+            if (!std::ranges::count(ofPage, flattened)) // twice, it would be painted twice
+                ofPage.push_back(flattened);
         }
         for (auto& [pageNumber, flattened] : live)
             livePage(pageNumber)->flattenAnnotations(std::move(flattened), changes);

@@ -169,6 +169,7 @@ void PdfRuduDocument::insertPages(
     rudu::PDFDoc& engine, quint32 number, const PageCache::Pages& newPages, DocumentChanges& changes)
 {
     changePages(changes, [&](PageCache::Pages& pages) {
+        checkNumbers(std::array{number}, pages.size() + 1, "startPage"); // the file may have fewer than it says
         auto place = pages.begin() + std::ptrdiff_t(number - 1);
         for (const auto& page : newPages) {
             engine.insertPage(int(place - pages.begin()) + 1, page->ruduPage());

@@ -18,9 +18,10 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
     if (uri.isValid() && !uri.isRelative() && !uri.isLocalFile())
         values->uri = uri;
     const auto document = ruduPage()->ruduDocument();
-    const int pageNumber = action.destination().page().number();
-    if (document && pageNumber > 0)
-        values->targetPage = document->livePage(quint32(pageNumber));
+    const auto pages = document ? document->livePages() : std::vector<std::shared_ptr<PdfRuduPage>>();
+    const auto pageNumber = std::size_t(std::max(0, action.destination().page().number()));
+    if (pageNumber > 0 && pageNumber <= pages.size()) // the file may have more pages than it says
+        values->targetPage = pages[pageNumber - 1];
     return values;
 }
 

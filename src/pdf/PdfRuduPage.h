@@ -79,6 +79,8 @@ public:
     // After something else than these operations changed the page's annotations, as an import does. Objects of
     // annotations that are still there stay.
     void reloadAnnotations();
+    // After the engine repaired the document: what stood inside the page was replaced.
+    void followRepair(DocumentChanges& changes);
 
     Viewports viewports();
     ViewportPtr viewport(int index); // throws when there is none

@@ -50,6 +50,14 @@ void PdfRuduPage::reloadAnnotations()
         _hasAnnotations = ruduPage().annotCount() > 0;
 }
 
+void PdfRuduPage::followRepair(DocumentChanges& changes)
+{
+    _viewports.set(nullptr);
+    const auto known = _annotations.get();
+    if (known && readAnnotations(*known) != *known)
+        changes.annotations(shared_from_this(), PageElementAction::Update);
+}
+
 PdfRuduPage::Annotations PdfRuduPage::readAnnotations(const Annotations& known)
 {
     rudu::Page page = ruduPage();
@@ -135,7 +143,8 @@ void PdfRuduPage::attach(const AnnotationPtr& annotation)
         one->setPage(shared_from_this());
         one->setObjectState(PdfObjectState::Attached);
     };
-    if (const auto popup = annotation->takeDetachedPopup())
+    const auto popup = annotation->takeDetachedPopup();
+    if (popup && popup->objectState() == PdfObjectState::Detached)
         insert(popup);
     insert(annotation);
     setAnnotations(std::move(list));

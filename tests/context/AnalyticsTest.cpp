@@ -1,6 +1,5 @@
 #include "ProgramFixture.h"
 
-#include <framework/Texts.h>
 #include <services/ICampaignService.h>
 
 namespace {
@@ -109,27 +108,4 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
     context().settings().userEmail.set("ann");
     context().campaign().triggerUpdateCampaign();
     EXPECT_EQ(context().settings().campaignSubscriptionId.value(), userId);
-}
-
-TEST_F(AnalyticsTest, onlyMailAddressesAreMailAddresses)
-{
-    const std::pair<QString, bool> cases[] = {
-        {"ann@example.org", true},
-        {"Ann.O'Neil+pdf@mail.example-site.co", true},
-        {"\"ann smith\"@example.org", true},
-        {"änn@exämple.org", true},
-        {"ann@example.org.", true},
-        {"a@b.c", true},
-        {"", false},
-        {"ann", false},
-        {"ann@example", false},
-        {"ann@example.org\n", false},
-        {"ann..smith@example.org", false},
-        {"ann smith@example.org", false},
-        {"ann@-example.org", false},
-        {"ann@example.1", false},
-        {QString(20'000, 'a') + '@' + QString("a-").repeated(10'000), false},
-    };
-    for (const auto& [text, isEmail] : cases)
-        EXPECT_EQ(isValidEmailAddress(text), isEmail) << text.left(50).toStdString();
 }

@@ -487,8 +487,13 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     EXPECT_EQ(QImage::fromData(drawn).size(), QSize(50, 100));
     file->key = await(picker->addFutureAccess(file->data));
     EXPECT_EQ(picture(file).result, drawn);
-    QFile::remove(documentPath("a.pdf"));
+    pdfService->isGateClosed = true;
     EXPECT_EQ(picture(file).result, drawn);
+    pdfService->isGateClosed = false;
+
+    createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
+    EXPECT_EQ(picture(file).status, Response::Unauthorized);
+    QFile::remove(documentPath("a.pdf"));
     file->key.clear();
     EXPECT_EQ(picture(file).status, Response::NotFound);
 

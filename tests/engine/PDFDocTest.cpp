@@ -2,6 +2,8 @@
 
 #include <engine/PDFDoc.h>
 #include <QBuffer>
+#include <support/OrdinaryUser.h>
+#include <sys/stat.h>
 
 using namespace rudu;
 
@@ -109,6 +111,34 @@ TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
     EXPECT_THROW(newDocument(1)->save(), InvalidOperationError);
     EXPECT_THROW(document->saveAs("/no/such/folder/file.pdf"), StorageError);
     EXPECT_THROW(PDFDoc::open(QString("/no/such/file.pdf")), NotFoundError);
+}
+
+// Such a file cannot be replaced, only written over, while the document still reads its old content.
+TEST(PDFDoc, filesInAClosedFolderAreSavedAgainAndAgain)
+{
+    const auto made = newDocument(1);
+    made->page(1).obj().put("Extra", made->createStream(QByteArray(100'000, 'x') + "end"));
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.pdf");
+    made->saveAs(path);
+    const auto setModes = [&](mode_t ofFile, mode_t ofFolder) {
+        chmod(QFile::encodeName(path).constData(), ofFile);
+        chmod(QFile::encodeName(folder.path()).constData(), ofFolder);
+    };
+    setModes(0666, 0555);
+    {
+        const OrdinaryUser user;
+        const auto document = PDFDoc::open(path);
+        for (const char* text : {"a", "b", "c"}) {
+            addNote(*document, 1, text);
+            document->save();
+        }
+    }
+    setModes(0666, 0755);
+    const auto again = PDFDoc::open(path);
+    EXPECT_FALSE(again->wasRepaired());
+    EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"a", "b", "c"}));
+    EXPECT_TRUE(again->page(1).obj().find("Extra").streamData().endsWith("xxend"));
 }
 
 // The list of objects has a wrong place for the last page. Nobody notices before that page is looked at.

@@ -141,20 +141,26 @@ TEST(Texts, convertsHexAndLigatures)
 
 TEST(Texts, tellsMailAddresses)
 {
-    const std::pair<const char*, bool> cases[] = {
+    const std::pair<QString, bool> cases[] = {
         {"a.b+c@example.org", true},
         {"A@B.C", true},
+        {"Ann.O'Neil+pdf@mail.example-site.co", true},
         {"\"two words\"@example.org", true},
         {"\"a\\\"b\"@example.org", true},
         {"grün@bücher.example.", true},
+        {"", false},
+        {"ann", false},
         {"a@b", false},
         {"a..b@example.org", false},
         {".a@example.org", false},
         {"a b@example.org", false},
         {"a@-example.org", false},
         {"a@example.org1", false},
+        {"a@example.1", false},
+        {"a@example.org\n", false},
         {"a@example.org, b@example.org", false},
+        {QString(20'000, 'a') + '@' + QString("a-").repeated(10'000), false},
     };
     for (const auto& [address, isValid] : cases)
-        EXPECT_EQ(isValidEmailAddress(address), isValid) << address;
+        EXPECT_EQ(isValidEmailAddress(address), isValid) << address.left(50).toStdString();
 }

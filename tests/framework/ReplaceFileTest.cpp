@@ -7,25 +7,13 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <support/OrdinaryUser.h>
 #include <sys/stat.h>
-#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
-
-// This thread without the superuser's rights, to whom every folder is open.
-struct OrdinaryUser {
-    OrdinaryUser() { change(65534); }
-    ~OrdinaryUser() { change(0); }
-    void change(long user) const
-    {
-        if (isRoot)
-            syscall(SYS_setresuid, user, user, 0);
-    }
-    const bool isRoot = geteuid() == 0;
-};
 
 class ReplaceFile : public testing::Test {
 protected:

@@ -148,6 +148,15 @@ TEST_F(ElementOperationsTest, popUpsLeaveAndComeBackWithTheirAnnotation)
     EXPECT_EQ(annotations(), std::vector{behind});
     _document->attachElements({note});
     EXPECT_EQ(annotations(), before);
+
+    // Other programs write the pop-up first, and whoever empties a page names all.
+    _document->moveElements({{before[1], 1, {}, 0}});
+    const auto reordered = annotations();
+    const Elements all(reordered.begin(), reordered.end());
+    _document->detachElements(all);
+    EXPECT_TRUE(annotations().empty());
+    _document->attachElements(all);
+    EXPECT_EQ(annotations(), reordered);
 }
 
 TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
@@ -483,6 +492,34 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     EXPECT_TRUE(page()->searchViewports().empty());
     _document->attachElements({onPage.front()});
     EXPECT_EQ(page()->searchViewports(), onPage);
+}
+
+// An annotation that stands inside its page is another object once the engine has repaired the file. That happens when
+// somebody looks at the damaged place, or before the first change.
+TEST_F(ElementOperationsTest, editsReachTheFileWhenItsDamageIsFoundLate)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(3));
+    rudu::Obj inner = engine->page(1).obj().put("Annots", rudu::NewArray()).append(rudu::NewDict());
+    inner.put("Subtype", rudu::Name{"Square"});
+    inner.put("Rect", Rectangle2D(100, 100, 200, 200));
+    engine->page(3).obj().put("Extra", engine->createObject(rudu::NewDict())).put("Lost", 4711);
+    QByteArray file = engine->saveToBuffer();
+    const qsizetype lost = file.lastIndexOf('\n', file.lastIndexOf(" 0 obj", file.indexOf("Lost 4711"))) + 1;
+    const auto listed = [](qsizetype place) { return QByteArray::number(place).rightJustified(10, '0') + " 00000 n"; };
+    ASSERT_TRUE(file.contains(listed(lost)));
+    file.replace(listed(lost), listed(lost + 5));
+
+    for (const bool isFoundByReading : {false, true}) {
+        _document = PdfRuduDocument::create(rudu::PDFDoc::open(file));
+        ASSERT_EQ(annotations().size(), 1);
+        if (isFoundByReading)
+            _document->ruduDocument()->saveToBuffer();
+        const auto args = std::make_shared<PdfRectangleEditArgs>(1, 0);
+        args->color = ColorPalette::green;
+        edit(args);
+        const auto reopened = std::dynamic_pointer_cast<IPdfRectangle>(reopenedAnnotations().at(0));
+        EXPECT_EQ(reopened->strokeColor(), ColorPalette::green) << isFoundByReading;
+    }
 }
 
 TEST_F(ElementOperationsTest, whatCannotBeDoneChangesNothing)

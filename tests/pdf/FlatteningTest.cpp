@@ -132,7 +132,7 @@ TEST_F(FlatteningTest, aNoteIsFlattenedWhenItIsMeant)
 {
     const auto document = markedDocument();
     const auto annotations = document->getPage(1)->searchAnnotations({});
-    document->flattenAnnotations({annotations[0], annotations[2]});
+    document->flattenAnnotations({annotations[0], annotations[2], annotations[0]});
     EXPECT_EQ(kindsOn(*document, 1), (std::vector{AnnotType::FreeText, AnnotType::Widget}));
     EXPECT_THROW(document->flattenAnnotations({annotations[0]}), Error);
 }

@@ -309,6 +309,14 @@ TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
     EXPECT_TRUE(waitUntil([&] { return rasterizer->running == 0; }));
 }
 
+TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepItsNeighbourWhite)
+{
+    rasterizer->isHeld = true;
+    prepare(openPages({"", "0 0 600 800 re f"}));
+    zoom(0.5);
+    EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; }));
+}
+
 TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)
 {
     rasterizer->failure = std::make_exception_ptr(InvalidOperationError("It is broken."));

@@ -22,6 +22,7 @@ public:
     virtual Task<std::shared_ptr<IFile>> pickFile() = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> pickFiles() = 0;
     virtual Task<std::shared_ptr<IPdfDocument>> openPdf(std::shared_ptr<IFile> file) = 0; // without a tab
+    // Tells its progress on the UI thread.
     virtual Task<> buildDocument(QString title, std::shared_ptr<IFile> target, BuildDocumentsData buildData,
         std::stop_token token, std::function<void(double)> percentComplete) = 0;
 

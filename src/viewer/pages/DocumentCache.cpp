@@ -11,8 +11,7 @@ struct DocumentCache::Request {
     std::shared_ptr<const Piece> piece;
     TaskSource<> turn;
     std::stop_source drawing;
-
-    bool isOnScreen() const { return piece->distance == 0; }
+    QElapsedTimer time; // since it began
 };
 
 namespace {
@@ -35,6 +34,12 @@ QImage toImage(const ImageContent& content)
 
 } // namespace
 
+DocumentCache::DocumentCache(std::shared_ptr<IPdfRasterizer> rasterizer) : _rasterizer(std::move(rasterizer))
+{
+    _watch.setSingleShot(true);
+    _watch.callOnTimeout([this] { makeWay(); });
+}
+
 Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> piece, std::stop_token token)
 {
     const auto self = shared_from_this();
@@ -53,11 +58,9 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
             std::erase(_running, request);
             startNext();
         });
-        QElapsedTimer timer;
-        timer.start();
         try {
             auto picture = co_await draw(_rasterizer, piece, request->drawing.get_token());
-            _lastTimes[piece->page->pageNumber()] = timer.elapsed();
+            _lastTimes[piece->page->pageNumber()] = request->time.elapsed();
             co_return picture;
         } catch (const CanceledError&) {
             throwIfCancellationRequested(token); // else it made way for a piece on the screen, and waits again
@@ -66,36 +69,61 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
     co_return Picture();
 }
 
-// Several threads that draw a light page only wait for each other, and those that begin with a new one wait for the one
-// that reads it.
+bool DocumentCache::isNew(const Request& request) const
+{
+    return !_lastTimes.contains(request.piece->page->pageNumber());
+}
+
 bool DocumentCache::mayStart(const Request& request) const
 {
     constexpr qint64 heavyMs = 5;
-    const auto lastTime = _lastTimes.find(request.piece->page->pageNumber());
-    const bool isHeavy = lastTime != _lastTimes.end() && lastTime->second >= heavyMs;
-    return isHeavy || std::ranges::none_of(_running, [&](const auto& running) {
-        return running->piece->page == request.piece->page;
-    });
+    const auto isSame = [&](const auto& running) { return running->piece->page == request.piece->page; };
+    const auto isNewToo = [&](const auto& running) { return isNew(*running); };
+    if (isNew(request))
+        return std::ranges::none_of(_running, isNewToo); // the engine reads one page at a time
+    // Several threads that draw a light page would only wait for each other.
+    return _lastTimes.at(request.piece->page->pageNumber()) >= heavyMs || std::ranges::none_of(_running, isSame);
+}
+
+// What is on the screen goes first, and of that, a page that takes long to read goes last: there are some without end.
+void DocumentCache::makeWay()
+{
+    constexpr qint64 longMs = 300;
+    const auto isOnScreen = [](const auto& request) { return request->piece->distance == 0; };
+    const auto isHeldUp = [&](const auto& request) {
+        return isOnScreen(request) && isNew(*request) && !_slowPages.contains(request->piece->page->pageNumber());
+    };
+    for (const auto& running : _running) {
+        const auto isOther = [&](const auto& waiting) { return waiting->piece->page != running->piece->page; };
+        const bool isSlow = isNew(*running) && running->time.hasExpired(longMs);
+        if (isSlow && std::ranges::any_of(_waiting, [&](const auto& w) { return isOther(w) && isHeldUp(w); }))
+            _slowPages.insert(running->piece->page->pageNumber());
+        else if (isOnScreen(running) || std::ranges::none_of(_waiting, isOnScreen))
+            continue;
+        running->drawing.request_stop();
+    }
+    if (std::ranges::any_of(_running, [&](const auto& running) { return isNew(*running); }))
+        _watch.start(longMs);
 }
 
 void DocumentCache::startNext()
 {
-    if (std::ranges::any_of(_waiting, &Request::isOnScreen))
-        for (const auto& request : _running) // a heavy page beside the screen would keep threads and engine busy
-            if (!request->isOnScreen())
-                request->drawing.request_stop();
+    const auto rank = [this](const Request& request) {
+        return std::pair(_slowPages.contains(request.piece->page->pageNumber()), request.piece->distance);
+    };
     while (_running.size() < threadCount()) {
         auto next = _waiting.end();
         for (auto request = _waiting.begin(); request != _waiting.end(); ++request)
-            if (mayStart(**request)
-                && (next == _waiting.end() || (*request)->piece->distance < (*next)->piece->distance))
+            if (mayStart(**request) && (next == _waiting.end() || rank(**request) < rank(**next)))
                 next = request;
         if (next == _waiting.end())
-            return;
+            break;
+        (*next)->time.start();
+        (*next)->turn.complete();
         _running.push_back(*next);
         _waiting.erase(next);
-        _running.back()->turn.complete();
     }
+    makeWay();
 }
 
 Task<DocumentCache::Picture> DocumentCache::draw(

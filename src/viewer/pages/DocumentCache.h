@@ -3,7 +3,9 @@
 #include <document/IPdfRasterizer.h>
 #include <viewer/pages/PictureLook.h>
 
+#include <QTimer>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 // Has the pages of a document drawn for the viewer, piece by piece on several threads: what is on the screen first. It
@@ -27,14 +29,16 @@ public:
     };
 
     // Without a rasterizer all pages stay empty.
-    explicit DocumentCache(std::shared_ptr<IPdfRasterizer> rasterizer) : _rasterizer(std::move(rasterizer)) { }
+    explicit DocumentCache(std::shared_ptr<IPdfRasterizer> rasterizer);
 
     Task<Picture> render(std::shared_ptr<const Piece> piece, std::stop_token token);
 
 private:
     struct Request;
 
+    bool isNew(const Request& request) const; // its page has not been drawn yet
     bool mayStart(const Request& request) const;
+    void makeWay();
     void startNext();
     static Task<Picture> draw(
         std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Piece> piece, std::stop_token token);
@@ -43,4 +47,6 @@ private:
     std::vector<std::shared_ptr<Request>> _waiting;
     std::vector<std::shared_ptr<Request>> _running;
     std::unordered_map<quint32, qint64> _lastTimes; // that pages took for a piece, in milliseconds, by their numbers
+    std::unordered_set<quint32> _slowPages; // by their numbers, too
+    QTimer _watch;
 };
