@@ -112,7 +112,7 @@ Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
     const auto twin = std::ranges::find(annots, text, toXfdfText);
     if (twin == annots.end())
         return {};
-    const Annot found = *twin;
+    Annot found = std::move(*twin);
     annots.erase(twin);
     return found;
 }
@@ -200,7 +200,7 @@ FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
             carried, [&](const Annot& annot) { return annot.type() == type && toXmlText(annot.uniqueId()) == id; });
         if (found == carried.end())
             return carrier->createAnnot(type, {});
-        const Annot annot = *found;
+        Annot annot = std::move(*found);
         carried.erase(found);
         return annot;
     };

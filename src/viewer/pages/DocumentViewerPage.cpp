@@ -18,7 +18,7 @@ namespace {
 // sides, would fit into the memory that is meant for them.
 double reachAround(const Rectangle2D& viewport, double resolution)
 {
-    constexpr double budgetInPixels = 128 * 1024 * 1024 / 4;
+    constexpr double budgetInPixels = 128.0 * 1024 * 1024 / 4;
     const double budget = budgetInPixels / (resolution * resolution);
     const double sides = viewport.width() + viewport.height();
     const double room = sides * sides + 4 * (budget - viewport.area());
