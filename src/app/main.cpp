@@ -64,7 +64,11 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QStri
         window->close();
     }
     co_await closed.task();
-    co_await program->suspend();
+    try {
+        co_await program->suspend();
+    } catch (...) {
+        Logger::write(std::current_exception(), true); // the working copies are there all the same
+    }
     delete window; // before the state that it shows
 }
 
