@@ -128,6 +128,8 @@ void inkBatch(benchmark::State& state)
 {
     constexpr int batch = 4;
     ShownDocument shown(longFile().path(), windowSize);
+    while (shown.page().container()->parentItem()->opacity() < 1) // the page is fading in
+        await(delay(10ms));
     const auto layer = shown.page().activateSurface();
     BlobInk ink;
     ink.strokeThickness = 2;

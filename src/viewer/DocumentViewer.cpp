@@ -9,6 +9,7 @@
 #include <viewer/pages/DocumentViewerPage.h>
 
 #include <QScopedValueRollback>
+#include <unordered_map>
 
 using namespace std::chrono_literals;
 
@@ -74,9 +75,16 @@ QVariant DocumentViewer::documentToVariant() const
     return markup::toVariant(_document);
 }
 
-void DocumentViewer::setDocumentFromVariant(const QVariant& document)
+// With another tab, the markup changes scale, place and page too, one after the other: the document is shown when all
+// of them are its own.
+void DocumentViewer::setDocumentFromVariant(const QVariant& variant)
 {
-    setDocument(markup::fromVariant<std::shared_ptr<ContextDoc>>(document));
+    auto document = markup::fromVariant<std::shared_ptr<ContextDoc>>(variant);
+    if (document == _document)
+        return;
+    unload();
+    setDocument(std::move(document));
+    QMetaObject::invokeMethod(this, &DocumentViewer::load, Qt::QueuedConnection);
 }
 
 void DocumentViewer::setDocument(std::shared_ptr<ContextDoc> document)
@@ -98,7 +106,7 @@ void DocumentViewer::followDocument()
         [this](ContextDoc*, DocLoadingState, DocLoadingState state) { onLoadingStateChanged(state); }));
     _documentEvents.push_back(_document->docLayoutModified.subscribe([this] {
         if (_document->view() == this)
-            showDocument();
+            updateDocument();
     }));
     onLoadingStateChanged(_document->loadingState.value());
 }
@@ -128,27 +136,60 @@ void DocumentViewer::showDocument()
     _layoutEvents.reset();
     _layout.reset();
     _pages.clear();
+    _cache = std::make_shared<DocumentCache>(_rasterizer);
     createPages();
     createLayout();
 }
 
+// Pages came, went, turned or moved, maybe while somebody reads or writes: his page stays where it is.
+void DocumentViewer::updateDocument()
+{
+    const auto read = getPage(_currentPage);
+    if (!_layout || !read || _document->pageCount.value() == 0)
+        return showDocument();
+    const double scale = _layout->scale();
+    const Point2D place = _layout->viewport().bottomLeft();
+    const Point2D corner = (place / scale).transform(read->layoutMatrix().inverse());
+    createPages();
+    _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
+    if (getPage(read->pageNumber()) != read)
+        return; // it has gone: what followed it is in its place
+    const Point2D newPlace = corner.transform(read->layoutMatrix()) * scale;
+    if (newPlace.equalTo(place, 0.5) && _layout->scale() == scale)
+        return; // also while it moves
+    _layout->goTo(read->pageNumber(), scale, corner, false);
+    _layout->stop();
+}
+
+// Those that look as before are kept, with all that is drawn on them.
 void DocumentViewer::createPages()
 {
     if (!_document) {
         Logger::write(SeverityLevel::Warning, QStringLiteral("Document is null"));
         return;
     }
-    const auto cache = std::make_shared<DocumentCache>(_rasterizer);
-    const double minScale = _scaleRange.min() / _dpiScaleFactor;
-    for (auto& page : _document->getPages()) {
-        auto viewerPage =
-            std::make_shared<DocumentViewerPage>(*this, cache, std::move(page), minScale, _dpiScaleFactor);
-        viewerPage->setIncludeAnnotations(_includeAnnotations);
-        viewerPage->setHighlightForms(_highlightForms);
-        viewerPage->setInvertColor(_isNightMode);
-        viewerPage->setOverlayMode(_overlayMode);
-        _pages.push_back(std::move(viewerPage));
+    std::unordered_map<const IPdfPage*, std::shared_ptr<DocumentViewerPage>> known;
+    for (auto& page : std::exchange(_pages, {})) {
+        const PagePlacement now(*page->page(), page->screenBounds().bottomLeft(), _layout->rotation);
+        if (now.screenMatrix == page->screenMatrix() && now.screenBounds.equals(page->screenBounds(), 1e-6))
+            known.emplace(page->page().get(), std::move(page));
     }
+    for (auto& page : _document->getPages()) {
+        const auto before = known.find(page.get());
+        _pages.push_back(before == known.end() ? createPage(std::move(page)) : std::move(before->second));
+        _pages.back()->setPageNumber(static_cast<int>(_pages.size()));
+    }
+}
+
+std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<IPdfPage> page)
+{
+    const double minScale = _scaleRange.min() / _dpiScaleFactor;
+    auto viewerPage = std::make_shared<DocumentViewerPage>(*this, _cache, std::move(page), minScale, _dpiScaleFactor);
+    viewerPage->setIncludeAnnotations(_includeAnnotations);
+    viewerPage->setHighlightForms(_highlightForms);
+    viewerPage->setInvertColor(_isNightMode);
+    viewerPage->setOverlayMode(_overlayMode);
+    return viewerPage;
 }
 
 std::unique_ptr<IDocumentViewerLayout> DocumentViewer::createLayoutOf(DocLayoutMode mode) const
@@ -240,12 +281,18 @@ void DocumentViewer::setScrollOffset(const Point2D& offset)
         return;
     _scrollOffset = offset;
     if (!_isInternalChange && _layout) {
-        const Point2D room = _layout->extent().topRight() - _layout->viewport().relativeCenter() * 2;
-        const Point2D possible = Point2D::clamp(offset / _dpiScaleFactor, {}, Point2D::max(room, {}));
+        const Point2D possible = limit(offset / _dpiScaleFactor);
         _scrollOffset = possible * _dpiScaleFactor;
         _layout->goTo(possible, false);
     }
     Q_EMIT scrollOffsetChanged();
+}
+
+// The nearest place that the layout can scroll to.
+Point2D DocumentViewer::limit(const Point2D& offset) const
+{
+    const Point2D room = _layout->extent().topRight() - _layout->viewport().relativeCenter() * 2;
+    return Point2D::clamp(offset, {}, Point2D::max(room, {}));
 }
 
 void DocumentViewer::setCurrentPage(int pageNumber)
@@ -672,24 +719,32 @@ void DocumentViewer::keyPressEvent(QKeyEvent* event)
     }
     const Rectangle2D viewport = _layout->viewport();
     const Point2D place = viewport.bottomLeft();
-    const auto scroll = [&](const Point2D& offset) { _layout->goTo(offset, true); };
+    const auto scroll = [&](const Point2D& way, int screens) {
+        const Point2D target = limit(place + way);
+        if (!target.equalTo(place, 0.5))
+            _layout->goTo(target, true);
+        else if (!event->isAutoRepeat()) // a key that is held stops where the page ends
+            _layout->turn(screens);
+    };
+    constexpr double far = 1e9;
+    const int all = static_cast<int>(_pages.size());
     switch (event->key()) {
     case Qt::Key_PageUp:
         return pageUp();
     case Qt::Key_PageDown:
         return pageDown();
     case Qt::Key_Up:
-        return scroll(place - Point2D(0, line));
+        return scroll({0, -line}, -1);
     case Qt::Key_Down:
-        return scroll(place + Point2D(0, line));
+        return scroll({0, line}, 1);
     case Qt::Key_Left:
-        return scroll(place - Point2D(line, 0));
+        return scroll({-line, 0}, -1);
     case Qt::Key_Right:
-        return scroll(place + Point2D(line, 0));
+        return scroll({line, 0}, 1);
     case Qt::Key_Home:
-        return scroll(place.withY(0));
+        return scroll({0, -far}, -all);
     case Qt::Key_End:
-        return scroll(place.withY(_layout->extent().maxY()));
+        return scroll({0, far}, all);
     default:
         event->ignore();
     }

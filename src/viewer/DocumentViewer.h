@@ -13,6 +13,7 @@
 #include <QPointer>
 #include <set>
 
+class DocumentCache;
 class IPdfRasterizer;
 class IStrokeGuide;
 
@@ -191,10 +192,13 @@ private:
     void leaveDocument();
     void onLoadingStateChanged(DocLoadingState state);
     void showDocument();
+    void updateDocument();
     void createPages();
+    std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
     std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode) const;
     Range<double> layoutScaleRange() const;
+    Point2D limit(const Point2D& offset) const;
     void takeViewport(const Rectangle2D& viewport, double scale);
     template <class F> void changeAppearance(F change);
 
@@ -244,6 +248,7 @@ private:
     bool _isInternalChange = false; // the viewer takes over what its layout did
     std::vector<Subscription> _documentEvents;
     std::shared_ptr<IPdfRasterizer> _rasterizer;
+    std::shared_ptr<DocumentCache> _cache;
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
     Subscription _layoutEvents;

@@ -100,12 +100,57 @@ TEST_F(DocumentViewerTest, showsPagesThatComeAndGo)
     const auto doc = openNew(10);
     auto& viewer = show(doc);
     viewer.setCurrentPage(5);
-    await(doc->createPages(PagesAddArgs(3, 2, PaperSize(110, 200), ColorComponents())));
+    await(doc->createPages(PagesAddArgs(7, 2, PaperSize(110, 200), ColorComponents())));
     ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 12; }));
     EXPECT_EQ(viewer.currentPage(), 5);
     await(doc->deletePages(PagesDeleteArgs({4, 5, 6, 7, 8, 9, 10, 11, 12})));
     ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 3; }));
     EXPECT_EQ(viewer.currentPage(), 3);
+}
+
+TEST_F(DocumentViewerTest, whoReadsOrWritesStaysOnHisPageWhileOthersComeAndGo)
+{
+    const auto doc = openNew(10);
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Double}) {
+        auto& viewer = show(doc);
+        viewer.setDocLayoutMode(mode);
+        viewer.navigateTo(6, false);
+        viewer.setDisplayScale(7);
+        viewer.layout()->stop();
+        const auto page = viewer.getPage(6);
+        const Point2D place = viewer.transformDocViewPointToPagePoint({50, 50}, 6);
+        const auto ink = page->activateSurface();
+
+        await(doc->createPages(PagesAddArgs(2, 2, PaperSize(300, 100), ColorComponents())));
+        ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 12; }));
+        EXPECT_EQ(viewer.getPage(8), page);
+        EXPECT_TRUE(page->isDrawReady());
+        EXPECT_TRUE(viewer.visiblePages().contains(8)) << int(mode);
+        EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({50, 50}, 8).equalTo(place, 0.3)) << int(mode);
+
+        await(doc->deletePages(PagesDeleteArgs({2, 3})));
+        ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 10; }));
+        EXPECT_EQ(viewer.getPage(6), page);
+        EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({50, 50}, 6).equalTo(place, 0.3)) << int(mode);
+        ink->clear();
+        viewer.setDocument(nullptr);
+    }
+}
+
+// Window managers give a window its size when it is there already.
+TEST_F(DocumentViewerTest, aDocumentIsFittedIntoTheWindowThatItGetsAtLast)
+{
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
+        auto& viewer = desk.add<DocumentViewer>({0, 0, 300, 300});
+        viewer.setDocLayoutMode(mode);
+        viewer.setDocument(openNew(10));
+        viewer.setSize({400, 300});
+        EXPECT_NEAR(viewer.displayScale(), 400 / 101.0, 1e-4) << int(mode);
+        viewer.setScrollOffset({0, 100});
+        viewer.setSize({300, 300});
+        EXPECT_NEAR(viewer.displayScale(), 400 / 101.0, 1e-4) << int(mode); // somebody reads it
+        viewer.setDocument(nullptr);
+    }
 }
 
 TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
@@ -379,6 +424,31 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
     EXPECT_EQ(press(Qt::Key_Home), 0);
 }
 
+TEST_F(DocumentViewerTest, arrowsTurnAPageWhereItEnds)
+{
+    auto& viewer = show(openNew(30));
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    struct Case {
+        Qt::Key key;
+        int page;
+    } const cases[] = {
+        {Qt::Key_Right, 2},
+        {Qt::Key_Down, 3},
+        {Qt::Key_Left, 2},
+        {Qt::Key_PageDown, 2}, // these stay on their page
+        {Qt::Key_End, 30},
+        {Qt::Key_Right, 30},
+        {Qt::Key_Home, 1},
+    };
+    for (const auto& [key, page] : cases) {
+        QTest::keyClick(&desk.window, key);
+        EXPECT_EQ(viewer.currentPage(), page) << int(key);
+    }
+}
+
 TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
 {
     class Item : public IRadialServiceItem {
@@ -416,6 +486,38 @@ TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
     EXPECT_NEAR(viewer->getPage(15)->screenBounds().width(), upright.width(), 1e-6);
     delete viewer;
     EXPECT_EQ(service->item, nullptr);
+}
+
+// The scale of a tab changes a moment after its document.
+TEST_F(DocumentViewerTest, eachTabHasItsOwnScaleAndANewOneIsFitted)
+{
+    QQmlEngine engine;
+    engine.addImportPath("qrc:/qt/qml");
+    QQmlComponent component(&engine);
+    component.setData(R"(
+        import QtQuick
+        import Quillmark.Viewer
+        DocumentViewer {
+            property int tab: 0
+            property var documents
+            document: documents[tab]
+            displayScale: [4, 1, 8][tab]
+            width: 400
+            height: 300
+        })",
+        {});
+    QVariantList documents;
+    for (int i = 0; i < 3; ++i)
+        documents.push_back(markup::toVariant(openNew(10)));
+    const std::unique_ptr<QObject> item(component.createWithInitialProperties({{"documents", documents}}));
+    auto* viewer = qobject_cast<DocumentViewer*>(item.get());
+    ASSERT_TRUE(viewer) << component.errorString().toStdString();
+    viewer->setParentItem(desk.window.contentItem());
+    for (const auto& [tab, scale] : {std::pair(0, 4.0), {1, 400 / 101.0}, {2, 8.0}}) {
+        viewer->setProperty("tab", tab);
+        ASSERT_TRUE(waitUntil([&] { return !viewer->pages().empty(); }));
+        EXPECT_NEAR(viewer->displayScale(), scale, 1e-4) << tab;
+    }
 }
 
 TEST_F(DocumentViewerTest, markupBindsItsProperties)

@@ -133,6 +133,35 @@ TEST_F(ScrollerTest, theWheelScrollsAndZooms)
     turn(240, Qt::ControlModifier);
     EXPECT_NEAR(scroller.zoom(), 1.44, 1e-9);
     EXPECT_TRUE((Point2D(100, 200) + offset()).equalTo(before * 1.44, 0.5)); // about the pointer
+
+    scroller.changeView({0, 50}, 1, false);
+    for (int i = 0; i < 5; ++i)
+        turn(120, {}); // further than there is
+    EXPECT_EQ(restingPlace(), Point2D(0, 0));
+    turn(-120, {});
+    EXPECT_EQ(restingPlace(), Point2D(0, 100));
+}
+
+TEST_F(ScrollerTest, aTouchpadThrowsTheCanvasToo)
+{
+    const auto swipe = [&](int way, Qt::ScrollPhase phase) {
+        QWheelEvent event({100, 200}, {100, 200}, {0, way}, {0, way * 12}, {}, {}, phase, false);
+        event.setTimestamp(now += 10);
+        scroller.wheelTurned(event);
+    };
+    swipe(0, Qt::ScrollBegin);
+    for (int i = 0; i < 20; ++i)
+        swipe(-10, Qt::ScrollUpdate);
+    EXPECT_EQ(offset(), Point2D(300, 5200));
+    swipe(0, Qt::ScrollEnd);
+    EXPECT_NEAR(restingPlace().y, 5600, 15);
+
+    swipe(-10, Qt::ScrollUpdate);
+    swipe(-10, Qt::ScrollUpdate);
+    const Point2D held = offset();
+    now += 200;
+    swipe(0, Qt::ScrollEnd);
+    EXPECT_EQ(restingPlace(), held);
 }
 
 TEST_F(ScrollerTest, whoeverDrawsKeepsTheCanvasStill)
@@ -209,6 +238,25 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         flipView.wheelTurned(event);
         return flipView.selectedIndex();
     };
+    {
+        const Hold drawing = screens[0].suspend();
+        EXPECT_EQ(wheel(-120), 0);
+    }
     EXPECT_EQ(wheel(-120), 1);
     EXPECT_EQ(wheel(-120), 1); // while it is being turned
+    QTest::qWait(300);
+
+    // One swipe over a touchpad, which goes on while the page turns and after.
+    const auto touchpad = [&](int way, Qt::ScrollPhase phase) {
+        QWheelEvent event({200, 100}, {200, 100}, {way, 0}, {way * 12, 0}, {}, {}, phase, false);
+        flipView.wheelTurned(event);
+    };
+    screens[1].changeView({0, 0}, 1, false);
+    touchpad(0, Qt::ScrollBegin);
+    for (int i = 0; i < 30; ++i) {
+        touchpad(10, Qt::ScrollUpdate);
+        QTest::qWait(12);
+    }
+    EXPECT_EQ(flipView.selectedIndex(), 0);
+    touchpad(0, Qt::ScrollEnd);
 }

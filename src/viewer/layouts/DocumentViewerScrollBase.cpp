@@ -14,6 +14,8 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr double scalePrecision = 1e-5;
+constexpr auto waitForScroll = 5ms;
+constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
 constexpr int unitsAhead = 7; // the field that is drawn ahead, in views
 constexpr int unitsAheadAtLargestZoom = 3;
 
@@ -69,8 +71,7 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
         _pass.request_stop();
         _currentView = {};
     }));
-    _subscriptions.push_back(
-        _scroller.resized.subscribe([this] { onViewChanged(_scroller.view(), _scroller.zoom()); }));
+    _subscriptions.push_back(_scroller.resized.subscribe([this] { onResized(); }));
     _subscriptions.push_back(_scroller.viewChanged.subscribe([this] {
         if (_scroller.isLoaded())
             onViewChanged(_scroller.view(), _scroller.zoom());
@@ -82,11 +83,15 @@ DocumentViewerScrollBase::~DocumentViewerScrollBase()
 {
     _life.request_stop();
     _pass.request_stop();
-    for (const auto& page : _nearPages) { // the pages may be shown again by another layout
-        page->updateView({}, {}, {}, _scale);
-        page->updateContainer(_scroller.canvas());
-        page->disposeBitmaps(true);
-    }
+    for (const auto& page : _nearPages) // they may be shown again by another layout
+        leave(*page);
+}
+
+void DocumentViewerScrollBase::leave(IDocumentViewerPage& page)
+{
+    page.updateView({}, {}, {}, _scale);
+    page.updateContainer(_scroller.canvas());
+    page.disposeBitmaps(true);
 }
 
 Rectangle2D DocumentViewerScrollBase::extent() const
@@ -115,6 +120,9 @@ void DocumentViewerScrollBase::setFitMode(PageFitMode mode)
 
 void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
 {
+    for (const auto& page : _nearPages)
+        if (std::ranges::find(pages, page) == pages.end())
+            leave(*page);
     _pages = std::move(pages);
     _currentPage = _pages.empty() ? 0 : _pages.front()->pageNumber();
     apply();
@@ -122,9 +130,14 @@ void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
 
 void DocumentViewerScrollBase::apply()
 {
+    if (_scroller.isJumping()) // its end is a place of the old arrangement
+        _scroller.stop();
     _scroller.setCanvasSize(applyLayout(_pages));
-    if (_scroller.isLoaded())
-        updatePages(_scroller.view(), _scroller.zoom());
+    if (!_scroller.isLoaded())
+        return;
+    updatePages(_scroller.view(), _scroller.zoom());
+    if (!_isChanging)
+        renderLater(waitForScroll).forget();
 }
 
 void DocumentViewerScrollBase::update()
@@ -205,7 +218,7 @@ void DocumentViewerScrollBase::onLoaded()
     const auto page = std::exchange(_startPage, {});
     const auto view = std::exchange(_startView, {});
     if (page)
-        goTo(*page, _fitMode, false);
+        open(*page);
     else if (view)
         changeView(view->offset, view->scale, false);
     else
@@ -213,11 +226,24 @@ void DocumentViewerScrollBase::onLoaded()
     fadeInLater().forget();
 }
 
+void DocumentViewerScrollBase::open(int page)
+{
+    goTo(page, _fitMode, false);
+    _opening = {page, _currentView, _scale};
+}
+
+// Many a window gets its size only after it was shown: a page that was fitted into it, and not moved since, is fitted
+// anew.
+void DocumentViewerScrollBase::onResized()
+{
+    if (_opening && _opening->view == _currentView && _opening->scale == _scale)
+        open(_opening->page);
+    else
+        onViewChanged(_scroller.view(), _scroller.zoom());
+}
+
 void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double scale)
 {
-    constexpr auto waitForScroll = 5ms;
-    constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
-
     Guard::isPositive(scale, "scale");
     const bool isFirst = _currentView.isEmpty();
     const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);

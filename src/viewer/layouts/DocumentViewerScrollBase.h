@@ -64,8 +64,11 @@ private:
         std::optional<double> scale;
     };
 
+    void leave(IDocumentViewerPage& page);
     void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations);
     void onLoaded();
+    void onResized();
+    void open(int page);
     void onViewChanged(const Rectangle2D& view, double scale);
     void updatePages(const Rectangle2D& viewport, double scale);
     void publish(const Rectangle2D& viewport, double scale);
@@ -103,6 +106,13 @@ private:
     // What was asked for before there was a view: a page to fit, or an offset with a scale.
     std::optional<int> _startPage;
     std::optional<View> _startView;
+    // What was shown first.
+    struct Opening {
+        int page;
+        Rectangle2D view;
+        double scale;
+    };
+    std::optional<Opening> _opening;
 
     Pages _nearPages; // those that are not out of range
     std::vector<Rectangle2D> _fieldCells; // what is drawn ahead, in this order

@@ -72,9 +72,13 @@ void DocumentViewerSingleLayout::apply(Pages pages, PageFitMode mode)
     if (!_screens.empty())
         while (static_cast<int>(_screens.back().pages.size()) < _pagesPerScreen)
             _screens.back().pages.push_back(std::make_shared<DocumentViewerPageDummy>(*pages.back()));
-    _flipView.setCount(static_cast<int>(_screens.size()));
-    if (!_screens.empty())
-        showScreen(0);
+    const int count = static_cast<int>(_screens.size());
+    _flipView.setCount(count);
+    if (count == 0)
+        return;
+    const int index = std::min(_flipView.selectedIndex(), count - 1);
+    _flipView.select(index, false);
+    showScreen(index);
 }
 
 void DocumentViewerSingleLayout::apply()
@@ -103,6 +107,12 @@ void DocumentViewerSingleLayout::pageUp()
 void DocumentViewerSingleLayout::pageDown()
 {
     goTo(_viewport.topLeft(), true);
+}
+
+void DocumentViewerSingleLayout::turn(int screens)
+{
+    const int last = static_cast<int>(_screens.size()) - 1;
+    _flipView.select(std::clamp(_flipView.selectedIndex() + screens, 0, last), _animatesTurns);
 }
 
 void DocumentViewerSingleLayout::goTo(int pageNumber, PageFitMode mode, bool useAnimations)

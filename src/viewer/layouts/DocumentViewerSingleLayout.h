@@ -32,6 +32,7 @@ public:
     void update() override;
     void pageUp() override;
     void pageDown() override;
+    void turn(int screens) override;
     void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
     void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;

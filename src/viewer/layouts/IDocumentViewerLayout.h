@@ -48,7 +48,7 @@ public:
     virtual PageFitMode fitMode() const = 0;
     virtual void setFitMode(PageFitMode mode) = 0;
 
-    // Takes the pages, once.
+    // Takes the pages; those of an earlier call that are still among them stay as they are.
     virtual void apply(Pages pages, PageFitMode mode) = 0;
     // Places the same pages anew.
     virtual void apply() = 0;
@@ -58,6 +58,8 @@ public:
     // One screen up or down.
     virtual void pageUp() = 0;
     virtual void pageDown() = 0;
+    // Shows the screen that many further on, as far as there are several.
+    virtual void turn(int) { }
 
     // Page numbers beyond the document lead to its end.
     virtual void goTo(int pageNumber, PageFitMode mode, bool useAnimations) = 0;

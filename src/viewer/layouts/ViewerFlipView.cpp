@@ -132,12 +132,31 @@ bool ViewerFlipView::pinched(const PinchStep& step)
 
 bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
 {
+    constexpr int notch = 120;
     auto* screen = selected();
-    const int way = -event.angleDelta().y();
-    if (!screen || way == 0 || event.modifiers() || screen->canScroll({0, double(way)}))
-        return screen && screen->wheelTurned(event);
-    const bool isTurning = _turn.state() == QAbstractAnimation::Running; // one page for one flick of the wheel
-    return isTurning || turn(way > 0 ? 1 : -1);
+    if (!screen || screen->isSuspended())
+        return false;
+    if (event.phase() != Qt::ScrollUpdate) {
+        _isSwipeOver = false;
+        if (event.phase() != Qt::NoScrollPhase)
+            _wheelBeyondEnd = 0;
+    }
+    const QPoint angle = -event.angleDelta();
+    const bool isSideways = std::abs(angle.x()) > std::abs(angle.y());
+    const int way = isSideways ? angle.x() : angle.y();
+    const Point2D step = isSideways ? Point2D(way, 0) : Point2D(0, way);
+    if (way == 0 || event.modifiers() || (!_isSwipeOver && screen->canScroll(step))) {
+        _wheelBeyondEnd = 0;
+        return screen->wheelTurned(event);
+    }
+    // One page for one flick of the wheel, or for one swipe over the touchpad, which tells it in many small steps.
+    if (_isSwipeOver || _turn.state() == QAbstractAnimation::Running)
+        return true;
+    _wheelBeyondEnd += way;
+    if (std::abs(_wheelBeyondEnd) < notch)
+        return true;
+    _isSwipeOver = event.phase() == Qt::ScrollUpdate;
+    return turn(std::exchange(_wheelBeyondEnd, 0) > 0 ? 1 : -1);
 }
 
 void ViewerFlipView::geometryChange(const QRectF& now, const QRectF& old)

@@ -51,4 +51,6 @@ private:
     std::optional<PointerSample> _press; // of the only finger on the glass
     bool _isSwiping = false;
     PointerSample _swipeStart;
+    int _wheelBeyondEnd = 0; // of the screen, in eighths of a degree
+    bool _isSwipeOver = false; // over the touchpad: it has turned the page
 };

@@ -30,6 +30,33 @@ private:
     std::function<bool(double)> _step;
 };
 
+// The way of the last moments, to know the speed at its end.
+class ViewerScroller::Trail {
+public:
+    void add(const Point2D& point, quint64 timeMs)
+    {
+        constexpr quint64 memoryMs = 100;
+        _places.emplace_back(point, timeMs);
+        while (timeMs > _places.front().second + memoryMs)
+            _places.pop_front();
+    }
+    void clear() { _places.clear(); }
+    Point2D end() const { return _places.empty() ? Point2D() : _places.back().first; }
+
+    // In view units a millisecond. A finger that rested before it was lifted throws nothing.
+    Point2D speed(quint64 nowMs) const
+    {
+        constexpr quint64 restMs = 50;
+        if (_places.size() < 2 || nowMs > _places.back().second + restMs)
+            return {};
+        const auto time = static_cast<double>(_places.back().second - _places.front().second);
+        return time > 0 ? (_places.back().first - _places.front().first) / time : Point2D();
+    }
+
+private:
+    std::deque<std::pair<Point2D, quint64>> _places;
+};
+
 // Fingers that move the canvas.
 struct ViewerScroller::Drag {
     int fingers = 1;
@@ -37,31 +64,14 @@ struct ViewerScroller::Drag {
     std::optional<Point2D> previous; // none right after a pinch: the finger that stays is somewhere
     bool isMoving = false;
     Point2D rail{1, 1}; // a drag that starts upright stays upright
-    std::deque<PointerSample> trail; // of the last moments, to know the speed
-
-    void remember(const PointerSample& sample)
-    {
-        constexpr quint64 memoryMs = 100;
-        trail.push_back(sample);
-        while (sample.timestampMs > trail.front().timestampMs + memoryMs)
-            trail.pop_front();
-    }
-
-    // In view units a millisecond. A finger that rested before it was lifted throws nothing.
-    Point2D speed(quint64 nowMs) const
-    {
-        constexpr quint64 restMs = 50;
-        if (trail.size() < 2 || nowMs > trail.back().timestampMs + restMs)
-            return {};
-        const auto time = static_cast<double>(trail.back().timestampMs - trail.front().timestampMs);
-        return time > 0 ? (trail.back().point - trail.front().point) / time * rail : Point2D();
-    }
+    Trail trail;
 };
 
 ViewerScroller::ViewerScroller()
     : _canvas(std::make_unique<ViewerCanvas>(*this)),
       _horizontalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Horizontal)),
-      _verticalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Vertical)), _motion(std::make_unique<Motion>())
+      _verticalBar(std::make_unique<ViewerScrollBar>(*this, Qt::Vertical)), _motion(std::make_unique<Motion>()),
+      _touchpad(std::make_unique<Trail>())
 {
     setClip(true);
     const auto follow = [this](ViewerScrollBar& bar, auto offset) {
@@ -87,7 +97,7 @@ ViewerScroller* ViewerScroller::around(const QQuickItem& item)
 void ViewerScroller::setCanvasSize(const Dimensions& size)
 {
     _canvasSize = size;
-    moveTo(_offset, _zoom);
+    moveTo(limit(_offset, _zoom), _zoom);
 }
 
 // Between pixels, nothing would be sharp.
@@ -177,7 +187,7 @@ void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
     if (!_drag)
         return;
     for (const PointerSample& sample : samples)
-        _drag->remember(sample);
+        _drag->trail.add(sample.point, sample.timestampMs);
     const Point2D point = samples.back().point;
     if (!_drag->isMoving) {
         constexpr double steepness = 2.5;
@@ -204,10 +214,14 @@ void ViewerScroller::pointerReleased(const PointerSample& last)
     }
     const auto drag = std::move(_drag);
     if (drag->isMoving)
-        if (const Point2D speed = drag->speed(last.timestampMs); !speed.isOrigin()) {
-            constexpr double slownessMs = 400;
-            glide(speed * -slownessMs, slownessMs);
-        }
+        fling(drag->trail.speed(last.timestampMs) * drag->rail);
+}
+
+void ViewerScroller::fling(const Point2D& speed)
+{
+    constexpr double slownessMs = 400;
+    if (!speed.isOrigin())
+        glide(speed * -slownessMs, slownessMs);
 }
 
 void ViewerScroller::pointerCanceled(const PointerSample&)
@@ -248,15 +262,20 @@ bool ViewerScroller::wheelTurned(const QWheelEvent& event)
         zoomAbout(point, point, std::pow(zoomPerNotch, angle.y));
         return true;
     }
-    const bool isExact = event.phase() != Qt::NoScrollPhase && !event.pixelDelta().isNull(); // a touchpad
+    if (event.phase() == Qt::ScrollEnd) { // the fingers have left the touchpad
+        fling(std::exchange(*_touchpad, {}).speed(event.timestamp()));
+        return true;
+    }
+    const bool isExact = event.phase() != Qt::NoScrollPhase && !event.pixelDelta().isNull();
     Point2D way = isExact ? toPortable(QPointF(event.pixelDelta())) : angle * scrollPerNotch;
     if (event.modifiers() & Qt::ShiftModifier && way.x == 0)
         way = {way.y, 0};
     if (isExact) {
         stop();
+        _touchpad->add(_touchpad->end() + way, event.timestamp());
         moveTo(limit(_offset - way, _zoom), _zoom);
-    } else
-        glide(_distanceLeft - way, slownessMs);
+    } else // what lies beyond the edge would have to be turned back first
+        glide(limit(_offset + _distanceLeft - way, _zoom) - _offset, slownessMs);
     return true;
 }
 
@@ -331,13 +350,13 @@ void ViewerScroller::glide(const Point2D& distance, double slownessMs)
     _motion->begin([=, this](double ms) {
         const Point2D left = distance * std::exp(-ms / slownessMs);
         const bool isThere = left.absolute().x < 0.5 && left.absolute().y < 0.5;
-        const Point2D next = isThere ? target : target - left;
-        const Point2D possible = limit(next, _zoom);
-        _distanceLeft = isThere ? Point2D() : left;
+        const Point2D possible = limit(isThere ? target : target - left, _zoom);
         const bool isMoving = possible != _offset;
+        const bool isOver = isThere || (!isMoving && ms > 0);
+        _distanceLeft = isOver ? Point2D() : left;
         if (isMoving)
             moveTo(possible, _zoom);
-        return !isThere && (isMoving || ms == 0);
+        return !isOver;
     });
 }
 

@@ -50,6 +50,7 @@ public:
     bool canScroll(const Point2D& way) const { return limit(_offset + way, _zoom) != _offset; }
     // Until the hold is given back, pointers neither scroll nor zoom: somebody draws.
     Hold suspend();
+    bool isSuspended() const { return _suspensions > 0; }
 
     Event<> loaded;
     Event<> unloaded;
@@ -69,6 +70,7 @@ protected:
 
 private:
     class Motion;
+    class Trail;
     struct Drag;
 
     Point2D toPixels(const Point2D& offset) const;
@@ -77,6 +79,8 @@ private:
     void moveTo(const Point2D& offset, double zoom);
     void show();
     void zoomAbout(const Point2D& from, const Point2D& to, double factor);
+    // Lets go of the canvas while it moves at that speed.
+    void fling(const Point2D& speed);
     // Goes on for that distance, ever slower.
     void glide(const Point2D& distance, double slownessMs);
 
@@ -95,4 +99,5 @@ private:
     std::optional<std::pair<Point2D, double>> _jumpEnd;
     Point2D _distanceLeft;
     std::unique_ptr<Drag> _drag;
+    std::unique_ptr<Trail> _touchpad;
 };

@@ -130,9 +130,13 @@ Task<DocumentCache::Picture> DocumentCache::draw(
     std::shared_ptr<IPdfRasterizer> rasterizer, std::shared_ptr<const Piece> piece, std::stop_token token)
 {
     try {
-        const ImageContent content = co_await rasterizer->rasterize(
+        const PictureLook look = piece->look;
+        auto drawing = rasterizer->rasterize(
             piece->page, piece->bounds, piece->scale, piece->includeAnnotations, piece->highlightForms, token);
-        co_return {toImage(content), content.revision};
+        co_await toPool(); // the UI thread gets it without further work
+        const ImageContent content = co_await std::move(drawing);
+        const QImage image = toImage(content);
+        co_return {image, content.revision, look.applyTo(image), look};
     } catch (const ObjectDisposedError&) {
         Logger::write(std::current_exception(), true, QStringLiteral("Document was disposed while render was queued."));
     }

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <document/IPdfRasterizer.h>
+#include <viewer/pages/PictureLook.h>
 
-#include <QImage>
 #include <QTimer>
 #include <unordered_map>
 #include <unordered_set>
@@ -18,11 +18,14 @@ public:
         double scale = 1; // pixels in a page unit
         bool includeAnnotations = true;
         bool highlightForms = false;
+        PictureLook look;
         double distance = 0; // from what is on the screen; 0 is there. Whoever asks keeps it true while he waits.
     };
     struct Picture {
         QImage image; // null when there is nothing to see. Row 0 is the lower edge of the piece.
         quint64 revision = 0; // of the page, as drawn
+        QImage readyImage; // the same, ready for the screen
+        PictureLook look; // of that one
     };
 
     // Without a rasterizer all pages stay empty.

@@ -139,15 +139,21 @@ void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
 
 void DocumentViewerPage::updateLook()
 {
-    if (!_container)
-        return;
+    const PictureLook look = pictureLook();
+    for (const Segment& segment : _segments)
+        segment->setLook(look);
+    if (_container)
+        _container->setLook({look, _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels)});
+}
+
+PictureLook DocumentViewerPage::pictureLook() const
+{
     const Matrix2D& place = layoutMatrix();
-    PageItem::Look look;
-    look.sheet = _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels);
+    PictureLook look;
     if (place.m11 * place.m12 == 0)
         look.turn = {std::round(place.m11), std::round(place.m12), std::round(place.m21), std::round(place.m22), 0, 0};
     look.isInverted = _invertColor;
-    _container->setLook(look);
+    return look;
 }
 
 // The pictures
@@ -212,6 +218,7 @@ DocumentViewerPage::Segment DocumentViewerPage::createSegment(const PixelGrid& g
     piece.page = _page;
     piece.includeAnnotations = _includeAnnotations;
     piece.highlightForms = _highlightForms;
+    piece.look = pictureLook();
     auto segment = std::make_shared<DocumentViewerPageSegment>(_cache, piece, grid, pixels);
     segment->setDistance(distance(segment->bounds()));
     segment->loaded = [weak = weak_from_this()](const DocumentViewerPageSegment& loaded) {

@@ -62,6 +62,7 @@ public:
     static std::pair<Dimensions, Matrix2D> decomposePageRegion(const Rectangle2D& region, Angle regionRotation);
 
     int pageNumber() const override { return _pageNumber; }
+    void setPageNumber(int number) { _pageNumber = number; }
     const std::shared_ptr<IPdfPage>& page() const override { return _page; }
     Rectangle2D cropBounds() const override { return _page->cropBounds(); }
     const Matrix2D& screenMatrix() const override { return _placement.screenMatrix; }
@@ -87,6 +88,7 @@ private:
     Rectangle2D toPage(const Rectangle2D& scaled) const;
     double distance(const Rectangle2D& region) const; // from the view, in view units
     void updateLook();
+    PictureLook pictureLook() const;
 
     bool isGridCurrent() const;
     void updateGrid();

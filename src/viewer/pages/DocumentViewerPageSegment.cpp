@@ -66,6 +66,9 @@ Task<> DocumentViewerPageSegment::drawUntilCurrent()
         throwIfCancellationRequested(life);
         if (!drawn.image.isNull()) {
             setPicture(std::move(drawn.image), drawn.revision);
+            if (drawn.readyImage.size() == drawn.look.place(_picture.rect(), _picture.size()).size())
+                _readyImage = std::move(drawn.readyImage);
+            _readyLook = drawn.look;
             if (loaded)
                 loaded(*this);
         }
@@ -89,6 +92,7 @@ void DocumentViewerPageSegment::setPicture(QImage picture, quint64 revision)
     const QRect whole(QPoint(), _pixels.size());
     _picture = picture.rect() == whole ? std::move(picture) : picture.copy(whole);
     _image = _picture;
+    _readyImage = {};
     _revision = revision;
     _dirty = _picture.rect();
 }
@@ -123,6 +127,12 @@ void DocumentViewerPageSegment::invalidate(const Rectangle2D& region)
     _dirty |= _grid.pixels(region).translated(-_pixels.topLeft()) & _picture.rect();
 }
 
+QImage DocumentViewerPageSegment::takeReadyImage(const PictureLook& look)
+{
+    const QImage image = std::exchange(_readyImage, {});
+    return look == _readyLook ? image : QImage();
+}
+
 void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
 {
     if (_dirty.isEmpty())
@@ -131,6 +141,7 @@ void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
     if (std::ranges::none_of(layers, [this](const ShownLayer& shown) { return needs(shown); }))
         _image = _picture;
     else {
+        _readyImage = {};
         const Rectangle2D region = _grid.region(dirty.translated(_pixels.topLeft()));
         QPainter painter(&_image);
         painter.setClipRect(dirty);

@@ -49,6 +49,8 @@ public:
     const QImage& picture() const { return _picture; }
     quint64 revision() const { return _revision; }
     void setPicture(QImage picture, quint64 revision);
+    // How it will be shown.
+    void setLook(const PictureLook& look) { _piece->look = look; }
     // Shows what the pictures below show, until the page is drawn.
     void cover(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& below);
 
@@ -63,6 +65,8 @@ public:
     QRect part(std::size_t index) const; // pixels of the picture
     int partVersion(std::size_t index) const { return _partVersions[index]; }
     const QImage& image() const { return _image; }
+    // The image with that look, once after it was drawn; null when there is none or layers lie over it.
+    QImage takeReadyImage(const PictureLook& look);
 
 private:
     Task<> drawUntilCurrent();
@@ -79,6 +83,8 @@ private:
     QImage _picture;
     quint64 _revision = 0;
     QImage _image; // with the layers
+    QImage _readyImage;
+    PictureLook _readyLook;
     QRect _dirty;
     std::vector<int> _partVersions;
 };

@@ -10,27 +10,24 @@
 
 namespace {
 
-// Pictures lie on the screen as they are, row by row. Turning them while they are shown takes longer, and the software
-// renderer would lose a row now and then.
-QImage turned(const QImage& image, const QTransform& turn)
+// Shares the memory of the whole, which must live as long.
+QImage partOf(const QImage& whole, const QRect& part, QImageCleanupFunction end = nullptr, void* endOf = nullptr)
 {
-    const QTransform quarter = QTransform().rotate(90);
-    const bool isOnSide = turn.m11() == 0;
-    const QTransform rest = isOnSide ? quarter.inverted() * turn : turn;
-    return (isOnSide ? image.transformed(quarter) : image).mirrored(rest.m11() < 0, rest.m22() < 0);
+    return {whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
+        whole.bytesPerLine(), whole.format(), end, endOf};
 }
 
-// A part of a picture as the screen gets it, with the colours turned round for the night.
-QImage imageOf(const DocumentViewerPageSegment& segment, std::size_t index, const PageItem::Look& look)
+// A part of a picture as the screen gets it. Most were made ready while they were drawn, and are not copied here.
+QImage imageOf(
+    const DocumentViewerPageSegment& segment, std::size_t index, const PictureLook& look, const QImage& readyImage)
 {
     const QRect part = segment.part(index);
-    const QImage& whole = segment.image();
-    const QImage piece(whole.constScanLine(part.top()) + qsizetype(4) * part.left(), part.width(), part.height(),
-        whole.bytesPerLine(), whole.format());
-    QImage image = turned(piece, look.turn);
+    if (!readyImage.isNull())
+        return partOf(
+            readyImage, look.place(part, segment.image().size()),
+            [](void* image) { delete static_cast<QImage*>(image); }, new QImage(readyImage));
+    QImage image = look.applyTo(partOf(segment.image(), part));
     image.detach(); // it outlives the segment's
-    if (look.isInverted)
-        image.invertPixels();
     return image;
 }
 
@@ -40,32 +37,42 @@ using GroupNode = QSGTransformNode;
 // One segment on the screen.
 class SegmentNode : public GroupNode {
 public:
-    void show(
-        const DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window)
+    // Answers whether there was more to change than the ink of some parts.
+    bool show(DocumentViewerPageSegment& segment, const PictureLook& look, double pixelScale, QQuickWindow& window)
     {
         constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
-        const bool isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
+        _isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
+        const QImage readyImage = segment.takeReadyImage(look);
+        bool hasNewPicture = _parts.empty() || !readyImage.isNull();
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
             const bool isNew = !part.node;
+            hasNewPicture = hasNewPicture || part.isInverted != look.isInverted;
             if (isNew)
                 part.node = createNode(segment, index, look, window);
             if (isNew || part.version != segment.partVersion(index) || part.isInverted != look.isInverted) {
                 part.version = segment.partVersion(index);
                 part.isInverted = look.isInverted;
-                part.node->setTexture(
-                    window.createTextureFromImage(imageOf(segment, index, look), QQuickWindow::TextureIsOpaque));
+                part.node->setTexture(window.createTextureFromImage(
+                    imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
             }
-            part.node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
             if (isNew)
                 appendChildNode(part.node); // which must have its texture by then
         }
+        return hasNewPicture;
+    }
+
+    // Has the renderer show all of it anew.
+    void refresh()
+    {
+        for (const Part& part : _parts)
+            part.node->setFiltering(_isExact ? QSGTexture::Nearest : QSGTexture::Linear);
     }
 
 private:
     static QSGImageNode* createNode(
-        const DocumentViewerPageSegment& segment, std::size_t part, const PageItem::Look& look, QQuickWindow& window)
+        const DocumentViewerPageSegment& segment, std::size_t part, const PictureLook& look, QQuickWindow& window)
     {
         QSGImageNode* const node = window.createImageNode();
         node->setOwnsTexture(true);
@@ -80,6 +87,7 @@ private:
         bool isInverted = false;
     };
     std::vector<Part> _parts;
+    bool _isExact = false;
 };
 
 class PageNode : public GroupNode {
@@ -93,8 +101,8 @@ public:
 
     void show(const PageItem::Segments& segments, const PageItem::Look& look, double pixelScale)
     {
-        _sheet->setRect(toQt(look.sheet));
-        _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
+        const bool isZoomed = pixelScale != std::exchange(_pixelScale, pixelScale);
+        bool isChanged = look != std::exchange(_look, look) || isZoomed;
         if (look.turn != std::exchange(_turn, look.turn)) {
             removeAll(std::exchange(_segments, {}));
             _pictures->setMatrix(QMatrix4x4(_turn.inverted()));
@@ -106,13 +114,20 @@ public:
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
-            node->show(*segment, look, pixelScale, _window);
+            isChanged = node->show(*segment, look, pixelScale, _window) || isChanged;
             if (!known)
                 insert(node, below);
             shown.emplace(segment->id, node);
             below = node;
         }
+        isChanged = isChanged || !_segments.empty();
         removeAll(std::exchange(_segments, std::move(shown)));
+        if (!isChanged)
+            return; // showing all of the page anew takes too long for each dot of ink
+        _sheet->setRect(toQt(look.sheet));
+        _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
+        for (const auto& [id, node] : _segments)
+            node->refresh();
     }
 
 private:
@@ -132,6 +147,8 @@ private:
     QQuickWindow& _window;
     QSGRectangleNode* _sheet;
     GroupNode* _pictures;
+    PageItem::Look _look;
+    double _pixelScale = 0;
     QTransform _turn;
     std::map<quint64, SegmentNode*> _segments; // by their ids
 };

@@ -13,11 +13,8 @@ public:
     // It shows the page's own lists: the lowest segment and the lowest layer come first.
     PageItem(const Segments& segments, const std::vector<ShownLayer>& layers);
 
-    struct Look {
+    struct Look : PictureLook {
         Rectangle2D sheet;
-        // The way that the page lies on the screen: by quarters, and mirrored. None when it lies across the pixels.
-        QTransform turn;
-        bool isInverted = false; // light on dark
 
         bool operator==(const Look&) const = default;
     };
