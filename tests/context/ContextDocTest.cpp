@@ -162,6 +162,11 @@ TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
     await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, true));
     EXPECT_EQ(widths(*read("b.pdf")), (std::vector{102}));
     EXPECT_EQ(widths(*doc), (std::vector{102}));
+
+    // As when the document cannot take the new file for its own: the old one must keep its pages.
+    EXPECT_THROW(await(doc->saveToSourceAndRefresh()), InvalidOperationError);
+    EXPECT_TRUE(doc->isTemporary());
+    EXPECT_TRUE(doc->hasUnsavedChanges.value());
 }
 
 TEST_F(ContextDocTest, picturesOfPagesFollowTheEdits)

@@ -86,6 +86,10 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     co_await trimmed->copyTo(file);
     co_await trimmed->remove(true);
     co_await applyHeld(std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(droppedPages))));
+    // The file that it came from keeps these pages, even if the document cannot take the new one for its own.
+    _isTemporary = true;
+    _sourceFile = nullptr;
+    _sourcePath.set(QString());
     co_return noteSavePoint();
 }
 
