@@ -129,7 +129,7 @@ void inkBatch(benchmark::State& state)
     constexpr int batch = 4;
     ShownDocument shown(longFile().path(), windowSize);
     while (shown.page().container()->parentItem()->opacity() < 1) // the page is fading in
-        await(delay(10ms));
+        await(delay(std::chrono::milliseconds(10)));
     const auto layer = shown.page().activateSurface();
     BlobInk ink;
     ink.strokeThickness = 2;
