@@ -29,14 +29,22 @@ void Program::show(DocumentViewer* viewer)
 
 void Program::showSelectedDocument()
 {
+    const auto shown = document();
     _documentSubscriptions.clear();
-    if (const auto shown = document()) {
+    if (shown) {
         const auto announceTitle = [this](const auto&...) { notify({"title", "documentNames", "selectedIndex"}); };
         _documentSubscriptions.push_back(shown->sourceName.changed.subscribe(announceTitle));
         _documentSubscriptions.push_back(shown->hasUnsavedChanges.changed.subscribe(announceTitle));
     }
-    if (_viewer)
-        _viewer->setDocument(document());
+    if (_viewer && _viewer->document() != shown) {
+        if (const auto& left = _viewer->document())
+            _places[left->docId] = {_viewer->displayScale(), _viewer->scrollOffset()};
+        _viewer->setDocument(nullptr); // what follows is meant for the next one
+        const Place place = shown ? _places[shown->docId] : Place();
+        _viewer->setDisplayScale(place.scale);
+        _viewer->setScrollOffset(place.offset);
+        _viewer->setDocument(shown);
+    }
     notify({"title", "selectedIndex"});
 }
 

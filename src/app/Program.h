@@ -2,6 +2,7 @@
 
 #include <context/AppContext.h>
 #include <framework/Commands.h>
+#include <map>
 #include <viewer/DocumentViewer.h>
 #include <viewer/tools/ToolHandlerConverter.h>
 
@@ -55,9 +56,16 @@ private:
     Task<> selectDocument(int index);
     Task<> closeDocument(int index);
 
+    // Where a document was left when another tab was chosen.
+    struct Place {
+        double scale = 1;
+        Point2D offset;
+    };
+
     const std::shared_ptr<AppContext> _context;
     const ToolHandlerConverter _tools;
     QPointer<DocumentViewer> _viewer;
+    std::map<QUuid, Place> _places;
     std::vector<Subscription> _subscriptions;
     std::vector<Subscription> _documentSubscriptions;
 };
