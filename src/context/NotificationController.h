@@ -3,8 +3,6 @@
 #include <context/ControllerBase.h>
 #include <context/INotification.h>
 
-class IDialogService;
-
 // Notices and questions, through the desktop's own.
 class NotificationController : public ControllerBase, public INotification {
 public:

@@ -59,7 +59,8 @@ public:
         quint32 startPage, const std::vector<quint32>& pagesToImport, const std::shared_ptr<IPdfDocument>& source) = 0;
     virtual void reorderPages(const PagesReorderArgs& args) = 0;
 
-    virtual std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) = 0; // the live one
+    // Answers the live one. A bookmark that was removed comes back: those who still know it may go on using it.
+    virtual std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) = 0;
     virtual void update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) = 0;
     virtual void remove(const std::shared_ptr<IPdfBookmark>& bookmark) = 0;
 

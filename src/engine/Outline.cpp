@@ -203,6 +203,15 @@ std::vector<Bookmark> PDFDoc::bookmarks(const Bookmark& parent) const
 Bookmark PDFDoc::addBookmark(const QString& title, const Bookmark& parent, int index)
 {
     const inner::EditLock lock(*this);
+    Bookmark bookmark(createObject(NewDict()));
+    bookmark.setTitle(title);
+    attachBookmark(bookmark, parent, index);
+    return bookmark;
+}
+
+void PDFDoc::attachBookmark(Bookmark removed, const Bookmark& parent, int index)
+{
+    const inner::EditLock lock(*this);
     Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
     if (!above.isDict()) {
         above = createObject(NewDict());
@@ -214,13 +223,10 @@ Bookmark PDFDoc::addBookmark(const QString& title, const Bookmark& parent, int i
     const Obj next = isLast ? Obj() : row[std::size_t(index)].obj();
     const Obj previous = isLast ? (row.empty() ? Obj() : row.back().obj()) : next.find("Prev");
 
-    Bookmark bookmark(createObject(NewDict()));
-    bookmark.setTitle(title);
-    bookmark.obj().put("Parent", above);
-    join(above, previous, bookmark.obj());
-    join(above, bookmark.obj(), next);
-    countLines(above, 1);
-    return bookmark;
+    removed.obj().put("Parent", above);
+    join(above, previous, removed.obj());
+    join(above, removed.obj(), next);
+    countLines(above, visibleLines(removed.obj()));
 }
 
 } // namespace rudu

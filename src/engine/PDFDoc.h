@@ -83,6 +83,7 @@ public:
     // means the end.
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
+    void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with everything below it
 
     std::vector<Field> fields() const; // one for each widget, in the order of the form
 

@@ -22,6 +22,15 @@ rudu::Bookmark entryOf(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBoo
     return parent ? liveBookmark(engine, parent).ruduBookmark() : rudu::Bookmark();
 }
 
+// The entry of a bookmark that was removed from this document; none for any other record.
+rudu::Bookmark removedEntry(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record)
+{
+    if (!std::dynamic_pointer_cast<PdfRuduBookmark>(record))
+        return {};
+    const rudu::Bookmark entry = liveBookmark(engine, record).ruduBookmark();
+    return entry.obj().find("Parent").isDict() ? rudu::Bookmark() : entry;
+}
+
 rudu::Destination destinationOf(const IPdfBookmark& record, const rudu::Page& page)
 {
     return record.scale() > 0 ? rudu::Destination::createXYZ(page, record.offset().x, record.offset().y, record.scale())
@@ -36,10 +45,15 @@ std::shared_ptr<IPdfBookmark> PdfRuduDocument::add(const std::shared_ptr<IPdfBoo
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         const rudu::Page page = livePage(record->targetPage())->ruduPage();
         const rudu::Bookmark parent = entryOf(engine, record->parent());
-        rudu::Bookmark bookmark = engine.addBookmark(record->title(), parent, record->index());
-        bookmark.setColor({});
-        bookmark.setAction(
-            rudu::Action::createGoTo(QUuid::createUuid().toString(QUuid::WithoutBraces), destinationOf(*record, page)));
+        rudu::Bookmark bookmark = removedEntry(engine, record);
+        if (bookmark.isValid())
+            engine.attachBookmark(bookmark, parent, record->index());
+        else {
+            bookmark = engine.addBookmark(record->title(), parent, record->index());
+            bookmark.setColor({});
+            bookmark.setAction(rudu::Action::createGoTo(
+                QUuid::createUuid().toString(QUuid::WithoutBraces), destinationOf(*record, page)));
+        }
         added = PdfRuduBookmark::tryCreate(bookmark, record->index(), record->parent(), *this);
         changes.bookmark(bookmarkAdded, added);
     });

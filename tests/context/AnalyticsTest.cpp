@@ -56,6 +56,14 @@ TEST_F(AnalyticsTest, aSessionBeginsWithWhatTheProgramRunsOn)
     EXPECT_EQ(calls, expected);
 }
 
+TEST_F(AnalyticsTest, aSessionBeginsAlsoWhenTheDeviceIsNotKnown)
+{
+    analytics->refusedDimension = 1;
+    start();
+    EXPECT_EQ(analytics->calls,
+        (std::vector<QString>{"14=005.002.014.", "start", "Workspace|Tool.SelectionChanged|Pen.2.1.#000000"}));
+}
+
 TEST_F(AnalyticsTest, aToolIsReportedByWhatItDoes)
 {
     start();
@@ -91,7 +99,16 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
     const QString userId = context().settings().campaignSubscriptionId.value();
     EXPECT_EQ(userId, "b65e220b8b2226108a4e322e2f1d7654d2b75c5986d43ae1f89a4588639a98e2"); // of "ann-example-org"
 
+    // A second change within seconds waits, but not beyond the end of the program.
+    context().settings().setUserFirstName("Anna");
+    context().campaign().triggerUpdateCampaign();
+    EXPECT_EQ(campaigns->count, 2);
+    stop();
+    ASSERT_EQ(campaigns->count, 3);
+    EXPECT_EQ(campaigns->calls.back(), "identify Ann@Example.org Anna");
+
     startWithCampaign();
+    context().settings().setUserFirstName("Ann");
     context().settings().userEmail.set("ann@example.org");
     update(1);
     EXPECT_EQ(campaigns->calls, std::vector<QString>{"identify ann@example.org Ann"});

@@ -84,4 +84,36 @@ TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)
     EXPECT_EQ(titles(), "");
 }
 
+TEST_F(FormEditTest, laterStepsFindABookmarkThatCameBack)
+{
+    const auto doc = openNew(2);
+    const auto record = [&](const char* title, const std::shared_ptr<IPdfBookmark>& parent) {
+        const auto record = std::make_shared<DataBookmark>();
+        record->setTitle(title);
+        record->setParent(parent);
+        record->setTargetPage(doc->getPage(2));
+        return record;
+    };
+    const auto chapter = await(doc->addBookmark(record("chapter", nullptr)));
+    await(doc->addBookmark(record("section", chapter)));
+    const auto renamed = std::make_shared<DataBookmark>(chapter);
+    renamed->setTitle("preface");
+    await(doc->updateBookmark(chapter, renamed));
+
+    for (int step = 0; step < 3; ++step)
+        await(doc->undo());
+    EXPECT_TRUE(doc->searchBookmarks(nullptr).empty());
+    await(doc->saveScratch());
+    for (int step = 0; step < 3; ++step)
+        await(doc->redo());
+    await(doc->saveToSourceAndRefresh());
+    const auto saved = read("a.pdf");
+    const auto row = saved->searchBookmarks(nullptr);
+    ASSERT_EQ(row.size(), 1);
+    EXPECT_EQ(row[0]->title(), "preface");
+    const auto below = saved->searchBookmarks(row[0]);
+    ASSERT_EQ(below.size(), 1);
+    EXPECT_EQ(below[0]->title(), "section");
+}
+
 } // namespace

@@ -41,10 +41,13 @@ public:
     FakeAnalyticsService() : DebugAnalyticsService(false) { }
 
     std::vector<QString> calls;
+    int refusedDimension = 0;
 
     void startSession(const QString&) override { calls.push_back("start"); }
     void setDimension(int index, const QString& value) override
     {
+        if (index == refusedDimension)
+            throw InvalidOperationError("This device does not say what it is.");
         calls.push_back(QString::number(index) + '=' + value);
     }
     void trackEvent(const QString& category, const QString& action, const QString& label) override

@@ -60,6 +60,20 @@ TEST_F(ToolsTest, whatTheUserChangesOutlivesTheProgram)
     EXPECT_EQ(favourites(), (std::vector{ToolType::Pen2, ToolType::Pen1, ToolType::Pen2}));
     EXPECT_EQ(tools().currentTool().value(), tools().getFavourites().at(0));
     EXPECT_EQ(tools().currentTool().value()->id, pen->id);
+    EXPECT_EQ(pen->opacity()->value(), 0.4F);
+    EXPECT_EQ(tools().currentTool().value()->opacity()->value(), 0.4F);
+}
+
+TEST_F(ToolsTest, theToolThatWasReallyInHandIsRemembered)
+{
+    start();
+    const auto instead = tools().currentTool().changed.subscribe([&](ITools*, const auto&, const auto& tool) {
+        if (tool->type == ToolType::Eraser)
+            tools().selectTool(ToolType::Pan);
+    });
+    tools().selectTool(ToolType::Eraser);
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan);
+    EXPECT_EQ(context().settings().lastToolId.value(), tool(ToolType::Pan)->id);
 }
 
 TEST_F(ToolsTest, damagedListsAreRepaired)

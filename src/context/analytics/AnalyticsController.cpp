@@ -66,13 +66,24 @@ QString threeParts(const QVersionNumber& version)
         .arg(version.microVersion());
 }
 
+// A device that does not tell everything is counted all the same.
+template <class F> void withLoggedFailure(F describe)
+{
+    try {
+        describe();
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+}
+
 } // namespace
 
 IAnalyticsService& AnalyticsController::session()
 {
     if (!_session) {
         _session = serviceFactory().createAnalyticsService();
-        runGuarded([&] { describeDevice(*_session); });
+        withLoggedFailure([&] { describeDevice(*_session); });
+        withLoggedFailure([&] { describeVersion(*_session); });
         _session->startSession(context().settings().applicationId().toString(QUuid::WithoutBraces));
     }
     return *_session;
@@ -88,9 +99,13 @@ void AnalyticsController::describeDevice(IAnalyticsService& service)
         context().isSideLoaded()         ? "Sideload"
             : context().isPreInstalled() ? "PreInstalled"
                                          : "StoreDownload");
-    const auto version = system->appVersion();
-    service.setDimension(ApplicationVersion, threeParts(version));
-    // So that versions sort as texts.
+    service.setDimension(ApplicationVersion, threeParts(system->appVersion()));
+}
+
+// So that versions sort as texts.
+void AnalyticsController::describeVersion(IAnalyticsService& service)
+{
+    const auto version = serviceFactory().createSystemService()->appVersion();
     service.setDimension(ApplicationVersion2,
         QStringLiteral("%1.%2.%3.")
             .arg(version.majorVersion(), 3, 10, QChar('0'))

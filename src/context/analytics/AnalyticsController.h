@@ -23,6 +23,7 @@ private:
     // The service, once it knows who reports.
     IAnalyticsService& session();
     void describeDevice(IAnalyticsService& service);
+    void describeVersion(IAnalyticsService& service);
 
     std::shared_ptr<IAnalyticsService> _session;
 };

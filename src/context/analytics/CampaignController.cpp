@@ -37,6 +37,20 @@ QString CampaignController::fromEmailToUserId(const QString& userEmail, int maxL
     return crypto->computeHash(id.toUtf8()).toHex();
 }
 
+void CampaignController::triggerUpdateCampaign()
+{
+    const auto update = updateCampaign();
+    if (!update.isDone()) // or an earlier one covers it
+        _lastUpdate = update;
+}
+
+// An update that waits goes out now: the program may end before its turn comes.
+Task<> CampaignController::onSuspend()
+{
+    _throttler.endWindow();
+    return _lastUpdate;
+}
+
 Task<> CampaignController::updateCampaign()
 {
     if (!co_await _throttler.requestExecute())

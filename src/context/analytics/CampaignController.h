@@ -9,12 +9,14 @@ class CampaignController : public ControllerBase, public ICampaign {
 public:
     using ControllerBase::ControllerBase;
 
-    void triggerUpdateCampaign() override { updateCampaign().forget(); }
+    void triggerUpdateCampaign() override;
 
     QString fromEmailToUserId(const QString& userEmail, int maxLength);
 
 private:
+    Task<> onSuspend() override;
     Task<> updateCampaign();
 
     AsyncCapacitor _throttler{true, std::chrono::seconds(15)};
+    Task<> _lastUpdate = completedTask(); // the one that waits for its turn, if there is one
 };

@@ -20,7 +20,7 @@ QJsonObject Tool::toJson() const
 
 void Tool::readJson(const QJsonObject& json)
 {
-    _opacity.set(ProportionF::clamp(float(json["Opacity"].toDouble()) * 0.01F));
+    _opacity.set(ProportionF::clamp(float(json["Opacity"].toDouble()) / 100));
     _thickness.set(UFloat::clamp(float(json["Thickness"].toDouble())));
     _color.set(ColorComponents::fromJson(json["Color"]));
     id = QUuid(json["Id"].toString());

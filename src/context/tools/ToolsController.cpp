@@ -176,10 +176,12 @@ Task<> ToolsController::onSuspend()
 
 void ToolsController::setCurrentTool(ToolPtr tool)
 {
-    if (!_currentTool.set(tool))
+    if (tool == _currentTool.value())
         return;
+    // Remembered before anybody hears of it: they may select another one in its place.
     context().settings().lastToolId.set(tool->id);
     context().analytics().trackToolSelection(tool);
+    _currentTool.set(std::move(tool));
 }
 
 void ToolsController::selectTool(ToolPtr tool)

@@ -7,16 +7,16 @@
 
 class CommandAddBookmark : public IDocumentCommand {
 public:
-    explicit CommandAddBookmark(std::shared_ptr<DataBookmark> data) : _data(std::move(data)) { }
+    explicit CommandAddBookmark(std::shared_ptr<DataBookmark> data) : _bookmark(std::move(data)) { }
 
-    const std::shared_ptr<IPdfBookmark>& newBookmark() const { return _newBookmark; }
+    const std::shared_ptr<IPdfBookmark>& newBookmark() const { return _bookmark; }
 
-    void apply(ICommandDelegate& document) override { _newBookmark = document.getPdf()->add(_data); }
-    void applyInverse(ICommandDelegate& document) override { document.getPdf()->remove(_newBookmark); }
+    // Done again, it brings back the bookmark that later steps know.
+    void apply(ICommandDelegate& document) override { _bookmark = document.getPdf()->add(_bookmark); }
+    void applyInverse(ICommandDelegate& document) override { document.getPdf()->remove(_bookmark); }
 
 private:
-    std::shared_ptr<DataBookmark> _data;
-    std::shared_ptr<IPdfBookmark> _newBookmark;
+    std::shared_ptr<IPdfBookmark> _bookmark; // a record at first, then the live one
 };
 
 class CommandUpdateBookmark : public IDocumentCommand {
