@@ -87,11 +87,11 @@ Task<> Program::open(QStringList paths)
     const auto self = sharedFrom(this);
     for (const auto& path : paths) {
         const QFileInfo file(path);
-        co_await tellFailure(open(file.absoluteFilePath()), u'“' + file.fileName() + u'”');
+        co_await tellFailure(openFile(file.absoluteFilePath()), u'“' + file.fileName() + u'”');
     }
 }
 
-Task<ContextResponse> Program::open(QString path)
+Task<ContextResponse> Program::openFile(QString path)
 {
     const auto self = sharedFrom(this);
     const auto& tabs = _context->documents().tabbedDocs();

@@ -49,7 +49,7 @@ private:
     void showSelectedDocument();
     void takeTool();
 
-    Task<ContextResponse> open(QString path);
+    Task<ContextResponse> openFile(QString path);
     Task<> tellFailure(Task<ContextResponse> opening, QString name);
     Task<> openFromDialog();
     Task<> save();
