@@ -2,7 +2,6 @@
 
 #include "../engine/Qpdf.h"
 
-#include <deque>
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
 #include <engine/PDFDoc.h>
@@ -18,46 +17,6 @@
 namespace {
 
 using Response = ContextResponseType;
-
-// A user who answers what was written down for them, and is surprised by any other question.
-class ScriptedDialogs : public IDialogService {
-public:
-    std::deque<std::optional<bool>> answers;
-    std::vector<QString> shown;
-
-    Task<> send(QString title, QString message) override { return send(title, message, QString()); }
-    Task<> send(QString title, QString message, QString dismissLabel) override
-    {
-        shown.push_back(title + u'|' + message + u'|' + dismissLabel);
-        return completedTask();
-    }
-    Task<std::shared_ptr<DialogOption>> send(QString, QString, std::vector<std::shared_ptr<DialogOption>>) override
-    {
-        throw InvalidOperationError("No test needs this.");
-    }
-    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
-    {
-        co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
-    }
-    Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
-    {
-        co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
-    }
-
-private:
-    std::optional<bool> answer(const QStringList& question)
-    {
-        shown.push_back(question.join(u'|'));
-        if (answers.empty()) {
-            ADD_FAILURE() << "Nobody expected this question: " << shown.back().toStdString();
-            return std::nullopt;
-        }
-        const auto answer = answers.front();
-        answers.pop_front();
-        return answer;
-    }
-};
 
 // The desktop's storage, with pickers that the test answers.
 class PickingFileService : public FileService {
@@ -124,7 +83,6 @@ protected:
         services.fileService = picker;
         services.pdfService = pdfService;
         services.tileServiceFactory = [tiles = tiles] { return tiles; };
-        services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
         return start(std::move(services)).files();
     }
     void SetUp() override { restart(); }
@@ -183,7 +141,6 @@ protected:
         return QDir(path("data/v2/Scratch/" + key)).entryList({"*.jpg"}, QDir::Files);
     }
 
-    const std::shared_ptr<ScriptedDialogs> dialogs = std::make_shared<ScriptedDialogs>();
     const std::shared_ptr<RefusingTileService> tiles = std::make_shared<RefusingTileService>();
     const std::shared_ptr<GatedPdfService> pdfService = std::make_shared<GatedPdfService>();
     std::shared_ptr<PickingFileService> picker;
