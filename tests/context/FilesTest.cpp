@@ -241,6 +241,36 @@ TEST_F(FilesTest, aFileThatIsGoneLeavesTheListWithoutAMessage)
     EXPECT_TRUE(dialogs->shown.empty());
 }
 
+TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
+{
+    QDir().mkpath(documentPath("disk/Plans"));
+    picker->pick = documentPath("disk/Plans");
+    await(files().addDirectory());
+    for (const char* name : {"disk/a.pdf", "b.pdf", "disk/c.pdf"})
+        open(createPdf(name));
+    await(documents().removeContextDoc(documents().tabbedDocs().at(0)));
+    await(shownDocument()->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+
+    ASSERT_TRUE(QFile::rename(documentPath("disk"), documentPath("unplugged")));
+    for (int start = 0; start < 2; ++start) {
+        restart();
+        EXPECT_EQ(recentNames(), "c.pdf b.pdf a.pdf");
+        ASSERT_EQ(files().directories().count(), 1);
+        EXPECT_EQ(files().directories().at(0)->name, "Plans");
+        EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("disk/c.pdf"));
+        EXPECT_EQ(shownDocument()->getPage(1)->rotation(), PageRotation::Clockwise90);
+    }
+    EXPECT_EQ(open(files().recentFiles().at(2)), Response::NotFound);
+    EXPECT_EQ(dialogs->shown,
+        std::vector<QString>{"Quillmark cannot open your file|Quillmark cannot access the selected file.|OK"});
+
+    ASSERT_TRUE(QFile::rename(documentPath("unplugged"), documentPath("disk")));
+    EXPECT_EQ(await(documents().saveDocument(shownDocument())).status, Response::Successful);
+    EXPECT_EQ(open(files().recentFiles().at(2)), Response::Successful);
+    EXPECT_EQ(shownDocument()->sourceName.value(), "a.pdf");
+    EXPECT_EQ(dialogs->shown.size(), 1u);
+}
+
 TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
 {
     for (int number = 1; number <= 5; ++number)
