@@ -24,6 +24,7 @@ public:
         pieces.push_back(bounds);
         ++running;
         pages.insert(page->pageNumber());
+        scales.insert(scale);
         const Hold end([this] { --running; });
         if (failure)
             std::rethrow_exception(failure);
@@ -39,6 +40,7 @@ public:
     std::vector<Rectangle2D> pieces; // that were asked for
     int running = 0;
     std::set<quint32> pages; // of those
+    std::set<double> scales;
 
 private:
     PdfRuduRasterizer _engine{4};
@@ -309,6 +311,21 @@ TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
     viewer.navigateTo(30, false);
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 700}, 30) == black; }));
     EXPECT_TRUE(waitUntil([&] { return rasterizer->running == 0; }));
+}
+
+TEST_F(DocumentViewerPageTest, aScaleThatIsLeftIsNoLongerDrawn)
+{
+    auto& page = show(openPages({"0 0 600 800 re f"}));
+    settle();
+    rasterizer->heldPages = 1;
+    zoom(2);
+    page.render(viewer.layout()->viewport(), true).forget();
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
+    rasterizer->scales.clear();
+    viewer.layout()->setScale(3);
+    rasterizer->heldPages = 0;
+    EXPECT_TRUE(waitUntil([&] { return rasterizer->scales.contains(3); }));
+    EXPECT_FALSE(rasterizer->scales.contains(2));
 }
 
 TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepItsNeighbourWhite)

@@ -115,7 +115,10 @@ void DocumentViewerPage::updateView(
     for (const Segment& segment : _segments)
         segment->setDistance(distance(segment->bounds()));
     const double farthest = _reach * 1.25; // pictures at the edge do not come and go with every little step
-    dispose([&](const Segment& segment) { return distance(segment->bounds()) > farthest; });
+    const bool isZoomed = !isGridCurrent(); // what was not drawn by now comes too late
+    dispose([&](const Segment& segment) {
+        return (isZoomed && segment->picture().isNull()) || distance(segment->bounds()) > farthest;
+    });
 }
 
 void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
