@@ -270,6 +270,20 @@ TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
     EXPECT_EQ(colorAt({110, 410}), white);
 }
 
+TEST_F(DocumentViewerPageTest, aStrokeIsForgottenOnceThePageIsDrawnWithIt)
+{
+    const auto doc = openPages({""});
+    auto& page = show(doc);
+    settle();
+    const auto stroke = record(page, {100, 300, 200, 400});
+    // The hand moved farther than the ink that was left when it was smoothed: into all cells.
+    const std::weak_ptr preview = paint(page, {100, 100, 200, 700});
+    preview.lock()->commit(stroke->id());
+    await(doc->addAnnotation(stroke));
+    EXPECT_FALSE(preview.expired());
+    EXPECT_TRUE(waitUntil([&] { return preview.expired(); }));
+}
+
 TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIs)
 {
     auto& page = show(openPages({"0 0 300 800 re f"}));

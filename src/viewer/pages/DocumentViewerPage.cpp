@@ -529,18 +529,21 @@ void DocumentViewerPage::onAnnotationsChanged(const ElementChangeArgs& change, q
 void DocumentViewerPage::onAdded(const ElementChangeArgs& change, quint64 revision)
 {
     bool isShown = true;
+    Rectangle2D region = change.region();
     for (const auto& element : change.elements()) {
-        const auto layer = findLayerOf(*element);
-        if (layer == _layers.end())
+        const auto shown = findLayerOf(*element);
+        if (shown == _layers.end()) {
             isShown = false;
-        else
-            layer->drawnSince = revision;
+            continue;
+        }
+        shown->drawnSince = revision;
+        region = region.unite(shown->layer->bounds()); // which may be larger than what was left of the drawing
     }
     constexpr std::size_t maxLayers = 100;
     if (isShown && _layers.size() < maxLayers)
-        reloadWhenPenRests(change.region()).forget();
+        reloadWhenPenRests(region).forget();
     else
-        reload(change.region());
+        reload(region);
 }
 
 void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
