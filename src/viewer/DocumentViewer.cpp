@@ -113,6 +113,7 @@ void DocumentViewer::followDocument()
 
 void DocumentViewer::leaveDocument()
 {
+    _preparation.request_stop();
     _documentEvents.clear();
     _layoutEvents.reset();
     _layout.reset();
@@ -137,8 +138,21 @@ void DocumentViewer::showDocument()
     _layout.reset();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
+    prepareCurrentPage();
     createPages();
     createLayout();
+}
+
+// The engine reads the page while all pages get their places.
+void DocumentViewer::prepareCurrentPage()
+{
+    _preparation.request_stop();
+    _preparation = {};
+    const auto count = static_cast<int>(_document->pageCount.value());
+    if (count > 0) {
+        auto page = _document->getPage(std::clamp(_currentPage, 1, count));
+        _cache->prepare(std::move(page), _preparation.get_token()).forget();
+    }
 }
 
 // Pages came, went, turned or moved, maybe while somebody reads or writes: his page stays where it is.
@@ -300,6 +314,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
     if (pageNumber == _currentPage)
         return;
     _currentPage = pageNumber;
+    _preparation.request_stop();
     if (!_isLoaded)
         return;
     if (_pages.empty()) {

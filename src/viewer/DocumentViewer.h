@@ -192,6 +192,7 @@ private:
     void leaveDocument();
     void onLoadingStateChanged(DocLoadingState state);
     void showDocument();
+    void prepareCurrentPage();
     void updateDocument();
     void createPages();
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
@@ -249,6 +250,7 @@ private:
     std::vector<Subscription> _documentEvents;
     std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::shared_ptr<DocumentCache> _cache;
+    std::stop_source _preparation;
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
     Subscription _layoutEvents;
