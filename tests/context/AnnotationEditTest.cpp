@@ -121,6 +121,10 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
             [](ContextDoc& doc, const Annotation& item) {
                 return doc.moveElements({item, annotations(doc, 1)[item->index() > 0 ? 0 : 3]}, 2, {5, 50});
             }},
+        {"bring to the top with another one",
+            [](ContextDoc& doc, const Annotation& item) {
+                return doc.moveElements({item, annotations(doc, 1)[item->index() > 0 ? 0 : 3]}, 1, {5, 50});
+            }},
         {"restyle twice",
             [](ContextDoc& doc, const Annotation& item) {
                 const auto rectangle = std::dynamic_pointer_cast<IPdfRectangle>(item);
