@@ -133,6 +133,10 @@ CommandMoveElements::CommandMoveElements(const PdfElements& elements, quint32 ta
 
 void CommandMoveElements::apply(ICommandDelegate& document)
 {
+    // A page that is gone by now takes nothing, so there is nothing to bring back from it.
+    const quint32 pageCount = document.getPdf()->pageCount();
+    std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
+
     std::vector<ElementMoveRequest> back;
     std::set<quint32> pages;
     for (const auto& request : _requests) {
