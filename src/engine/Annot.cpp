@@ -10,6 +10,8 @@
 
 namespace rudu {
 
+using inner::dictAt;
+
 namespace {
 
 // In the order of AnnotType.
@@ -23,13 +25,6 @@ constexpr double widestBorder = 1000;
 QString textOf(const Obj& dictionary, const char* key)
 {
     return dictionary.find(key).asText().value_or(QString());
-}
-
-// The dictionary under this key, made when it is missing.
-Obj dictAt(Obj dictionary, const char* key)
-{
-    Obj found = dictionary.find(key);
-    return found.isDict() ? found : dictionary.put(key, NewDict());
 }
 
 std::optional<Color> colorAt(const Obj& dictionary, const char* key)
