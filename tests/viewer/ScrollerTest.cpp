@@ -201,6 +201,15 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     desk.mouseUp({394, 600});
     EXPECT_EQ(offset().y, 9700);
     EXPECT_EQ(offset().x, 300);
+
+    EXPECT_FALSE(desk.penDown({394, 100})); // writes beside the thumb
+    desk.penUp({394, 100});
+    EXPECT_EQ(offset().y, 9700);
+    EXPECT_TRUE(desk.penDown({394, 275}));
+    desk.penMove({394, 0});
+    desk.frame();
+    desk.penUp({394, 0});
+    EXPECT_EQ(offset().y, 0);
 }
 
 TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)

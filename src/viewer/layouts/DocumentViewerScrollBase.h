@@ -18,7 +18,7 @@ public:
 
     QQuickItem& view() override { return _scroller; }
     PointerListener& navigation() override { return _scroller; }
-    void stop() override { _scroller.stop(); }
+    bool stop() override { return _scroller.stop(); }
     Rectangle2D viewport() const override { return _viewport; }
     Rectangle2D extent() const override;
     ReadOnlySet<int> visiblePages() const override { return _visiblePages; }

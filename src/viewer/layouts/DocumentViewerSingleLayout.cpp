@@ -21,10 +21,10 @@ DocumentViewerSingleLayout::DocumentViewerSingleLayout(
     _flipEvents[1] = _flipView.resized.subscribe([this] { fitScreens(false); });
 }
 
-void DocumentViewerSingleLayout::stop()
+bool DocumentViewerSingleLayout::stop()
 {
-    if (auto* screen = selected())
-        screen->stop();
+    auto* screen = selected();
+    return screen && screen->stop();
 }
 
 Rectangle2D DocumentViewerSingleLayout::extent() const

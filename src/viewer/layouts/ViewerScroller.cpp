@@ -360,10 +360,12 @@ void ViewerScroller::glide(const Point2D& distance, double slownessMs)
     });
 }
 
-void ViewerScroller::stop()
+bool ViewerScroller::stop()
 {
+    const bool wasMoving = _motion->state() == QAbstractAnimation::Running;
     _motion->stop();
     _distanceLeft = {};
     if (const auto end = std::exchange(_jumpEnd, {}))
         moveTo(end->first, end->second);
+    return wasMoving;
 }
