@@ -721,7 +721,7 @@ void DocumentViewer::keyPressEvent(QKeyEvent* event)
 void DocumentViewer::moveByKey(QKeyEvent& event)
 {
     constexpr double line = 48;
-    if (!_layout) {
+    if (!_layout || _layout->isSuspended()) {
         event.ignore();
         return;
     }

@@ -27,6 +27,12 @@ bool DocumentViewerSingleLayout::stop()
     return screen && screen->stop();
 }
 
+bool DocumentViewerSingleLayout::isSuspended() const
+{
+    const auto* screen = selected();
+    return screen && screen->isSuspended();
+}
+
 Rectangle2D DocumentViewerSingleLayout::extent() const
 {
     const auto* screen = selected();

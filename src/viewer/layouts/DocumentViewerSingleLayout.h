@@ -16,6 +16,7 @@ public:
     QQuickItem& view() override { return _flipView; }
     PointerListener& navigation() override { return _flipView; }
     bool stop() override;
+    bool isSuspended() const override;
     Rectangle2D viewport() const override { return _viewport; }
     Rectangle2D extent() const override;
     ReadOnlySet<int> visiblePages() const override { return _visiblePages; }

@@ -36,6 +36,8 @@ public:
     virtual PointerListener& navigation() = 0;
     // Ends all movement: somebody touches the pages. Answers whether there was any.
     virtual bool stop() = 0;
+    // Somebody draws: the pages are to stay where they are.
+    virtual bool isSuspended() const = 0;
 
     virtual Rectangle2D viewport() const = 0;
     virtual Rectangle2D extent() const = 0; // in viewport points

@@ -371,7 +371,7 @@ void DocumentViewerPage::showOverlay()
 std::shared_ptr<DocumentViewerBitmapLayer> DocumentViewerPage::activateSurface(float opacity, bool isHighlightMode)
 {
     ensureDrawReady("ActivateSurface");
-    auto layer = std::make_shared<DocumentViewerBitmapLayer>(_grid, opacity, isHighlightMode);
+    auto layer = std::make_shared<DocumentViewerBitmapLayer>(_grid, cropBounds(), opacity, isHighlightMode);
     attach(layer);
     return layer;
 }
