@@ -266,6 +266,11 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     EXPECT_EQ(wheel(-120), 1);
     EXPECT_EQ(wheel(-120), 1); // while it is being turned
     QTest::qWait(300);
+    flipView.setAnimatesTurns(false);
+    EXPECT_EQ(wheel(-120), 2);
+    EXPECT_EQ(screens[2].x(), 0);
+    EXPECT_EQ(wheel(120), 1);
+    flipView.setAnimatesTurns(true);
 
     // One swipe over a touchpad, which goes on while the page turns and after.
     const auto touchpad = [&](int way, Qt::ScrollPhase phase) {

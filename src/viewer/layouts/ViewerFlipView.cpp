@@ -57,12 +57,12 @@ void ViewerFlipView::settle(double shift)
 }
 
 // False at the first and the last screen.
-bool ViewerFlipView::turn(int direction)
+bool ViewerFlipView::turn(int direction, bool useAnimations)
 {
     const int next = _selectedIndex + direction;
     if (next < 0 || next >= _count)
         return false;
-    select(next, true);
+    select(next, useAnimations);
     return true;
 }
 
@@ -111,7 +111,7 @@ void ViewerFlipView::pointerReleased(const PointerSample& last)
     const double way = std::abs(_shift);
     const auto time = static_cast<double>(last.timestampMs - _swipeStart.timestampMs);
     const bool turns = way > enough * width() || (way > 0 && way > fast * time);
-    if (!turns || !turn(_shift < 0 ? 1 : -1))
+    if (!turns || !turn(_shift < 0 ? 1 : -1, true))
         settle(_shift);
 }
 
@@ -156,7 +156,7 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
     if (std::abs(_wheelBeyondEnd) < notch)
         return true;
     _isSwipeOver = event.phase() == Qt::ScrollUpdate;
-    return turn(std::exchange(_wheelBeyondEnd, 0) > 0 ? 1 : -1);
+    return turn(std::exchange(_wheelBeyondEnd, 0) > 0 ? 1 : -1, _animatesTurns);
 }
 
 void ViewerFlipView::geometryChange(const QRectF& now, const QRectF& old)
