@@ -118,6 +118,22 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
     EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower lies in the middle
 }
 
+TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
+{
+    scroller.pointerPressed(finger({100, 200}));
+    scroller.pointerPressed(finger({200, 100}));
+    scroller.pinched({{150, 150}, {150, 150}, 2});
+    scroller.pointerReleased(finger({100, 200}));
+    for (const double x : {197, 193}) { // rolls off the glass
+        now += 8;
+        const PointerSample sample = finger({x, 100});
+        scroller.pointerMoved({&sample, 1});
+    }
+    const Point2D place = offset();
+    scroller.pointerReleased(finger({193, 100}));
+    EXPECT_EQ(restingPlace(), place);
+}
+
 TEST_F(ScrollerTest, theWheelScrollsAndZooms)
 {
     const auto turn = [&](int angle, Qt::KeyboardModifiers modifiers) {
