@@ -269,6 +269,13 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     EXPECT_EQ(screens[0].x(), -400);
     EXPECT_EQ(swipe(190, 1000), 0);
     EXPECT_EQ(swipe(60, 100), 0); // there is none before the first
+    flipView.pointerPressed(finger({200, 100}));
+    for (const double x : {230, 350}) {
+        const PointerSample sample = finger({x, 100});
+        flipView.pointerMoved({&sample, 1});
+        EXPECT_EQ(screens[0].x(), 0) << x;
+    }
+    flipView.pointerReleased(finger({350, 100}));
 
     const auto wheel = [&](int angle) {
         QWheelEvent event({200, 100}, {200, 100}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);

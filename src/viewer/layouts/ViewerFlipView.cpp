@@ -92,9 +92,11 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
         }
         _press.reset(); // it is decided
     }
-    if (_isSwiping)
-        arrange(std::clamp(latest.point.x - _swipeStart.point.x, -width(), width()));
-    else if (screen)
+    if (_isSwiping) { // there is nothing to see before the first screen, nor after the last
+        const double toPrevious = _selectedIndex > 0 ? width() : 0;
+        const double toNext = _selectedIndex + 1 < _count ? -width() : 0;
+        arrange(std::clamp(latest.point.x - _swipeStart.point.x, toNext, toPrevious));
+    } else if (screen)
         screen->pointerMoved(samples);
 }
 
