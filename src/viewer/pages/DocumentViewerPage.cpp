@@ -281,13 +281,16 @@ void DocumentViewerPage::disposeBitmaps(bool includeBackground)
 // Never the background.
 template <class F> void DocumentViewerPage::dispose(F isObsolete)
 {
-    const auto count = std::erase_if(_segments, [&](const Segment& segment) {
+    std::vector<Segment> obsolete;
+    std::erase_if(_segments, [&](const Segment& segment) {
         if (segment == _background || !isObsolete(segment))
             return false;
-        segment->dispose();
+        obsolete.push_back(segment);
         return true;
     });
-    if (count > 0)
+    for (const Segment& segment : obsolete) // now that the others may begin to load
+        segment->dispose();
+    if (!obsolete.empty())
         refreshScreen();
 }
 
@@ -331,7 +334,7 @@ void DocumentViewerPage::setIncludeAnnotations(bool include)
 {
     if (include == std::exchange(_includeAnnotations, include))
         return;
-    for (const Segment& segment : _segments)
+    for (const Segment& segment : std::vector(_segments)) // one may make way for another
         segment->reload(_includeAnnotations, _highlightForms);
 }
 
@@ -339,7 +342,7 @@ void DocumentViewerPage::setHighlightForms(bool highlight)
 {
     if (highlight == std::exchange(_highlightForms, highlight))
         return;
-    for (const Segment& segment : _segments)
+    for (const Segment& segment : std::vector(_segments)) // one may make way for another
         segment->reload(_includeAnnotations, _highlightForms);
 }
 
@@ -371,7 +374,7 @@ void DocumentViewerPage::showOverlay()
 std::shared_ptr<DocumentViewerBitmapLayer> DocumentViewerPage::activateSurface(float opacity, bool isHighlightMode)
 {
     ensureDrawReady("ActivateSurface");
-    auto layer = std::make_shared<DocumentViewerBitmapLayer>(_grid, opacity, isHighlightMode);
+    auto layer = std::make_shared<DocumentViewerBitmapLayer>(_grid, cropBounds(), opacity, isHighlightMode);
     attach(layer);
     return layer;
 }
@@ -555,7 +558,7 @@ void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
 
 void DocumentViewerPage::reload(const Rectangle2D& region)
 {
-    for (const Segment& segment : _segments)
+    for (const Segment& segment : std::vector(_segments)) // one may make way for another
         if ((isCurrent(segment) || segment == _background) && segment->bounds().intersectsWith(region))
             segment->reload();
 }
