@@ -23,20 +23,24 @@ public:
     {
         pieces.push_back(bounds);
         ++running;
+        pages.insert(page->pageNumber());
+        scales.insert(scale);
         const Hold end([this] { --running; });
         if (failure)
             std::rethrow_exception(failure);
         auto content = co_await _engine.rasterize(page, bounds, scale, includeAnnotations, highlightForms, token);
-        while (isHeld && page->pageNumber() == 1 && !token.stop_requested())
+        while (page->pageNumber() <= heldPages && !token.stop_requested())
             co_await delay(1ms);
         throwIfCancellationRequested(token);
         co_return content;
     }
 
-    bool isHeld = false; // the first page
+    quint32 heldPages = 0; // the first ones
     std::exception_ptr failure;
     std::vector<Rectangle2D> pieces; // that were asked for
     int running = 0;
+    std::set<quint32> pages; // of those
+    std::set<double> scales;
 
 private:
     PdfRuduRasterizer _engine{4};
@@ -229,14 +233,14 @@ TEST_F(DocumentViewerPageTest, aStrokeStaysWhilePicturesArriveThatDoNotHaveItYet
     const Rectangle2D place(100, 400, 200, 450);
     const auto doc = openPages({""});
     auto& page = show(doc);
-    rasterizer->isHeld = true;
+    rasterizer->heldPages = 1;
     page.setHighlightForms(true); // has the page drawn again
     ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
 
     const auto stroke = record(page, place, 0x80FF0000);
     paint(page, place, 0.5F)->commit(stroke->id());
     await(doc->addAnnotation(stroke));
-    rasterizer->isHeld = false;
+    rasterizer->heldPages = 0;
     const QRgb color = colorAt(place.center());
     EXPECT_LE(difference(color, 0xFFFF7F7F), 1);
     // Neither lost nor shown twice, whichever picture comes.
@@ -254,16 +258,30 @@ TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
         paint(page, place)->commit(stroke->id());
         return doc->addAnnotation(stroke);
     };
-    rasterizer->isHeld = true; // a heavy page
+    rasterizer->heldPages = 1; // a heavy page
     await(draw(first));
     EXPECT_EQ(colorAt({110, 410}), red);
     await(doc->undo());
     EXPECT_TRUE(waitUntil([&] { return colorAt({110, 410}) == white; }));
     await(draw(second));
     EXPECT_EQ(colorAt({160, 425}), red);
-    rasterizer->isHeld = false;
+    rasterizer->heldPages = 0;
     keepLooking([&] { EXPECT_EQ(colorAt({160, 425}), red); });
     EXPECT_EQ(colorAt({110, 410}), white);
+}
+
+TEST_F(DocumentViewerPageTest, aStrokeIsForgottenOnceThePageIsDrawnWithIt)
+{
+    const auto doc = openPages({""});
+    auto& page = show(doc);
+    settle();
+    const auto stroke = record(page, {100, 300, 200, 400});
+    // The hand moved farther than the ink that was left when it was smoothed: into all cells.
+    const std::weak_ptr preview = paint(page, {100, 100, 200, 700});
+    preview.lock()->commit(stroke->id());
+    await(doc->addAnnotation(stroke));
+    EXPECT_FALSE(preview.expired());
+    EXPECT_TRUE(waitUntil([&] { return preview.expired(); }));
 }
 
 TEST_F(DocumentViewerPageTest, inkIsSharpBeforeThePageIs)
@@ -283,14 +301,14 @@ TEST_F(DocumentViewerPageTest, changesDrawAgainWhatTheyTouchAndNoMoreThanTwice)
     auto& page = show(doc, 2);
     settle();
     rasterizer->pieces.clear();
-    rasterizer->isHeld = true;
+    rasterizer->heldPages = 1;
     Rectangle2D changed;
     for (double x = 100; x < 160; x += 10) {
         const Rectangle2D place(x, 700, x + 5, 720);
         await(doc->addAnnotation(record(page, place)));
         changed = changed.unite(place);
     }
-    rasterizer->isHeld = false;
+    rasterizer->heldPages = 0;
     settle();
     EXPECT_FALSE(rasterizer->pieces.empty());
     for (const Rectangle2D& piece : rasterizer->pieces) {
@@ -301,7 +319,7 @@ TEST_F(DocumentViewerPageTest, changesDrawAgainWhatTheyTouchAndNoMoreThanTwice)
 
 TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
 {
-    rasterizer->isHeld = true; // the first page never ends
+    rasterizer->heldPages = 1; // the first page never ends
     prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
     ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
     viewer.navigateTo(30, false);
@@ -309,12 +327,53 @@ TEST_F(DocumentViewerPageTest, aPageThatIsScrolledAwayIsNoLongerDrawn)
     EXPECT_TRUE(waitUntil([&] { return rasterizer->running == 0; }));
 }
 
+TEST_F(DocumentViewerPageTest, aScaleThatIsLeftIsNoLongerDrawn)
+{
+    auto& page = show(openPages({"0 0 600 800 re f"}));
+    settle();
+    rasterizer->heldPages = 1;
+    zoom(2);
+    page.render(viewer.layout()->viewport(), true).forget();
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->running > 0; }));
+    rasterizer->scales.clear();
+    viewer.layout()->setScale(3);
+    rasterizer->heldPages = 0;
+    EXPECT_TRUE(waitUntil([&] { return rasterizer->scales.contains(3); }));
+    EXPECT_FALSE(rasterizer->scales.contains(2));
+}
+
 TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepItsNeighbourWhite)
 {
-    rasterizer->isHeld = true;
+    rasterizer->heldPages = 1;
     prepare(openPages({"", "0 0 600 800 re f"}));
     zoom(0.5);
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; }));
+}
+
+TEST_F(DocumentViewerPageTest, aPageWithoutEndDoesNotKeepOthersFromBeingDrawnAhead)
+{
+    rasterizer->heldPages = 1;
+    prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
+    viewer.layout()->goTo(1, 0.5, {0, 800}, false);
+    ASSERT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; }));
+    viewer.layout()->goTo(8, 0.5, {0, 800}, false);
+    EXPECT_TRUE(waitUntil([&] { return rasterizer->pages.contains(12); }));
+}
+
+TEST_F(DocumentViewerPageTest, aSlowPageOnTheScreenGoesBeforeWhatLiesAhead)
+{
+    rasterizer->heldPages = 1;
+    prepare(openPages(std::vector<QByteArray>(40, "0 0 600 800 re f")));
+    const auto goTo = [&](int page) { viewer.layout()->goTo(page, 0.5, {0, 800}, false); };
+    goTo(1);
+    ASSERT_TRUE(waitUntil([&] { return colorAt({300, 400}, 2) == black; })); // the first page had to make way
+
+    rasterizer->heldPages = 7;
+    goTo(12);
+    ASSERT_TRUE(waitUntil([&] { return rasterizer->pages.contains(7); })); // and others wait for it
+    rasterizer->heldPages = 0;
+    goTo(1);
+    EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 1) == black; }));
 }
 
 TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)

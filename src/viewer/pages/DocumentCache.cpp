@@ -69,9 +69,24 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
     co_return Picture();
 }
 
+bool DocumentCache::isOnScreen(const Request& request)
+{
+    return request.piece->distance == 0;
+}
+
+bool DocumentCache::isWaitingOnScreen() const
+{
+    return std::ranges::any_of(_waiting, [](const auto& request) { return isOnScreen(*request); });
+}
+
 bool DocumentCache::isNew(const Request& request) const
 {
     return !_lastTimes.contains(request.piece->page->pageNumber());
+}
+
+bool DocumentCache::isSlow(const Request& request) const
+{
+    return _slowPages.contains(request.piece->page->pageNumber());
 }
 
 bool DocumentCache::mayStart(const Request& request) const
@@ -85,20 +100,21 @@ bool DocumentCache::mayStart(const Request& request) const
     return _lastTimes.at(request.piece->page->pageNumber()) >= heavyMs || std::ranges::none_of(_running, isSame);
 }
 
-// What is on the screen goes first, and of that, a page that takes long to read goes last: there are some without end.
+// What is on the screen goes first, and a page that takes long to read goes last of its kind: there are some without
+// end.
 void DocumentCache::makeWay()
 {
     constexpr qint64 longMs = 300;
-    const auto isOnScreen = [](const auto& request) { return request->piece->distance == 0; };
-    const auto isHeldUp = [&](const auto& request) {
-        return isOnScreen(request) && isNew(*request) && !_slowPages.contains(request->piece->page->pageNumber());
+    const auto isHeldUp = [&](const Request& waiting, const Request& running) {
+        return waiting.piece->page != running.piece->page && isNew(waiting) && !isSlow(waiting)
+            && (isOnScreen(waiting) || !isOnScreen(running));
     };
+    const bool isScreenWaiting = isWaitingOnScreen();
     for (const auto& running : _running) {
-        const auto isOther = [&](const auto& waiting) { return waiting->piece->page != running->piece->page; };
-        const bool isSlow = isNew(*running) && running->time.hasExpired(longMs);
-        if (isSlow && std::ranges::any_of(_waiting, [&](const auto& w) { return isOther(w) && isHeldUp(w); }))
+        const bool takesLong = isNew(*running) && running->time.hasExpired(longMs);
+        if (takesLong && std::ranges::any_of(_waiting, [&](const auto& w) { return isHeldUp(*w, *running); }))
             _slowPages.insert(running->piece->page->pageNumber());
-        else if (isOnScreen(running) || std::ranges::none_of(_waiting, isOnScreen))
+        else if (isOnScreen(*running) || !isScreenWaiting)
             continue;
         running->drawing.request_stop();
     }
@@ -109,14 +125,14 @@ void DocumentCache::makeWay()
 void DocumentCache::startNext()
 {
     const auto rank = [this](const Request& request) {
-        return std::pair(_slowPages.contains(request.piece->page->pageNumber()), request.piece->distance);
+        return std::tuple(!isOnScreen(request), isSlow(request), request.piece->distance);
     };
     while (_running.size() < threadCount()) {
         auto next = _waiting.end();
         for (auto request = _waiting.begin(); request != _waiting.end(); ++request)
             if (mayStart(**request) && (next == _waiting.end() || rank(**request) < rank(**next)))
                 next = request;
-        if (next == _waiting.end())
+        if (next == _waiting.end() || (!isOnScreen(**next) && isWaitingOnScreen())) // it would have to make way
             break;
         (*next)->time.start();
         (*next)->turn.complete();

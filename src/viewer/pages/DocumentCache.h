@@ -36,7 +36,10 @@ public:
 private:
     struct Request;
 
+    static bool isOnScreen(const Request& request);
+    bool isWaitingOnScreen() const;
     bool isNew(const Request& request) const; // its page has not been drawn yet
+    bool isSlow(const Request& request) const; // its page has kept others waiting
     bool mayStart(const Request& request) const;
     void makeWay();
     void startNext();

@@ -115,7 +115,10 @@ void DocumentViewerPage::updateView(
     for (const Segment& segment : _segments)
         segment->setDistance(distance(segment->bounds()));
     const double farthest = _reach * 1.25; // pictures at the edge do not come and go with every little step
-    dispose([&](const Segment& segment) { return distance(segment->bounds()) > farthest; });
+    const bool isZoomed = !isGridCurrent(); // what was not drawn by now comes too late
+    dispose([&](const Segment& segment) {
+        return (isZoomed && segment->picture().isNull()) || distance(segment->bounds()) > farthest;
+    });
 }
 
 void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
@@ -526,18 +529,21 @@ void DocumentViewerPage::onAnnotationsChanged(const ElementChangeArgs& change, q
 void DocumentViewerPage::onAdded(const ElementChangeArgs& change, quint64 revision)
 {
     bool isShown = true;
+    Rectangle2D region = change.region();
     for (const auto& element : change.elements()) {
-        const auto layer = findLayerOf(*element);
-        if (layer == _layers.end())
+        const auto shown = findLayerOf(*element);
+        if (shown == _layers.end()) {
             isShown = false;
-        else
-            layer->drawnSince = revision;
+            continue;
+        }
+        shown->drawnSince = revision;
+        region = region.unite(shown->layer->bounds()); // which may be larger than what was left of the drawing
     }
     constexpr std::size_t maxLayers = 100;
     if (isShown && _layers.size() < maxLayers)
-        reloadWhenPenRests(change.region()).forget();
+        reloadWhenPenRests(region).forget();
     else
-        reload(change.region());
+        reload(region);
 }
 
 void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
