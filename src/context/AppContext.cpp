@@ -9,6 +9,10 @@ std::unique_ptr<QLockFile> lockData(const IDirectory& folder)
     lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
     if (lock->tryLock())
         return lock;
+    // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It can
+    // be removed only when nobody holds it.
+    if (lock->removeStaleLockFile() && lock->tryLock())
+        return lock;
     if (lock->error() == QLockFile::LockFailedError)
         throw InvalidOperationError("Quillmark is already running.");
     throw StorageError(QStringLiteral("Quillmark cannot write into its folder '%1'.").arg(folder.path()));
@@ -226,5 +230,9 @@ Task<> AppContext::reset()
     for (ControllerBase* controller : _controllers)
         tasks.push_back(controller->reset());
     co_await all(std::move(tasks));
-    co_await _services.fileService->clearFutureAccess();
+    // The tabs and the pinned folders are still there, and lead nowhere without it.
+    std::vector<QString> keys = _documents.getTabbedDocScratchDirNames();
+    for (const auto& directory : _files.directories())
+        keys.push_back(directory->key);
+    _services.fileService->trimFutureAccess(keys);
 }

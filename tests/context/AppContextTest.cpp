@@ -47,6 +47,12 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     EXPECT_NO_THROW(start());
 }
 
+TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)
+{
+    write("data/Lock", "1\nquillmark\nthe-name-this-device-had\n");
+    EXPECT_NO_THROW(start());
+}
+
 TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
 {
     IAppContext& program = start();
