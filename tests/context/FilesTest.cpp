@@ -492,6 +492,10 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     pdfService->isGateClosed = false;
 
     createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
+    QFile other(documentPath("a.pdf")); // moved here, and older than the picture
+    ASSERT_TRUE(other.open(QIODevice::ReadWrite)
+        && other.setFileTime(QDateTime::currentDateTime().addYears(-1), QFileDevice::FileModificationTime));
+    other.close();
     EXPECT_EQ(picture(file).status, Response::Unauthorized);
     QFile::remove(documentPath("a.pdf"));
     file->key.clear();
