@@ -7,7 +7,8 @@ std::unique_ptr<QLockFile> lockData(const IDirectory& folder)
 {
     auto lock = std::make_unique<QLockFile>(folder.path() + "/Lock");
     lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
-    if (lock->tryLock())
+    constexpr int childrensStartInMs = 500; // of a program that crashed: for a moment they hold what it held
+    if (lock->tryLock(childrensStartInMs))
         return lock;
     // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It can
     // be removed only when nobody holds it.
