@@ -196,9 +196,9 @@ Task<> AppContext::suspend()
     for (ControllerBase* controller : _controllers)
         if (std::ranges::find(_keepers, controller) == _keepers.end())
             tasks.push_back(controller->suspend());
-    const auto others = all(std::move(tasks));
-    const auto failures = co_await storeData();
-    co_await withLoggedFailure(others);
+    const auto storing = storeData();
+    co_await withLoggedFailure(all(std::move(tasks)));
+    const auto failures = co_await storing;
     if (!failures.empty())
         std::rethrow_exception(failures.front());
 }
