@@ -62,7 +62,8 @@ public:
 
     // Answers the live one. A bookmark that was removed comes back: those who still know it may go on using it.
     virtual std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) = 0;
-    virtual void update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) = 0;
+    // Answers what stood there before.
+    virtual DataBookmark update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) = 0;
     virtual void remove(const std::shared_ptr<IPdfBookmark>& bookmark) = 0;
 
     virtual void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) = 0;

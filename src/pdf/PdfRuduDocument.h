@@ -125,7 +125,7 @@ public:
 
     // PdfRuduDocumentBookmarks.cpp.
     std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) override;
-    void update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) override;
+    DataBookmark update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) override;
     void remove(const std::shared_ptr<IPdfBookmark>& bookmark) override;
     std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
 
