@@ -22,6 +22,7 @@ public:
         bool includeAnnotations, bool highlightForms, std::stop_token token) override
     {
         pieces.push_back(bounds);
+        largest = std::max(largest, bounds.area() * scale * scale);
         ++running;
         pages.insert(page->pageNumber());
         scales.insert(scale);
@@ -38,6 +39,7 @@ public:
     quint32 heldPages = 0; // the first ones
     std::exception_ptr failure;
     std::vector<Rectangle2D> pieces; // that were asked for
+    double largest = 0; // of their pictures, in pixels
     int running = 0;
     std::set<quint32> pages; // of those
     std::set<double> scales;
@@ -50,12 +52,11 @@ class DocumentViewerPageTest : public ContextTest {
 protected:
     ~DocumentViewerPageTest() override { viewer.setDocument(nullptr); }
 
-    // Pages of 600 × 800 points.
-    Doc openPages(const std::vector<QByteArray>& contents, int rotation = 0)
+    Doc openPages(const std::vector<QByteArray>& contents, int rotation = 0, const Rectangle2D& box = {0, 0, 600, 800})
     {
         const auto engine = rudu::PDFDoc::create();
         for (const auto& content : contents) {
-            rudu::Page page = engine->createPage({0, 0, 600, 800});
+            rudu::Page page = engine->createPage(box);
             page.obj().put("Contents", engine->createStream(content));
             page.obj().put("Rotate", rotation);
             engine->appendPage(page);
@@ -374,6 +375,21 @@ TEST_F(DocumentViewerPageTest, aSlowPageOnTheScreenGoesBeforeWhatLiesAhead)
     rasterizer->heldPages = 0;
     goTo(1);
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 1) == black; }));
+}
+
+TEST_F(DocumentViewerPageTest, aPageWithoutMeasureIsDrawnInSmallPieces)
+{
+    for (const double side : {2e4, 1e9}) {
+        prepare(openPages({"0 0 m 1e4 1e4 l S"}, 0, {0, 0, side, side}));
+        for (const double scale : {0.25, 25.0}) {
+            viewer.layout()->goTo(1, scale, {side / 2, side / 2}, false);
+            auto& page = *viewer.pages().front();
+            await(page.render(viewer.layout()->viewport(), true));
+            await(page.renderBackground());
+            EXPECT_LE(rasterizer->largest, 1.1 * 1024 * 1024) << side << " " << scale;
+        }
+        viewer.setDocument(nullptr);
+    }
 }
 
 TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)
