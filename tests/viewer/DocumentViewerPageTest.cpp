@@ -203,6 +203,36 @@ TEST_F(DocumentViewerPageTest, noSeamsShowWhileThePageIsZoomed)
     }
 }
 
+TEST_F(DocumentViewerPageTest, inkChangesNothingAroundIt)
+{
+    QByteArray lines = "0.5 w ";
+    for (int i = 0; i < 800; i += 2)
+        lines += "0 " + QByteArray::number(i) + " m 600 " + QByteArray::number(i + 1) + " l S ";
+    const Rectangle2D place(100, 400, 120, 420);
+    for (const double scale : {0.77, 1.0137, 1.274, 1.9}) {
+        const auto doc = openPages({lines});
+        auto& page = show(doc, scale);
+        settle(); // the small picture lies below
+        const QImage before = screen();
+        const auto expectNoChange = [&](const char* when) {
+            const QImage now = screen();
+            int changed = 0;
+            for (int y = 0; y < now.height(); ++y)
+                for (int x = 0; x < now.width(); ++x)
+                    changed += now.pixel(x, y) != before.pixel(x, y)
+                        && !place.pad(2).contains(viewer.transformDocViewPointToPagePoint({x + 0.5, y + 0.5}, 1));
+            EXPECT_EQ(changed, 0) << scale << " " << when;
+        };
+        const auto ink = paint(page, place);
+        expectNoChange("while it is drawn");
+        ink->commit();
+        expectNoChange("when the pen is lifted");
+        ink->clear();
+        expectNoChange("when it is taken back");
+        viewer.setDocument(nullptr);
+    }
+}
+
 TEST_F(DocumentViewerPageTest, inkIsNoDarkerWhereItCrossesItself)
 {
     auto& page = show(openPages({""}));

@@ -483,6 +483,8 @@ void DocumentViewerPage::commit(const IDocumentViewerLayer& layer, const QString
     if (annotationId.isEmpty())
         found->drawnSince = _page->revision() + 1;
     updateSuspension();
+    if (_container)
+        _container->refresh();
 }
 
 void DocumentViewerPage::dropDrawnLayers()
