@@ -301,6 +301,22 @@ TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
     EXPECT_EQ(colorAt({110, 410}), white);
 }
 
+TEST_F(DocumentViewerPageTest, aStrokeThatEndsBesideTheViewIsNotShownTwiceLater)
+{
+    const Rectangle2D place(100, 10, 200, 40);
+    const auto doc = openPages({""});
+    prepare(doc);
+    viewer.layout()->goTo(1, 3, {0, 800}, false);
+    auto& page = *viewer.pages().front(); // of which nothing is drawn yet
+    const auto stroke = record(page, place, 0x80FF0000);
+    paint(page, place, 0.5F)->commit(stroke->id());
+    await(doc->addAnnotation(stroke));
+    zoom(1);
+    await(page.render(viewer.layout()->viewport(), true));
+    ASSERT_TRUE(waitUntil([&] { return page.container()->parentItem()->opacity() == 1; }));
+    EXPECT_LE(difference(colorAt(place.center()), 0xFFFF7F7F), 1);
+}
+
 TEST_F(DocumentViewerPageTest, aStrokeIsForgottenOnceThePageIsDrawnWithIt)
 {
     const auto doc = openPages({""});

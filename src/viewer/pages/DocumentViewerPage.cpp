@@ -395,6 +395,7 @@ void DocumentViewerPage::ensureDrawReady(const char* operation)
 
 void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive)
 {
+    followPage(); // to know when the drawing has become part of it
     ShownLayer shown;
     shown.layer = std::move(layer);
     shown.isActive = isActive;
