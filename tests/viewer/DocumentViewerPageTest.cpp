@@ -423,6 +423,13 @@ TEST_F(DocumentViewerPageTest, aSlowPageOnTheScreenGoesBeforeWhatLiesAhead)
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 1) == black; }));
 }
 
+TEST_F(DocumentViewerPageTest, aPageThatHasGoneIsNotAskedForAgainAndAgain)
+{
+    rasterizer->failure = std::make_exception_ptr(CanceledError());
+    prepare(openPages({""}));
+    EXPECT_THROW(await(viewer.pages().front()->render(viewer.layout()->viewport(), true)), CanceledError);
+}
+
 TEST_F(DocumentViewerPageTest, aPageWithoutMeasureIsDrawnInSmallPieces)
 {
     for (const double side : {2e4, 1e9}) {
