@@ -216,11 +216,12 @@ TEST_F(DocumentViewerPageTest, inkChangesNothingAroundIt)
         const QImage before = screen();
         const auto expectNoChange = [&](const char* when) {
             const QImage now = screen();
+            const double pixel = 1 / window.effectiveDevicePixelRatio();
             int changed = 0;
             for (int y = 0; y < now.height(); ++y)
                 for (int x = 0; x < now.width(); ++x)
                     changed += now.pixel(x, y) != before.pixel(x, y)
-                        && !place.pad(2).contains(viewer.transformDocViewPointToPagePoint({x + 0.5, y + 0.5}, 1));
+                        && !place.pad(2).contains(viewer.transformDocViewPointToPagePoint(Point2D(x, y) * pixel, 1));
             EXPECT_EQ(changed, 0) << scale << " " << when;
         };
         const auto ink = paint(page, place);
