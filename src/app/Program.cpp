@@ -85,15 +85,37 @@ int Program::selectedIndex() const
 Task<> Program::open(QStringList paths)
 {
     const auto self = sharedFrom(this);
-    for (const auto& name : paths) {
-        const auto path = QFileInfo(name).absoluteFilePath();
-        const auto& tabs = _context->documents().tabbedDocs();
-        const auto isOpen = [&](const auto& tab) { return tab->sourcePath.value() == path; };
-        if (const auto tab = std::ranges::find_if(tabs, isOpen); tab != tabs.end())
-            co_await _context->documents().selectDocument((*tab)->docId);
-        else
-            co_await _context->files().open(UserFile::create(makeShared<FileWrapper>(path, StorageType::External)));
+    for (const auto& path : paths) {
+        const QFileInfo file(path);
+        co_await tellFailure(openFile(file.absoluteFilePath()), u'“' + file.fileName() + u'”');
     }
+}
+
+Task<ContextResponse> Program::openFile(QString path)
+{
+    const auto self = sharedFrom(this);
+    const auto& tabs = _context->documents().tabbedDocs();
+    const auto isOpen = [&](const auto& tab) { return tab->sourcePath.value() == path; };
+    if (const auto tab = std::ranges::find_if(tabs, isOpen); tab != tabs.end())
+        co_return co_await _context->documents().selectDocument((*tab)->docId);
+    const auto file = UserFile::create(makeShared<FileWrapper>(path, StorageType::External));
+    co_return co_await _context->files().open(file);
+}
+
+// The program, and the other files, go on.
+Task<> Program::tellFailure(Task<ContextResponse> opening, QString name)
+{
+    const auto self = sharedFrom(this);
+    try {
+        co_await opening;
+        co_return;
+    } catch (const CanceledError&) {
+        co_return;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+    co_await _context->notifications().alert(QStringLiteral("Quillmark cannot open your file"),
+        QStringLiteral("%1 is missing, damaged, or no PDF file.").arg(name), SeverityLevel::Error);
 }
 
 Task<> Program::openTile(QString token)
@@ -101,13 +123,14 @@ Task<> Program::openTile(QString token)
     const auto self = sharedFrom(this);
     const auto file = co_await _context->files().get(token);
     if (file.isSuccessful())
-        co_await _context->files().open(file.result);
+        co_await tellFailure(_context->files().open(file.result), u'“' + file.result->name + u'”');
 }
 
 Task<> Program::openFromDialog()
 {
     const auto self = sharedFrom(this);
-    co_await _context->files().openViaFileBrowser(false, AcceptedFiles::DocumentAndImageFileTypes);
+    co_await tellFailure(_context->files().openViaFileBrowser(false, AcceptedFiles::DocumentAndImageFileTypes),
+        QStringLiteral("The file"));
 }
 
 Task<> Program::save()

@@ -49,6 +49,8 @@ private:
     void showSelectedDocument();
     void takeTool();
 
+    Task<ContextResponse> openFile(QString path);
+    Task<> tellFailure(Task<ContextResponse> opening, QString name);
     Task<> openFromDialog();
     Task<> save();
     Task<> undo();

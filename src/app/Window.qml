@@ -14,32 +14,35 @@ ApplicationWindow {
     visible: true
     title: program.title
 
+    // The keys keep turning the pages after a click.
+    component Tool: ToolButton { focusPolicy: Qt.TabFocus }
+
     header: ToolBar {
         RowLayout {
             anchors.fill: parent
 
-            ToolButton { text: qsTr("Open"); onClicked: window.program.commandOpen.execute() }
-            ToolButton { text: qsTr("Save"); onClicked: window.program.commandSave.execute() }
+            Tool { text: qsTr("Open"); onClicked: window.program.commandOpen.execute() }
+            Tool { text: qsTr("Save"); onClicked: window.program.commandSave.execute() }
             ToolSeparator { }
-            ToolButton { text: qsTr("Undo"); onClicked: window.program.commandUndo.execute() }
-            ToolButton { text: qsTr("Redo"); onClicked: window.program.commandRedo.execute() }
+            Tool { text: qsTr("Undo"); onClicked: window.program.commandUndo.execute() }
+            Tool { text: qsTr("Redo"); onClicked: window.program.commandRedo.execute() }
             ToolSeparator { }
-            ToolButton {
+            Tool {
                 text: qsTr("Hand")
                 checked: window.program.toolType === 4
                 onClicked: window.program.commandSelectTool.execute(4)
             }
-            ToolButton {
+            Tool {
                 text: qsTr("Pen 1")
                 checked: window.program.toolType === 2
                 onClicked: window.program.commandSelectTool.execute(2)
             }
-            ToolButton {
+            Tool {
                 text: qsTr("Pen 2")
                 checked: window.program.toolType === 3
                 onClicked: window.program.commandSelectTool.execute(3)
             }
-            ToolButton {
+            Tool {
                 text: qsTr("Eraser")
                 checked: window.program.toolType === 5
                 onClicked: window.program.commandSelectTool.execute(5)
@@ -48,11 +51,14 @@ ApplicationWindow {
             ComboBox {
                 model: [qsTr("Single page"), qsTr("Continuous"), qsTr("Double page"), qsTr("Double continuous"), qsTr("Cover page"), qsTr("Cover continuous")]
                 currentIndex: 1
+                implicitContentWidthPolicy: ComboBox.WidestText
+                popup.onClosed: viewer.forceActiveFocus()
                 onActivated: index => window.program.commandSetLayout.execute(index + 1)
             }
             ComboBox {
                 model: [qsTr("Fit page"), qsTr("Fit width"), qsTr("Keep zoom"), qsTr("Fit height"), qsTr("Fit all")]
                 currentIndex: 1
+                popup.onClosed: viewer.forceActiveFocus()
                 onActivated: index => window.program.commandSetFit.execute(index)
             }
         }
@@ -71,6 +77,7 @@ ApplicationWindow {
                 required property string modelData
                 required property int index
                 text: modelData
+                focusPolicy: Qt.TabFocus
                 onClicked: window.program.commandSelectDocument.execute(index) // qmllint disable unqualified
             }
         }
@@ -92,4 +99,9 @@ ApplicationWindow {
     Shortcut { sequence: "Ctrl+Shift+Z"; onActivated: window.program.commandRedo.execute() }
     Shortcut { sequence: "Ctrl+S"; onActivated: window.program.commandSave.execute() }
     Shortcut { sequence: "Ctrl+O"; onActivated: window.program.commandOpen.execute() }
+    Shortcut {
+        sequence: "Ctrl+W"
+        enabled: window.program.selectedIndex >= 0
+        onActivated: window.program.commandCloseDocument.execute(window.program.selectedIndex)
+    }
 }

@@ -82,7 +82,8 @@ Task<> runAndQuit(QQmlApplicationEngine& engine, QStringList files, QString tile
         qCritical("%s", failure.what());
         exitCode = 1;
     }
-    QCoreApplication::exit(exitCode);
+    const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
+    QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
 }
 
 } // namespace

@@ -77,6 +77,7 @@ Task<> AppContext::initialize()
     co_await _documents.initialize(); // it asks the others for files and settings
 
     co_await cleanUp();
+    withLoggedFailure(alertMissingData()).forget();
     co_await run(_postInitializers);
     _settings.timesLaunched.set(_settings.timesLaunched.value() + 1);
 }
@@ -152,8 +153,24 @@ Task<> AppContext::trimData()
 Task<bool> AppContext::isDataMissing()
 {
     const auto isMalformed = [](const auto& item) { return item->name().endsWith(RecordsFile::malformedSuffix); };
-    co_return std::ranges::any_of(_controllers, &ControllerBase::hasFailed)
+    const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
+    co_return std::ranges::any_of(_controllers, hasFailed)
         || std::ranges::any_of(co_await _localStorage->getItems(), isMalformed);
+}
+
+Task<> AppContext::alertMissingData()
+{
+    QString reasons;
+    const std::vector<const ControllerBase*> keepers{&_settings, &_files, &_tools, &_documents};
+    for (const ControllerBase* controller : keepers)
+        for (const auto& failure : controller->failures())
+            reasons += failureText(failure) + QStringLiteral("\n\n");
+    if (reasons.isEmpty())
+        co_return;
+    const auto message = QStringLiteral("%1The files are left as they are, and what you change instead lasts until you "
+                                        "close Quillmark. Please restart it once they can be read.");
+    co_await _notifications.alert(
+        QStringLiteral("Some of your data cannot be read"), message.arg(reasons), SeverityLevel::Error);
 }
 
 Task<> AppContext::emptyTemporaryStorage()

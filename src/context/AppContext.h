@@ -106,6 +106,7 @@ private:
     Task<> cleanUp();
     Task<> trimData();
     Task<bool> isDataMissing();
+    Task<> alertMissingData();
     Task<> emptyTemporaryStorage();
     Task<std::shared_ptr<IDirectory>> openScratchDirectory();
 

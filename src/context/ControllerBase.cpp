@@ -5,17 +5,23 @@
 Task<> ControllerBase::initialize()
 {
     const auto run = [](ControllerBase& controller) -> Task<> {
-        try {
-            co_await controller.onInitialize();
-        } catch (...) {
-            controller._hasFailed = true;
-            Logger::write(std::current_exception(), true);
-        }
+        const auto start = [](ControllerBase& starting) -> Task<> { co_await starting.onInitialize(); };
+        co_await controller.withNotedFailure(start(controller));
         controller._isInitialized = true;
     };
     if (!_initialization)
         _initialization = run(*this);
     return *_initialization;
+}
+
+Task<> ControllerBase::withNotedFailure(Task<> task)
+{
+    try {
+        co_await task;
+    } catch (...) {
+        _failures.push_back(std::current_exception());
+        Logger::write(_failures.back(), true);
+    }
 }
 
 Task<> ControllerBase::suspend()

@@ -19,7 +19,8 @@ public:
 
     // Runs once, however often it is called. A failure is logged: the controller counts as initialised all the same.
     Task<> initialize();
-    bool hasFailed() const { return _hasFailed; } // to initialise: it may lack some of its data
+    // What went wrong then: the controller may lack some of its data.
+    const std::vector<std::exception_ptr>& failures() const { return _failures; }
     Task<> suspend(); // nothing to do before the controller is initialised
     Task<> reset() { return onReset(); }
 
@@ -30,6 +31,9 @@ protected:
     // For operations that need the loaded data.
     void throwIfNotInitialized() const;
 
+    // Part of the start: when it fails, the rest goes on.
+    Task<> withNotedFailure(Task<> task);
+
     virtual Task<> onInitialize() { return completedTask(); }
     virtual Task<> onSuspend() { return completedTask(); }
     virtual Task<> onReset() { return completedTask(); }
@@ -38,6 +42,6 @@ private:
     IAppContext& _context;
     IServiceFactory& _serviceFactory;
     bool _isInitialized = false;
-    bool _hasFailed = false;
+    std::vector<std::exception_ptr> _failures;
     std::optional<Task<>> _initialization;
 };

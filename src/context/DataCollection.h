@@ -21,7 +21,9 @@ public:
 
     // Takes the records of the file in place of what the list holds, and answers how many. When there is no file, or a
     // malformed one, nothing changes, and the answer is 0. Records that `onCreated` refuses are left out, as are those
-    // that fail, which the log tells. `onCreated` must not wait for this list.
+    // that make no sense, which the log tells. `onCreated` must not wait for this list.
+    //
+    // After a failure to read them the file is left as it is, and saving fails: the records may be there next time.
     Task<int> load(Acceptance onCreated = {});
 
     // Writes the list. A burst of calls is one write: the first call ends with it, about a second later, the others at
@@ -32,23 +34,34 @@ public:
     Task<> saveNow()
     {
         _isStale = true;
-        return flush();
+        _saving.endWindow();
+        return writeFile();
     }
 
     // Writes now what a save still waits to write: before the program may end.
     Task<> flush();
 
 private:
-    Task<bool> accept(Item item, QJsonObject record, Acceptance onCreated) const;
+    Task<int> readFile(Acceptance onCreated);
+    std::vector<Item> understood(const std::vector<QJsonObject>& records) const;
     Task<> writeFile();
 
     RecordsFile _file;
     AsyncCapacitor _saving{false, std::chrono::seconds(1)};
     AsyncLock _writing;
     bool _isStale = false; // a save was asked for, and the file lacks it
+    bool _isUnread = false; // the file holds what this list lacks
 };
 
 template <class T> Task<int> DataCollection<T>::load(Acceptance onCreated)
+{
+    _isUnread = true;
+    const int count = co_await readFile(onCreated);
+    _isUnread = false;
+    co_return count;
+}
+
+template <class T> Task<int> DataCollection<T>::readFile(Acceptance onCreated)
 {
     const auto records = co_await _file.read();
     if (!records)
@@ -56,23 +69,27 @@ template <class T> Task<int> DataCollection<T>::load(Acceptance onCreated)
 
     const auto hold = co_await this->internalLocker.lockWrite();
     co_await this->clearUnlocked();
-    for (const QJsonObject& record : *records) {
-        const auto item = makeShared<T>();
-        if (co_await accept(item, record, onCreated))
+    for (const Item& item : understood(*records)) {
+        if (!onCreated || co_await onCreated(item))
             co_await this->addUnlocked(std::vector<Item>(1, item));
     }
     co_return this->count();
 }
 
-template <class T> Task<bool> DataCollection<T>::accept(Item item, QJsonObject record, Acceptance onCreated) const
+template <class T>
+std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<QJsonObject>& records) const
 {
-    try {
-        item->readJson(record);
-        co_return !onCreated || co_await onCreated(item);
-    } catch (...) {
-        Logger::write(std::current_exception(), true, _file.name());
-        co_return false;
+    std::vector<Item> items;
+    for (const QJsonObject& record : records) {
+        try {
+            const auto item = makeShared<T>();
+            item->readJson(record);
+            items.push_back(item);
+        } catch (...) {
+            Logger::write(std::current_exception(), true, _file.name());
+        }
     }
+    return items;
 }
 
 template <class T> Task<> DataCollection<T>::save()
@@ -85,7 +102,8 @@ template <class T> Task<> DataCollection<T>::save()
 template <class T> Task<> DataCollection<T>::flush()
 {
     _saving.endWindow();
-    co_await writeFile();
+    if (!_isUnread) // or the save fails
+        co_await writeFile();
 }
 
 template <class T> Task<> DataCollection<T>::writeFile()
@@ -93,6 +111,8 @@ template <class T> Task<> DataCollection<T>::writeFile()
     const auto turn = co_await _writing.lock();
     if (!std::exchange(_isStale, false))
         co_return;
+    if (_isUnread)
+        throw StorageError(QStringLiteral("'%1' could not be read, and is left as it is.").arg(_file.name()));
     std::vector<QJsonObject> records;
     {
         const auto hold = co_await this->internalLocker.lockRead();

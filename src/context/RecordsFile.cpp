@@ -1,5 +1,6 @@
 #include <context/RecordsFile.h>
 #include <framework/Logger.h>
+#include <framework/ReplaceFile.h>
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -16,7 +17,7 @@ Task<std::optional<std::vector<QJsonObject>>> RecordsFile::read()
     const auto json = QJsonDocument::fromJson(text);
     if (!json.isArray()) {
         Logger::write(SeverityLevel::Error, _name + " is malformed and was moved aside.");
-        co_await file->rename(_name + malformedSuffix);
+        moveAside(file->path(), malformedSuffix);
         co_return std::nullopt;
     }
 

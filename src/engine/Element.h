@@ -32,6 +32,7 @@ struct TextContent {
     double fontSize = 12;
     double lineHeight = 0;
     double rise = 0; // of the letters above their baseline
+    CharacterAlignment alignment = CharacterAlignment::Left; // of each line, with regard to the origin
     TextMode mode = TextMode::Fill;
 };
 

@@ -189,16 +189,14 @@ struct ElementWriter::Content {
         const bool isStroked = text.mode == TextMode::Stroke || text.mode == TextMode::FillAndStroke;
         writeState(element.state, isFilled, isStroked);
         operators.write("BT");
-        operators.write("TL", text.lineHeight);
         operators.write("Ts", text.rise);
         operators.write("Tr", int(text.mode));
-        const inner::TextFont font(*document, text.fontFamily);
-        bool isFirst = true;
-        for (const QString& line : text.text.split(QChar('\n'))) {
-            if (!isFirst)
-                operators.write("T*");
-            isFirst = false;
-            for (const inner::TextRun& run : font.encode(line)) {
+        Point2D start;
+        for (const inner::EncodedLine& line : inner::encodeText(*document, text.text, text.fontFamily)) {
+            const double indent = -line.width * text.fontSize * inner::shareBefore(text.alignment);
+            operators.write("Td", indent - start.x, start.y);
+            start = {indent, -text.lineHeight};
+            for (const inner::TextRun& run : line.runs) {
                 operators.append('/' + nameOf("Font", run.font) + ' ');
                 operators.write("Tf", text.fontSize);
                 operators.append('<' + run.codes.toHex() + "> Tj\n");

@@ -33,13 +33,14 @@ QByteArray toPdf(const std::vector<Annot>& annots)
     return carrier->saveToBuffer();
 }
 
-// As the file has it, which for a choice may be another text than the one it shows.
-QString valueOf(const Field& field)
+// At least one, which is empty when nothing is selected.
+std::vector<QString> valuesOf(const Field& field)
 {
-    const Obj value = inner::inheritedValue(field.widget().obj(), "V");
-    return toXmlText(field.type() == FieldType::Choice
-            ? (value.isArray() ? value.at(0) : value).asText().value_or(QString())
-            : field.text());
+    std::vector<QString> values = field.values();
+    if (values.empty())
+        values.emplace_back();
+    std::ranges::transform(values, values.begin(), toXmlText);
+    return values;
 }
 
 // "address.street" stands as a field in a field.
@@ -47,7 +48,7 @@ class FieldWriter {
 public:
     explicit FieldWriter(QXmlStreamWriter& xml) : _xml(xml) { }
 
-    void write(const QString& name, const QString& text)
+    void write(const QString& name, const std::vector<QString>& values)
     {
         const QStringList parts = name.split('.');
         qsizetype common = 0;
@@ -59,7 +60,8 @@ public:
             _xml.writeAttribute(QStringLiteral("name"), toXmlText(part));
             _open += part;
         }
-        _xml.writeTextElement(QStringLiteral("value"), text);
+        for (const QString& value : values)
+            _xml.writeTextElement(QStringLiteral("value"), value);
     }
 
     void closeTo(qsizetype depth)
@@ -73,17 +75,17 @@ private:
     QStringList _open;
 };
 
-using OnField = std::function<void(const QString& name, const QString& text)>;
+using OnValue = std::function<void(const QString& fieldName, const QString& value)>;
 
-void readFields(QXmlStreamReader& xml, const QString& above, const OnField& onField)
+void readFields(QXmlStreamReader& xml, const QString& above, const OnValue& onValue)
 {
     constexpr int deepest = 100;
     while (xml.readNextStartElement()) {
         if (xml.name() == QLatin1String("field") && above.count('.') < deepest) {
             const QString name = xml.attributes().value(QLatin1String("name")).toString();
-            readFields(xml, above.isEmpty() ? name : above + '.' + name, onField);
+            readFields(xml, above.isEmpty() ? name : above + '.' + name, onValue);
         } else if (xml.name() == QLatin1String("value")) {
-            onField(above, xml.readElementText());
+            onValue(above, xml.readElementText());
         } else {
             xml.skipCurrentElement();
         }
@@ -144,7 +146,7 @@ FDFDoc FDFDoc::extract(const PDFDoc& document)
         const bool hasValue = field.type() != FieldType::PushButton && field.type() != FieldType::Signature;
         // A password that somebody typed in stays where it is.
         if (hasValue && !field.has(FieldFlag::Password))
-            result._fields.insert_or_assign(field.name(), valueOf(field));
+            result._fields.insert_or_assign(field.name(), valuesOf(field));
     }
     return result;
 }
@@ -166,8 +168,8 @@ QByteArray FDFDoc::toXfdf() const
 
     xml.writeStartElement(QStringLiteral("fields"));
     FieldWriter fields(xml);
-    for (const auto& [name, text] : _fields)
-        fields.write(name, text);
+    for (const auto& [name, values] : _fields)
+        fields.write(name, values);
     fields.closeTo(0);
     xml.writeEndElement();
 
@@ -224,8 +226,8 @@ FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
         throw FormatError(QStringLiteral("This is not XFDF."));
     while (xml.readNextStartElement()) {
         if (xml.name() == QLatin1String("fields")) {
-            readFields(xml, {},
-                [&](const QString& name, const QString& text) { result._fields.insert_or_assign(name, text); });
+            readFields(
+                xml, {}, [&](const QString& name, const QString& value) { result._fields[name].push_back(value); });
         } else if (xml.name() == QLatin1String("pdf") && xml.namespaceUri() == ownNamespace && result._annots.empty()) {
             carrier = PDFDoc::open(QByteArray::fromBase64(xml.readElementText().toLatin1()));
             const Obj list = carrier->catalog().find(listKey);
@@ -295,9 +297,9 @@ void FDFDoc::mergeInto(PDFDoc& document) const
         redirectReplies(document.page(pageNumber), standIns);
     for (Field& field : document.fields()) {
         const auto found = _fields.find(field.name());
-        if (found == _fields.end() || found->second == valueOf(field))
+        if (found == _fields.end() || found->second == valuesOf(field))
             continue;
-        field.setText(found->second);
+        field.setValues(found->second);
         field.refreshAppearance();
     }
 }

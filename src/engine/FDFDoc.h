@@ -28,7 +28,7 @@ private:
 
     QString _pdfFileName;
     std::vector<PlacedAnnot> _annots;
-    std::map<QString, QString> _fields; // the texts, by name
+    std::map<QString, std::vector<QString>> _fields; // their values, by name
 };
 
 } // namespace rudu

@@ -1,6 +1,7 @@
 #include <engine/Field.h>
 
 #include <engine/inner/Document.h>
+#include <engine/inner/FieldText.h>
 #include <engine/inner/ListBox.h>
 #include <engine/inner/MadeAppearance.h>
 
@@ -82,10 +83,32 @@ void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
     }
 }
 
-// What a choice shows for an option, and what it stores: often the same text.
-QString optionText(const Obj& option, bool isStored)
+// What a choice shows, and what it stores: often the same text.
+struct Option {
+    QString shown;
+    QString stored;
+};
+
+std::vector<Option> optionsOf(const Obj& widget)
 {
-    return (option.isArray() ? option.at(isStored ? 0 : 1) : option).asText().value_or(QString());
+    std::vector<Option> result;
+    const Obj options = inheritedValue(widget, "Opt");
+    for (int i = 0, count = options.size(); i < count; ++i) {
+        const Obj option = options.at(i);
+        const auto text = [&](int place) {
+            return (option.isArray() ? option.at(place) : option).asText().value_or(QString());
+        };
+        result.push_back({.shown = text(1), .stored = text(0)});
+    }
+    return result;
+}
+
+// The text of the option that has this one, or the text itself: some choices take what is typed.
+QString translated(
+    const std::vector<Option>& options, const QString& text, QString Option::* from, QString Option::* to)
+{
+    const auto found = std::ranges::find(options, text, from);
+    return found == options.end() ? text : (*found).*to;
 }
 
 // Null when nothing was typed into this password field.
@@ -94,6 +117,27 @@ const QString* secretOf(const Obj& widget)
     const auto& secrets = inner::Access::state(*widget.document()).secrets;
     const auto found = secrets.find(numberOf(raw(fieldOf(widget))));
     return found == secrets.end() ? nullptr : &found->second;
+}
+
+// Draws a text field or combo box with this text wherever it is shown.
+void drawText(Obj field, const QString& text)
+{
+    // MuPDF draws what is the field's value at that time.
+    const Obj value = field.find("V");
+    const auto restore = qScopeGuard([&] {
+        if (value)
+            field.put("V", value);
+        else
+            field.erase("V");
+    });
+    const bool needsOwnFonts = inner::needsOwnFonts(text);
+    field.put("V", needsOwnFonts ? QString() : text);
+    for (const Obj& widget : widgetsOf(field))
+        if (const Page page = Field(widget).page()) {
+            inner::makeAppearance(page, Annot(widget));
+            if (needsOwnFonts)
+                inner::drawFieldText(Field(widget), text);
+        }
 }
 
 } // namespace
@@ -150,14 +194,11 @@ QString Field::text() const
         return QString::fromUtf8(inheritedValue(_widget, "V").asName().value_or("Off"));
     if (const QString* const secret = secretOf(_widget))
         return *secret;
-    const Obj value = inheritedValue(_widget, "V");
-    const QString text = (value.isArray() ? value.at(0) : value).asText().value_or(QString());
-    const Obj options = inheritedValue(_widget, "Opt");
-    if (type() == FieldType::Choice)
-        for (int i = 0, count = options.size(); i < count; ++i)
-            if (optionText(options.at(i), true) == text)
-                return optionText(options.at(i), false);
-    return text;
+    if (type() == FieldType::Choice) {
+        const std::vector<QString> options = selected();
+        return options.empty() ? QString() : options.front();
+    }
+    return inheritedValue(_widget, "V").asText().value_or(QString());
 }
 
 void Field::setText(const QString& text)
@@ -177,15 +218,67 @@ void Field::setText(const QString& text)
         field.erase("V");
         return;
     }
-    QString value = text;
-    if (type() == FieldType::Choice) {
-        field.erase("I"); // the places of the selected options, which would win over the value
-        const Obj options = inheritedValue(_widget, "Opt");
-        for (int i = 0, count = options.size(); i < count; ++i)
-            if (optionText(options.at(i), false) == text)
-                value = optionText(options.at(i), true);
+    if (type() != FieldType::Choice) {
+        field.put("V", text);
+        return;
     }
-    field.put("V", value);
+    const QString value = translated(optionsOf(_widget), text, &Option::shown, &Option::stored);
+    std::vector<QString> chosen = has(FieldFlag::MultiSelect) ? values() : std::vector<QString>();
+    if (const auto found = std::ranges::find(chosen, value); found != chosen.end())
+        std::iter_swap(chosen.begin(), found);
+    else if (chosen.empty())
+        chosen.push_back(value);
+    else
+        chosen.front() = value;
+    setValues(std::move(chosen));
+}
+
+std::vector<QString> Field::selected() const
+{
+    std::vector<QString> texts = values();
+    const std::vector<Option> options = optionsOf(_widget);
+    for (QString& text : texts)
+        text = translated(options, text, &Option::stored, &Option::shown);
+    return texts;
+}
+
+std::vector<QString> Field::values() const
+{
+    if (type() != FieldType::Choice)
+        return {text()};
+    const std::lock_guard lock(_widget.document()->mutex());
+    const Obj value = inheritedValue(_widget, "V");
+    std::vector<QString> values = {value.asText().value_or(QString())};
+    for (int i = 0, count = value.size(); i < count; ++i)
+        values.push_back(value.at(i).asText().value_or(QString()));
+    std::erase(values, QString());
+    return values;
+}
+
+void Field::setValues(std::vector<QString> values)
+{
+    const inner::EditLock lock(*_widget.document());
+    if (type() != FieldType::Choice)
+        return setText(values.empty() ? QString() : values.front());
+    const std::vector<Option> options = optionsOf(_widget);
+    for (QString& value : values)
+        if (!std::ranges::count(options, value, &Option::stored))
+            value = translated(options, value, &Option::shown, &Option::stored);
+    std::erase(values, QString());
+
+    Obj field = fieldOf(_widget);
+    field.erase("I"); // the places of the selected options, which would win over the value
+    if (values.size() < 2) {
+        field.put("V", values.empty() ? QString() : values.front());
+        return;
+    }
+    Obj list = field.put("V", NewArray());
+    for (const QString& value : values)
+        list.append(value);
+    Obj places = field.put("I", NewArray());
+    for (int i = 0; i < int(options.size()); ++i)
+        if (std::ranges::count(values, options[std::size_t(i)].stored))
+            places.append(i);
 }
 
 bool Field::isOn() const
@@ -204,7 +297,7 @@ void Field::setOn(bool isOn)
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
-    constexpr std::array bits = {isReadOnly, 1 << 12, 1 << 13, 1 << 22, isMultiSelect};
+    constexpr std::array bits = {isReadOnly, 1 << 12, 1 << 13, 1 << 22, isMultiSelect, 1 << 24};
     return flagsOf(_widget) & bits.at(std::size_t(flag));
 }
 
@@ -231,9 +324,7 @@ CharacterAlignment Field::alignment() const
 std::vector<QString> Field::options() const
 {
     std::vector<QString> texts;
-    const Obj options = inheritedValue(_widget, "Opt");
-    for (int i = 0, count = options.size(); i < count; ++i)
-        texts.push_back(optionText(options.at(i), false));
+    std::ranges::transform(optionsOf(_widget), std::back_inserter(texts), &Option::shown);
     return texts;
 }
 
@@ -241,22 +332,18 @@ void Field::refreshAppearance()
 {
     const inner::EditLock lock(*_widget.document());
     const FieldType kind = type();
-    // Of a password only the length shows. It is the field's value for as long as it takes to draw it.
-    Obj field = fieldOf(_widget);
-    const QString* const secret = secretOf(_widget);
-    const auto forget = qScopeGuard([&] {
-        if (secret)
-            field.erase("V");
-    });
-    if (secret)
-        field.put("V", QString(secret->size(), '*'));
-    const bool isListBox = kind == FieldType::Choice && !(flagsOf(_widget) & isCombo);
-    for (const Obj& widget : widgetsOf(field))
-        if (isListBox)
+    const Obj field = fieldOf(_widget);
+    if (kind == FieldType::Choice && !(flagsOf(_widget) & isCombo)) {
+        for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
-        else if (kind == FieldType::Text || kind == FieldType::Choice || !widget.find("AP").find("N"))
-            if (const Page page = Field(widget).page())
+    } else if (kind == FieldType::Text || kind == FieldType::Choice) {
+        const QString shown = text();
+        drawText(field, has(FieldFlag::Password) ? QString(shown.size(), '*') : shown);
+    } else {
+        for (const Obj& widget : widgetsOf(field))
+            if (const Page page = Field(widget).page(); page && !widget.find("AP").find("N"))
                 inner::makeAppearance(page, Annot(widget));
+    }
 }
 
 void Field::eraseAppearance()

@@ -5,7 +5,7 @@
 namespace rudu {
 
 enum class FieldType { None, PushButton, CheckBox, RadioButton, Text, Choice, Signature };
-enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, MultiSelect };
+enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, MultiSelect, Comb };
 
 // A form field, seen from one of its widgets. What the widget does not say comes from the fields above it.
 class Field {
@@ -21,7 +21,12 @@ public:
     std::vector<Field> everywhere() const; // from each of its widgets: what changes here changes there
 
     QString text() const; // of a choice the option's text, of a button the name of its state: "Off" or another
+    // Where several options are selected, it is the first that changes: the others stay.
     void setText(const QString& text);
+    std::vector<QString> selected() const; // the texts of all selected options
+    // As the file stores them, which for a choice may be other texts than it shows. Only a choice has several.
+    std::vector<QString> values() const;
+    void setValues(std::vector<QString> values);
     bool isOn() const; // this check box, this one of the radio buttons
     void setOn(bool isOn);
 

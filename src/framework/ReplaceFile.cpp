@@ -3,7 +3,6 @@
 
 #include <cerrno>
 #include <fcntl.h>
-#include <optional>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -177,6 +176,28 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
 void replaceFile(const QString& path, const QByteArray& content)
 {
     replaceFile(path, [&](QIODevice& file) { file.write(content); });
+}
+
+std::optional<QByteArray> readFile(const QString& path)
+{
+    if (!statusOf(path))
+        return std::nullopt;
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+    auto content = file.readAll();
+    if (file.error() != QFileDevice::NoError)
+        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+    return content;
+}
+
+void moveAside(const QString& path, const QString& suffix)
+{
+    auto target = path + suffix;
+    for (int number = 2; QFile::exists(target); ++number)
+        target = QStringLiteral("%1.%2%3").arg(path, QString::number(number), suffix);
+    if (::rename(QFile::encodeName(path).constData(), QFile::encodeName(target).constData()) != 0)
+        throwStorageError(path, errno);
 }
 
 bool isReadOnlyFile(const QString& path)

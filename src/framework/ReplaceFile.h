@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <QByteArray>
 #include <QDateTime>
 #include <QIODevice>
@@ -12,6 +13,12 @@
 // over. A read-only file is refused. Blocks until the disk has it: not for the UI thread.
 void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write);
 void replaceFile(const QString& path, const QByteArray& content);
+
+// The whole content, or nothing when there is no such file. One that is there and cannot be read is an error: who took
+// it for missing would write a new one over it.
+std::optional<QByteArray> readFile(const QString& path);
+// Clears the way for a new file and keeps the old one, under another name that ends with the suffix.
+void moveAside(const QString& path, const QString& suffix);
 
 bool isReadOnlyFile(const QString& path);
 

@@ -187,8 +187,11 @@ void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents colo
 
 void RuduExtensions::setTextStyle(rudu::Annot annotation, UFloat fontSize, ColorComponents foreground)
 {
+    const auto present = annotation.obj().find("DA") ? annotation.defaultAppearance() : std::nullopt;
     rudu::DefaultAppearance style;
     style.fill = style.stroke = toRudu(foreground);
+    if (present && present->stroke != present->fill)
+        style.stroke = present->stroke; // the border of another program's box
     style.fontSize = fontSize;
     annotation.setDefaultAppearance(style);
     annotation.setOpacity(foreground.opacity());

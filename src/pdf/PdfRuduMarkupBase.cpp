@@ -1,6 +1,7 @@
 #include <pdf/PdfRuduMarkupBase.h>
 
 #include <document/DataAnnotationBase.h>
+#include <engine/ElementReader.h>
 #include <engine/PDFDoc.h>
 #include <framework/Logger.h>
 #include <pdf/AnnotationWriting.h>
@@ -64,16 +65,26 @@ bool isRigid(const Matrix2D& m)
         && std::abs(m.determinant() - 1) < tolerance;
 }
 
-// The border of another program's shape may be dashed, which is said beside its drawing, too. So it stays.
-void keepDashes(rudu::Obj form, const rudu::Annot& annotation)
+// Other programs dash their borders. Most say so beside the drawing, too.
+std::vector<double> dashesOf(const rudu::Annot& annotation)
 {
     const rudu::Obj style = annotation.obj().find("BS");
-    if (style.find("S").asName() != QByteArray("D"))
-        return;
-    QByteArray dashes;
-    for (const double dash : style.find("D").asNumbers().value_or(std::vector<double>{3}))
-        dashes += QByteArray::number(std::clamp(dash, 0.0, 1000.0), 'f', 2) + ' ';
-    form.setStreamData('[' + dashes + "] 0 d\n" + form.streamData());
+    if (style.find("S").asName() == QByteArray("D"))
+        return style.find("D").asNumbers().value_or(std::vector<double>{3});
+    if (const auto dashes = annotation.obj().find("Border").at(3).asNumbers(); dashes && !style)
+        return *dashes;
+    const rudu::ElementReader drawing(annotation.appearance());
+    const auto border = std::ranges::find_if(drawing.elements(), &rudu::Element::isStroked);
+    return border != drawing.elements().end() ? border->state.dashes : std::vector<double>();
+}
+
+void drawDashed(rudu::Obj form, const std::vector<double>& dashes)
+{
+    QByteArray pattern;
+    for (const double dash : dashes)
+        pattern += QByteArray::number(std::clamp(dash, 0.0, 1000.0), 'f', 2) + ' ';
+    if (!dashes.empty())
+        form.setStreamData('[' + pattern + "] 0 d\n" + form.streamData());
 }
 
 Rectangle2D boundsOnPage(const IPdfAppearance& drawing, const Matrix2D& placement)
@@ -164,7 +175,7 @@ void PdfRuduMarkupBase::draw(const DataAppearance::Ptr& drawing)
         return;
     }
     const rudu::Obj form = RuduExtensions::createAppearance(*ruduObject().document(), drawing);
-    keepDashes(form, ruduAnnotation());
+    drawDashed(form, dashesOf(ruduAnnotation()));
     show(form, boundsOnPage(*drawing, drawing->matrix()));
 }
 

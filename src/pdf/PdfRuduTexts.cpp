@@ -1,11 +1,11 @@
 #include <pdf/PdfRuduTexts.h>
 
 #include <algorithm>
+#include <array>
 #include <engine/ElementReader.h>
 #include <geometry/Polygon2D.h>
 #include <pdf/AnnotationWriting.h>
 #include <pdf/RuduExtensions.h>
-#include <utility>
 
 namespace {
 
@@ -23,6 +23,48 @@ rudu::Color colorOf(const rudu::Annot& freeText, const rudu::DefaultAppearance& 
     return text != drawing.elements().end() ? text->state.fillColor : style.fill;
 }
 
+// Between the bounds and the box of the text: left, top, right, bottom.
+using Margins = std::array<double, 4>;
+
+Margins marginsOf(const rudu::Annot& freeText)
+{
+    Margins margins = {};
+    if (const auto numbers = freeText.obj().find("RD").asNumbers(); numbers && numbers->size() == margins.size())
+        std::ranges::transform(*numbers, margins.begin(), [](double number) { return std::max(0.0, number); });
+    return margins;
+}
+
+Margins stretched(const Margins& margins, const Matrix2D& m)
+{
+    const double scaleX = std::hypot(m.m11, m.m12);
+    const double scaleY = std::hypot(m.m21, m.m22);
+    return {margins[0] * scaleX, margins[1] * scaleY, margins[2] * scaleX, margins[3] * scaleY};
+}
+
+Rectangle2D within(const Rectangle2D& bounds, const Margins& margins)
+{
+    const auto [left, top, right, bottom] = margins;
+    if (left + right >= bounds.width() || top + bottom >= bounds.height())
+        return bounds;
+    return {bounds.minX() + left, bounds.minY() + bottom, bounds.maxX() - right, bounds.maxY() - top};
+}
+
+std::vector<Point2D> leaderOf(const rudu::Annot& freeText)
+{
+    const std::vector<double> numbers = freeText.obj().find("CL").asNumbers().value_or(std::vector<double>());
+    std::vector<Point2D> points;
+    for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
+        points.emplace_back(numbers[i], numbers[i + 1]);
+    return points.size() < 2 ? std::vector<Point2D>() : points;
+}
+
+Path2D drawLeader(const std::vector<Point2D>& points, LineEndStyle end, UFloat width, ColorComponents color)
+{
+    Path2D leader = LineArrow::create({points[0], points[1]}, end, LineEndStyle::None, width, color);
+    leader.data.figures.push_back(PathFigure2D::createAsLines(std::span(points).subspan(1)));
+    return leader;
+}
+
 } // namespace
 
 struct PdfRuduFreeText::Values : MarkupValues {
@@ -33,6 +75,11 @@ struct PdfRuduFreeText::Values : MarkupValues {
     ColorComponents background;
     ColorComponents border;
     UFloat borderWidth;
+    Margins margins;
+    // From what a callout points at to its box, on the page; empty for any other text.
+    std::vector<Point2D> leader;
+    LineEndStyle leaderEnd;
+    UFloat leaderWidth;
 };
 
 std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
@@ -46,10 +93,13 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
         values->foreground = ColorPalette::black;
     if (const auto color = ruduAnnotation().color())
         values->background = RuduExtensions::toPortable(*color, values->opacity);
-    if (ruduObject().find("BS") || ruduObject().find("Border")) { // else there would be a border by default
-        values->border = RuduExtensions::toPortable(style.stroke, values->opacity);
-        values->borderWidth = static_cast<float>(ruduAnnotation().borderWidth());
-    }
+    values->border = RuduExtensions::toPortable(style.stroke, values->opacity);
+    values->leaderWidth = static_cast<float>(ruduAnnotation().borderWidth());
+    if (ruduObject().find("BS") || ruduObject().find("Border")) // else there would be a border by default
+        values->borderWidth = values->leaderWidth;
+    values->margins = marginsOf(ruduAnnotation());
+    values->leader = leaderOf(ruduAnnotation());
+    values->leaderEnd = RuduExtensions::toPortable(ruduObject().find("LE").asName().value_or("None"));
     const int degrees = ruduObject().find("Rotate").asInt().value_or(0);
     values->turn = PageRotation((degrees / 90 % 4 + 4) % 4 * 90);
     return values;
@@ -86,18 +136,44 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
         return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     const Point2D center = quad.bounds().center();
-    const Rectangle2D box = quad.rotate(-rotation, center).bounds();
+    const Rectangle2D whole = quad.rotate(-rotation, center).bounds();
     const auto look = values<Values>();
-    auto drawing =
-        DataAppearance::createText(contents(), fontSize(), foreground(), box.pad(-look->borderWidth), look->turn);
-    if (look->borderWidth > 0 || !look->background.isTransparent()) {
-        const auto text = std::exchange(
-            drawing, DataAppearance::createRectangle(box, look->borderWidth, look->border, look->background));
-        for (const Path2D& path : text->paths())
-            drawing->addElement(path);
-    }
+    const Rectangle2D box = within(whole, stretched(look->margins, transformation));
+
+    const auto drawing = std::make_shared<DataAppearance>();
+    drawing->setBounds(whole);
     drawing->setMatrix(Matrix2D::createRotation(rotation, center));
+    const auto add = [&](const DataAppearance::Ptr& part) {
+        for (const Path2D& path : part->paths())
+            drawing->addElement(path);
+    };
+    if (!look->leader.empty()) {
+        std::vector<Point2D> points;
+        for (const Point2D& point : look->leader)
+            points.push_back(point.transform(transformation).rotate(-rotation, center));
+        drawing->addElement(drawLeader(points, look->leaderEnd, look->leaderWidth, look->border));
+    }
+    if (look->borderWidth > 0 || !look->background.isTransparent())
+        add(DataAppearance::createRectangle(box, look->borderWidth, look->border, look->background));
+    add(DataAppearance::createText(contents(), fontSize(), foreground(), box.pad(-look->borderWidth), look->turn));
     return drawing;
+}
+
+void PdfRuduFreeText::transformPoints(const Matrix2D& matrix)
+{
+    rudu::Obj entries = ruduObject();
+    const auto look = values<Values>();
+    std::vector<double> leader;
+    for (const Point2D& point : look->leader) {
+        const Point2D moved = point.transform(matrix);
+        leader.insert(leader.end(), {moved.x, moved.y});
+    }
+    if (!leader.empty())
+        entries.put("CL", leader);
+    if (entries.find("RD")) {
+        const Margins margins = stretched(look->margins, matrix);
+        entries.put("RD", std::vector<double>(margins.begin(), margins.end()));
+    }
 }
 
 std::shared_ptr<AnnotationValues> PdfRuduNote::readValues() const

@@ -15,6 +15,7 @@ protected:
     struct Values;
     std::shared_ptr<AnnotationValues> readValues() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
+    void transformPoints(const Matrix2D& matrix) override;
 };
 
 // A sticky note.

@@ -144,7 +144,7 @@ std::shared_ptr<AnnotationValues> PdfRuduComboBox::readValues() const
     const rudu::Field field = ruduAnnotation().field();
     values->options = field.options();
     values->isMultiSelect = field.has(rudu::FieldFlag::MultiSelect);
-    values->selected = {field.text()};
+    values->selected = field.selected();
     values->fontSize = fontSizeOf(ruduAnnotation(), values->bounds.height() / 2.5);
     return values;
 }

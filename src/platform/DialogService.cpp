@@ -11,6 +11,12 @@
 
 namespace {
 
+// Stock buttons show two ampersands as one, and one as none. Some labels know that, others don't.
+QString buttonText(QString label)
+{
+    return label.replace(QStringLiteral("&&"), QStringLiteral("&")).replace(u'&', QStringLiteral("&&"));
+}
+
 // The number of the button that closed the box. Enter takes the first, Escape the last.
 Task<int> ask(QString title, QString message, std::vector<QString> labels)
 {
@@ -27,7 +33,7 @@ Task<int> ask(QString title, QString message, std::vector<QString> labels)
         const auto role = buttons.empty()         ? QMessageBox::AcceptRole
             : buttons.size() + 1 == labels.size() ? QMessageBox::RejectRole
                                                   : QMessageBox::DestructiveRole;
-        buttons.push_back(box.addButton(QString(label).replace(u'&', QStringLiteral("&&")), role));
+        buttons.push_back(box.addButton(buttonText(label), role));
     }
     box.setDefaultButton(static_cast<QPushButton*>(buttons.front()));
     box.setEscapeButton(buttons.back());

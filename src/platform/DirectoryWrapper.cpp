@@ -36,10 +36,21 @@ bool isSameItem(const QString& first, const QString& second)
         && one.st_ino == other.st_ino;
 }
 
+// Nothing when there is none. An item that cannot be looked at is an error: who took it for missing would put another
+// one in its place.
+std::optional<struct stat> statusOf(const QString& path, int flags)
+{
+    struct stat status = {};
+    if (::fstatat(AT_FDCWD, QFile::encodeName(path).constData(), &status, flags) == 0)
+        return status;
+    if (errno != ENOENT && errno != ENOTDIR)
+        throwStorageError(path, errno);
+    return std::nullopt;
+}
+
 bool isThere(const QString& path)
 {
-    const QFileInfo item(path);
-    return item.exists() || item.isSymLink();
+    return statusOf(path, AT_SYMLINK_NOFOLLOW).has_value();
 }
 
 QString numbered(const QString& path, int number)
@@ -115,7 +126,8 @@ Task<std::shared_ptr<IFile>> DirectoryWrapper::getFile(QString name)
     const auto path = pathOf(name);
     const auto hold = co_await _lock.lockRead();
     co_await toPool();
-    if (!QFileInfo(path).isFile())
+    const auto status = statusOf(path, 0);
+    if (!status || !S_ISREG(status->st_mode))
         co_return nullptr;
     co_return makeShared<FileWrapper>(path, storageType());
 }

@@ -211,6 +211,18 @@ Task<std::shared_ptr<IDirectory>> FileService::getDirectory(QString token)
     co_return makeShared<DirectoryWrapper>(path, StorageType::External);
 }
 
+std::shared_ptr<IFile> FileService::getRememberedFile(const QString& token)
+{
+    const auto path = _futureAccess.findPath(token);
+    return path.isEmpty() ? nullptr : makeShared<FileWrapper>(path, StorageType::External);
+}
+
+std::shared_ptr<IDirectory> FileService::getRememberedDirectory(const QString& token)
+{
+    const auto path = _futureAccess.findPath(token);
+    return path.isEmpty() ? nullptr : makeShared<DirectoryWrapper>(path, StorageType::External);
+}
+
 AsyncEnumerator<Item> FileService::getItems(std::shared_ptr<IDirectory> directory, std::vector<QString> fileTypes)
 {
     Guard::isNotNull(directory, "directory");

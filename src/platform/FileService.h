@@ -29,6 +29,8 @@ public:
     std::vector<QString> trimFutureAccess(const std::vector<QString>& tokens) override;
     Task<std::shared_ptr<IFile>> getFile(QString token) override;
     Task<std::shared_ptr<IDirectory>> getDirectory(QString token) override;
+    std::shared_ptr<IFile> getRememberedFile(const QString& token) override;
+    std::shared_ptr<IDirectory> getRememberedDirectory(const QString& token) override;
 
     AsyncEnumerator<std::shared_ptr<IDirectoryItem>> getItems(
         std::shared_ptr<IDirectory> directory, std::vector<QString> fileTypes) override;

@@ -4,6 +4,7 @@
 #include <platform/ImageProperties.h>
 
 #include <fcntl.h>
+#include <QBuffer>
 #include <QFile>
 #include <QMimeDatabase>
 #include <QStringDecoder>
@@ -36,19 +37,20 @@ int openDescriptor(const QString& path, int flags)
     throw StorageError(QStringLiteral("'%1' is not a file.").arg(path));
 }
 
-void copyRest(QIODevice& from, QIODevice& to, const std::stop_token& token = {})
+// A failure names the path.
+void copyRest(const QString& path, QIODevice& from, QIODevice& to, const std::stop_token& token = {})
 {
     QByteArray block(1 << 18, Qt::Uninitialized);
-    while (!from.atEnd()) {
+    while (true) { // atEnd() is also true where nothing can be read
         if (token.stop_requested())
             throw CanceledError();
         const auto length = from.read(block.data(), block.size());
         if (length < 0)
-            throw StorageError(QStringLiteral("Cannot read: %1").arg(from.errorString()));
+            throw StorageError(QStringLiteral("'%1': %2").arg(path, from.errorString()));
         if (length == 0)
             return;
         if (to.write(block.constData(), length) != length)
-            throw StorageError(QStringLiteral("Cannot write: %1").arg(to.errorString()));
+            throw StorageError(QStringLiteral("'%1': %2").arg(path, to.errorString()));
     }
 }
 
@@ -167,9 +169,10 @@ Task<std::unique_ptr<QIODevice>> FileWrapper::openWrite()
 
 Task<QString> FileWrapper::readText()
 {
-    const auto file = co_await openRead();
-    co_await toPool();
-    const auto content = file->readAll();
+    QBuffer text;
+    text.open(QIODevice::WriteOnly);
+    co_await copyTo(text);
+    const auto& content = text.data();
     QStringDecoder decode(QStringConverter::encodingForData(content).value_or(QStringConverter::Utf8));
     co_return decode(content);
 }
@@ -192,7 +195,7 @@ Task<> FileWrapper::appendText(QString text)
 
 Task<> FileWrapper::copyFrom(QIODevice& source)
 {
-    return replaceContent([&source](QIODevice& file) { copyRest(source, file); });
+    return replaceContent([&source, path = path()](QIODevice& file) { copyRest(path, source, file); });
 }
 
 Task<> FileWrapper::copyFrom(std::shared_ptr<IFile> source)
@@ -207,9 +210,10 @@ Task<> FileWrapper::copyFrom(std::shared_ptr<IFile> source)
 
 Task<> FileWrapper::copyTo(QIODevice& destination)
 {
+    const auto path = this->path();
     const auto file = co_await openRead();
     co_await toPool();
-    copyRest(*file, destination);
+    copyRest(path, *file, destination);
 }
 
 Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token token)
@@ -229,7 +233,7 @@ Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token t
     QFile source(path());
     source.open(openDescriptor(path(), O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
     ::close(openDescriptor(target->path(), O_WRONLY)); // one that is gone does not come back
-    replaceFile(target->path(), [&](QIODevice& file) { copyRest(source, file, token); });
+    replaceFile(target->path(), [&](QIODevice& file) { copyRest(path(), source, file, token); });
 }
 
 Task<> FileWrapper::remove(bool isPermanentDelete)

@@ -1,8 +1,8 @@
+#include <framework/Errors.h>
 #include <framework/ReplaceFile.h>
 #include <platform/FutureAccessList.h>
 
 #include <algorithm>
-#include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -10,10 +10,16 @@
 
 FutureAccessList::FutureAccessList(QString path) : _path(std::move(path))
 {
-    QFile file(_path);
-    if (!file.open(QIODevice::ReadOnly))
-        return;
-    for (const auto& value : QJsonDocument::fromJson(file.readAll()).array()) {
+    QJsonDocument json;
+    try {
+        const auto content = readFile(_path).value_or(QByteArray());
+        json = QJsonDocument::fromJson(content);
+        if (!json.isArray() && !content.isEmpty())
+            moveAside(_path, QStringLiteral(".malformed"));
+    } catch (const StorageError& failure) {
+        _readFailure = failure.message();
+    }
+    for (const auto& value : json.array()) {
         Entry entry{value[u"token"].toString(), value[u"path"].toString()};
         if (!entry.token.isEmpty() && !entry.path.isEmpty())
             _entries.push_back(std::move(entry));
@@ -40,7 +46,11 @@ QString FutureAccessList::findPath(const QString& token) const
 {
     const std::lock_guard guard(_mutex);
     const auto found = std::ranges::find(_entries, token, &Entry::token);
-    return found == _entries.end() ? QString() : found->path;
+    if (found != _entries.end())
+        return found->path;
+    if (!_readFailure.isEmpty() && !token.isEmpty())
+        throw StorageError(_readFailure); // nobody shall take the item for forgotten
+    return {};
 }
 
 void FutureAccessList::remove(const QString& token)
@@ -64,6 +74,8 @@ std::vector<QString> FutureAccessList::trim(const std::vector<QString>& tokens)
 
 void FutureAccessList::save() const
 {
+    if (!_readFailure.isEmpty())
+        return; // what is there may be read next time, and is worth more than the entries since
     // One after the other: the last to write has the newest list.
     const std::lock_guard saving(_saving);
     QJsonArray list;

@@ -15,6 +15,7 @@ public:
     // A full list drops its first entry.
     QString add(const QString& itemPath);
     QString findToken(const QString& itemPath) const; // empty without one
+    // Empty without one. While the list of earlier runs is there but cannot be read, an unknown token is an error.
     QString findPath(const QString& token) const;
     void remove(const QString& token);
     // Keeps these tokens only, and answers the removed ones.
@@ -30,6 +31,7 @@ private:
     };
 
     const QString _path;
+    QString _readFailure; // of the list that earlier runs left
     mutable std::mutex _mutex;
     mutable std::mutex _saving;
     std::vector<Entry> _entries;

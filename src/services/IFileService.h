@@ -42,6 +42,9 @@ public:
     // Null for a token that is not in the list, or whose item is gone: that one leaves the list.
     virtual Task<std::shared_ptr<IFile>> getFile(QString token) = 0;
     virtual Task<std::shared_ptr<IDirectory>> getDirectory(QString token) = 0;
+    // The same items without a look at the disk, which may be unplugged: what is asked of them fails until it is back.
+    virtual std::shared_ptr<IFile> getRememberedFile(const QString& token) = 0;
+    virtual std::shared_ptr<IDirectory> getRememberedDirectory(const QString& token) = 0;
 
     // The folder's subfolders and its files of these types, as they arrive.
     virtual AsyncEnumerator<std::shared_ptr<IDirectoryItem>> getItems(

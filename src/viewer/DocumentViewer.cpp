@@ -47,7 +47,7 @@ void DocumentViewer::geometryChange(const QRectF& now, const QRectF& old)
 {
     QQuickItem::geometryChange(now, old);
     if (_layout)
-        _layout->view().setSize(now.size());
+        _layout->view().setSize(now.size().expandedTo({0, 0})); // a window may be lower than its tool bar
 }
 
 void DocumentViewer::load()
@@ -240,7 +240,7 @@ void DocumentViewer::createLayout()
     }
     _layout = std::move(layout);
     _layout->view().setParentItem(this);
-    _layout->view().setSize(size());
+    _layout->view().setSize(size().expandedTo({0, 0}));
 }
 
 Range<double> DocumentViewer::layoutScaleRange() const

@@ -5,6 +5,7 @@
 #include <csignal>
 #include <document/IPdfPage.h>
 #include <engine/PDFDoc.h>
+#include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
 #include <QImage>
 #include <unistd.h>
@@ -59,6 +60,58 @@ TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
     EXPECT_NO_THROW(controller.throwIfNotInitialized());
     await(controller.suspend());
     EXPECT_EQ(controller.suspensions, 1);
+}
+
+// The user has tools, files and settings of their own, and one of the files cannot be read for the time of one run.
+TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
+{
+    const auto use = [&](const QString& name, ColorComponents color) {
+        context().settings().setUserFirstName(name);
+        context().settings().isInkSmoothing.set(name == "Ann");
+        context().tools().selectTool(ToolType::Pen2)->color()->set(color);
+        await(context().tools().addFavourite(ToolType::Eraser));
+        const auto signature = std::make_shared<Signature>();
+        signature->path.stroke = color;
+        await(context().tools().addSignature(signature));
+    };
+    start();
+    write("data/Plans/a.pdf", "any file");
+    const auto files = makeShared<FileService>();
+    const auto fileKey =
+        await(files->addFutureAccess(makeShared<FileWrapper>(path("data/Plans/a.pdf"), StorageType::External)));
+    const auto folderKey =
+        await(files->addFutureAccess(makeShared<DirectoryWrapper>(path("data/Plans"), StorageType::External)));
+    use("Ann", ColorPalette::green);
+    stop();
+    write("data/v2/RecentFiles.json", R"([{"StorageType":0,"Key":")" + fileKey.toUtf8() + R"("}])");
+    write("data/v2/Directories.json", R"([{"StorageType":0,"Key":")" + folderKey.toUtf8() + R"("}])");
+
+    for (const char* name : {"data/v2/AvailableTools.json", "config/v2/FavouriteTools.json", "data/v2/Signatures.json",
+             "data/v2/RecentFiles.json", "data/v2/Directories.json", "data/Settings.json", "config/Settings.json",
+             "state/FutureAccess.json"}) {
+        // A link that leads to itself, and a file whose every read is an error.
+        for (const QString& obstacle : {path(name), QString("/proc/self/mem")}) {
+            SCOPED_TRACE(name + (" behind " + obstacle).toStdString());
+            dialogs->shown.clear();
+            const auto content = read(name);
+            ASSERT_TRUE(QFile::rename(path(name), path(name) + ".kept") && QFile::link(obstacle, path(name)));
+            start();
+            ASSERT_TRUE(QFile::remove(path(name)) && QFile::rename(path(name) + ".kept", path(name)));
+            use("Bob", ColorPalette::blue);
+            IServiceFactory& program = context();
+            const auto picked = makeShared<FileWrapper>(path("data/Plans/a.pdf"), StorageType::External);
+            const auto key = await(program.createFileService()->addFutureAccess(picked));
+            try {
+                await(context().files().addRecent(key));
+            } catch (const StorageError&) { // the list that it would go into is the one
+            }
+            stop();
+            EXPECT_EQ(read(name), content);
+            ASSERT_EQ(dialogs->shown.size(), 1u);
+            EXPECT_TRUE(dialogs->shown[0].startsWith("Some of your data cannot be read|"));
+            EXPECT_TRUE(dialogs->shown[0].contains(path(name))) << dialogs->shown[0].toStdString();
+        }
+    }
 }
 
 // A disk that refuses one folder takes nothing along that is on it.

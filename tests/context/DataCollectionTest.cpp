@@ -121,5 +121,16 @@ TEST_F(DataCollectionTest, readsWhatCanBeRead)
         EXPECT_EQ(await(notes.load(accept)), count);
         EXPECT_EQ(this->texts(), texts);
         EXPECT_EQ(content("Notes.json.malformed"), movedAside);
+        QFile::remove(path() + ".malformed");
     }
+}
+
+TEST_F(DataCollectionTest, aDamagedFileTakesNoEarlierOneAlong)
+{
+    for (const char* text : {"[1", "[2"}) {
+        write(text);
+        await(notes.load());
+    }
+    EXPECT_EQ(content("Notes.json.malformed"), "[1");
+    EXPECT_EQ(content("Notes.json.2.malformed"), "[2");
 }

@@ -2,7 +2,6 @@
 
 #include "../engine/Qpdf.h"
 
-#include <deque>
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
 #include <engine/PDFDoc.h>
@@ -18,46 +17,6 @@
 namespace {
 
 using Response = ContextResponseType;
-
-// A user who answers what was written down for them, and is surprised by any other question.
-class ScriptedDialogs : public IDialogService {
-public:
-    std::deque<std::optional<bool>> answers;
-    std::vector<QString> shown;
-
-    Task<> send(QString title, QString message) override { return send(title, message, QString()); }
-    Task<> send(QString title, QString message, QString dismissLabel) override
-    {
-        shown.push_back(title + u'|' + message + u'|' + dismissLabel);
-        return completedTask();
-    }
-    Task<std::shared_ptr<DialogOption>> send(QString, QString, std::vector<std::shared_ptr<DialogOption>>) override
-    {
-        throw InvalidOperationError("No test needs this.");
-    }
-    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
-    {
-        co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
-    }
-    Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
-    {
-        co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
-    }
-
-private:
-    std::optional<bool> answer(const QStringList& question)
-    {
-        shown.push_back(question.join(u'|'));
-        if (answers.empty()) {
-            ADD_FAILURE() << "Nobody expected this question: " << shown.back().toStdString();
-            return std::nullopt;
-        }
-        const auto answer = answers.front();
-        answers.pop_front();
-        return answer;
-    }
-};
 
 // The desktop's storage, with pickers that the test answers.
 class PickingFileService : public FileService {
@@ -124,7 +83,6 @@ protected:
         services.fileService = picker;
         services.pdfService = pdfService;
         services.tileServiceFactory = [tiles = tiles] { return tiles; };
-        services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
         return start(std::move(services)).files();
     }
     void SetUp() override { restart(); }
@@ -183,7 +141,6 @@ protected:
         return QDir(path("data/v2/Scratch/" + key)).entryList({"*.jpg"}, QDir::Files);
     }
 
-    const std::shared_ptr<ScriptedDialogs> dialogs = std::make_shared<ScriptedDialogs>();
     const std::shared_ptr<RefusingTileService> tiles = std::make_shared<RefusingTileService>();
     const std::shared_ptr<GatedPdfService> pdfService = std::make_shared<GatedPdfService>();
     std::shared_ptr<PickingFileService> picker;
@@ -282,6 +239,36 @@ TEST_F(FilesTest, aFileThatIsGoneLeavesTheListWithoutAMessage)
     EXPECT_EQ(files().recentFiles().count(), 0);
     EXPECT_EQ(await(files().get(file->key)).status, Response::NotFound);
     EXPECT_TRUE(dialogs->shown.empty());
+}
+
+TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
+{
+    QDir().mkpath(documentPath("disk/Plans"));
+    picker->pick = documentPath("disk/Plans");
+    await(files().addDirectory());
+    for (const char* name : {"disk/a.pdf", "b.pdf", "disk/c.pdf"})
+        open(createPdf(name));
+    await(documents().removeContextDoc(documents().tabbedDocs().at(0)));
+    await(shownDocument()->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+
+    ASSERT_TRUE(QFile::rename(documentPath("disk"), documentPath("unplugged")));
+    for (int start = 0; start < 2; ++start) {
+        restart();
+        EXPECT_EQ(recentNames(), "c.pdf b.pdf a.pdf");
+        ASSERT_EQ(files().directories().count(), 1);
+        EXPECT_EQ(files().directories().at(0)->name, "Plans");
+        EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("disk/c.pdf"));
+        EXPECT_EQ(shownDocument()->getPage(1)->rotation(), PageRotation::Clockwise90);
+    }
+    EXPECT_EQ(open(files().recentFiles().at(2)), Response::NotFound);
+    EXPECT_EQ(dialogs->shown,
+        std::vector<QString>{"Quillmark cannot open your file|Quillmark cannot access the selected file.|OK"});
+
+    ASSERT_TRUE(QFile::rename(documentPath("unplugged"), documentPath("disk")));
+    EXPECT_EQ(await(documents().saveDocument(shownDocument())).status, Response::Successful);
+    EXPECT_EQ(open(files().recentFiles().at(2)), Response::Successful);
+    EXPECT_EQ(shownDocument()->sourceName.value(), "a.pdf");
+    EXPECT_EQ(dialogs->shown.size(), 1u);
 }
 
 TEST_F(FilesTest, theSixthDocumentIsAskedAbout)

@@ -44,7 +44,7 @@ TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
     await(doc->updateComboBox(size, "small"));
     EXPECT_EQ(size->selected().at(0), "small");
     await(doc->undo());
-    EXPECT_EQ(size->selected().at(0), "");
+    EXPECT_TRUE(size->selected().empty());
     await(doc->undo());
     EXPECT_EQ(name->text(), "Jane");
     await(doc->undo());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/AppContext.h>
+#include <deque>
 #include <gtest/gtest.h>
 #include <pdf/PdfService.h>
 #include <platform/CryptoService.h>
@@ -32,6 +33,46 @@ public:
         activate = onActivated;
         shown.push_back(
             title + '|' + message + (isShortDuration ? "|short" : "|long") + (isSilent ? "|silent" : "|loud"));
+    }
+};
+
+// A user who answers what was written down for them, and is surprised by any other question.
+class ScriptedDialogs : public IDialogService {
+public:
+    std::deque<std::optional<bool>> answers;
+    std::vector<QString> shown;
+
+    Task<> send(QString title, QString message) override { return send(title, message, QString()); }
+    Task<> send(QString title, QString message, QString dismissLabel) override
+    {
+        shown.push_back(title + u'|' + message + u'|' + dismissLabel);
+        return completedTask();
+    }
+    Task<std::shared_ptr<DialogOption>> send(QString, QString, std::vector<std::shared_ptr<DialogOption>>) override
+    {
+        throw InvalidOperationError("No test needs this.");
+    }
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
+    {
+        co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
+    }
+    Task<std::optional<bool>> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
+    {
+        co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
+    }
+
+private:
+    std::optional<bool> answer(const QStringList& question)
+    {
+        shown.push_back(question.join(u'|'));
+        if (answers.empty()) {
+            ADD_FAILURE() << "Nobody expected this question: " << shown.back().toStdString();
+            return std::nullopt;
+        }
+        const auto answer = answers.front();
+        answers.pop_front();
+        return answer;
     }
 };
 
@@ -81,6 +122,7 @@ protected:
             std::make_shared<SystemService>(SystemService::DeviceNames{"Maker", "Tablet", "", "", ""});
         services.cryptoService = std::make_shared<CryptoService>();
         services.toastService = toasts;
+        services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
         services.tileServiceFactory = [] { return std::make_shared<TileService>(TileService::Logos()); };
         services.analyticsService = analytics;
         return services;
@@ -138,6 +180,7 @@ protected:
     }
     static bool isSecondProcess() { return qEnvironmentVariableIsSet(sharedFolder); }
 
+    const std::shared_ptr<ScriptedDialogs> dialogs = std::make_shared<ScriptedDialogs>();
     const std::shared_ptr<FakeToastService> toasts = std::make_shared<FakeToastService>();
     const std::shared_ptr<FakeAnalyticsService> analytics = std::make_shared<FakeAnalyticsService>();
 

@@ -94,6 +94,18 @@ TEST_F(ToolsTest, damagedListsAreRepaired)
     EXPECT_EQ(read("config/v2/FavouriteTools.json.malformed"), "[{");
 }
 
+// They look like those of a first start, which brings favourites of its own.
+TEST_F(ToolsTest, damagedSettingsLeaveTheFavouritesAlone)
+{
+    start();
+    await(tools().addFavourite(ToolType::Eraser));
+    const auto mine = favourites();
+    stop();
+    write("data/Settings.json", "{");
+    start();
+    EXPECT_EQ(favourites(), mine);
+}
+
 TEST_F(ToolsTest, onlyToolsThatStayInHandCanBeSelected)
 {
     start();

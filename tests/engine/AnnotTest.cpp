@@ -24,15 +24,22 @@ Obj redSquare(PDFDoc& document)
     return form;
 }
 
-// The colour at a point of the page, as blue, green, red.
-std::array<int, 3> pixel(const Page& page, int x, int y, bool withAnnotations = true)
+constexpr int size = 100;
+
+std::vector<uchar> pixels(const Page& page, bool withAnnotations = true)
 {
-    const int size = 100;
     std::vector<uchar> buffer(size * size * 4, 0xFF);
     PDFRasterizer rasterizer;
     rasterizer.setDrawAnnotations(withAnnotations);
     rasterizer.setDrawFields(withAnnotations);
-    EXPECT_TRUE(rasterizer.rasterize(page, buffer.data(), size, size, size * 4, Matrix2D(), {0, 0, 100, 100}));
+    EXPECT_TRUE(rasterizer.rasterize(page, buffer.data(), size, size, size * 4, Matrix2D(), {0, 0, size, size}));
+    return buffer;
+}
+
+// The colour at a point of the page, as blue, green, red.
+std::array<int, 3> pixel(const Page& page, int x, int y, bool withAnnotations = true)
+{
+    const std::vector<uchar> buffer = pixels(page, withAnnotations);
     const uchar* const found = &buffer[std::size_t(y * size + x) * 4];
     return {found[0], found[1], found[2]};
 }
@@ -239,22 +246,26 @@ TEST(Field, choicesStoreOneTextAndShowAnother)
 
 TEST(Field, newTextIsDrawnUprightOnATurnedPage)
 {
-    const auto document = newDocument();
-    Annot widget = addWidget(*document);
-    widget.obj().put("FT", Name{"Tx"});
-    widget.obj().put("T", QStringLiteral("text"));
-    widget.field().setText("HHHH Ж");
-    widget.field().refreshAppearance();
-    const QByteArray upright = widget.appearance().streamData();
-    EXPECT_TRUE(upright.contains("HHHH"));
+    for (const char* const text : {"HHHH", "HHHH Ж"}) {
+        const auto document = newDocument();
+        Annot widget = addWidget(*document);
+        widget.obj().put("FT", Name{"Tx"});
+        widget.obj().put("T", QStringLiteral("text"));
+        const auto draw = [&] {
+            widget.field().refreshAppearance();
+            return pixels(document->page(1));
+        };
+        const auto empty = draw();
+        widget.field().setText(text);
+        const auto upright = draw();
+        EXPECT_NE(upright, empty);
 
-    document->page(1).setRotation(PageRotation::Clockwise90);
-    widget.field().eraseAppearance();
-    EXPECT_FALSE(widget.appearance());
-    widget.field().refreshAppearance();
-    EXPECT_EQ(widget.appearance().streamData(), upright);
-    EXPECT_EQ(widget.appearance().find("Matrix").asMatrix().value_or(Matrix2D()), Matrix2D());
-    qpdf::expectValid(document->saveToBuffer());
+        document->page(1).setRotation(PageRotation::Clockwise90);
+        widget.field().eraseAppearance();
+        EXPECT_FALSE(widget.appearance());
+        EXPECT_EQ(draw(), upright) << text;
+        qpdf::expectValid(document->saveToBuffer());
+    }
 }
 
 TEST(Field, listsMarkTheSelectedOption)

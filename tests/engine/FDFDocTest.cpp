@@ -63,6 +63,9 @@ std::shared_ptr<PDFDoc> newDocument()
 TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
 {
     const auto document = newDocument();
+    Annot sizes = addField(*document, "Ch", "sizes");
+    sizes.obj().put("Ff", 1 << 21);
+    sizes.field().setValues({"M", "L"});
     const QByteArray xfdf = FDFDoc::extract(*document).toXfdf();
     EXPECT_TRUE(xfdf.contains("<value>Main &amp; Side</value>"));
 
@@ -70,7 +73,7 @@ TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
     for (int i = 0; i < 3; ++i)
         page.removeAnnot(0);
     for (Field field : document->fields())
-        field.setText(field.type() == FieldType::Text ? "" : "Off");
+        field.setValues({field.type() == FieldType::CheckBox ? "Off" : ""});
     const FDFDoc read = FDFDoc::fromXfdf(xfdf);
     read.mergeInto(*document);
     read.mergeInto(*document); // the second time they take their own places
@@ -78,21 +81,22 @@ TEST(FDFDoc, xfdfBringsBackAnnotationsAndFieldValues)
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved);
     const auto again = PDFDoc::open(saved);
-    ASSERT_EQ(again->page(1).annotCount(), 5);
-    const Annot ink = again->page(1).annot(2);
+    ASSERT_EQ(again->page(1).annotCount(), 6);
+    const Annot ink = again->page(1).annot(3);
     EXPECT_EQ(ink.inkStrokes(), (std::vector<std::vector<Point2D>>{{{1, 2}, {3, 4.25}}, {{5, 6}}}));
     EXPECT_EQ(ink.bounds(), Rectangle2D(10, 20, 30.5, 40));
     EXPECT_EQ(ink.borderWidth(), 2.5);
     EXPECT_EQ(ink.appearance().streamData(), "1 0 0 rg 0 0 5 5 re f");
-    const Annot line = again->page(1).annot(3);
+    const Annot line = again->page(1).annot(4);
     EXPECT_EQ(line.endEnding(), "ClosedArrow");
     EXPECT_EQ(line.obj().find("Measure").find("R").asText(), "1 cm = 1 m");
-    const Annot note = again->page(1).annot(4);
+    const Annot note = again->page(1).annot(5);
     EXPECT_EQ(note.contents(), "Fish & <chips>\r\"ü\" \U0001F600");
     EXPECT_EQ(note.creationDate(), QDateTime({2024, 5, 6}, {7, 8, 9}, Qt::UTC));
     EXPECT_EQ(note.obj().find("IRT"), line.obj());
     EXPECT_EQ(again->fields().at(0).text(), "Main & Side");
     EXPECT_TRUE(again->fields().at(1).isOn());
+    EXPECT_EQ(again->fields().at(2).selected(), (std::vector<QString>{"M", "L"}));
 }
 
 // Two that say the same in every word are one, and answers from outside the import go on answering.

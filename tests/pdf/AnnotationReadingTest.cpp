@@ -5,6 +5,7 @@
 #include <engine/ElementReader.h>
 #include <engine/Field.h>
 #include <pdf/PdfRuduAppearance.h>
+#include <pdf/RuduExtensions.h>
 
 namespace {
 
@@ -168,6 +169,33 @@ TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
     }
 }
 
+TEST_F(AnnotationReadingTest, dashedBordersStayDashed)
+{
+    using Write = void (*)(rudu::Obj&);
+    const Write waysToSay[] = {
+        [](rudu::Obj& entries) {
+            rudu::Obj border = entries.put("BS", NewDict());
+            border.put("S", Name{"D"});
+            border.put("D", std::vector<double>{5, 2});
+        },
+        [](rudu::Obj& entries) {
+            entries.put("Border", std::vector<double>{0, 0, 1}).append(std::vector<double>{5, 2});
+        },
+        [](rudu::Obj& entries) { draw(entries, "[5 2] 0 d 1 1 98 48 re S", {0, 0, 100, 50}, {}); },
+    };
+    for (const Write write : waysToSay) {
+        const auto square = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, write);
+        for (const ColorComponents color : {ColorPalette::green, ColorPalette::blue}) {
+            const auto args = createEditArgs(*square);
+            args->color = color;
+            _document->editAnnots({args});
+            const auto border = rudu::ElementReader(drawingOf(square)).elements().at(0).state;
+            EXPECT_EQ(border.dashes, (std::vector<double>{5, 2}));
+            EXPECT_EQ(RuduExtensions::toPortable(border.strokeColor), color);
+        }
+    }
+}
+
 TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEnlarged)
 {
     const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 130, 300}, [](rudu::Obj& entries) {
@@ -192,6 +220,45 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
     EXPECT_EQ(painted[1].state.fillColor, (rudu::Color{0, 0, 1}));
     // Five letters from the lower left corner upwards, as on a page that is turned by a quarter.
     EXPECT_EQ(Path2D(painted[1].path).computeBounds(), Rectangle2D(100, 100, 120, 150));
+}
+
+TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)
+{
+    const auto callout = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 200}, [](rudu::Obj& entries) {
+        entries.put("DA", QByteArray("1 0 0 RG 0 0 1 rg /Helv 10 Tf"));
+        entries.put("BS", NewDict()).put("W", 2);
+        entries.put("Contents", QStringLiteral("Here"));
+        entries.put("CL", std::vector<double>{101, 101, 150, 150, 200, 150});
+        entries.put("RD", std::vector<double>{100, 20, 0, 20});
+        draw(entries, "1 0 0 RG 2 w 1 1 m 50 50 l 100 50 l S 101 21 98 58 re S", {0, 0, 200, 100}, {});
+    });
+    const rudu::Obj original = drawingOf(callout);
+    // The bounds of leader, box and text on the page.
+    const auto drawn = [&] {
+        std::vector<Rectangle2D> places;
+        const auto drawing = std::dynamic_pointer_cast<PdfRuduAppearance>(callout->appearance());
+        for (const Path2D& path : drawing->readPaths()) {
+            const Path2D onPage(path.data.clone(path.transform * drawing->matrix())); // without the width of its stroke
+            places.push_back(onPage.computeBounds());
+        }
+        return places;
+    };
+    const auto restyle = [&](UFloat fontSize) {
+        const auto args = createEditArgs(*callout);
+        args->fontSize = fontSize;
+        return _document->editAnnots({args});
+    };
+    const auto undo = restyle(20);
+    EXPECT_EQ(drawn(), (std::vector<Rectangle2D>{{101, 101, 200, 150}, {201, 121, 299, 179}, {202, 158, 242, 178}}));
+    EXPECT_EQ(callout->bounds(), Rectangle2D(100, 100, 300, 200));
+    _document->editAnnots(undo);
+    EXPECT_EQ(drawingOf(callout), original);
+
+    // Moved, and made twice as large about its lower left corner.
+    _document->transformElements({callout}, Matrix2D::createTranslation({-100, 0}));
+    _document->transformElements({callout}, Matrix2D::createScale(2, 2, {0, 100}));
+    restyle(20);
+    EXPECT_EQ(drawn(), (std::vector<Rectangle2D>{{2, 102, 200, 200}, {201, 141, 399, 259}, {202, 238, 242, 258}}));
 }
 
 TEST_F(AnnotationReadingTest, annotationsAreReadWhileTheEngineIsBusy)

@@ -55,6 +55,33 @@ TEST_F(FormTest, aTextIsSetWhereverItIsShownAndDrawnAsOnAnUprightPage)
     EXPECT_NE(upright, poppler::draw(numberedPdf(1)).copy(box)) << "nothing was drawn";
 }
 
+// Filled in again and again, saved each time, and opened again.
+TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Annot widget = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
+    widget.obj().put("DA", QByteArray("0 g /Helv 20 Tf"));
+    widget.obj().put("BS", rudu::NewDict()).put("W", 1);
+    QByteArray saved = engine->saveToBuffer();
+    for (const char* const letters : {"漢字かな", "漢字한국어", "简体 ไทย", "Жд ∑➜😀𠀋", "漢字かな"}) {
+        const QString text = QString::fromUtf8(letters);
+        const auto document = open(QStringLiteral("form.pdf"), saved);
+        document->update(field<IPdfWidgetTextBox>(*document, 1, 0), text);
+        saved = document->ruduDocument()->saveToBuffer();
+        qpdf::expectValid(saved);
+        EXPECT_LT(saved.size(), 60'000) << letters;
+        EXPECT_EQ(poppler::text(saved).simplified(), text);
+    }
+    // Another reader finds the glyph of each letter, which is as wide as high.
+    const QImage drawn = poppler::draw(saved);
+    for (int i = 0; i < 4; ++i) {
+        const QImage letter = drawn.copy(102 + 20 * i, 70, 20, 30);
+        QImage empty = letter;
+        empty.fill(Qt::white);
+        EXPECT_NE(letter, empty) << i;
+    }
+}
+
 TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -94,6 +121,36 @@ TEST_F(FormTest, switchesAndChoicesAreSet)
     EXPECT_TRUE(field<IPdfWidgetCheckBox>(*reopened, 1, 0)->isChecked());
     EXPECT_EQ(field<IPdfWidgetComboBox>(*reopened, 1, 1)->selected(), std::vector{QStringLiteral("large")});
     EXPECT_THROW(reopened->update(choice, QStringLiteral("small")), Error) << "the field is another document's";
+}
+
+// Whoever changes one choice knows nothing of the others.
+TEST_F(FormTest, oneOfSeveralChoicesIsChangedAndChangedBack)
+{
+    constexpr int isMultiSelect = 1 << 21;
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Annot list = addWidget(*engine, 1, {100, 600, 200, 700}, "Ch", QStringLiteral("sizes"), isMultiSelect);
+    rudu::Obj options = list.obj().put("Opt", rudu::NewArray());
+    for (const char* const option : {"S", "M", "L", "XL"})
+        options.append(QString(option));
+    list.field().setValues({"M", "L"});
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const auto sizes = field<IPdfWidgetComboBox>(*document, 1, 0);
+
+    struct Row {
+        const char* chosen;
+        std::vector<QString> selected;
+        std::vector<int> places; // as the file has them, in their order
+    };
+    for (const Row& row : {Row{"XL", {"XL", "L"}, {2, 3}}, Row{"L", {"L", "M"}, {1, 2}}}) {
+        EXPECT_EQ(sizes->selected(), (std::vector<QString>{"M", "L"}));
+        document->update(sizes, QString(row.chosen));
+        const auto reopened = open(QStringLiteral("copy.pdf"), document->ruduDocument()->saveToBuffer());
+        EXPECT_EQ(field<IPdfWidgetComboBox>(*reopened, 1, 0)->selected(), row.selected);
+        const rudu::Obj places = reopened->ruduDocument()->page(1).annot(0).obj().find("I");
+        EXPECT_EQ(places.asNumbers(), std::vector<double>(row.places.begin(), row.places.end()));
+        document->update(sizes, QStringLiteral("M"));
+    }
+    EXPECT_EQ(sizes->selected(), (std::vector<QString>{"M", "L"}));
 }
 
 } // namespace

@@ -9,19 +9,34 @@
 // Another reader than ours, to see what it makes of our files.
 namespace poppler {
 
+inline void store(const QByteArray& pdf, const QString& path)
+{
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write(pdf) == pdf.size());
+}
+
 inline QImage draw(const QByteArray& pdf, int pageNumber = 1)
 {
     const QTemporaryDir folder;
-    QFile input(folder.filePath("in.pdf"));
-    EXPECT_TRUE(input.open(QIODevice::WriteOnly) && input.write(pdf) == pdf.size());
-    input.close();
+    store(pdf, folder.filePath("in.pdf"));
     const QString page = QString::number(pageNumber);
     const QStringList options = {
-        "-r", "72", "-png", "-singlefile", "-f", page, input.fileName(), folder.filePath("out")};
+        "-r", "72", "-png", "-singlefile", "-f", page, folder.filePath("in.pdf"), folder.filePath("out")};
     EXPECT_EQ(QProcess::execute("pdftoppm", options), 0);
     const QImage image(folder.filePath("out.png"));
     EXPECT_FALSE(image.isNull());
     return image.convertToFormat(QImage::Format_RGB32);
+}
+
+// All text, as a search finds it.
+inline QString text(const QByteArray& pdf)
+{
+    const QTemporaryDir folder;
+    store(pdf, folder.filePath("in.pdf"));
+    QProcess process;
+    process.start("pdftotext", {folder.filePath("in.pdf"), "-"});
+    EXPECT_TRUE(process.waitForFinished());
+    return QString::fromUtf8(process.readAllStandardOutput());
 }
 
 // The largest difference of a colour between the same pixels, from 0 to 255.

@@ -55,6 +55,9 @@ TEST(DialogService, showsOneDialogAfterTheOtherAndAnswersEachCaller)
     EXPECT_FALSE(await(overwrite));
     click("B", "Other");
     EXPECT_EQ(await(choice), options[2]);
+    const auto isDoubled = first.confirm("C", "", "Yes && always", "No"); // written as stock buttons want it
+    click("C", "Yes && always");
+    EXPECT_TRUE(await(isDoubled));
 }
 
 TEST(DialogService, escapeTakesTheLastAnswer)

@@ -424,6 +424,40 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
     EXPECT_EQ(press(Qt::Key_Home), 0);
 }
 
+TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
+{
+    auto& viewer = show(openNew(30));
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    for (const auto mode : {DocLayoutMode::Cover, DocLayoutMode::CoverContinuous}) {
+        viewer.setDocLayoutMode(mode);
+        viewer.setDisplayScale(8);
+        viewer.layout()->stop();
+        viewer.setScrollOffset({0, 0}); // page 1 begins at 848
+        EXPECT_EQ(viewer.currentPage(), 1) << int(mode);
+        EXPECT_TRUE(viewer.getVisiblePages().empty()) << int(mode);
+        QTest::keyClick(&desk.window, Qt::Key_PageDown);
+        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 300}, 0.5)) << int(mode);
+        QTest::keyClick(&desk.window, Qt::Key_PageDown);
+        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 600}, 0.5)) << int(mode);
+    }
+}
+
+TEST_F(DocumentViewerTest, aWindowMayBeTooSmallForThePages)
+{
+    auto& viewer = show(openNew(30));
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    for (const auto mode : {DocLayoutMode::Single, DocLayoutMode::SingleContinuous}) {
+        viewer.setDocLayoutMode(mode);
+        viewer.setSize({400, -7}); // its tool bar is higher than the window
+        QTest::keyClick(&desk.window, Qt::Key_PageDown);
+        QTest::keyClick(&desk.window, Qt::Key_End);
+        viewer.setSize({400, 300});
+        EXPECT_EQ(viewer.layout()->viewport().height(), 300) << int(mode);
+    }
+}
+
 TEST_F(DocumentViewerTest, arrowsTurnAPageWhereItEnds)
 {
     auto& viewer = show(openNew(30));

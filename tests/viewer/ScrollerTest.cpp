@@ -181,6 +181,18 @@ TEST_F(ScrollerTest, whoeverDrawsKeepsTheCanvasStill)
     EXPECT_TRUE(scroller.pointerPressed(finger({200, 100})));
 }
 
+TEST_F(ScrollerTest, aWindowThatGrowsDuringAJumpShowsNothingBeyondTheEnd)
+{
+    scroller.changeView({600, 9700}, 1, true);
+    scroller.setSize({500, 800});
+    scroller.stop();
+    EXPECT_EQ(offset(), Point2D(500, 9200));
+
+    scroller.changeView({0, 9200}, 1, true);
+    scroller.setSize({600, 1000});
+    EXPECT_EQ(restingPlace(), Point2D(0, 9000));
+}
+
 TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
 {
     desk.mouseDown({394, 145});

@@ -54,8 +54,11 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
         co_await readFileFacts(sourceFile->data); // before the copy: whoever writes the file from now on is noticed
     if (co_await _scratch->initialize(sourceFile->data, hasEdits)) {
         _sourceFile = std::move(sourceFile);
-        if (!_isTemporary)
-            _sourcePath.set(_sourceFile->path);
+        if (_isTemporary)
+            co_return;
+        _sourcePath.set(_sourceFile->path);
+        if (!_dateModified.value().isValid()) // its disk is unplugged
+            _dateModified.set(_scratch->sourceDate());
         co_return;
     }
     // Two versions: the file keeps its place, and the edits go on as a document of their own.

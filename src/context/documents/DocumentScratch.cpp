@@ -33,6 +33,8 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     const bool isCopy = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
     if (_scratchFile) {
         _hasEdits |= hasEdits;
+        if (!sourceDate.isValid())
+            co_return true; // the source is away, and nothing newer can come from there
         if (!isCopy && _hasEdits)
             co_return false;
     }
@@ -62,6 +64,7 @@ Task<bool> DocumentScratch::readNote(QDateTime sourceDate)
         co_return sourceDate <= co_await _scratchFile->getDateModified();
     const auto note = co_await file->readText();
     _hasEdits = note.endsWith(editedMark);
+    _sourceDate = QDateTime::fromString(note.section(u' ', 0, 0), Qt::ISODateWithMs);
     co_return note.startsWith(sourceDate.toString(Qt::ISODateWithMs));
 }
 

@@ -25,6 +25,7 @@ public:
     // the source lacks. Note edits before they are written.
     Task<> noteSource(QDateTime date, bool hasEdits);
     Task<> noteEdits(bool hasEdits);
+    QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised

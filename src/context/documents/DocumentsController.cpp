@@ -118,7 +118,10 @@ Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key)
     const auto recent = co_await context().files().getRecent(key);
     if (recent.isSuccessful())
         co_return recent.result;
-    const auto file = co_await serviceFactory().createFileService()->getFile(key);
+    const auto files = serviceFactory().createFileService();
+    auto file = co_await files->getFile(key);
+    if (!file)
+        file = files->getRememberedFile(key); // its disk is unplugged
     if (!file)
         co_return nullptr;
     const auto source = UserPdfFile::create(file);

@@ -14,12 +14,15 @@ template <class T> Task<std::shared_ptr<T>> takeOut(DataCollection<T>& records, 
     co_return index < 0 ? nullptr : list.items.removeAt(index);
 }
 
-// Records whose item is gone are dropped.
+// Records whose item is gone are dropped. Those that lie on an unplugged disk wait for it in their place.
 template <class T, class Item>
-Task<> load(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find)
+Task<> load(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find,
+    std::function<std::shared_ptr<Item>(const QString&)> remember)
 {
-    const auto resolve = [find](std::shared_ptr<T> record) -> Task<bool> {
-        const auto item = co_await find(record->key);
+    const auto resolve = [find, remember](std::shared_ptr<T> record) -> Task<bool> {
+        auto item = co_await find(record->key);
+        if (!item)
+            item = remember(record->key);
         if (item)
             record->populateFrom(item);
         co_return item != nullptr;
@@ -44,12 +47,14 @@ Task<> FilesController::onInitialize()
     _recentFiles.emplace(serviceFactory().localStorage(), "RecentFiles.json");
     _directories.emplace(serviceFactory().localStorage(), "Directories.json");
     const auto files = serviceFactory().createFileService();
-    // Both at once: a list that cannot be read does not take the other one along.
-    std::vector<Task<>> loadings;
-    loadings.push_back(load<UserPdfFile, IFile>(*_recentFiles, [files](QString key) { return files->getFile(key); }));
-    loadings.push_back(
-        load<UserDirectory, IDirectory>(*_directories, [files](QString key) { return files->getDirectory(key); }));
-    co_await all(std::move(loadings));
+    const auto loadRecentFiles = load<UserPdfFile, IFile>(
+        *_recentFiles, [files](QString key) { return files->getFile(key); },
+        [files](const QString& key) { return files->getRememberedFile(key); });
+    const auto loadDirectories = load<UserDirectory, IDirectory>(
+        *_directories, [files](QString key) { return files->getDirectory(key); },
+        [files](const QString& key) { return files->getRememberedDirectory(key); });
+    co_await withNotedFailure(loadRecentFiles);
+    co_await withNotedFailure(loadDirectories);
 }
 
 Task<> FilesController::onSuspend()

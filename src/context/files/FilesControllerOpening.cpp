@@ -21,7 +21,10 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     throwIfNotInitialized();
     const auto turn = co_await _openLock.lock(file->hash());
     if (!file->key.isEmpty() && !co_await serviceFactory().createFileService()->getFile(file->key)) {
-        if (const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file))
+        const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file);
+        if (serviceFactory().createFileService()->getRememberedFile(file->key))
+            showOpenFailure(); // its disk is unplugged
+        else if (pdfFile)
             co_await takeOutRecent(pdfFile);
         co_return ContextResponseType::NotFound;
     }

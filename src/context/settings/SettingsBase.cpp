@@ -5,6 +5,13 @@ SettingsStore& SettingsBase::store(bool localOnly)
     return localOnly || !getValue(useRoamingKey, true, true) ? *_local : *_roaming;
 }
 
+void SettingsBase::checkStores() const
+{
+    for (const auto& store : {_local, _roaming})
+        if (store->readFailure())
+            std::rethrow_exception(store->readFailure());
+}
+
 void SettingsBase::forget(const char* key)
 {
     _local->remove(makeKey(key));

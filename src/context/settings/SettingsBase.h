@@ -38,6 +38,7 @@ public:
 protected:
     static constexpr auto useRoamingKey = "UseRoamingSettings";
 
+    void checkStores() const; // throws when one of them is there but cannot be read
     void forget(const char* key); // in both stores
     const std::vector<const char*>& resettable() const { return _resettable; }
 

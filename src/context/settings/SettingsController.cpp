@@ -2,8 +2,10 @@
 
 SettingsController::SettingsController(IAppContext& context, IServiceFactory& serviceFactory,
     std::shared_ptr<SettingsStore> local, std::shared_ptr<SettingsStore> roaming)
-    : ControllerBase(context, serviceFactory), ISettings(std::move(local), std::move(roaming))
+    : ControllerBase(context, serviceFactory), ISettings(local, std::move(roaming))
 {
+    if (local->isIncomplete())
+        timesLaunched.set(1); // a first start would replace the user's favourites
 }
 
 Task<> SettingsController::onInitialize()
@@ -12,6 +14,7 @@ Task<> SettingsController::onInitialize()
         splitAuthor();
         return completedTask();
     });
+    checkStores();
     return completedTask();
 }
 

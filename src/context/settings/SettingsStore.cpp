@@ -1,8 +1,8 @@
+#include <context/RecordsFile.h>
 #include <context/settings/SettingsStore.h>
 #include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
 
-#include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -71,15 +71,20 @@ std::shared_ptr<SettingsStore> SettingsStore::open(QString path)
 
 void SettingsStore::read()
 {
-    QFile file(_path);
-    if (!file.exists())
-        return;
-    const auto json = file.open(QIODevice::ReadOnly) ? QJsonDocument::fromJson(file.readAll()) : QJsonDocument();
-    file.close();
-    if (!json.isObject()) {
-        Logger::write(SeverityLevel::Error, "The settings cannot be read and were moved aside: " + _path);
-        QFile::remove(_path + ".malformed");
-        file.rename(_path + ".malformed");
+    QJsonDocument json;
+    try {
+        const auto content = readFile(_path);
+        if (!content)
+            return;
+        json = QJsonDocument::fromJson(*content);
+        if (!json.isObject()) {
+            moveAside(_path, RecordsFile::malformedSuffix);
+            _isMalformed = true;
+            Logger::write(SeverityLevel::Error, "The settings are malformed and were moved aside: " + _path);
+            return;
+        }
+    } catch (...) {
+        _readFailure = std::current_exception();
         return;
     }
     const auto object = json.object();
@@ -124,7 +129,7 @@ Task<> SettingsStore::write()
     const auto self = shared_from_this();
     co_await toPool();
     co_await toUi(); // what is set in one go is written in one go
-    while (_writtenRevision != _revision) {
+    while (_writtenRevision != _revision && !_readFailure) {
         const quint64 revision = _revision;
         co_await writeValues(_path, _values);
         _writtenRevision = revision;

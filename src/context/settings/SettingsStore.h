@@ -13,7 +13,8 @@ using SettingValue = std::variant<bool, int, quint32, quint8, QString, QUuid>;
 // with. Belongs to the UI thread; changes are written soon after they were made.
 class SettingsStore : public std::enable_shared_from_this<SettingsStore> {
 public:
-    // Reads the file at once, if there is one. One that cannot be understood is moved aside.
+    // Reads the file at once, if there is one. One that cannot be understood is moved aside. One that cannot be read is
+    // left as it is: what is set then lasts until the program ends.
     static std::shared_ptr<SettingsStore> open(QString path);
 
     // Null when there is no such value, or one of another type.
@@ -23,6 +24,9 @@ public:
         return found == _values.end() ? nullptr : std::get_if<T>(&found->second);
     }
     bool contains(const QString& key) const { return _values.contains(key); }
+    // There were values, and they are missing here.
+    bool isIncomplete() const { return _isMalformed || _readFailure; }
+    const std::exception_ptr& readFailure() const { return _readFailure; }
     void set(const QString& key, SettingValue value);
     void remove(const QString& key);
 
@@ -38,6 +42,8 @@ private:
 
     const QString _path;
     std::map<QString, SettingValue> _values;
+    bool _isMalformed = false;
+    std::exception_ptr _readFailure;
     quint64 _revision = 0;
     quint64 _writtenRevision = 0;
     std::optional<Task<>> _writing;

@@ -89,14 +89,9 @@ bool ensureTool(ObservableCollectionX<std::shared_ptr<Tool>>& tools, const ToolD
     return isChanged;
 }
 
-// A list that cannot be read leaves the user with the others, and with the tools of a new installation.
 template <class T> Task<> load(DataCollection<T>& list)
 {
-    try {
-        co_await list.load();
-    } catch (...) {
-        Logger::write(std::current_exception(), true);
-    }
+    co_await list.load();
 }
 
 void checkSelectable(ToolType type, const char* name)
@@ -111,15 +106,16 @@ Task<> ToolsController::onInitialize()
     _availableTools.emplace(serviceFactory().localStorage(), "AvailableTools.json");
     _favouriteTools.emplace(serviceFactory().roamingStorage(), "FavouriteTools.json");
     _signatures.emplace(serviceFactory().localStorage(), "Signatures.json");
+    // Without a list that cannot be read the user has the others, and the tools of a new installation.
     co_await initializeTools();
     co_await initializeFavourites();
-    co_await load(*_signatures);
+    co_await withNotedFailure(load(*_signatures));
     initializeCurrentTool();
 }
 
 Task<> ToolsController::initializeTools()
 {
-    co_await load(*_availableTools);
+    co_await withNotedFailure(load(*_availableTools));
     const auto list = co_await _availableTools->write();
     bool isChanged = false;
     for (const ToolDefault& tool : toolDefaults)
@@ -136,7 +132,7 @@ Task<> ToolsController::initializeTools()
 
 Task<> ToolsController::initializeFavourites()
 {
-    co_await load(*_favouriteTools);
+    co_await withNotedFailure(load(*_favouriteTools));
     const auto list = co_await _favouriteTools->write();
     bool isChanged = false;
     for (const ToolPtr& tool : list.items)

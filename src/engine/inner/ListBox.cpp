@@ -26,9 +26,11 @@ void drawListBox(const Field& field)
     const Rectangle2D box(0, 0, widget.bounds().width(), widget.bounds().height());
 
     const std::vector<QString> options = field.options();
-    const int selected = int(std::ranges::find(options, field.text()) - options.begin());
+    const std::vector<QString> selected = field.selected();
+    const auto isSelected = [&](const QString& option) { return std::ranges::count(selected, option) > 0; };
     const int lineCount = std::max(1, int((box.height() - 2 * margin) / lineHeight));
-    const int first = selected < int(options.size()) ? std::max(0, selected - lineCount + 1) : 0;
+    const int firstSelected = int(std::ranges::find_if(options, isSelected) - options.begin());
+    const int first = firstSelected < int(options.size()) ? std::max(0, firstSelected - lineCount + 1) : 0;
     const double top = box.height() - margin;
 
     const ElementBuilder builder(document);
@@ -42,13 +44,14 @@ void drawListBox(const Field& field)
     const auto background = widget.obj().find("MK").find("BG").asNumbers().value_or(std::vector<double>());
     if (const auto color = Color::fromComponents(background))
         fill(box, *color);
-    if (selected < int(options.size())) {
-        const double lineTop = top - (selected - first) * lineHeight;
-        fill({margin, lineTop - lineHeight, box.width() - margin, lineTop}, selectionColor);
-    }
     QStringList lines;
-    for (int i = first; i < std::min(first + lineCount, int(options.size())); ++i)
-        lines += options[std::size_t(i)].isEmpty() ? QStringLiteral(" ") : options[std::size_t(i)];
+    for (int i = first; i < std::min(first + lineCount, int(options.size())); ++i) {
+        const QString& option = options[std::size_t(i)];
+        const double lineTop = top - (i - first) * lineHeight;
+        if (isSelected(option))
+            fill({margin, lineTop - lineHeight, box.width() - margin, lineTop}, selectionColor);
+        lines += option.isEmpty() ? QStringLiteral(" ") : option;
+    }
     Element text = builder.createText(lines.join('\n'), QStringLiteral("Helvetica"), fontSize);
     text.text.lineHeight = lineHeight;
     text.state.transform = Matrix2D::createTranslation({margin * 2, top - fontSize * 0.9});

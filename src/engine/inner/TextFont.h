@@ -1,6 +1,7 @@
 #pragma once
 
 #include <engine/inner/Document.h>
+#include <geometry/TextQuad2D.h>
 
 namespace rudu::inner {
 
@@ -10,17 +11,20 @@ struct TextRun {
     QByteArray codes;
 };
 
-// The font that stands in for a family, and those that help out with letters which it lacks. They are embedded, each
-// once in a document, so that the text looks the same everywhere.
-class TextFont {
-public:
-    TextFont(PDFDoc& document, const QString& family);
-
-    std::vector<TextRun> encode(const QString& line) const;
-
-private:
-    PDFDoc& _document;
-    std::unique_ptr<fz_font, Drop<fz_drop_font>> _font;
+struct EncodedLine {
+    std::vector<TextRun> runs;
+    double width = 0; // at a font size of 1
 };
+
+// Each line of the text in the font that stands in for the family, and in those that help out with letters which it
+// lacks. All are embedded, so that the text looks the same everywhere.
+std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family);
+double widthOfLine(const QString& line, const QString& family); // at a font size of 1
+
+// How much of the free space stands before a line, or how much of the line before its origin.
+constexpr double shareBefore(CharacterAlignment alignment)
+{
+    return alignment == CharacterAlignment::Left ? 0 : alignment == CharacterAlignment::Center ? 0.5 : 1;
+}
 
 } // namespace rudu::inner

@@ -124,7 +124,7 @@ void DocumentViewerScrollBase::apply(Pages pages, PageFitMode)
         if (std::ranges::find(pages, page) == pages.end())
             leave(*page);
     _pages = std::move(pages);
-    _currentPage = _pages.empty() ? 0 : _pages.front()->pageNumber();
+    _currentPage = _pages.empty() ? 0 : std::max(1, _pages.front()->pageNumber()); // 0 is the blank before a cover
     apply();
 }
 
@@ -294,11 +294,10 @@ void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale
         if (!largest || area > largest->visiblePage().area())
             largest = page.get();
     }
-    if (!largest)
-        return;
     if (!_visiblePages.setEquals(numbers))
         _visiblePages = ReadOnlySet<int>(numbers);
-    _currentPage = (whole ? whole : largest)->pageNumber();
+    if (largest) // there is none beside the cover, nor between the pages
+        _currentPage = (whole ? whole : largest)->pageNumber();
     _viewport = viewport;
     viewportChanged(*this, viewport, scale);
 }

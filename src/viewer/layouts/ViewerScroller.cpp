@@ -97,7 +97,7 @@ ViewerScroller* ViewerScroller::around(const QQuickItem& item)
 void ViewerScroller::setCanvasSize(const Dimensions& size)
 {
     _canvasSize = size;
-    moveTo(limit(_offset, _zoom), _zoom);
+    moveTo(_offset, _zoom);
 }
 
 // Between pixels, nothing would be sharp.
@@ -200,7 +200,7 @@ void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
     }
     const Point2D previous = _drag->previous.value_or(samples.front().point);
     _drag->previous = point;
-    moveTo(limit(_offset - (point - previous) * _drag->rail, _zoom), _zoom);
+    moveTo(_offset - (point - previous) * _drag->rail, _zoom);
 }
 
 void ViewerScroller::pointerReleased(const PointerSample& last)
@@ -273,7 +273,7 @@ bool ViewerScroller::wheelTurned(const QWheelEvent& event)
     if (isExact) {
         stop();
         _touchpad->add(_touchpad->end() + way, event.timestamp());
-        moveTo(limit(_offset - way, _zoom), _zoom);
+        moveTo(_offset - way, _zoom);
     } else // what lies beyond the edge would have to be turned back first
         glide(limit(_offset + _distanceLeft - way, _zoom) - _offset, slownessMs);
     return true;
@@ -319,7 +319,7 @@ void ViewerScroller::updateLoaded()
 
 void ViewerScroller::moveTo(const Point2D& offset, double zoom)
 {
-    _offset = offset;
+    _offset = limit(offset, zoom);
     _zoom = zoom;
     show();
     if (!isJumping())
@@ -339,7 +339,7 @@ void ViewerScroller::zoomAbout(const Point2D& from, const Point2D& to, double fa
 {
     const double zoom = _zoomRange.fitIn(_zoom * factor);
     const Point2D canvasPoint = (_offset + from - padding(_zoom)) / _zoom;
-    moveTo(limit(canvasPoint * zoom + padding(zoom) - to, zoom), zoom);
+    moveTo(canvasPoint * zoom + padding(zoom) - to, zoom);
 }
 
 void ViewerScroller::glide(const Point2D& distance, double slownessMs)

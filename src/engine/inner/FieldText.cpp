@@ -1,0 +1,104 @@
+#include <engine/inner/FieldText.h>
+
+#include <engine/ElementBuilder.h>
+#include <engine/ElementWriter.h>
+#include <engine/inner/TextFont.h>
+#include <engine/PDFDoc.h>
+
+#include <algorithm>
+#include <QRegularExpression>
+#include <QStringList>
+#include <QTextBoundaryFinder>
+
+namespace rudu::inner {
+
+namespace {
+
+constexpr double usualFontSize = 12;
+constexpr double lineSpacing = 1.15;
+constexpr double baselineLift = 0.2; // of the font size, above the lower edge of the line
+
+// Each line as wide as it may be: it breaks between words, and between any two letters where a script has no spaces.
+QStringList wrapped(const QString& text, const QString& family, double width)
+{
+    static const QRegularExpression lineEnd(QStringLiteral("\r\n?|\n"));
+    QStringList lines;
+    for (const QString& paragraph : text.split(lineEnd)) {
+        lines += QString();
+        double lineWidth = 0;
+        QTextBoundaryFinder finder(QTextBoundaryFinder::Line, paragraph);
+        for (qsizetype start = 0, end = finder.toNextBoundary(); end > start; end = finder.toNextBoundary()) {
+            const QString piece = paragraph.mid(start, end - start);
+            const double pieceWidth = widthOfLine(piece, family);
+            if (lineWidth > 0 && lineWidth + pieceWidth > width) {
+                lines += QString();
+                lineWidth = 0;
+            }
+            lines.back() += piece;
+            lineWidth += pieceWidth;
+            start = end;
+        }
+    }
+    return lines;
+}
+
+} // namespace
+
+bool needsOwnFonts(const QString& text)
+{
+    const QString windowsLetters = QStringLiteral("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
+    return std::ranges::any_of(text, [&](QChar c) { return c.unicode() > 0xFF && !windowsLetters.contains(c); });
+}
+
+void drawFieldText(const Field& field, const QString& text)
+{
+    Annot widget = field.widget();
+    PDFDoc& document = *widget.obj().document();
+    const ElementBuilder builder(document);
+    ElementWriter writer(document);
+
+    Element frame;
+    frame.type = Element::Type::Form;
+    frame.form = widget.appearance();
+    const Rectangle2D box = frame.form.find("BBox").asRectangle().value_or(Rectangle2D());
+    const Matrix2D matrix = frame.form.find("Matrix").asMatrix().value_or(Matrix2D());
+    frame.form.put("Matrix", Matrix2D()); // the whole picture has it
+    writer.write(frame);
+
+    const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
+    const QString family = QString::fromLatin1(look.font);
+    const double border = widget.borderWidth();
+    const double width = std::max(1.0, box.width() - 4 * border);
+    const double height = std::max(1.0, box.height() - 4 * border);
+    const bool isMultiline = field.type() == FieldType::Text && field.has(FieldFlag::Multiline);
+    const double largest = std::min(height, width / std::max(0.01, widthOfLine(text, family)));
+    const double fontSize = look.fontSize > 0 ? look.fontSize : isMultiline ? usualFontSize : largest;
+
+    const auto write = [&](const QString& part, const Point2D& origin, CharacterAlignment alignment) {
+        Element element = builder.createText(part, family, fontSize);
+        element.text.lineHeight = fontSize * lineSpacing;
+        element.text.alignment = alignment;
+        element.state.transform = Matrix2D::createTranslation(origin);
+        element.state.fillColor = look.fill;
+        writer.write(element);
+    };
+    const CharacterAlignment alignment = field.alignment();
+    const double left = 2 * border + width * shareBefore(alignment);
+    const double baseline = (box.height() - fontSize) / 2 + fontSize * baselineLift;
+    if (isMultiline) {
+        const QString lines = wrapped(text, family, width / fontSize).join('\n');
+        write(lines, {left, box.height() - 2 * border - fontSize}, alignment);
+    } else if (field.has(FieldFlag::Comb) && field.maxLength() > 0) {
+        const double cell = (box.width() - 2 * border) / field.maxLength();
+        double middle = border + cell / 2;
+        for (const char32_t letter : text.toUcs4()) {
+            write(QString::fromUcs4(&letter, 1), {middle, baseline}, CharacterAlignment::Center);
+            middle += cell;
+        }
+    } else {
+        write(text, {left, baseline}, alignment);
+    }
+    widget.setAppearance(writer.finishForm(box, matrix));
+}
+
+} // namespace rudu::inner
