@@ -138,21 +138,8 @@ void DocumentViewer::showDocument()
     _layout.reset();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
-    prepareCurrentPage();
     createPages();
     createLayout();
-}
-
-// The engine reads the page while all pages get their places.
-void DocumentViewer::prepareCurrentPage()
-{
-    _preparation.request_stop();
-    _preparation = {};
-    const auto count = static_cast<int>(_document->pageCount.value());
-    if (count > 0) {
-        auto page = _document->getPage(std::clamp(_currentPage, 1, count));
-        _cache->prepare(std::move(page), _preparation.get_token()).forget();
-    }
 }
 
 // Pages came, went, turned or moved, maybe while somebody reads or writes: his page stays where it is.
@@ -188,11 +175,22 @@ void DocumentViewer::createPages()
         if (now.screenMatrix == page->screenMatrix() && now.screenBounds.equals(page->screenBounds(), 1e-6))
             known.emplace(page->page().get(), std::move(page));
     }
-    for (auto& page : _document->getPages()) {
+    auto pages = _document->getPages();
+    if (!_layout && !pages.empty())
+        prepare(pages[std::clamp(_currentPage, 1, static_cast<int>(pages.size())) - 1]);
+    for (auto& page : pages) {
         const auto before = known.find(page.get());
         _pages.push_back(before == known.end() ? createPage(std::move(page)) : std::move(before->second));
         _pages.back()->setPageNumber(static_cast<int>(_pages.size()));
     }
+}
+
+// The engine reads the page that will be shown while all pages get their places.
+void DocumentViewer::prepare(std::shared_ptr<IPdfPage> page)
+{
+    _preparation.request_stop();
+    _preparation = {};
+    _cache->prepare(std::move(page), _preparation.get_token()).forget();
 }
 
 std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<IPdfPage> page)

@@ -192,9 +192,9 @@ private:
     void leaveDocument();
     void onLoadingStateChanged(DocLoadingState state);
     void showDocument();
-    void prepareCurrentPage();
     void updateDocument();
     void createPages();
+    void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
     std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode) const;
