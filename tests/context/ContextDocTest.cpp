@@ -98,6 +98,20 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
 }
 
+// Nobody waits for the disk while a document is being opened.
+TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
+{
+    const auto doc = openNew(2);
+    const auto note = QStringLiteral("/key a.pdf/Source.txt");
+    ASSERT_TRUE(waitUntil([&] { return QFileInfo(path(scratchFolder + note)).size() > 0; }));
+    crash();
+    ASSERT_TRUE(QFile::remove(path(scratchFolder + note)));
+    ASSERT_TRUE(QFile::resize(path(scratchFolder + "/key a.pdf/Document.pdf"), 100));
+    const auto restored = reopen();
+    EXPECT_EQ(restored->pageCount.value(), 2u);
+    EXPECT_FALSE(restored->hasUnsavedChanges.value());
+}
+
 TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
 {
     const auto doc = openNew(1);

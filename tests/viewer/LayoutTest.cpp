@@ -28,6 +28,7 @@ public:
     QQuickItem* container() const override { return nullptr; }
 
     void updatePosition(double x, double y, Angle rotation) override { _placement = {*_page, {x, y}, rotation}; }
+    void moveTo(const Point2D& corner) override { _placement.moveTo(corner); }
     void updateContainer(ViewerCanvas&) override { }
     void updateView(
         const Rectangle2D& viewport, const Rectangle2D& field, const Rectangle2D& virtualRange, double scale) override

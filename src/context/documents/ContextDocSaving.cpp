@@ -7,6 +7,19 @@
 
 using namespace std::chrono_literals;
 
+// Nobody who opens a document waits for the disk, but whoever writes the working copy does.
+Task<> ContextDoc::settleScratch()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await _scratchLock.lock();
+    co_await toPool();
+    try {
+        co_await _scratch->settle();
+    } catch (...) {
+        Logger::write(std::current_exception(), true); // the first edit notes it again, or tells the user
+    }
+}
+
 void ContextDoc::onModified()
 {
     _isScratchStale = true;
