@@ -30,14 +30,18 @@ void lay(const QImage& piece, QImage& cell, const QPoint& place)
 
 } // namespace
 
-DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(const PixelGrid& grid, float opacity, bool isHighlightMode)
-    : _grid(grid), _opacity(opacity), _isHighlightMode(isHighlightMode)
+DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(
+    const PixelGrid& grid, const Rectangle2D& sheet, float opacity, bool isHighlightMode)
+    : _grid(grid), _sheet(sheet), _opacity(opacity), _isHighlightMode(isHighlightMode)
 {
 }
 
 void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw)
 {
-    const QRect pixels = _grid.pixels(region);
+    const Rectangle2D visible = region.intersect(_sheet);
+    if (!visible.hasDimensions())
+        return;
+    const QRect pixels = _grid.pixels(visible);
     forEachCell(pixels, [&](const auto& place, const QRect& area) {
         QImage& cell = _cells[place];
         if (cell.isNull()) {
