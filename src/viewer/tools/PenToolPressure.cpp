@@ -3,6 +3,7 @@
 #include <context/IAppContext.h>
 #include <context/settings/ISettings.h>
 #include <drawing/Conversions.h>
+#include <numbers>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/PenTool.h>
