@@ -133,6 +133,7 @@ void inkBatch(benchmark::State& state)
     const auto layer = shown.page().activateSurface();
     BlobInk ink;
     ink.strokeThickness = 2;
+    ink.overlap = 2;
     const auto paint = [&](const QPainterPath& piece) {
         layer->paint(toPortable(piece.boundingRect()), [&](QPainter& painter) { painter.fillPath(piece, Qt::black); });
     };
