@@ -345,7 +345,7 @@ Task<> DocumentsController::onSuspend()
 Task<> DocumentsController::keepEdits(Doc doc)
 {
     try {
-        (co_await doc->lockEdits()).release(); // after the edits that still run
+        const auto edits = co_await doc->lockEdits(); // after those that still run
         co_await doc->saveScratch();
     } catch (...) {
         Logger::write(std::current_exception(), true);
