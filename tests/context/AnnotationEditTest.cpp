@@ -173,6 +173,17 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
     EXPECT_TRUE(annotations(*doc, 1).empty());
 }
 
+TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)
+{
+    const auto doc = openNew(1);
+    const auto rectangle = await(doc->addAnnotation(markups(doc->getPage(1)).front()));
+    const auto before = stateOf(*doc);
+    await(doc->moveElements({rectangle}, 2, {5, 50}));
+    expectState(*doc, before);
+    await(doc->undo());
+    expectState(*doc, before);
+}
+
 TEST_F(AnnotationEditTest, whatWasDrawnOnANewPageComesBackWithIt)
 {
     const auto doc = openNew(1);

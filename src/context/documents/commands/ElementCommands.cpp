@@ -133,6 +133,10 @@ CommandMoveElements::CommandMoveElements(const PdfElements& elements, quint32 ta
 
 void CommandMoveElements::apply(ICommandDelegate& document)
 {
+    // A page that is gone by now takes nothing, so there is nothing to bring back from it.
+    const quint32 pageCount = document.getPdf()->pageCount();
+    std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
+
     Requests back;
     for (const auto& [element, targetPage, offset, targetIndex] : _requests)
         back.push_back({element, element->page()->pageNumber(), -offset, element->index()});
