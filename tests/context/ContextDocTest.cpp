@@ -80,6 +80,18 @@ TEST_F(ContextDocTest, editsComeBackAfterACrash)
     EXPECT_FALSE(reopen()->hasUnsavedChanges.value());
 }
 
+TEST_F(ContextDocTest, anEditCountsAsUnsavedOnceItIsWritten)
+{
+    const auto doc = openNew(1);
+    const auto pdf = doc->getPage(1)->document();
+    const auto slowRest = pdf->docModified.subscribe([] { QThread::msleep(200); }); // the copy is written meanwhile
+    const auto edit = annotate(*doc, 1);
+    ASSERT_TRUE(waitUntil([&] { return contentOf(scratch) != contentOf("a.pdf"); }));
+    await(edit);
+    crash();
+    EXPECT_TRUE(reopen()->hasUnsavedChanges.value());
+}
+
 TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
 {
     const auto doc = openNew(2);

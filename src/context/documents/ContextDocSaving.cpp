@@ -66,7 +66,7 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
         if (hasEdits)
             co_await _scratch->noteEdits(true);
         co_await _pdf->save(std::stop_token(), isOptimized);
-        if (!_isScratchStale)
+        if (!_isScratchStale && !isEditing())
             co_await _scratch->noteEdits(isModified()); // they may have been undone
     } catch (...) {
         _isScratchStale = true;
@@ -145,7 +145,7 @@ Task<> ContextDoc::noteSource()
 {
     const auto hold = co_await _scratchLock.lock();
     try {
-        co_await _scratch->noteSource(dateModified.value(), isModified());
+        co_await _scratch->noteSource(dateModified.value(), isModified() || isEditing() || _isScratchStale);
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }
