@@ -47,6 +47,7 @@ public:
     // A save that is asked for during another one waits its turn, then runs as asked.
     virtual Task<> save(std::stop_token token = {}, bool reduceFileSize = false) = 0; // in place
     virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
+    virtual void followFile(std::shared_ptr<IFile> moved) = 0; // the document's file has moved: saves go there
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // the file as last saved
 
     virtual void rotatePages(const PagesRotateArgs& args) = 0;

@@ -55,6 +55,12 @@ public:
         _isClosed = true;
     }
 
+    bool isBusy()
+    {
+        const std::lock_guard guard(_mutex);
+        return !isQuiet();
+    }
+
 private:
     bool isQuiet() const { return _queue.empty() && _idle == _workers; }
 
@@ -153,6 +159,11 @@ Pool& pool()
 void runOnPool(std::function<void()> work)
 {
     pool().run(std::move(work));
+}
+
+bool isPoolBusy()
+{
+    return pool().isBusy();
 }
 
 void resumeOn(Side side, std::coroutine_handle<> coroutine)

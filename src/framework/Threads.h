@@ -10,6 +10,10 @@ void postToUi(std::function<void()> work);
 void runOnPool(std::function<void()> work);
 bool isOnUiThread();
 
+// Whether work waits for the UI thread; whether the pool has any, waiting or running.
+bool isAnythingPostedToUi();
+bool isPoolBusy();
+
 enum class Side { Ui, Pool };
 inline Side currentSide()
 {

@@ -19,6 +19,12 @@ public:
         QMetaObject::invokeMethod(this, [this] { runNext(); }, Qt::QueuedConnection);
     }
 
+    bool isAnythingPosted()
+    {
+        const std::lock_guard guard(_mutex);
+        return !_posted.empty();
+    }
+
 private:
     void runNext()
     {
@@ -77,4 +83,9 @@ bool isOnUiThread()
 void postToUi(std::function<void()> work)
 {
     UIThread::invoke(std::move(work));
+}
+
+bool isAnythingPostedToUi()
+{
+    return initializedReceiver()->isAnythingPosted();
 }

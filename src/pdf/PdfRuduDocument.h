@@ -72,6 +72,7 @@ public:
     Task<QByteArray> renderThumbnail(quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
     Task<> save(std::stop_token token, bool reduceFileSize) override;
     Task<> saveAs(std::shared_ptr<IFile> target) override;
+    void followFile(std::shared_ptr<IFile> moved) override;
     Task<> copyTo(std::shared_ptr<IFile> target) override;
 
     // Pages: PdfRuduDocumentPages.cpp.

@@ -2,12 +2,24 @@
 #include <gtest/gtest.h>
 #include <QApplication>
 #include <QTemporaryDir>
+#include <support/Await.h>
 
 // The sound library, which Qt loads along with the camera, never frees what it opened.
 extern "C" const char* __lsan_default_suppressions() // NOLINT(bugprone-reserved-identifier)
 {
     return "leak:libpulse\n";
 }
+
+// Lets end what a test has left behind, such as the drawing of a page that nobody wants any more: the next test would
+// find it at work, and the end of the program would cut it off, with a whole document in its hands.
+class WorkEnds : public testing::EmptyTestEventListener {
+    void OnTestEnd(const testing::TestInfo&) override
+    {
+        // In this order: the last that the pool does may be to post.
+        if (!waitUntil([] { return !isPoolBusy() && !isAnythingPostedToUi(); }))
+            ADD_FAILURE() << "The test has started work that does not end.";
+    }
+};
 
 // The main function of every test program: an application object exists, nothing needs a display, and the user's own
 // folders are out of reach.
@@ -22,5 +34,6 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     UIThread::initialize();
     testing::InitGoogleTest(&argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(new WorkEnds);
     return RUN_ALL_TESTS();
 }

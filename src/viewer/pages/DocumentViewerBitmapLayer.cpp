@@ -15,6 +15,19 @@ template <class F> void forEachCell(const QRect& pixels, F call)
             call(std::pair(column, row), QRect(column * cellSize, row * cellSize, cellSize, cellSize));
 }
 
+// Where pieces of ink overlap, the one that covers more counts. Painted over each other, they would lose their soft
+// edges, the more so the slower the pen.
+void lay(const QImage& piece, QImage& cell, const QPoint& place)
+{
+    for (int row = 0; row < piece.height(); ++row) {
+        const auto* from = reinterpret_cast<const QRgb*>(piece.constScanLine(row));
+        auto* to = reinterpret_cast<QRgb*>(cell.scanLine(place.y() + row)) + place.x();
+        for (int column = 0; column < piece.width(); ++column)
+            if (qAlpha(from[column]) > qAlpha(to[column]))
+                to[column] = from[column];
+    }
+}
+
 } // namespace
 
 DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(
@@ -35,12 +48,16 @@ void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::func
             cell = QImage(area.size(), QImage::Format_ARGB32_Premultiplied);
             cell.fill(Qt::transparent);
         }
-        QPainter painter(&cell);
+        const QRect touched = pixels & area;
+        QImage piece(touched.size(), cell.format());
+        piece.fill(Qt::transparent);
+        QPainter painter(&piece);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setClipRect(pixels.translated(-area.topLeft()));
         painter.scale(_grid.scale, _grid.scale);
-        painter.translate(-toQt(_grid.region(area).bottomLeft()));
+        painter.translate(-toQt(_grid.region(touched).bottomLeft()));
         draw(painter);
+        painter.end();
+        lay(piece, cell, touched.topLeft() - area.topLeft());
     });
     const Rectangle2D painted = _grid.region(pixels);
     setBounds(bounds().unite(painted));

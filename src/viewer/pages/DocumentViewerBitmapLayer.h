@@ -8,8 +8,8 @@
 #include <QImage>
 
 // Ink on a page while it is being drawn. It holds pixels only where something was painted, so a piece of ink costs the
-// same wherever and however long the stroke is. Opacity counts for the layer as a whole: where a stroke crosses itself,
-// it is no darker.
+// same wherever and however long the stroke is. All of it has one colour, and opacity counts for the layer as a whole:
+// where a stroke crosses itself, it is no darker.
 class DocumentViewerBitmapLayer : public IDocumentViewerLayer {
 public:
     // What lies beside the sheet is not painted. In highlight mode the ink multiplies with the page.

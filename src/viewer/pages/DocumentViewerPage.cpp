@@ -27,7 +27,9 @@ double reachAround(const Rectangle2D& viewport, double resolution)
 
 QRect pixelsOf(const PixelGrid& grid, const Rectangle2D& page)
 {
-    const auto count = [&](double length) { return std::max(1, static_cast<int>(std::round(length * grid.scale))); };
+    const auto count = [&](double length) {
+        return static_cast<int>(std::clamp(std::round(length * grid.scale), 1.0, PixelGrid::farthest));
+    };
     return {0, 0, count(page.maxX() - grid.origin.x), count(page.maxY() - grid.origin.y)};
 }
 
@@ -195,7 +197,7 @@ std::vector<QRect> DocumentViewerPage::cells(const Rectangle2D& region) const
         return static_cast<int>(std::ceil(length / std::max(1.0, std::round(length / size))));
     };
     const QSize size(divide(_pixels.width(), 1024), divide(_pixels.height(), 256));
-    const QRect wanted = _grid.pixels(region) & _pixels;
+    const QRect wanted = region.hasDimensions() ? _grid.pixels(region) & _pixels : QRect();
     std::vector<QRect> cells;
     if (wanted.isEmpty())
         return cells;
@@ -305,7 +307,9 @@ Task<> DocumentViewerPage::renderBackground()
 {
     if (_background)
         return completedTask();
-    const PixelGrid grid{cropBounds().bottomLeft(), _minScale * _resolution};
+    constexpr double maxPixels = 1 << 20; // for posters
+    const double scale = std::min(_minScale * _resolution, std::sqrt(maxPixels / cropBounds().area()));
+    const PixelGrid grid{cropBounds().bottomLeft(), scale};
     _background = createSegment(grid, pixelsOf(grid, cropBounds()));
     _segments.insert(_segments.begin(), _background);
     const auto cells = drawnCells();
@@ -315,17 +319,14 @@ Task<> DocumentViewerPage::renderBackground()
 // All of them or none.
 std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnCells() const
 {
+    const auto area = [](const QRect& pixels) { return qint64(pixels.width()) * pixels.height(); };
     std::vector<Segment> drawn;
-    for (const QRect& cell : cells(cropBounds())) {
-        const auto isDrawn = [&](const Segment& segment) {
-            return isCurrent(segment) && segment->pixels() == cell && segment->isDrawn();
-        };
-        const auto found = std::ranges::find_if(_segments, isDrawn);
-        if (found == _segments.end())
-            return {};
-        drawn.push_back(*found);
-    }
-    return drawn;
+    std::ranges::copy_if(_segments, std::back_inserter(drawn),
+        [this](const Segment& segment) { return isCurrent(segment) && segment->isDrawn(); });
+    qint64 missing = area(_pixels);
+    for (const Segment& segment : drawn)
+        missing -= area(segment->pixels());
+    return missing == 0 ? drawn : std::vector<Segment>();
 }
 
 // How the page is drawn
@@ -397,6 +398,7 @@ void DocumentViewerPage::ensureDrawReady(const char* operation)
 
 void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive)
 {
+    followPage(); // to know when the drawing has become part of it
     ShownLayer shown;
     shown.layer = std::move(layer);
     shown.isActive = isActive;
@@ -468,7 +470,7 @@ void DocumentViewerPage::invalidate(const IDocumentViewerLayer& layer, const Rec
 // the drawing is sharp at once.
 void DocumentViewerPage::layGround(const Rectangle2D& region)
 {
-    for (const QRect& cell : cells(region)) {
+    for (const QRect& cell : cells(region.intersect(_view))) {
         const Segment segment = segmentAt(cell);
         if (!segment->picture().isNull())
             continue;
@@ -485,6 +487,8 @@ void DocumentViewerPage::commit(const IDocumentViewerLayer& layer, const QString
     if (annotationId.isEmpty())
         found->drawnSince = _page->revision() + 1;
     updateSuspension();
+    if (_container)
+        _container->refresh();
 }
 
 void DocumentViewerPage::dropDrawnLayers()
