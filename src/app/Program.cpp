@@ -38,12 +38,12 @@ void Program::showSelectedDocument()
     }
     if (_viewer && _viewer->document() != shown) {
         if (const auto& left = _viewer->document())
-            _places[left->docId] = {_viewer->displayScale(), _viewer->scrollOffset()};
-        _viewer->setDocument(nullptr); // what follows is meant for the next one
+            _places[left->docId] = {_viewer->displayScale(), _viewer->scrollOffset(), _viewer->currentPage()};
         const Place place = shown ? _places[shown->docId] : Place();
+        _viewer->setProperty("document", markup::toVariant(shown)); // and shows it when the rest is set, too
         _viewer->setDisplayScale(place.scale);
         _viewer->setScrollOffset(place.offset);
-        _viewer->setDocument(shown);
+        _viewer->setCurrentPage(place.page);
     }
     notify({"title", "selectedIndex"});
 }

@@ -62,6 +62,7 @@ private:
     struct Place {
         double scale = 1;
         Point2D offset;
+        int page = 1;
     };
 
     const std::shared_ptr<AppContext> _context;

@@ -75,13 +75,17 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QStri
 Task<> runAndQuit(QQmlApplicationEngine& engine, QStringList files, QString tile, QString picturePath)
 {
     int exitCode = 0;
+    QString message;
     try {
-        co_await run(engine, std::move(files), std::move(tile), std::move(picturePath));
-    } catch (const std::exception& failure) {
+        co_await run(engine, std::move(files), std::move(tile), picturePath);
+    } catch (...) {
         Logger::write(std::current_exception(), false);
-        qCritical("%s", failure.what());
+        message = failureText(std::current_exception());
+        qCritical("%s", qUtf8Printable(message));
         exitCode = 1;
     }
+    if (exitCode != 0 && picturePath.isEmpty()) // whoever clicked on an icon sees no terminal
+        co_await DialogService().send(QStringLiteral("Quillmark cannot start"), message, QStringLiteral("Close"));
     const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
     QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
 }

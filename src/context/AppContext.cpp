@@ -7,7 +7,12 @@ std::unique_ptr<QLockFile> lockData(const IDirectory& folder)
 {
     auto lock = std::make_unique<QLockFile>(folder.path() + "/Lock");
     lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
-    if (lock->tryLock())
+    constexpr int childrensStartInMs = 500; // of a program that crashed: for a moment they hold what it held
+    if (lock->tryLock(childrensStartInMs))
+        return lock;
+    // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It can
+    // be removed only when nobody holds it.
+    if (lock->removeStaleLockFile() && lock->tryLock())
         return lock;
     if (lock->error() == QLockFile::LockFailedError)
         throw InvalidOperationError("Quillmark is already running.");
@@ -19,7 +24,15 @@ std::shared_ptr<SettingsStore> openSettings(const IDirectory& folder)
     return SettingsStore::open(folder.path() + "/Settings.json");
 }
 
-// Failures are logged: the program starts all the same.
+QString textOf(const std::vector<std::exception_ptr>& failures)
+{
+    QString text;
+    for (const auto& failure : failures)
+        text += failureText(failure) + QStringLiteral("\n\n");
+    return text;
+}
+
+// Failures are logged: the program goes on all the same.
 Task<> withLoggedFailure(Task<> task)
 {
     try {
@@ -38,7 +51,8 @@ AppContext::AppContext(AppContextSettings services)
       _translation(*this, *this), _notifications(*this, *this), _navigation(*this, *this), _tools(*this, *this),
       _documents(*this, *this), _campaign(*this, *this),
       _controllers{&_files, &_analytics, &_settings, &_translation, &_notifications, &_navigation, &_tools, &_documents,
-          &_campaign}
+          &_campaign},
+      _keepers{&_settings, &_files, &_tools, &_documents}
 {
 }
 
@@ -160,17 +174,15 @@ Task<bool> AppContext::isDataMissing()
 
 Task<> AppContext::alertMissingData()
 {
-    QString reasons;
-    const std::vector<const ControllerBase*> keepers{&_settings, &_files, &_tools, &_documents};
-    for (const ControllerBase* controller : keepers)
-        for (const auto& failure : controller->failures())
-            reasons += failureText(failure) + QStringLiteral("\n\n");
-    if (reasons.isEmpty())
+    std::vector<std::exception_ptr> failures;
+    for (const ControllerBase* keeper : _keepers)
+        std::ranges::copy(keeper->failures(), std::back_inserter(failures));
+    if (failures.empty())
         co_return;
     const auto message = QStringLiteral("%1The files are left as they are, and what you change instead lasts until you "
                                         "close Quillmark. Please restart it once they can be read.");
     co_await _notifications.alert(
-        QStringLiteral("Some of your data cannot be read"), message.arg(reasons), SeverityLevel::Error);
+        QStringLiteral("Some of your data cannot be read"), message.arg(textOf(failures)), SeverityLevel::Error);
 }
 
 Task<> AppContext::emptyTemporaryStorage()
@@ -182,11 +194,34 @@ Task<> AppContext::suspend()
 {
     std::vector<Task<>> tasks;
     for (ControllerBase* controller : _controllers)
-        tasks.push_back(controller->suspend());
-    const auto suspensions = all(std::move(tasks));
-    co_await withLoggedFailure(suspensions); // the settings are stored all the same
-    co_await _settings.save();
-    co_await suspensions;
+        if (std::ranges::find(_keepers, controller) == _keepers.end())
+            tasks.push_back(controller->suspend());
+    const auto storing = storeData();
+    co_await withLoggedFailure(all(std::move(tasks)));
+    const auto failures = co_await storing;
+    if (!failures.empty())
+        std::rethrow_exception(failures.front());
+}
+
+// Tries until everything is stored, or the user does without. Answers what they do without.
+Task<std::vector<std::exception_ptr>> AppContext::storeData()
+{
+    while (true) {
+        std::vector<Task<>> tasks;
+        for (ControllerBase* keeper : _keepers)
+            tasks.push_back(keeper->suspend());
+        auto failures = co_await failuresOf(std::move(tasks));
+        const std::vector<Task<>> settings{_settings.save()}; // the others may have changed them
+        std::ranges::move(co_await failuresOf(settings), std::back_inserter(failures));
+        if (failures.empty())
+            co_return failures;
+
+        const auto message = QStringLiteral("%1If you close Quillmark now, these changes are lost.");
+        const bool isTriedAgain = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
+            message.arg(textOf(failures)), QStringLiteral("Try again"), QStringLiteral("Close anyway"));
+        if (!isTriedAgain)
+            co_return failures;
+    }
 }
 
 Task<> AppContext::reset()
@@ -196,5 +231,9 @@ Task<> AppContext::reset()
     for (ControllerBase* controller : _controllers)
         tasks.push_back(controller->reset());
     co_await all(std::move(tasks));
-    co_await _services.fileService->clearFutureAccess();
+    // The tabs and the pinned folders are still there, and lead nowhere without it.
+    std::vector<QString> keys = _documents.getTabbedDocScratchDirNames();
+    for (const auto& directory : _files.directories())
+        keys.push_back(directory->key);
+    _services.fileService->trimFutureAccess(keys);
 }

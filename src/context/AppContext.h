@@ -110,6 +110,8 @@ private:
     Task<> emptyTemporaryStorage();
     Task<std::shared_ptr<IDirectory>> openScratchDirectory();
 
+    Task<std::vector<std::exception_ptr>> storeData();
+
     const AppContextSettings _services;
     const std::unique_ptr<QLockFile> _dataLock;
     std::shared_ptr<IDirectory> _localStorage;
@@ -125,6 +127,7 @@ private:
     DocumentsController _documents;
     CampaignController _campaign;
     const std::vector<ControllerBase*> _controllers;
+    const std::vector<ControllerBase*> _keepers; // those with what the user has made
 
     bool _isInitialized = false;
     std::vector<Initializer> _preInitializers;

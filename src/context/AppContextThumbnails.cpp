@@ -1,6 +1,24 @@
 #include <context/AppContext.h>
 #include <document/IPdfService.h>
 
+namespace {
+
+// Beside the pictures of a file that is not open: the date of the file that they show. Another one may well be older.
+const auto pictureNoteName = QStringLiteral("Pictures.txt");
+
+QString noteOf(const QDateTime& date)
+{
+    return date.toString(Qt::ISODateWithMs);
+}
+
+Task<QString> readPictureNote(std::shared_ptr<IDirectory> directory)
+{
+    const auto note = co_await directory->getFile(pictureNoteName);
+    co_return note ? co_await note->readText() : QString();
+}
+
+} // namespace
+
 Task<std::shared_ptr<IDirectory>> AppContext::openScratchDirectory()
 {
     return _localStorage->createOrOpenDirectory("Scratch");
@@ -40,8 +58,12 @@ Task<QByteArray> AppContext::cachedThumbnailRead(
     const auto directory = co_await scratch->createOrOpenDirectory(key);
     const auto picture = co_await directory->getFile(ThumbCache::createCacheId(pageNumber));
     const auto source = co_await _services.fileService->getFile(key);
-    if (picture && source && co_await picture->getDateModified() < co_await source->getDateModified())
-        co_return QByteArray(); // the file has changed since, and may have a password now
+    if (picture && source) {
+        const auto drawnFrom = co_await readPictureNote(directory);
+        const auto date = co_await source->getDateModified();
+        if (drawnFrom.isEmpty() ? co_await picture->getDateModified() < date : drawnFrom != noteOf(date))
+            co_return QByteArray(); // the file has changed since, and may have a password now
+    }
     co_return co_await ThumbCache::readPicture(directory, pageNumber);
 }
 
@@ -50,5 +72,14 @@ Task<> AppContext::cachedThumbnailWrite(
 {
     const auto scratch = co_await openScratchDirectory();
     const auto hold = co_await ThumbCache::lock(pageNumber, token);
-    co_await ThumbCache::writePicture(co_await scratch->createOrOpenDirectory(key), pageNumber, std::move(picture));
+    const auto directory = co_await scratch->createOrOpenDirectory(key);
+    if (const auto source = co_await _services.fileService->getFile(key)) {
+        const auto drawnFrom = noteOf(co_await source->getDateModified());
+        if (drawnFrom != co_await readPictureNote(directory)) {
+            co_await directory->deleteAny("*.jpg");
+            const auto note = co_await directory->createFile(pictureNoteName, CollisionOption::OpenIfExists);
+            co_await note->writeText(drawnFrom);
+        }
+    }
+    co_await ThumbCache::writePicture(directory, pageNumber, std::move(picture));
 }

@@ -2,6 +2,19 @@
 #include <framework/Guard.h>
 #include <framework/Logger.h>
 
+Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks)
+{
+    std::vector<std::exception_ptr> failures;
+    for (const auto& task : tasks) {
+        try {
+            co_await task;
+        } catch (...) {
+            failures.push_back(std::current_exception());
+        }
+    }
+    co_return failures;
+}
+
 Task<> ControllerBase::initialize()
 {
     const auto run = [](ControllerBase& controller) -> Task<> {

@@ -5,6 +5,9 @@
 
 #include <optional>
 
+// Waits for every task, and answers the failures in the order of the list.
+Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks);
+
 // One area of the program's state. The context makes its controllers, starts them, and tells them to suspend and to
 // reset.
 class ControllerBase {

@@ -38,7 +38,7 @@ public:
         return writeFile();
     }
 
-    // Writes now what a save still waits to write: before the program may end.
+    // Writes now what a save still waits to write, and ends all saves: before the program may end.
     Task<> flush();
 
 private:
@@ -47,6 +47,7 @@ private:
     Task<> writeFile();
 
     RecordsFile _file;
+    AsyncReadWriteLock _saves; // those that run: the list must not go before them
     AsyncCapacitor _saving{false, std::chrono::seconds(1)};
     AsyncLock _writing;
     bool _isStale = false; // a save was asked for, and the file lacks it
@@ -95,6 +96,7 @@ std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<
 template <class T> Task<> DataCollection<T>::save()
 {
     _isStale = true;
+    const auto running = co_await _saves.lockRead();
     if (co_await _saving.requestExecute())
         co_await writeFile();
 }
@@ -102,6 +104,7 @@ template <class T> Task<> DataCollection<T>::save()
 template <class T> Task<> DataCollection<T>::flush()
 {
     _saving.endWindow();
+    const auto others = co_await _saves.lockWrite();
     if (!_isUnread) // or the save fails
         co_await writeFile();
 }

@@ -47,6 +47,7 @@ public:
     // A save that is asked for during another one waits its turn, then runs as asked.
     virtual Task<> save(std::stop_token token = {}, bool reduceFileSize = false) = 0; // in place
     virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
+    virtual void followFile(std::shared_ptr<IFile> moved) = 0; // the document's file has moved: saves go there
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // the file as last saved
 
     virtual void rotatePages(const PagesRotateArgs& args) = 0;
@@ -61,7 +62,8 @@ public:
 
     // Answers the live one. A bookmark that was removed comes back: those who still know it may go on using it.
     virtual std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) = 0;
-    virtual void update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) = 0;
+    // Answers what stood there before.
+    virtual DataBookmark update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) = 0;
     virtual void remove(const std::shared_ptr<IPdfBookmark>& bookmark) = 0;
 
     virtual void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) = 0;

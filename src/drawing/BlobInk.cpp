@@ -129,7 +129,11 @@ private:
         // Qt counts angles the other way round.
         const double diameter = 2 * circle.radius;
         const QRectF box(circle.center.x - circle.radius, circle.center.y - circle.radius, diameter, diameter);
-        _path.arcTo(box, -Angle::toDegrees(from), Angle::toDegrees(sweep));
+        // Drawn small, a curve may become one straight line: a dot of four would be a square.
+        constexpr double longest = pi / 6;
+        const double steps = std::ceil(sweep / longest);
+        for (int i = 0; i < steps; ++i)
+            _path.arcTo(box, Angle::toDegrees(i * sweep / steps - from), Angle::toDegrees(sweep / steps));
     }
 
     QPainterPath& _path;
@@ -186,12 +190,25 @@ QPainterPath BlobInk::start(const PointerInput& input)
 QPainterPath BlobInk::apply(std::span<const PointerInput> inputs)
 {
     Guard::isValid(isDrawing(), QStringLiteral("Start a stroke before applying samples."));
-    const std::size_t known = _vertices.size();
+    if (inputs.empty())
+        return {};
+    const std::size_t first = overlapStart();
     for (const PointerInput& input : inputs) {
         _vertices.push_back(createVertex(input));
         _polyline.appendLine(_vertices.back().center);
     }
-    return outlineOf(std::span(_vertices).subspan(known - 1), flatteningTolerance, false);
+    return outlineOf(std::span(_vertices).subspan(first), flatteningTolerance, first == 0 && overlap > 0);
+}
+
+// The vertex at which the next piece begins.
+std::size_t BlobInk::overlapStart() const
+{
+    constexpr std::size_t most = 32; // of a pen that rests
+    const std::size_t last = _vertices.size() - 1;
+    std::size_t first = last;
+    while (first > 0 && last - first < most && _vertices[first].center.distanceTo(_vertices[last].center) < overlap)
+        --first;
+    return first;
 }
 
 QPainterPath BlobInk::end()

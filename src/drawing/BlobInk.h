@@ -20,6 +20,9 @@ public:
     bool enablePressure = true;
     // How far the outline may stray from the circles.
     UFloat flatteningTolerance = 0.025F;
+    // How much of the line before each new piece repeats. Only a piece that crosses a whole pixel knows how much of it
+    // is covered: with two pixels, and the darkest of all pieces for each, ink looks as if it was drawn at once.
+    UFloat overlap = 0;
     // From the samples' coordinates to the outline's. The thickness is in those of the outline.
     Matrix2D transform;
 
@@ -38,6 +41,8 @@ public:
     const PathFigure2D& polyline() const { return _polyline; }
 
 private:
+    std::size_t overlapStart() const;
+
     std::vector<Circle2D> _vertices;
     PathFigure2D _polyline;
 };

@@ -10,6 +10,8 @@
 
 namespace rudu {
 
+using inner::dictAt;
+
 namespace {
 
 // In the order of AnnotType.
@@ -23,13 +25,6 @@ constexpr double widestBorder = 1000;
 QString textOf(const Obj& dictionary, const char* key)
 {
     return dictionary.find(key).asText().value_or(QString());
-}
-
-// The dictionary under this key, made when it is missing.
-Obj dictAt(Obj dictionary, const char* key)
-{
-    Obj found = dictionary.find(key);
-    return found.isDict() ? found : dictionary.put(key, NewDict());
 }
 
 std::optional<Color> colorAt(const Obj& dictionary, const char* key)
@@ -281,6 +276,15 @@ void Annot::setBorderWidth(double width)
         style.put("S", Name{"S"});
 }
 
+std::vector<double> Annot::borderDashes() const
+{
+    const Obj style = _dictionary.find("BS");
+    if (!style)
+        return _dictionary.find("Border").at(3).asNumbers().value_or(std::vector<double>());
+    return style.find("S").asName() == QByteArray("D") ? style.find("D").asNumbers().value_or(std::vector{3.0})
+                                                       : std::vector<double>();
+}
+
 double Annot::borderEffectIntensity() const
 {
     return std::clamp(_dictionary.find("BE").find("I").asNumber().value_or(0), 0.0, widestBorder);
@@ -357,6 +361,17 @@ std::vector<Point2D> Annot::vertices() const
 void Annot::setVertices(const std::vector<Point2D>& vertices)
 {
     _dictionary.put("Vertices", numbersOf(vertices));
+}
+
+std::vector<Point2D> Annot::leader() const
+{
+    const std::vector<Point2D> points = pointsOf(_dictionary.find("CL"));
+    return points.size() < 2 ? std::vector<Point2D>() : points;
+}
+
+void Annot::setLeader(const std::vector<Point2D>& points)
+{
+    _dictionary.put("CL", numbersOf(points));
 }
 
 std::vector<std::vector<Point2D>> Annot::inkStrokes() const

@@ -86,6 +86,7 @@ public:
     void setOpacity(double opacity);
     double borderWidth() const;
     void setBorderWidth(double width); // solid, unless the border says otherwise
+    std::vector<double> borderDashes() const; // empty for a solid one
     double borderEffectIntensity() const;
     void setBorderEffectIntensity(double intensity);
     bool isCloudy() const;
@@ -105,6 +106,10 @@ public:
     // Polygons and poly-lines.
     std::vector<Point2D> vertices() const;
     void setVertices(const std::vector<Point2D>& vertices);
+
+    // Free texts: from what a callout points at to its box; empty for any other.
+    std::vector<Point2D> leader() const;
+    void setLeader(const std::vector<Point2D>& points);
 
     // Ink: one list of points for each stroke.
     std::vector<std::vector<Point2D>> inkStrokes() const;

@@ -9,7 +9,6 @@ using inner::call;
 
 namespace {
 
-using ColorspaceHold = std::unique_ptr<fz_colorspace, inner::Drop<fz_drop_colorspace>>;
 using ProcessorHold = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
 
 constexpr std::size_t maxOpenStates = 1000;

@@ -122,15 +122,131 @@ Annot takeTwin(std::vector<Annot>& annots, const Annot& annot)
 // By the object number of an annotation that is not on its page: the one that is there in its place.
 using StandIns = std::unordered_map<int, Obj>;
 
-void redirectReplies(const Page& page, const StandIns& standIns)
-{
-    for (const Annot& annot : page.annots()) {
-        const Obj original = annot.obj().find("IRT");
-        const auto found = original ? standIns.find(inner::numberOf(inner::raw(original))) : standIns.end();
-        if (found != standIns.end())
-            annot.obj().put("IRT", found->second);
+// Puts annotations from elsewhere onto a page. Each takes the place of the one that it is a newer state of.
+class PageMerge {
+public:
+    PageMerge(Page page, Copier& copier, StandIns& standIns)
+        : _page(std::move(page)), _copier(copier), _standIns(standIns), _nameless(namelessOn(_page))
+    {
     }
-}
+
+    void add(const Annot& annot)
+    {
+        const Annot copy(_copier.copyOwned(annot.obj()));
+        const QString id = annot.uniqueId();
+        if (const Annot twin = id.isEmpty() ? takeTwin(_nameless, annot) : Annot(); twin.isValid()) {
+            _standIns.emplace(inner::numberOf(inner::raw(copy.obj())), twin.obj());
+        } else if (const int index = id.isEmpty() ? -1 : indexOf(id); index >= 0) {
+            replace(index, copy);
+        } else {
+            append(copy);
+            appendPopupOf(copy);
+        }
+    }
+
+    // Once all are there: the answers to annotations that were replaced, or were there already.
+    void redirectReplies() const
+    {
+        for (const Annot& annot : _page.annots()) {
+            const Obj original = annot.obj().find("IRT");
+            const auto found = original ? _standIns.find(inner::numberOf(inner::raw(original))) : _standIns.end();
+            if (found != _standIns.end())
+                annot.obj().put("IRT", found->second);
+        }
+    }
+
+private:
+    int indexOf(const QString& id)
+    {
+        if (_ids.empty())
+            std::ranges::transform(_page.annots(), std::back_inserter(_ids), &Annot::uniqueId);
+        const auto found = std::ranges::find(_ids, id);
+        return found == _ids.end() ? -1 : int(found - _ids.begin());
+    }
+
+    void replace(int index, const Annot& copy)
+    {
+        const Annot replaced = _page.annot(index);
+        _standIns.emplace(inner::numberOf(inner::raw(replaced.obj())), copy.obj());
+        _page.removeAnnot(index);
+        _page.insertAnnot(index, copy);
+        _page.removeAnnot(Annot(replaced.obj().find("Popup"))); // its window goes with it
+        _ids.clear(); // places change
+        appendPopupOf(copy);
+    }
+
+    void append(const Annot& annot)
+    {
+        _page.appendAnnot(annot);
+        if (!_ids.empty())
+            _ids.push_back(annot.uniqueId());
+    }
+
+    void appendPopupOf(const Annot& annot)
+    {
+        if (const Annot popup(annot.obj().find("Popup")); popup.isValid())
+            append(popup);
+    }
+
+    Page _page;
+    Copier& _copier;
+    StandIns& _standIns;
+    std::vector<Annot> _nameless; // those without an id that were there before
+    std::vector<QString> _ids; // of all annotations, in their order; empty until somebody asks
+};
+
+// Makes annotations of the elements in an XFDF file.
+class AnnotReader {
+public:
+    // What other programs pass over: the annotations with all that XFDF has no words for.
+    void readCarrier(const QByteArray& pdf)
+    {
+        _carrier = PDFDoc::open(pdf);
+        const Obj list = _carrier->catalog().find(listKey);
+        for (int i = 0, count = list.size(); i < count; ++i)
+            _carried.emplace_back(list.at(i));
+    }
+
+    // Invalid for an element that is no annotation.
+    Annot read(QXmlStreamReader& xml)
+    {
+        const AnnotType type = inner::typeOfXfdf(xml.name());
+        if (type == AnnotType::Unknown) {
+            xml.skipCurrentElement();
+            return {};
+        }
+        Annot annot = take(type, xml.attributes().value(QLatin1String("name")).toString());
+        if (const QString original = inner::readXfdf(xml, annot); !original.isEmpty())
+            _replies.emplace_back(annot, original);
+        _byId.insert(annot.uniqueId(), annot);
+        return annot;
+    }
+
+    // Once all are read: a reply may stand before what it answers.
+    void connectReplies() const
+    {
+        for (const auto& [reply, original] : _replies)
+            if (_byId.contains(original) && !reply.obj().find("IRT"))
+                reply.obj().put("IRT", _byId.value(original).obj());
+    }
+
+private:
+    Annot take(AnnotType type, const QString& id)
+    {
+        const auto found = std::ranges::find_if(
+            _carried, [&](const Annot& annot) { return annot.type() == type && toXmlText(annot.uniqueId()) == id; });
+        if (found == _carried.end())
+            return _carrier->createAnnot(type, {});
+        Annot annot = std::move(*found);
+        _carried.erase(found);
+        return annot;
+    }
+
+    std::shared_ptr<PDFDoc> _carrier = PDFDoc::create();
+    std::vector<Annot> _carried;
+    QHash<QString, Annot> _byId;
+    std::vector<std::pair<Annot, QString>> _replies;
+};
 
 } // namespace
 
@@ -192,32 +308,7 @@ QByteArray FDFDoc::toXfdf() const
 FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
 {
     FDFDoc result;
-    std::shared_ptr<PDFDoc> carrier = PDFDoc::create();
-    std::vector<Annot> carried;
-    QHash<QString, Annot> byId;
-    std::vector<std::pair<Annot, QString>> replies;
-
-    const auto takeOne = [&](AnnotType type, const QString& id) {
-        const auto found = std::ranges::find_if(
-            carried, [&](const Annot& annot) { return annot.type() == type && toXmlText(annot.uniqueId()) == id; });
-        if (found == carried.end())
-            return carrier->createAnnot(type, {});
-        Annot annot = std::move(*found);
-        carried.erase(found);
-        return annot;
-    };
-    const auto readAnnot = [&](QXmlStreamReader& xml) {
-        const AnnotType type = inner::typeOfXfdf(xml.name());
-        if (type == AnnotType::Unknown)
-            return xml.skipCurrentElement();
-        const int pageNumber = xml.attributes().value(QLatin1String("page")).toInt() + 1;
-        Annot annot = takeOne(type, xml.attributes().value(QLatin1String("name")).toString());
-        if (const QString original = inner::readXfdf(xml, annot); !original.isEmpty())
-            replies.emplace_back(annot, original);
-        byId.insert(annot.uniqueId(), annot);
-        result._annots.push_back({pageNumber, annot});
-    };
-
+    AnnotReader annots;
     QXmlStreamReader xml(bytes);
     while (!xml.atEnd() && xml.readNext() != QXmlStreamReader::StartElement)
         if (xml.isDTD())
@@ -229,22 +320,20 @@ FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
             readFields(
                 xml, {}, [&](const QString& name, const QString& value) { result._fields[name].push_back(value); });
         } else if (xml.name() == QLatin1String("pdf") && xml.namespaceUri() == ownNamespace && result._annots.empty()) {
-            carrier = PDFDoc::open(QByteArray::fromBase64(xml.readElementText().toLatin1()));
-            const Obj list = carrier->catalog().find(listKey);
-            for (int i = 0, count = list.size(); i < count; ++i)
-                carried.emplace_back(list.at(i));
+            annots.readCarrier(QByteArray::fromBase64(xml.readElementText().toLatin1()));
         } else if (xml.name() == QLatin1String("annots")) {
-            while (xml.readNextStartElement())
-                readAnnot(xml);
+            while (xml.readNextStartElement()) {
+                const int pageNumber = xml.attributes().value(QLatin1String("page")).toInt() + 1;
+                if (const Annot annot = annots.read(xml); annot.isValid())
+                    result._annots.push_back({pageNumber, annot});
+            }
         } else {
             xml.skipCurrentElement();
         }
     }
     if (xml.hasError())
         throw FormatError(QStringLiteral("Line %1: %2").arg(xml.lineNumber()).arg(xml.errorString()));
-    for (const auto& [reply, original] : replies)
-        if (byId.contains(original) && !reply.obj().find("IRT"))
-            reply.obj().put("IRT", byId.value(original).obj());
+    annots.connectReplies();
     return result;
 }
 
@@ -254,47 +343,12 @@ void FDFDoc::mergeInto(PDFDoc& document) const
     const std::scoped_lock lock(document.mutex(), source.mutex());
     Copier copier(source, document);
     StandIns standIns;
-    std::map<int, std::vector<QString>> idsByPage; // in the order of the page
-    std::map<int, std::vector<Annot>> namelessByPage; // those without an id that were there before
-    for (const auto& [pageNumber, annot] : _annots) {
-        if (pageNumber < 1 || pageNumber > document.pageCount())
-            continue;
-        Page page = document.page(pageNumber);
-        const auto [nameless, isFirstOfPage] = namelessByPage.try_emplace(pageNumber);
-        if (isFirstOfPage)
-            nameless->second = namelessOn(page);
-        std::vector<QString>& ids = idsByPage[pageNumber];
-        if (ids.empty())
-            std::ranges::transform(page.annots(), std::back_inserter(ids), &Annot::uniqueId);
-        const Annot copy(copier.copyOwned(annot.obj()));
-        const QString id = annot.uniqueId();
-        if (const Annot twin = id.isEmpty() ? takeTwin(nameless->second, annot) : Annot(); twin.isValid()) {
-            standIns.emplace(inner::numberOf(inner::raw(copy.obj())), twin.obj());
-            continue;
-        }
-        const auto old = id.isEmpty() ? ids.end() : std::ranges::find(ids, id);
-        const int index = int(old - ids.begin());
-        Annot oldPopup;
-        if (old != ids.end()) {
-            const Annot replaced = page.annot(index);
-            standIns.emplace(inner::numberOf(inner::raw(replaced.obj())), copy.obj());
-            oldPopup = Annot(replaced.obj().find("Popup"));
-            page.removeAnnot(index);
-            page.insertAnnot(index, copy);
-        } else {
-            page.appendAnnot(copy);
-            ids.push_back(id);
-        }
-        const Annot popup(copy.obj().find("Popup"));
-        if (!popup.isValid() && !oldPopup.isValid())
-            continue;
-        page.removeAnnot(oldPopup); // its window goes with it
-        if (popup.isValid())
-            page.appendAnnot(popup);
-        ids.clear(); // places have changed
-    }
-    for (const auto& [pageNumber, ids] : idsByPage)
-        redirectReplies(document.page(pageNumber), standIns);
+    std::map<int, PageMerge> pages;
+    for (const auto& [pageNumber, annot] : _annots)
+        if (pageNumber >= 1 && pageNumber <= document.pageCount())
+            pages.try_emplace(pageNumber, document.page(pageNumber), copier, standIns).first->second.add(annot);
+    for (const auto& [pageNumber, page] : pages)
+        page.redirectReplies();
     for (Field& field : document.fields()) {
         const auto found = _fields.find(field.name());
         if (found == _fields.end() || found->second == valuesOf(field))

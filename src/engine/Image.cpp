@@ -7,13 +7,12 @@ namespace rudu {
 
 using inner::call;
 using inner::Pictures;
+using inner::PixmapHold;
 
 namespace {
 
 constexpr qint64 maxPixels = qint64(1) << 28;
 
-using PixmapHold = std::unique_ptr<fz_pixmap, inner::Drop<fz_drop_pixmap>>;
-using DeviceHold = std::unique_ptr<fz_device, inner::Drop<fz_drop_device>>;
 using ImageHold = std::unique_ptr<fz_image, inner::Drop<fz_drop_image>>;
 
 void requireSensibleSize(const fz_image& image)
@@ -83,7 +82,7 @@ QByteArray Image::toPng() const
     const PixmapHold pixels(call([&](fz_context* context) {
         return fz_new_pixmap(context, fz_device_rgb(context), image->w, image->h, nullptr, 1);
     }));
-    const DeviceHold device(call([&](fz_context* context) {
+    const inner::DeviceHold device(call([&](fz_context* context) {
         fz_clear_pixmap(context, pixels.get());
         return fz_new_draw_device(context, fz_identity, pixels.get());
     }));

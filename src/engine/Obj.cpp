@@ -117,6 +117,12 @@ Obj inner::inheritedValue(const Obj& dictionary, const char* key)
     return {};
 }
 
+Obj inner::dictAt(Obj dictionary, const char* key)
+{
+    const Obj found = dictionary.find(key);
+    return found.isDict() ? found : dictionary.put(key, NewDict());
+}
+
 inner::ObjHold inner::makeObject(const PDFDoc& document, const Value& value)
 {
     return std::visit(Maker{document, Access::pdf(document)}, value.content());
@@ -180,11 +186,6 @@ bool Obj::isArray() const
 bool Obj::isStream() const
 {
     return is(*this, pdf_is_stream);
-}
-
-std::optional<bool> Obj::asBool() const
-{
-    return readAs(*this, pdf_is_bool, [](fz_context* c, pdf_obj* o) { return pdf_to_bool(c, o) != 0; });
 }
 
 std::optional<int> Obj::asInt() const

@@ -111,8 +111,7 @@ pdf_write_options writeOptions(int garbage)
 }
 
 constexpr int leaveUnusedOut = 1;
-constexpr int renumber = 2;
-constexpr int joinEqualAndRenumber = 3;
+constexpr int renumber = 2; // the next level joins equal objects, and so makes one page of two that look the same
 
 } // namespace
 
@@ -234,11 +233,9 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         copy->open(QIODevice::ReadWrite);
         writePdf(state.pdf, *copy, writeOptions(leaveUnusedOut));
     }
-    // The document is free again: MuPDF compares each object with every other, which takes seconds for this many.
-    constexpr int maxCompared = 8000;
+    // The document is free again.
     const DocumentHold compact = openPdf(std::make_shared<inner::Source>(copy));
-    const int count = call([&](fz_context* context) { return pdf_xref_len(context, compact.get()); });
-    writePdf(compact.get(), device, writeOptions(count > maxCompared ? renumber : joinEqualAndRenumber));
+    writePdf(compact.get(), device, writeOptions(renumber));
     return revision;
 }
 

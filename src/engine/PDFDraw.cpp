@@ -8,12 +8,7 @@
 namespace rudu {
 
 using inner::call;
-
-namespace {
-
-using PixmapHold = std::unique_ptr<fz_pixmap, inner::Drop<fz_drop_pixmap>>;
-
-} // namespace
+using inner::PixmapHold;
 
 PDFDraw::PDFDraw()
 {

@@ -15,7 +15,6 @@ namespace {
 constexpr int maxSide = 1 << 15;
 constexpr float fieldTint[] = {0xDE / 255.F, 0xE4 / 255.F, 1};
 
-using PixmapHold = std::unique_ptr<fz_pixmap, inner::Drop<fz_drop_pixmap>>;
 using PathHold = std::unique_ptr<fz_path, inner::Drop<fz_drop_path>>;
 
 fz_matrix toMuPdf(const Matrix2D& m)
@@ -70,14 +69,10 @@ struct PDFRasterizer::Painter {
     void paint(const inner::PageRecord& record, fz_pixmap& pixmap, fz_matrix transform, fz_irect area) const
     {
         const inner::DeviceHold device(call([&](fz_context* context) {
-            fz_set_aa_level(context, settings._antiAliasing ? 8 : 0);
+            fz_set_aa_level(context, 8);
             fz_set_graphics_min_line_width(context, settings._thinLineAdjustment ? 1 : 0);
             return fz_new_draw_device_with_bbox(context, fz_identity, &pixmap, &area);
         }));
-        if (!settings._imageSmoothing)
-            call([&](fz_context* context) {
-                fz_enable_device_hints(context, device.get(), FZ_DONT_INTERPOLATE_IMAGES);
-            });
 
         const auto run = [&](const inner::ListHold& list) {
             call([&](fz_context* context) {
@@ -116,7 +111,7 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
     const fz_irect area = fz_intersect_irect(fz_irect_from_rect(visible), fz_make_irect(0, 0, width, height));
 
     swapRedAndBlue(buffer, width, height, stride);
-    const PixmapHold pixmap(call([&](fz_context* context) {
+    const inner::PixmapHold pixmap(call([&](fz_context* context) {
         return fz_new_pixmap_with_data(context, fz_device_rgb(context), width, height, nullptr, 1, stride, buffer);
     }));
     Painter{*this}.paint(*record, *pixmap, transform, area);

@@ -19,8 +19,6 @@ public:
     void setDrawAnnotations(bool isOn) { _drawAnnotations = isOn; } // all but form fields; on in the beginning
     void setDrawFields(bool isOn) { _drawFields = isOn; } // on in the beginning
     void setHighlightFields(bool isOn) { _highlightFields = isOn; } // a tint on what can be filled in
-    void setAntiAliasing(bool isOn) { _antiAliasing = isOn; }
-    void setImageSmoothing(bool isOn) { _imageSmoothing = isOn; }
     void setThinLineAdjustment(bool isOn) { _thinLineAdjustment = isOn; } // no line is thinner than a pixel
     void setCaching(bool isOn) { _caching = isOn; } // keep the page's record for the next picture
 
@@ -41,8 +39,6 @@ private:
     bool _drawAnnotations = true;
     bool _drawFields = true;
     bool _highlightFields = false;
-    bool _antiAliasing = true;
-    bool _imageSmoothing = true;
     bool _thinLineAdjustment = false;
     bool _caching = true;
     std::shared_ptr<inner::Cancel> _cancel;

@@ -312,6 +312,12 @@ Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)
     _file.set(std::move(target));
 }
 
+void PdfRuduDocument::followFile(std::shared_ptr<IFile> moved)
+{
+    Guard::isNotNull(moved, "moved");
+    _file.set(std::move(moved));
+}
+
 Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)
 {
     Guard::isNotNull(target, "target");

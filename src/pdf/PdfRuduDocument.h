@@ -72,6 +72,7 @@ public:
     Task<QByteArray> renderThumbnail(quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
     Task<> save(std::stop_token token, bool reduceFileSize) override;
     Task<> saveAs(std::shared_ptr<IFile> target) override;
+    void followFile(std::shared_ptr<IFile> moved) override;
     Task<> copyTo(std::shared_ptr<IFile> target) override;
 
     // Pages: PdfRuduDocumentPages.cpp.
@@ -124,7 +125,7 @@ public:
 
     // PdfRuduDocumentBookmarks.cpp.
     std::shared_ptr<IPdfBookmark> add(const std::shared_ptr<IPdfBookmark>& record) override;
-    void update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) override;
+    DataBookmark update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data) override;
     void remove(const std::shared_ptr<IPdfBookmark>& bookmark) override;
     std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
 

@@ -60,12 +60,18 @@ std::shared_ptr<IPdfBookmark> PdfRuduDocument::add(const std::shared_ptr<IPdfBoo
     return added;
 }
 
-void PdfRuduDocument::update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data)
+DataBookmark PdfRuduDocument::update(const std::shared_ptr<IPdfBookmark>& bookmark, const DataBookmark& data)
 {
+    DataBookmark replaced;
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
-        liveBookmark(engine, bookmark).update(data);
+        PdfRuduBookmark& live = liveBookmark(engine, bookmark);
+        // Somebody else may have changed the entry since this object was made.
+        const auto present = PdfRuduBookmark::tryCreate(live.ruduBookmark(), live.index(), live.parent(), *this);
+        replaced = DataBookmark(present ? present : bookmark);
+        live.update(data);
         changes.bookmark(bookmarkModified, bookmark);
     });
+    return replaced;
 }
 
 void PdfRuduDocument::remove(const std::shared_ptr<IPdfBookmark>& bookmark)

@@ -68,11 +68,8 @@ bool isRigid(const Matrix2D& m)
 // Other programs dash their borders. Most say so beside the drawing, too.
 std::vector<double> dashesOf(const rudu::Annot& annotation)
 {
-    const rudu::Obj style = annotation.obj().find("BS");
-    if (style.find("S").asName() == QByteArray("D"))
-        return style.find("D").asNumbers().value_or(std::vector<double>{3});
-    if (const auto dashes = annotation.obj().find("Border").at(3).asNumbers(); dashes && !style)
-        return *dashes;
+    if (const std::vector<double> dashes = annotation.borderDashes(); !dashes.empty())
+        return dashes;
     const rudu::ElementReader drawing(annotation.appearance());
     const auto border = std::ranges::find_if(drawing.elements(), &rudu::Element::isStroked);
     return border != drawing.elements().end() ? border->state.dashes : std::vector<double>();

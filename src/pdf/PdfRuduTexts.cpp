@@ -49,13 +49,11 @@ Rectangle2D within(const Rectangle2D& bounds, const Margins& margins)
     return {bounds.minX() + left, bounds.minY() + bottom, bounds.maxX() - right, bounds.maxY() - top};
 }
 
-std::vector<Point2D> leaderOf(const rudu::Annot& freeText)
+std::vector<Point2D> transformed(std::vector<Point2D> points, const Matrix2D& matrix)
 {
-    const std::vector<double> numbers = freeText.obj().find("CL").asNumbers().value_or(std::vector<double>());
-    std::vector<Point2D> points;
-    for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
-        points.emplace_back(numbers[i], numbers[i + 1]);
-    return points.size() < 2 ? std::vector<Point2D>() : points;
+    for (Point2D& point : points)
+        point = point.transform(matrix);
+    return points;
 }
 
 Path2D drawLeader(const std::vector<Point2D>& points, LineEndStyle end, UFloat width, ColorComponents color)
@@ -98,7 +96,7 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     if (ruduObject().find("BS") || ruduObject().find("Border")) // else there would be a border by default
         values->borderWidth = values->leaderWidth;
     values->margins = marginsOf(ruduAnnotation());
-    values->leader = leaderOf(ruduAnnotation());
+    values->leader = ruduAnnotation().leader();
     values->leaderEnd = RuduExtensions::toPortable(ruduObject().find("LE").asName().value_or("None"));
     const int degrees = ruduObject().find("Rotate").asInt().value_or(0);
     values->turn = PageRotation((degrees / 90 % 4 + 4) % 4 * 90);
@@ -148,10 +146,9 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
             drawing->addElement(path);
     };
     if (!look->leader.empty()) {
-        std::vector<Point2D> points;
-        for (const Point2D& point : look->leader)
-            points.push_back(point.transform(transformation).rotate(-rotation, center));
-        drawing->addElement(drawLeader(points, look->leaderEnd, look->leaderWidth, look->border));
+        const Matrix2D toUpright = transformation * Matrix2D::createRotation(-rotation, center);
+        drawing->addElement(
+            drawLeader(transformed(look->leader, toUpright), look->leaderEnd, look->leaderWidth, look->border));
     }
     if (look->borderWidth > 0 || !look->background.isTransparent())
         add(DataAppearance::createRectangle(box, look->borderWidth, look->border, look->background));
@@ -161,16 +158,10 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
 
 void PdfRuduFreeText::transformPoints(const Matrix2D& matrix)
 {
-    rudu::Obj entries = ruduObject();
     const auto look = values<Values>();
-    std::vector<double> leader;
-    for (const Point2D& point : look->leader) {
-        const Point2D moved = point.transform(matrix);
-        leader.insert(leader.end(), {moved.x, moved.y});
-    }
-    if (!leader.empty())
-        entries.put("CL", leader);
-    if (entries.find("RD")) {
+    if (!look->leader.empty())
+        rudu::Annot(ruduAnnotation()).setLeader(transformed(look->leader, matrix));
+    if (rudu::Obj entries = ruduObject(); entries.find("RD")) {
         const Margins margins = stretched(look->margins, matrix);
         entries.put("RD", std::vector<double>(margins.begin(), margins.end()));
     }

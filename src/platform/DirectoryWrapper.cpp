@@ -73,9 +73,8 @@ QString ownFolder(const QString& base, const QString& name)
 {
     const auto path = base + u'/' + name;
     makeFolder(path);
-    constexpr auto ownerOnly = QFileDevice::ReadOwner | QFileDevice::WriteOwner | QFileDevice::ExeOwner;
-    if (!QFile::setPermissions(path, ownerOnly))
-        throw AccessDeniedError(QStringLiteral("The folder '%1' belongs to somebody else.").arg(path));
+    if (::chmod(QFile::encodeName(path).constData(), S_IRWXU) != 0)
+        throwStorageError(path, errno);
     return path;
 }
 

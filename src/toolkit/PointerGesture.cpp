@@ -33,7 +33,7 @@ bool PointerGesture::accepts(const PointerSample& press) const
     return false;
 }
 
-std::vector<PointerSample> PointerGesture::relevant(std::span<const PointerSample> samples) const
+std::vector<PointerSample> PointerGesture::relevant(std::span<const PointerSample> samples)
 {
     std::vector<PointerSample> relevant;
     for (const PointerSample& sample : usePrecision ? samples : samples.last(1))
@@ -41,7 +41,12 @@ std::vector<PointerSample> PointerGesture::relevant(std::span<const PointerSampl
     return relevant;
 }
 
-PointerSample PointerGesture::relative(const PointerSample& sample) const
+// An item that has left the window knows no places any more: for it the pointer rests.
+PointerSample PointerGesture::relative(const PointerSample& sample)
 {
-    return _reference ? sample.relativeTo(*_reference) : sample;
+    if (_reference && _reference->window())
+        _place = sample.relativeTo(*_reference).point;
+    PointerSample relative = sample;
+    relative.point = _place;
+    return relative;
 }

@@ -25,8 +25,8 @@ protected:
     // True when the gesture is free for this pointer.
     bool accepts(const PointerSample& press) const;
     // Those to report, in order and in the reference item's coordinates.
-    std::vector<PointerSample> relevant(std::span<const PointerSample> samples) const;
-    PointerSample relative(const PointerSample& sample) const;
+    std::vector<PointerSample> relevant(std::span<const PointerSample> samples);
+    PointerSample relative(const PointerSample& sample);
 
     // 0 while no pointer is followed.
     quint32 _pointerId = 0;
@@ -34,4 +34,5 @@ protected:
 private:
     QPointer<QQuickItem> _target;
     QPointer<QQuickItem> _reference;
+    Point2D _place; // of the pointer, in the reference item's coordinates
 };

@@ -224,11 +224,16 @@ bool PointerHub::filterPen(const QTabletEvent& event)
     penCameNear();
     const auto pen = pointerOf(PointerType::Pen);
     const PointerSample sample = PointerSample::from(event);
-    // The buttons on the barrel press and release too, but only the tip counts.
-    const bool isTip = event.button() == Qt::LeftButton;
-    if (isTip && event.type() == QEvent::TabletPress)
+    // The buttons on the barrel press and release too, at times together with the tip, but only the tip counts.
+    const bool isTipDown = event.buttons() & Qt::LeftButton;
+    if (event.type() == QEvent::TabletMove) {
+        if (pen->isPressed && !isTipDown)
+            endUnseen(*pen);
+        return move(*pen, sample);
+    }
+    if (isTipDown && (!pen->isPressed || event.button() == Qt::LeftButton))
         return press(*pen, sample);
-    if (isTip && event.type() == QEvent::TabletRelease)
+    if (!isTipDown && pen->isPressed)
         return end(*pen, sample);
     return move(*pen, sample);
 }

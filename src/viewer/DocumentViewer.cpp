@@ -638,10 +638,11 @@ bool DocumentViewer::offer(Handling process, const DocumentInput& input)
 bool DocumentViewer::pointerPressed(const PointerSample& press)
 {
     forceActiveFocus(Qt::MouseFocusReason);
-    if (_layout)
-        _layout->stop();
+    if (_layout && _layout->stop() && press.type == PointerType::Touch)
+        _catcher = press.pointerId;
     const bool isOpen = _document && _document->loadingState.value() == DocLoadingState::Opened;
-    if (isOpen && offer(&IDocumentHandler::processPointerPressed, {*this, press}))
+    const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // a wheel is pressed by accident
+    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, {*this, press}))
         return true;
     if (!_layout || !_layout->navigation().pointerPressed(press))
         return false;
@@ -683,6 +684,8 @@ void DocumentViewer::pointerHovered(const PointerSample& sample)
 
 bool DocumentViewer::tapped(const PointerSample& tap)
 {
+    if (tap.pointerId == _catcher)
+        return true; // it meant the movement, not what lies under the finger
     return _layout && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(*this, tap));
 }
 
@@ -712,9 +715,14 @@ bool DocumentViewer::wheelTurned(const QWheelEvent& event)
 
 void DocumentViewer::keyPressEvent(QKeyEvent* event)
 {
+    runGuarded([&] { moveByKey(*event); });
+}
+
+void DocumentViewer::moveByKey(QKeyEvent& event)
+{
     constexpr double line = 48;
-    if (!_layout) {
-        event->ignore();
+    if (!_layout || _layout->isSuspended()) {
+        event.ignore();
         return;
     }
     const Rectangle2D viewport = _layout->viewport();
@@ -723,12 +731,12 @@ void DocumentViewer::keyPressEvent(QKeyEvent* event)
         const Point2D target = limit(place + way);
         if (!target.equalTo(place, 0.5))
             _layout->goTo(target, true);
-        else if (!event->isAutoRepeat()) // a key that is held stops where the page ends
+        else if (!event.isAutoRepeat()) // a key that is held stops where the page ends
             _layout->turn(screens);
     };
     constexpr double far = 1e9;
     const int all = static_cast<int>(_pages.size());
-    switch (event->key()) {
+    switch (event.key()) {
     case Qt::Key_PageUp:
         return pageUp();
     case Qt::Key_PageDown:
@@ -746,6 +754,6 @@ void DocumentViewer::keyPressEvent(QKeyEvent* event)
     case Qt::Key_End:
         return scroll({0, far}, all);
     default:
-        event->ignore();
+        event.ignore();
     }
 }

@@ -215,6 +215,7 @@ private:
     bool doubleTapped(const PointerSample& tap) override;
     bool wheelTurned(const QWheelEvent& event) override;
     void pointerHovered(const PointerSample& sample) override;
+    void moveByKey(QKeyEvent& event);
     bool offer(Handling process, const DocumentInput& input);
     Task<> zoomByDoubleTap(PointerSample tap);
 
@@ -253,6 +254,7 @@ private:
     std::unique_ptr<IDocumentViewerLayout> _layout;
     Subscription _layoutEvents;
     std::set<quint32> _scrollingPointers; // those that nobody else wanted
+    quint32 _catcher = 0; // the finger that stopped the pages last
 
     std::weak_ptr<IStrokeGuide> _guide;
     std::shared_ptr<IRadialService> _radialService;

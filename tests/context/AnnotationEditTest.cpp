@@ -121,6 +121,10 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
             [](ContextDoc& doc, const Annotation& item) {
                 return doc.moveElements({item, annotations(doc, 1)[item->index() > 0 ? 0 : 3]}, 2, {5, 50});
             }},
+        {"bring to the top with another one",
+            [](ContextDoc& doc, const Annotation& item) {
+                return doc.moveElements({item, annotations(doc, 1)[item->index() > 0 ? 0 : 3]}, 1, {5, 50});
+            }},
         {"restyle twice",
             [](ContextDoc& doc, const Annotation& item) {
                 const auto rectangle = std::dynamic_pointer_cast<IPdfRectangle>(item);
@@ -167,6 +171,17 @@ TEST_F(AnnotationEditTest, everyEditIsUndoneAndRedoneExactly)
         }
     await(doc->undo());
     EXPECT_TRUE(annotations(*doc, 1).empty());
+}
+
+TEST_F(AnnotationEditTest, whatWasDroppedOnAPageThatIsGoneStaysWhereItWas)
+{
+    const auto doc = openNew(1);
+    const auto rectangle = await(doc->addAnnotation(markups(doc->getPage(1)).front()));
+    const auto before = stateOf(*doc);
+    await(doc->moveElements({rectangle}, 2, {5, 50}));
+    expectState(*doc, before);
+    await(doc->undo());
+    expectState(*doc, before);
 }
 
 TEST_F(AnnotationEditTest, whatWasDrawnOnANewPageComesBackWithIt)

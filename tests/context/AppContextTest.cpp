@@ -47,6 +47,12 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     EXPECT_NO_THROW(start());
 }
 
+TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)
+{
+    write("data/Lock", "1\nquillmark\nthe-name-this-device-had\n");
+    EXPECT_NO_THROW(start());
+}
+
 TEST_F(AppContextTest, aControllerStartsOnceAndMayFail)
 {
     IAppContext& program = start();
@@ -124,6 +130,7 @@ TEST_F(AppContextTest, unusableFoldersDoNotHarmTheOthers)
     start();
     EXPECT_EQ(context().documents().tabbedDocs().count(), 0);
     context().settings().setUserFirstName("Ann");
+    dialogs->answers = {false};
     EXPECT_ANY_THROW(await(context().suspend())); // the favourites are not on the disk
     EXPECT_TRUE(read("data/Settings.json").contains("Ann") || read("config/Settings.json").contains("Ann"));
     EXPECT_EQ(read("data/v2/ActiveDocuments.json"), tabs);
@@ -171,6 +178,32 @@ TEST_F(AppContextTest, whatWasOpenIsOpenAgain)
         ASSERT_EQ(context().files().recentFiles().count(), 1);
         EXPECT_EQ(context().files().recentFiles().at(0)->path, path("data/a.pdf"));
     }
+}
+
+TEST_F(AppContextTest, theProgramDoesNotEndBeforeTheLastEditIsKept)
+{
+    const auto engine = rudu::PDFDoc::create();
+    engine->appendPage(engine->createPage({0, 0, 100, 200}));
+    write("data/a.pdf", engine->saveToBuffer());
+    start();
+    await(context().files().open(UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External))));
+    const auto doc = context().documents().selectedContextDoc().value();
+    const auto copy = doc->scratch()->scratchFile()->path();
+    ASSERT_TRUE(QFile::remove(copy) && QDir().mkdir(copy)); // nothing can be written there
+    await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+
+    dialogs->answers = {true, true};
+    dialogs->beforeAnswer = [&] {
+        EXPECT_TRUE(dialogs->shown.back().startsWith(
+            "Unable to keep changes|The latest changes of 'a.pdf' are not on the disk: "));
+        if (dialogs->answers.size() == 1)
+            QDir().rmdir(copy); // the user has made room
+    };
+    start();
+    EXPECT_TRUE(dialogs->answers.empty());
+    const auto restored = context().documents().selectedContextDoc().value();
+    EXPECT_TRUE(restored->hasUnsavedChanges.value());
+    EXPECT_EQ(restored->getPage(1)->rotation(), PageRotation::Clockwise90);
 }
 
 TEST_F(AppContextTest, editsSurviveAKilledProgram)

@@ -78,7 +78,7 @@ TEST_F(DataCollectionTest, aFlushWritesWhatASaveWaitsFor)
     const auto save = notes.save();
     await(notes.flush());
     EXPECT_EQ(content(), R"([{"Text":"a"}])");
-    await(save);
+    EXPECT_TRUE(save.isDone()); // the list may go now
     write("mine");
     await(notes.flush());
     EXPECT_EQ(content(), "mine"); // there was nothing to write

@@ -271,6 +271,19 @@ TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
     EXPECT_EQ(dialogs->shown.size(), 1u);
 }
 
+TEST_F(FilesTest, aResetLeavesTabsAndPinnedFolders)
+{
+    QDir().mkpath(documentPath("Plans"));
+    picker->pick = documentPath("Plans");
+    await(files().addDirectory());
+    open(createPdf("a.pdf"));
+    await(context().reset());
+    restart();
+    EXPECT_EQ(recentNames(), "");
+    EXPECT_EQ(files().directories().count(), 1);
+    EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("a.pdf"));
+}
+
 TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
 {
     for (int number = 1; number <= 5; ++number)
@@ -479,6 +492,10 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     pdfService->isGateClosed = false;
 
     createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
+    QFile other(documentPath("a.pdf")); // moved here, and older than the picture
+    ASSERT_TRUE(other.open(QIODevice::ReadWrite)
+        && other.setFileTime(QDateTime::currentDateTime().addYears(-1), QFileDevice::FileModificationTime));
+    other.close();
     EXPECT_EQ(picture(file).status, Response::Unauthorized);
     QFile::remove(documentPath("a.pdf"));
     file->key.clear();

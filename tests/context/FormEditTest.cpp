@@ -73,6 +73,11 @@ TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)
     renamed->setTitle("two");
     await(doc->updateBookmark(renamed->associatedBookmark(), renamed));
     EXPECT_EQ(titles(), "two");
+    const auto listed = std::make_shared<DataBookmark>(doc->searchBookmarks(nullptr).front());
+    await(doc->undo());
+    EXPECT_EQ(titles(), "one");
+    listed->setTitle("three");
+    await(doc->updateBookmark(listed->associatedBookmark(), listed)); // which was listed as "two"
     await(doc->undo());
     EXPECT_EQ(titles(), "one");
     await(doc->undo());

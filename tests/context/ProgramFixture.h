@@ -41,6 +41,7 @@ class ScriptedDialogs : public IDialogService {
 public:
     std::deque<std::optional<bool>> answers;
     std::vector<QString> shown;
+    std::function<void()> beforeAnswer = [] { };
 
     Task<> send(QString title, QString message) override { return send(title, message, QString()); }
     Task<> send(QString title, QString message, QString dismissLabel) override
@@ -66,6 +67,7 @@ private:
     std::optional<bool> answer(const QStringList& question)
     {
         shown.push_back(question.join(u'|'));
+        beforeAnswer();
         if (answers.empty()) {
             ADD_FAILURE() << "Nobody expected this question: " << shown.back().toStdString();
             return std::nullopt;

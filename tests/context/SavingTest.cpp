@@ -113,6 +113,27 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
 }
 
+// Of a large document each writing takes seconds.
+TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    await(doc->saveScratch());
+    const auto copy = [&] { return doc->scratch()->scratchFile()->path().toStdString(); };
+    const auto before = path("before").toStdString();
+    std::filesystem::create_hard_link(copy(), before);
+    createPdf("b.pdf", 9);
+    pick("b.pdf");
+    EXPECT_EQ(saveAs(doc), Response::Successful);
+    EXPECT_TRUE(std::filesystem::equivalent(before, copy()));
+
+    await(turn(*doc));
+    await(documents().suspend());
+    restart();
+    EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf changed selected"});
+    EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 2);
+}
+
 TEST_F(SavingTest, aFileIsSavedThoughTheProgramCannotNoteIt)
 {
     const auto doc = openTab("a.pdf");

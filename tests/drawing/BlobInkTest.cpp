@@ -86,6 +86,7 @@ TEST(BlobInk, outlineHoldsAllOfTheInkHoweverThePenTurns)
         const Stroke stroke = randomStroke(random);
         BlobInk ink;
         ink.strokeThickness = 8;
+        ink.overlap = round % 2 == 0 ? 0 : 5;
         std::vector<QPainterPath> pieces{ink.start(stroke.front())};
         for (std::size_t i = 1; i < stroke.size(); i += 3)
             pieces.push_back(ink.apply(std::span(stroke).subspan(i, std::min<std::size_t>(3, stroke.size() - i))));

@@ -92,6 +92,19 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("notes.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
 }
 
+// As when a page was duplicated, or several blank ones were made.
+TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
+{
+    const auto made = PDFDoc::create();
+    for (int page = 0; page < 2; ++page)
+        made->appendPage(made->createPage({0, 0, 100, 200}));
+    const QByteArray saved = made->saveToBuffer(Unused::Remove);
+    qpdf::expectValid(saved);
+    const auto document = PDFDoc::open(saved);
+    addNote(*document, 1, "first");
+    EXPECT_EQ(notes(document->page(2)), std::vector<QString>());
+}
+
 // The document goes on reading what the device held before.
 TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
 {

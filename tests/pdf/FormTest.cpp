@@ -63,14 +63,14 @@ TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
     widget.obj().put("DA", QByteArray("0 g /Helv 20 Tf"));
     widget.obj().put("BS", rudu::NewDict()).put("W", 1);
     QByteArray saved = engine->saveToBuffer();
-    for (const char* const letters : {"漢字かな", "漢字한국어", "简体 ไทย", "Жд ∑➜😀𠀋", "漢字かな"}) {
+    for (const char* const letters : {"漢字かな", "漢字한국어", "简体 ไทย", "Жд ∑➜😀𠀋", "שלום", "لغة", "漢字かな"}) {
         const QString text = QString::fromUtf8(letters);
         const auto document = open(QStringLiteral("form.pdf"), saved);
         document->update(field<IPdfWidgetTextBox>(*document, 1, 0), text);
         saved = document->ruduDocument()->saveToBuffer();
         qpdf::expectValid(saved);
         EXPECT_LT(saved.size(), 60'000) << letters;
-        EXPECT_EQ(poppler::text(saved).simplified(), text);
+        EXPECT_EQ(poppler::text(saved), text);
     }
     // Another reader finds the glyph of each letter, which is as wide as high.
     const QImage drawn = poppler::draw(saved);

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QImage>
 #include <QProcess>
+#include <QRegularExpression>
 #include <QTemporaryDir>
 
 // Another reader than ours, to see what it makes of our files.
@@ -28,7 +29,7 @@ inline QImage draw(const QByteArray& pdf, int pageNumber = 1)
     return image.convertToFormat(QImage::Format_RGB32);
 }
 
-// All text, as a search finds it.
+// All text, as a search finds it. Text to the left stands in the order of reading.
 inline QString text(const QByteArray& pdf)
 {
     const QTemporaryDir folder;
@@ -36,7 +37,8 @@ inline QString text(const QByteArray& pdf)
     QProcess process;
     process.start("pdftotext", {folder.filePath("in.pdf"), "-"});
     EXPECT_TRUE(process.waitForFinished());
-    return QString::fromUtf8(process.readAllStandardOutput());
+    static const QRegularExpression directionMarks(QStringLiteral("[\\x{202A}-\\x{202E}]"));
+    return QString::fromUtf8(process.readAllStandardOutput()).remove(directionMarks).simplified();
 }
 
 // The largest difference of a colour between the same pixels, from 0 to 255.

@@ -125,6 +125,11 @@ TEST(PointerHub, buttonsWhileThePointerIsDownAreNoNewPress)
     desk.penUp({60, 10});
     EXPECT_EQ(page.heard(), "pressed moved released");
 
+    // The barrel button changes in the same moment as the tip.
+    desk.pen(QEvent::TabletRelease, {10, 10}, Qt::LeftButton, Qt::RightButton);
+    desk.pen(QEvent::TabletPress, {10, 10}, Qt::RightButton, Qt::RightButton);
+    EXPECT_EQ(page.heard(), "pressed released tapped");
+
     desk.mouse(QEvent::MouseButtonPress, {10, 10}, Qt::RightButton, Qt::RightButton);
     desk.mouse(QEvent::MouseButtonPress, {30, 10}, Qt::RightButton | Qt::LeftButton, Qt::LeftButton);
     desk.mouse(QEvent::MouseButtonRelease, {50, 10}, Qt::LeftButton, Qt::RightButton);
@@ -295,6 +300,10 @@ TEST(PointerHub, lostPointerIsCanceledAndTheNextPressWorks)
     desk.mouseDown({10, 10});
     desk.mouseMove({200, 10}, Qt::NoButton);
     EXPECT_EQ(page.heard(), "pressed released");
+    desk.penDown({10, 10});
+    desk.pen(QEvent::TabletMove, {200, 10}, Qt::NoButton, Qt::NoButton, 0);
+    EXPECT_EQ(page.heard(), "pressed released");
+    EXPECT_EQ(page.samples.back().point, Point2D(10, 10));
 }
 
 TEST(PointerHub, tapsFollowOneRuleForAllDevices)

@@ -22,6 +22,7 @@ public:
         bool includeAnnotations, bool highlightForms, std::stop_token token) override
     {
         pieces.push_back(bounds);
+        largest = std::max(largest, bounds.area() * scale * scale);
         ++running;
         pages.insert(page->pageNumber());
         scales.insert(scale);
@@ -38,6 +39,7 @@ public:
     quint32 heldPages = 0; // the first ones
     std::exception_ptr failure;
     std::vector<Rectangle2D> pieces; // that were asked for
+    double largest = 0; // of their pictures, in pixels
     int running = 0;
     std::set<quint32> pages; // of those
     std::set<double> scales;
@@ -50,12 +52,11 @@ class DocumentViewerPageTest : public ContextTest {
 protected:
     ~DocumentViewerPageTest() override { viewer.setDocument(nullptr); }
 
-    // Pages of 600 × 800 points.
-    Doc openPages(const std::vector<QByteArray>& contents, int rotation = 0)
+    Doc openPages(const std::vector<QByteArray>& contents, int rotation = 0, const Rectangle2D& box = {0, 0, 600, 800})
     {
         const auto engine = rudu::PDFDoc::create();
         for (const auto& content : contents) {
-            rudu::Page page = engine->createPage({0, 0, 600, 800});
+            rudu::Page page = engine->createPage(box);
             page.obj().put("Contents", engine->createStream(content));
             page.obj().put("Rotate", rotation);
             engine->appendPage(page);
@@ -202,6 +203,37 @@ TEST_F(DocumentViewerPageTest, noSeamsShowWhileThePageIsZoomed)
     }
 }
 
+TEST_F(DocumentViewerPageTest, inkChangesNothingAroundIt)
+{
+    QByteArray lines = "0.5 w ";
+    for (int i = 0; i < 800; i += 2)
+        lines += "0 " + QByteArray::number(i) + " m 600 " + QByteArray::number(i + 1) + " l S ";
+    const Rectangle2D place(100, 400, 120, 420);
+    for (const double scale : {0.77, 1.0137, 1.274, 1.9}) {
+        const auto doc = openPages({lines});
+        auto& page = show(doc, scale);
+        settle(); // the small picture lies below
+        const QImage before = screen();
+        const auto expectNoChange = [&](const char* when) {
+            const QImage now = screen();
+            const double pixel = 1 / window.effectiveDevicePixelRatio();
+            int changed = 0;
+            for (int y = 0; y < now.height(); ++y)
+                for (int x = 0; x < now.width(); ++x)
+                    changed += now.pixel(x, y) != before.pixel(x, y)
+                        && !place.pad(2).contains(viewer.transformDocViewPointToPagePoint(Point2D(x, y) * pixel, 1));
+            EXPECT_EQ(changed, 0) << scale << " " << when;
+        };
+        const auto ink = paint(page, place);
+        expectNoChange("while it is drawn");
+        ink->commit();
+        expectNoChange("when the pen is lifted");
+        ink->clear();
+        expectNoChange("when it is taken back");
+        viewer.setDocument(nullptr);
+    }
+}
+
 TEST_F(DocumentViewerPageTest, inkIsNoDarkerWhereItCrossesItself)
 {
     auto& page = show(openPages({""}));
@@ -268,6 +300,22 @@ TEST_F(DocumentViewerPageTest, aStrokeDrawnRightAfterAnUndoStays)
     rasterizer->heldPages = 0;
     keepLooking([&] { EXPECT_EQ(colorAt({160, 425}), red); });
     EXPECT_EQ(colorAt({110, 410}), white);
+}
+
+TEST_F(DocumentViewerPageTest, aStrokeThatEndsBesideTheViewIsNotShownTwiceLater)
+{
+    const Rectangle2D place(100, 10, 200, 40);
+    const auto doc = openPages({""});
+    prepare(doc);
+    viewer.layout()->goTo(1, 3, {0, 800}, false);
+    auto& page = *viewer.pages().front(); // of which nothing is drawn yet
+    const auto stroke = record(page, place, 0x80FF0000);
+    paint(page, place, 0.5F)->commit(stroke->id());
+    await(doc->addAnnotation(stroke));
+    zoom(1);
+    await(page.render(viewer.layout()->viewport(), true));
+    ASSERT_TRUE(waitUntil([&] { return page.container()->parentItem()->opacity() == 1; }));
+    EXPECT_LE(difference(colorAt(place.center()), 0xFFFF7F7F), 1);
 }
 
 TEST_F(DocumentViewerPageTest, aStrokeIsForgottenOnceThePageIsDrawnWithIt)
@@ -374,6 +422,28 @@ TEST_F(DocumentViewerPageTest, aSlowPageOnTheScreenGoesBeforeWhatLiesAhead)
     rasterizer->heldPages = 0;
     goTo(1);
     EXPECT_TRUE(waitUntil([&] { return colorAt({300, 400}, 1) == black; }));
+}
+
+TEST_F(DocumentViewerPageTest, aPageThatHasGoneIsNotAskedForAgainAndAgain)
+{
+    rasterizer->failure = std::make_exception_ptr(CanceledError());
+    prepare(openPages({""}));
+    EXPECT_THROW(await(viewer.pages().front()->render(viewer.layout()->viewport(), true)), CanceledError);
+}
+
+TEST_F(DocumentViewerPageTest, aPageWithoutMeasureIsDrawnInSmallPieces)
+{
+    for (const double side : {2e4, 1e9}) {
+        prepare(openPages({"0 0 m 1e4 1e4 l S"}, 0, {0, 0, side, side}));
+        for (const double scale : {0.25, 25.0}) {
+            viewer.layout()->goTo(1, scale, {side / 2, side / 2}, false);
+            auto& page = *viewer.pages().front();
+            await(page.render(viewer.layout()->viewport(), true));
+            await(page.renderBackground());
+            EXPECT_LE(rasterizer->largest, 1.1 * 1024 * 1024) << side << " " << scale;
+        }
+        viewer.setDocument(nullptr);
+    }
 }
 
 TEST_F(DocumentViewerPageTest, aPageThatCannotBeDrawnHoldsUpNothing)

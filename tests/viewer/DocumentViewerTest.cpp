@@ -290,6 +290,29 @@ TEST_F(DocumentViewerTest, offersInputToTheToolThenToTheSelectorThenScrolls)
     viewer.setSelector(nullptr);
 }
 
+TEST_F(DocumentViewerTest, toolsDoNotHearWhatWasNotMeantForThem)
+{
+    auto& viewer = show(openNew(30));
+    QStringList heard;
+    viewer.setTool(std::make_shared<Handler>(heard));
+    for (const auto button : {Qt::MiddleButton, Qt::BackButton}) { // the wheel, pressed while it turns
+        desk.mouse(QEvent::MouseButtonPress, {200, 100}, button, button);
+        desk.mouse(QEvent::MouseButtonRelease, {200, 100}, Qt::NoButton, button);
+    }
+    EXPECT_FALSE(heard.contains(" press"));
+
+    const auto tap = [&] {
+        heard.clear();
+        desk.fingerDown(1, {200, 100});
+        desk.fingerUp(1, {200, 100});
+        return heard.contains(" tap");
+    };
+    viewer.setCurrentPage(20);
+    EXPECT_FALSE(tap()); // it stopped the pages
+    EXPECT_TRUE(waitUntil(tap)); // once it is no double tap
+    viewer.setTool(nullptr);
+}
+
 TEST_F(DocumentViewerTest, tellsWhatAPointerAsksFor)
 {
     auto& viewer = show(openNew(1));

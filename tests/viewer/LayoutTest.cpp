@@ -234,6 +234,18 @@ TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
     EXPECT_EQ(shown.sharp.back().width(), 600); // the visible part, at the new scale
 }
 
+TEST(Layout, aJumpIsDrawnWhereItEndsAlsoIfThePagesChangeTheirLookMeanwhile)
+{
+    DocumentViewerStackLayout layout(5, false, false, false);
+    arrange(layout, createPages(std::vector<PaperSize>(40, {600, 800})));
+    const LayoutWindow window(layout);
+    layout.goTo({0, 8050}, true);
+    layout.update(); // night falls
+    layout.stop();
+    EXPECT_EQ(layout.viewport().minY(), 8050);
+    EXPECT_EQ(layout.currentPage(), 11);
+}
+
 TEST(Layout, pointsAreFoundAgainOnThePageAtAnyScale)
 {
     DocumentViewerStackLayout layout(5, false, false, false);

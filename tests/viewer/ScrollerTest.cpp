@@ -20,7 +20,7 @@ private:
 // The value once it stays the same from frame to frame, of which a busy machine makes few.
 template <class F> auto resting(F value)
 {
-    constexpr int enough = 6;
+    constexpr int enough = 20; // longer than a page takes to turn, which may end where it began
     Frames frames;
     auto last = value();
     int since = frames.count;
@@ -140,6 +140,22 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
     EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower lies in the middle
 }
 
+TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
+{
+    scroller.pointerPressed(finger({100, 200}));
+    scroller.pointerPressed(finger({200, 100}));
+    scroller.pinched({{150, 150}, {150, 150}, 2});
+    scroller.pointerReleased(finger({100, 200}));
+    for (const double x : {197, 193}) { // rolls off the glass
+        now += 8;
+        const PointerSample sample = finger({x, 100});
+        scroller.pointerMoved({&sample, 1});
+    }
+    const Point2D place = offset();
+    scroller.pointerReleased(finger({193, 100}));
+    EXPECT_EQ(restingPlace(), place);
+}
+
 TEST_F(ScrollerTest, theWheelScrollsAndZooms)
 {
     const auto turn = [&](int angle, Qt::KeyboardModifiers modifiers) {
@@ -223,6 +239,15 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     desk.mouseUp({394, 600});
     EXPECT_EQ(offset().y, 9700);
     EXPECT_EQ(offset().x, 300);
+
+    EXPECT_FALSE(desk.penDown({394, 100})); // writes beside the thumb
+    desk.penUp({394, 100});
+    EXPECT_EQ(offset().y, 9700);
+    EXPECT_TRUE(desk.penDown({394, 275}));
+    desk.penMove({394, 0});
+    desk.frame();
+    desk.penUp({394, 0});
+    EXPECT_EQ(offset().y, 0);
 }
 
 TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
@@ -267,6 +292,14 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     EXPECT_EQ(screens[0].x(), -400);
     EXPECT_EQ(swipe(190, 1000), 0);
     EXPECT_EQ(swipe(60, 100), 0); // there is none before the first
+    flipView.pointerPressed(finger({200, 100}));
+    for (const double x : {230, 350}) {
+        const PointerSample sample = finger({x, 100});
+        flipView.pointerMoved({&sample, 1});
+        EXPECT_EQ(screens[0].x(), 0) << x;
+    }
+    flipView.pointerReleased(finger({350, 100}));
+    rest();
 
     const auto wheel = [&](int angle) {
         QWheelEvent event({200, 100}, {200, 100}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
@@ -280,6 +313,11 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     EXPECT_EQ(wheel(-120), 1);
     EXPECT_EQ(wheel(-120), 1); // while it is being turned
     rest();
+    flipView.setAnimatesTurns(false);
+    EXPECT_EQ(wheel(-120), 2);
+    EXPECT_EQ(screens[2].x(), 0);
+    EXPECT_EQ(wheel(120), 1);
+    flipView.setAnimatesTurns(true);
 
     // One swipe over a touchpad, which goes on while the page turns and after.
     const auto touchpad = [&](int way, Qt::ScrollPhase phase) {

@@ -98,8 +98,8 @@ TEST_F(ToolBaseTest, aDragTellsItsLineOnThePage)
     desk.penMove({150, 80});
     desk.frame();
     desk.pen(QEvent::TabletMove, {150, 90}, barrel);
-    desk.penUp({150, 90});
-    EXPECT_EQ(takeHeard(), "start 100,200; to 100,200 150,220; snap 100,200 150,210; done");
+    desk.penUp({160, 90}); // some systems tell the last step only with the release
+    EXPECT_EQ(takeHeard(), "start 100,200; to 100,200 150,220; snap 100,200 150,210; to 100,200 160,210; done");
 
     desk.penDown({100, 100});
     viewer.setTool(nullptr);

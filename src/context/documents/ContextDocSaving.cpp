@@ -141,19 +141,9 @@ Task<> ContextDoc::noteSource()
 // The engine's document stays open, and with it all that the history needs for undo.
 Task<> ContextDoc::moveScratch(QString newKey)
 {
-    const auto oldKey = _scratch->key();
     const auto hold = co_await _scratchLock.lock();
     co_await _scratch->rename(newKey);
-    std::exception_ptr failure;
-    try {
-        co_await _pdf->saveAs(_scratch->scratchFile());
-    } catch (...) {
-        failure = std::current_exception();
-    }
-    if (!failure)
-        co_return;
-    co_await _scratch->rename(oldKey); // there the document still expects its file
-    std::rethrow_exception(failure);
+    _pdf->followFile(_scratch->scratchFile());
 }
 
 Task<bool> ContextDoc::isSourceChangedElsewhere()

@@ -8,6 +8,21 @@ namespace {
 const auto noteFileName = QStringLiteral("Source.txt");
 const auto editedMark = QStringLiteral(" edited");
 
+Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
+{
+    const auto one = co_await first->openRead();
+    const auto other = co_await second->openRead();
+    co_await toPool();
+    if (one->size() != other->size())
+        co_return false;
+    while (!one->atEnd()) {
+        const auto block = one->read(1 << 18);
+        if (block.isEmpty() || block != other->read(block.size()))
+            co_return false;
+    }
+    co_return true;
+}
+
 } // namespace
 
 DocumentScratch::DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService)
@@ -35,8 +50,11 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         _hasEdits |= hasEdits;
         if (!sourceDate.isValid())
             co_return true; // the source is away, and nothing newer can come from there
-        if (!isCopy && _hasEdits)
-            co_return false;
+        if (!isCopy && _hasEdits) {
+            if (!co_await haveSameContent(source, _scratchFile))
+                co_return false;
+            _hasEdits = false; // the edits were saved, right before a crash
+        }
     }
     if (!isCopy)
         co_await copySource(source);

@@ -335,10 +335,15 @@ Task<> DocumentsController::onSuspend()
     std::vector<Task<>> savings;
     for (const Doc& doc : docs)
         savings.push_back(keepEdits(doc));
-    co_await all(std::move(savings));
+    const auto failures = co_await failuresOf(std::move(savings));
     for (const Doc& doc : docs)
         co_await whileIs(doc->savingState, LoadingState::Loading);
     co_await saveTabs();
+    QStringList reasons;
+    for (const auto& failure : failures)
+        reasons << failureText(failure);
+    if (!reasons.isEmpty())
+        throw StorageError(reasons.join(QStringLiteral("\n\n")));
 }
 
 // In the working copy, which brings them back.
@@ -349,6 +354,8 @@ Task<> DocumentsController::keepEdits(Doc doc)
         co_await doc->saveScratch();
     } catch (...) {
         Logger::write(std::current_exception(), true);
+        throw StorageError(QStringLiteral("The latest changes of '%1' are not on the disk: %2")
+                .arg(doc->sourceName.value(), failureText(std::current_exception())));
     }
 }
 

@@ -54,5 +54,7 @@ template <auto drop> struct Drop {
 using ObjHold = std::unique_ptr<pdf_obj, Drop<pdf_drop_obj>>;
 using BufferHold = std::unique_ptr<fz_buffer, Drop<fz_drop_buffer>>;
 using StreamHold = std::unique_ptr<fz_stream, Drop<fz_drop_stream>>;
+using DeviceHold = std::unique_ptr<fz_device, Drop<fz_drop_device>>;
+using PixmapHold = std::unique_ptr<fz_pixmap, Drop<fz_drop_pixmap>>;
 
 } // namespace rudu::inner

@@ -66,6 +66,9 @@ int numberOf(pdf_obj* object);
 // An entry of this dictionary, or of the next one above it that has it.
 Obj inheritedValue(const Obj& dictionary, const char* key);
 
+// The dictionary under this key, made when it is missing.
+Obj dictAt(Obj dictionary, const char* key);
+
 // "Highlight" for AnnotType::Highlight, as the file has it.
 const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);

@@ -1,5 +1,6 @@
 #include <engine/inner/FontSubset.h>
 
+#include <engine/inner/TextLetters.h>
 #include <harfbuzz/hb-subset.h>
 #include <QCryptographicHash>
 #include <QStringEncoder>
@@ -8,11 +9,6 @@ namespace rudu::inner {
 
 namespace {
 
-template <auto destroy> struct Destroy {
-    void operator()(auto* object) const { destroy(object); }
-};
-using BlobHold = std::unique_ptr<hb_blob_t, Destroy<hb_blob_destroy>>;
-using FaceHold = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
 using SubsetInputHold = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
 
 struct FontFile {
@@ -28,13 +24,9 @@ QByteArray postScriptOutlines(hb_face_t* face)
 
 FontFile cutOut(fz_font* font, const Glyphs& glyphs)
 {
-    unsigned char* data = nullptr;
-    const std::size_t size = call([&](fz_context* context) { return fz_buffer_storage(context, font->buffer, &data); });
-    const BlobHold file(
-        hb_blob_create(reinterpret_cast<char*>(data), unsigned(size), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-    const FaceHold whole(hb_face_create(file.get(), 0));
+    const FaceHold whole = openFace(font);
     const SubsetInputHold wanted(hb_subset_input_create_or_fail());
-    for (const auto& [glyph, character] : glyphs)
+    for (const auto& [glyph, text] : glyphs)
         hb_set_add(hb_subset_input_glyph_set(wanted.get()), hb_codepoint_t(glyph));
     // The rules by which letters replace each other would bring all those along that could.
     for (const hb_tag_t table : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'), HB_TAG('G', 'D', 'E', 'F')})
@@ -67,9 +59,9 @@ QByteArray charactersOf(const Glyphs& glyphs)
                      "/CMapName /Adobe-Identity-UCS def /CMapType 2 def\n"
                      "1 begincodespacerange <0000> <FFFF> endcodespacerange\n";
     QStringEncoder encode(QStringConverter::Utf16BE);
-    for (const auto& [glyph, character] : glyphs) {
-        const QByteArray text = encode(QString::fromUcs4(&character, 1));
-        map += "1 beginbfchar <" + QByteArray::number(glyph, 16).rightJustified(4, '0') + "> <" + text.toHex()
+    for (const auto& [glyph, text] : glyphs) {
+        const QByteArray code = encode(text);
+        map += "1 beginbfchar <" + QByteArray::number(glyph, 16).rightJustified(4, '0') + "> <" + code.toHex()
             + "> endbfchar\n";
     }
     return map + "endcmap CMapName currentdict /CMap defineresource pop end end\n";
@@ -110,7 +102,7 @@ Obj addDescriptor(PDFDoc& document, fz_font* font, const QByteArray& name, const
 void putWidths(Obj letters, fz_font* font, const Glyphs& glyphs)
 {
     Obj widths = letters.put("W", NewArray());
-    for (const auto& [glyph, character] : glyphs) {
+    for (const auto& [glyph, text] : glyphs) {
         const float width = call([&](fz_context* context) { return fz_advance_glyph(context, font, glyph, 0); });
         widths.append(glyph);
         widths.append(std::vector<double>{width * 1000.0});

@@ -7,8 +7,6 @@
 
 namespace rudu::inner {
 
-using DeviceHold = std::unique_ptr<fz_device, Drop<fz_drop_device>>;
-
 // Runs something of a document (a page, an annotation) through the device, as far as it can be read: what a damaged
 // place left open is ended, so that all before it shows. Answers false when it was cancelled.
 //

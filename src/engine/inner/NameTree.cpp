@@ -11,12 +11,6 @@ QByteArray bytesAt(const Obj& array, int index)
     return array.at(index).asBytes().value_or(QByteArray());
 }
 
-Obj dictAt(Obj dictionary, const char* key)
-{
-    const Obj found = dictionary.find(key);
-    return found.isDict() ? found : dictionary.put(key, NewDict());
-}
-
 // The child among whose names this one belongs.
 Obj childFor(const Obj& kids, const QByteArray& name)
 {

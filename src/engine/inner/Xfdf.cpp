@@ -176,9 +176,7 @@ void setText(Annot& annot, const Part& part, const QString& text)
 {
     if (textOf(annot, part) == text)
         return;
-    Obj home = annot.obj();
-    if (part.innerKey)
-        home = home.find(part.key).isDict() ? home.find(part.key) : home.put(part.key, NewDict());
+    Obj home = part.innerKey ? dictAt(annot.obj(), part.key) : annot.obj();
     home.put(part.innerKey ? part.innerKey : part.key, toValue(text, part.form));
 }
 

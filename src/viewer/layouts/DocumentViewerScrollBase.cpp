@@ -144,7 +144,7 @@ void DocumentViewerScrollBase::update()
 {
     if (!_scroller.isLoaded())
         return;
-    updatePages(_scroller.view(), _scroller.zoom());
+    updatePages(_currentView, _scale); // in a jump, that is where it ends
     renderLater(0ms).forget();
 }
 

@@ -18,7 +18,8 @@ public:
 
     QQuickItem& view() override { return _scroller; }
     PointerListener& navigation() override { return _scroller; }
-    void stop() override { _scroller.stop(); }
+    bool stop() override { return _scroller.stop(); }
+    bool isSuspended() const override { return _scroller.isSuspended(); }
     Rectangle2D viewport() const override { return _viewport; }
     Rectangle2D extent() const override;
     ReadOnlySet<int> visiblePages() const override { return _visiblePages; }

@@ -21,10 +21,16 @@ DocumentViewerSingleLayout::DocumentViewerSingleLayout(
     _flipEvents[1] = _flipView.resized.subscribe([this] { fitScreens(false); });
 }
 
-void DocumentViewerSingleLayout::stop()
+bool DocumentViewerSingleLayout::stop()
 {
-    if (auto* screen = selected())
-        screen->stop();
+    auto* screen = selected();
+    return screen && screen->stop();
+}
+
+bool DocumentViewerSingleLayout::isSuspended() const
+{
+    const auto* screen = selected();
+    return screen && screen->isSuspended();
 }
 
 Rectangle2D DocumentViewerSingleLayout::extent() const
@@ -112,13 +118,13 @@ void DocumentViewerSingleLayout::pageDown()
 void DocumentViewerSingleLayout::turn(int screens)
 {
     const int last = static_cast<int>(_screens.size()) - 1;
-    _flipView.select(std::clamp(_flipView.selectedIndex() + screens, 0, last), _animatesTurns);
+    _flipView.select(std::clamp(_flipView.selectedIndex() + screens, 0, last), _flipView.animatesTurns());
 }
 
 void DocumentViewerSingleLayout::goTo(int pageNumber, PageFitMode mode, bool useAnimations)
 {
     const int index = screenIndexOf(pageNumber);
-    _flipView.select(index, useAnimations && _animatesTurns);
+    _flipView.select(index, useAnimations && _flipView.animatesTurns());
     layoutAt(index).goTo(1, mode, useAnimations);
     setFitMode(mode);
 }
@@ -132,7 +138,7 @@ void DocumentViewerSingleLayout::goTo(const Point2D& scrollOffset, bool useAnima
 void DocumentViewerSingleLayout::goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight)
 {
     Guard::isValid(_flipView.window(), QStringLiteral("View is not loaded in the visual tree."));
-    _flipView.select(screenIndexOf(pageNumber), _animatesTurns);
+    _flipView.select(screenIndexOf(pageNumber), _flipView.animatesTurns());
     layoutOf(pageNumber).goTo(placeOf(pageNumber), region, padding, highlight);
 }
 
@@ -140,7 +146,7 @@ void DocumentViewerSingleLayout::goTo(int pageNumber, double scale, const Point2
 {
     const int index = screenIndexOf(pageNumber);
     const bool isSelected = index == _flipView.selectedIndex();
-    _flipView.select(index, _animatesTurns);
+    _flipView.select(index, _flipView.animatesTurns());
     layoutAt(index).goTo(placeOf(pageNumber), scale, pagePoint, isSelected);
 }
 

@@ -11,11 +11,12 @@ public:
     DocumentViewerSingleLayout(int pagesPerScreen, double spacing, bool isHorizontal, int skipCount);
 
     // Whether a turn is shown as a movement.
-    void setAnimatesTurns(bool animates) { _animatesTurns = animates; }
+    void setAnimatesTurns(bool animates) { _flipView.setAnimatesTurns(animates); }
 
     QQuickItem& view() override { return _flipView; }
     PointerListener& navigation() override { return _flipView; }
-    void stop() override;
+    bool stop() override;
+    bool isSuspended() const override;
     Rectangle2D viewport() const override { return _viewport; }
     Rectangle2D extent() const override;
     ReadOnlySet<int> visiblePages() const override { return _visiblePages; }
@@ -69,7 +70,6 @@ private:
     const double _spacing;
     const bool _isHorizontal;
     const int _skipCount;
-    bool _animatesTurns = true;
 
     mutable ViewerFlipView _flipView;
     mutable std::vector<Screen> _screens; // their layouts are made when they are needed

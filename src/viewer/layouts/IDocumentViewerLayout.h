@@ -34,8 +34,10 @@ public:
     virtual QQuickItem& view() = 0;
     // Scrolls, zooms and turns pages by the pointers that nobody else wanted.
     virtual PointerListener& navigation() = 0;
-    // Ends all movement: somebody touches the pages.
-    virtual void stop() = 0;
+    // Ends all movement: somebody touches the pages. Answers whether there was any.
+    virtual bool stop() = 0;
+    // Somebody draws: the pages are to stay where they are.
+    virtual bool isSuspended() const = 0;
 
     virtual Rectangle2D viewport() const = 0;
     virtual Rectangle2D extent() const = 0; // in viewport points

@@ -57,12 +57,12 @@ void ViewerFlipView::settle(double shift)
 }
 
 // False at the first and the last screen.
-bool ViewerFlipView::turn(int direction)
+bool ViewerFlipView::turn(int direction, bool useAnimations)
 {
     const int next = _selectedIndex + direction;
     if (next < 0 || next >= _count)
         return false;
-    select(next, true);
+    select(next, useAnimations);
     return true;
 }
 
@@ -92,9 +92,11 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
         }
         _press.reset(); // it is decided
     }
-    if (_isSwiping)
-        arrange(std::clamp(latest.point.x - _swipeStart.point.x, -width(), width()));
-    else if (screen)
+    if (_isSwiping) { // there is nothing to see before the first screen, nor after the last
+        const double toPrevious = _selectedIndex > 0 ? width() : 0;
+        const double toNext = _selectedIndex + 1 < _count ? -width() : 0;
+        arrange(std::clamp(latest.point.x - _swipeStart.point.x, toNext, toPrevious));
+    } else if (screen)
         screen->pointerMoved(samples);
 }
 
@@ -111,7 +113,7 @@ void ViewerFlipView::pointerReleased(const PointerSample& last)
     const double way = std::abs(_shift);
     const auto time = static_cast<double>(last.timestampMs - _swipeStart.timestampMs);
     const bool turns = way > enough * width() || (way > 0 && way > fast * time);
-    if (!turns || !turn(_shift < 0 ? 1 : -1))
+    if (!turns || !turn(_shift < 0 ? 1 : -1, true))
         settle(_shift);
 }
 
@@ -156,7 +158,7 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
     if (std::abs(_wheelBeyondEnd) < notch)
         return true;
     _isSwipeOver = event.phase() == Qt::ScrollUpdate;
-    return turn(std::exchange(_wheelBeyondEnd, 0) > 0 ? 1 : -1);
+    return turn(std::exchange(_wheelBeyondEnd, 0) > 0 ? 1 : -1, _animatesTurns);
 }
 
 void ViewerFlipView::geometryChange(const QRectF& now, const QRectF& old)

@@ -16,6 +16,9 @@ public:
     ViewerFlipView();
 
     void setCount(int count) { _count = count; }
+    // A swipe is always seen to end; other turns only if the user likes movement.
+    void setAnimatesTurns(bool animates) { _animatesTurns = animates; }
+    bool animatesTurns() const { return _animatesTurns; }
     int selectedIndex() const { return _selectedIndex; }
     void select(int index, bool useAnimations);
 
@@ -40,11 +43,12 @@ private:
     ViewerScroller* selected() const;
     void arrange(double shift);
     void settle(double shift);
-    bool turn(int direction);
+    bool turn(int direction, bool useAnimations);
 
     std::map<int, QPointer<ViewerScroller>> _screens;
     int _count = 0;
     int _selectedIndex = 0;
+    bool _animatesTurns = true;
 
     double _shift = 0; // of all screens, while they are being turned
     QVariantAnimation _turn;

@@ -38,6 +38,8 @@ bool ViewerScrollBar::pointerPressed(const PointerSample& press)
         return false; // a finger that starts at the edge drags the page
     const double position = along(press.relativeTo(*this).point);
     const bool isOnThumb = position >= thumbStart() && position <= thumbStart() + thumbLength();
+    if (press.type == PointerType::Pen && !isOnThumb)
+        return false; // it writes up to the edge of the page
     _grip = isOnThumb ? position - thumbStart() : thumbLength() / 2;
     pointerMoved({&press, 1});
     return true;

@@ -43,14 +43,16 @@ public:
     void clear() { _places.clear(); }
     Point2D end() const { return _places.empty() ? Point2D() : _places.back().first; }
 
-    // In view units a millisecond. A finger that rested before it was lifted throws nothing.
+    // In view units a millisecond. A finger that rested before it was lifted throws nothing, nor one that was hardly
+    // seen to move, as the last one of a pinch.
     Point2D speed(quint64 nowMs) const
     {
         constexpr quint64 restMs = 50;
+        constexpr double shortestMs = 20;
         if (_places.size() < 2 || nowMs > _places.back().second + restMs)
             return {};
         const auto time = static_cast<double>(_places.back().second - _places.front().second);
-        return time > 0 ? (_places.back().first - _places.front().first) / time : Point2D();
+        return time >= shortestMs ? (_places.back().first - _places.front().first) / time : Point2D();
     }
 
 private:
@@ -360,10 +362,12 @@ void ViewerScroller::glide(const Point2D& distance, double slownessMs)
     });
 }
 
-void ViewerScroller::stop()
+bool ViewerScroller::stop()
 {
+    const bool wasMoving = _motion->state() == QAbstractAnimation::Running;
     _motion->stop();
     _distanceLeft = {};
     if (const auto end = std::exchange(_jumpEnd, {}))
         moveTo(end->first, end->second);
+    return wasMoving;
 }

@@ -44,8 +44,8 @@ public:
     // Goes to an offset at a zoom. An animated jump is announced at its end only.
     void changeView(const Point2D& offset, double zoom, bool useAnimations);
     bool isJumping() const { return _jumpEnd.has_value(); }
-    // Ends all movement. A jump is at its end then.
-    void stop();
+    // Ends all movement, and answers whether there was any. A jump is at its end then.
+    bool stop();
     // Whether there is more of the canvas that way.
     bool canScroll(const Point2D& way) const { return limit(_offset + way, _zoom) != _offset; }
     // Until the hold is given back, pointers neither scroll nor zoom: somebody draws.

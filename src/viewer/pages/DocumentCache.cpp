@@ -63,7 +63,9 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
             _lastTimes[piece->page->pageNumber()] = request->time.elapsed();
             co_return picture;
         } catch (const CanceledError&) {
-            throwIfCancellationRequested(token); // else it made way for a piece on the screen, and waits again
+            throwIfCancellationRequested(token);
+            if (!request->drawing.stop_requested())
+                throw; // the page has gone; else it made way for another piece, and waits again
         }
     }
     co_return Picture();

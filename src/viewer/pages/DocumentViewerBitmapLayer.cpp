@@ -15,28 +15,49 @@ template <class F> void forEachCell(const QRect& pixels, F call)
             call(std::pair(column, row), QRect(column * cellSize, row * cellSize, cellSize, cellSize));
 }
 
+// Where pieces of ink overlap, the one that covers more counts. Painted over each other, they would lose their soft
+// edges, the more so the slower the pen.
+void lay(const QImage& piece, QImage& cell, const QPoint& place)
+{
+    for (int row = 0; row < piece.height(); ++row) {
+        const auto* from = reinterpret_cast<const QRgb*>(piece.constScanLine(row));
+        auto* to = reinterpret_cast<QRgb*>(cell.scanLine(place.y() + row)) + place.x();
+        for (int column = 0; column < piece.width(); ++column)
+            if (qAlpha(from[column]) > qAlpha(to[column]))
+                to[column] = from[column];
+    }
+}
+
 } // namespace
 
-DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(const PixelGrid& grid, float opacity, bool isHighlightMode)
-    : _grid(grid), _opacity(opacity), _isHighlightMode(isHighlightMode)
+DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(
+    const PixelGrid& grid, const Rectangle2D& sheet, float opacity, bool isHighlightMode)
+    : _grid(grid), _sheet(sheet), _opacity(opacity), _isHighlightMode(isHighlightMode)
 {
 }
 
 void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw)
 {
-    const QRect pixels = _grid.pixels(region);
+    const Rectangle2D visible = region.intersect(_sheet);
+    if (!visible.hasDimensions())
+        return;
+    const QRect pixels = _grid.pixels(visible);
     forEachCell(pixels, [&](const auto& place, const QRect& area) {
         QImage& cell = _cells[place];
         if (cell.isNull()) {
             cell = QImage(area.size(), QImage::Format_ARGB32_Premultiplied);
             cell.fill(Qt::transparent);
         }
-        QPainter painter(&cell);
+        const QRect touched = pixels & area;
+        QImage piece(touched.size(), cell.format());
+        piece.fill(Qt::transparent);
+        QPainter painter(&piece);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.setClipRect(pixels.translated(-area.topLeft()));
         painter.scale(_grid.scale, _grid.scale);
-        painter.translate(-toQt(_grid.region(area).bottomLeft()));
+        painter.translate(-toQt(_grid.region(touched).bottomLeft()));
         draw(painter);
+        painter.end();
+        lay(piece, cell, touched.topLeft() - area.topLeft());
     });
     const Rectangle2D painted = _grid.region(pixels);
     setBounds(bounds().unite(painted));

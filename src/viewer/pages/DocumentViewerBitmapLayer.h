@@ -8,12 +8,13 @@
 #include <QImage>
 
 // Ink on a page while it is being drawn. It holds pixels only where something was painted, so a piece of ink costs the
-// same wherever and however long the stroke is. Opacity counts for the layer as a whole: where a stroke crosses itself,
-// it is no darker.
+// same wherever and however long the stroke is. All of it has one colour, and opacity counts for the layer as a whole:
+// where a stroke crosses itself, it is no darker.
 class DocumentViewerBitmapLayer : public IDocumentViewerLayer {
 public:
-    // In highlight mode the ink multiplies with the page.
-    explicit DocumentViewerBitmapLayer(const PixelGrid& grid, float opacity = 1, bool isHighlightMode = false);
+    // What lies beside the sheet is not painted. In highlight mode the ink multiplies with the page.
+    DocumentViewerBitmapLayer(
+        const PixelGrid& grid, const Rectangle2D& sheet, float opacity = 1, bool isHighlightMode = false);
 
     // Paints inside `region` and shows it. `draw` works in page coordinates; it may be called several times, each time
     // for another part of the region.
@@ -25,6 +26,7 @@ public:
 
 private:
     PixelGrid _grid;
+    Rectangle2D _sheet;
     float _opacity;
     bool _isHighlightMode;
     std::map<std::pair<int, int>, QImage> _cells; // by column and row

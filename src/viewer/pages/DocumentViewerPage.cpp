@@ -27,7 +27,9 @@ double reachAround(const Rectangle2D& viewport, double resolution)
 
 QRect pixelsOf(const PixelGrid& grid, const Rectangle2D& page)
 {
-    const auto count = [&](double length) { return std::max(1, static_cast<int>(std::round(length * grid.scale))); };
+    const auto count = [&](double length) {
+        return static_cast<int>(std::clamp(std::round(length * grid.scale), 1.0, PixelGrid::farthest));
+    };
     return {0, 0, count(page.maxX() - grid.origin.x), count(page.maxY() - grid.origin.y)};
 }
 
@@ -195,7 +197,7 @@ std::vector<QRect> DocumentViewerPage::cells(const Rectangle2D& region) const
         return static_cast<int>(std::ceil(length / std::max(1.0, std::round(length / size))));
     };
     const QSize size(divide(_pixels.width(), 1024), divide(_pixels.height(), 256));
-    const QRect wanted = _grid.pixels(region) & _pixels;
+    const QRect wanted = region.hasDimensions() ? _grid.pixels(region) & _pixels : QRect();
     std::vector<QRect> cells;
     if (wanted.isEmpty())
         return cells;
@@ -281,13 +283,16 @@ void DocumentViewerPage::disposeBitmaps(bool includeBackground)
 // Never the background.
 template <class F> void DocumentViewerPage::dispose(F isObsolete)
 {
-    const auto count = std::erase_if(_segments, [&](const Segment& segment) {
+    std::vector<Segment> obsolete;
+    std::erase_if(_segments, [&](const Segment& segment) {
         if (segment == _background || !isObsolete(segment))
             return false;
-        segment->dispose();
+        obsolete.push_back(segment);
         return true;
     });
-    if (count > 0)
+    for (const Segment& segment : obsolete) // now that the others may begin to load
+        segment->dispose();
+    if (!obsolete.empty())
         refreshScreen();
 }
 
@@ -302,7 +307,9 @@ Task<> DocumentViewerPage::renderBackground()
 {
     if (_background)
         return completedTask();
-    const PixelGrid grid{cropBounds().bottomLeft(), _minScale * _resolution};
+    constexpr double maxPixels = 1 << 20; // for posters
+    const double scale = std::min(_minScale * _resolution, std::sqrt(maxPixels / cropBounds().area()));
+    const PixelGrid grid{cropBounds().bottomLeft(), scale};
     _background = createSegment(grid, pixelsOf(grid, cropBounds()));
     _segments.insert(_segments.begin(), _background);
     const auto cells = drawnCells();
@@ -312,17 +319,14 @@ Task<> DocumentViewerPage::renderBackground()
 // All of them or none.
 std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnCells() const
 {
+    const auto area = [](const QRect& pixels) { return qint64(pixels.width()) * pixels.height(); };
     std::vector<Segment> drawn;
-    for (const QRect& cell : cells(cropBounds())) {
-        const auto isDrawn = [&](const Segment& segment) {
-            return isCurrent(segment) && segment->pixels() == cell && segment->isDrawn();
-        };
-        const auto found = std::ranges::find_if(_segments, isDrawn);
-        if (found == _segments.end())
-            return {};
-        drawn.push_back(*found);
-    }
-    return drawn;
+    std::ranges::copy_if(_segments, std::back_inserter(drawn),
+        [this](const Segment& segment) { return isCurrent(segment) && segment->isDrawn(); });
+    qint64 missing = area(_pixels);
+    for (const Segment& segment : drawn)
+        missing -= area(segment->pixels());
+    return missing == 0 ? drawn : std::vector<Segment>();
 }
 
 // How the page is drawn
@@ -331,7 +335,7 @@ void DocumentViewerPage::setIncludeAnnotations(bool include)
 {
     if (include == std::exchange(_includeAnnotations, include))
         return;
-    for (const Segment& segment : _segments)
+    for (const Segment& segment : std::vector(_segments)) // one may make way for another
         segment->reload(_includeAnnotations, _highlightForms);
 }
 
@@ -339,7 +343,7 @@ void DocumentViewerPage::setHighlightForms(bool highlight)
 {
     if (highlight == std::exchange(_highlightForms, highlight))
         return;
-    for (const Segment& segment : _segments)
+    for (const Segment& segment : std::vector(_segments)) // one may make way for another
         segment->reload(_includeAnnotations, _highlightForms);
 }
 
@@ -371,7 +375,7 @@ void DocumentViewerPage::showOverlay()
 std::shared_ptr<DocumentViewerBitmapLayer> DocumentViewerPage::activateSurface(float opacity, bool isHighlightMode)
 {
     ensureDrawReady("ActivateSurface");
-    auto layer = std::make_shared<DocumentViewerBitmapLayer>(_grid, opacity, isHighlightMode);
+    auto layer = std::make_shared<DocumentViewerBitmapLayer>(_grid, cropBounds(), opacity, isHighlightMode);
     attach(layer);
     return layer;
 }
@@ -394,6 +398,7 @@ void DocumentViewerPage::ensureDrawReady(const char* operation)
 
 void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive)
 {
+    followPage(); // to know when the drawing has become part of it
     ShownLayer shown;
     shown.layer = std::move(layer);
     shown.isActive = isActive;
@@ -465,7 +470,7 @@ void DocumentViewerPage::invalidate(const IDocumentViewerLayer& layer, const Rec
 // the drawing is sharp at once.
 void DocumentViewerPage::layGround(const Rectangle2D& region)
 {
-    for (const QRect& cell : cells(region)) {
+    for (const QRect& cell : cells(region.intersect(_view))) {
         const Segment segment = segmentAt(cell);
         if (!segment->picture().isNull())
             continue;
@@ -482,6 +487,8 @@ void DocumentViewerPage::commit(const IDocumentViewerLayer& layer, const QString
     if (annotationId.isEmpty())
         found->drawnSince = _page->revision() + 1;
     updateSuspension();
+    if (_container)
+        _container->refresh();
 }
 
 void DocumentViewerPage::dropDrawnLayers()
@@ -555,7 +562,7 @@ void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
 
 void DocumentViewerPage::reload(const Rectangle2D& region)
 {
-    for (const Segment& segment : _segments)
+    for (const Segment& segment : std::vector(_segments)) // one may make way for another
         if ((isCurrent(segment) || segment == _background) && segment->bounds().intersectsWith(region))
             segment->reload();
 }

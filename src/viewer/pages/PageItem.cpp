@@ -37,21 +37,23 @@ using GroupNode = QSGTransformNode;
 // One segment on the screen.
 class SegmentNode : public GroupNode {
 public:
-    // Answers whether there was more to change than the ink of some parts.
-    bool show(DocumentViewerPageSegment& segment, const PictureLook& look, double pixelScale, QQuickWindow& window)
+    // Answers whether there was more to change than the ink of some parts that lie above all others.
+    bool show(DocumentViewerPageSegment& segment, bool isAbove, const PictureLook& look, double pixelScale,
+        QQuickWindow& window)
     {
         constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
         _isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
         const QImage readyImage = segment.takeReadyImage(look);
-        bool hasNewPicture = _parts.empty() || !readyImage.isNull();
+        bool isMore = _parts.empty() || !readyImage.isNull();
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
             const bool isNew = !part.node;
-            hasNewPicture = hasNewPicture || part.isInverted != look.isInverted;
+            isMore = isMore || part.isInverted != look.isInverted;
             if (isNew)
                 part.node = createNode(segment, index, look, window);
             if (isNew || part.version != segment.partVersion(index) || part.isInverted != look.isInverted) {
+                isMore = isMore || !isAbove;
                 part.version = segment.partVersion(index);
                 part.isInverted = look.isInverted;
                 part.node->setTexture(window.createTextureFromImage(
@@ -60,7 +62,7 @@ public:
             if (isNew)
                 appendChildNode(part.node); // which must have its texture by then
         }
-        return hasNewPicture;
+        return isMore;
     }
 
     // Has the renderer show all of it anew.
@@ -114,7 +116,8 @@ public:
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
-            isChanged = node->show(*segment, look, pixelScale, _window) || isChanged;
+            const bool isAbove = segment->grid() == segments.back()->grid();
+            isChanged = node->show(*segment, isAbove, look, pixelScale, _window) || isChanged;
             if (!known)
                 insert(node, below);
             shown.emplace(segment->id, node);
@@ -204,7 +207,11 @@ void PageItem::updatePolish()
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
+    // Where somebody draws, the newest pictures lie above the others, which get the ink when he is done.
+    const bool isDrawing = std::ranges::any_of(_layers, &ShownLayer::isActive);
     for (const auto& segment : _segments) {
+        if (isDrawing && segment->grid() != _segments.back()->grid())
+            continue;
         if (segment->isOnScreen() || timer.elapsed() < spareMs)
             segment->paint(_layers);
         else

@@ -1,15 +1,19 @@
 #include <viewer/pages/PixelGrid.h>
 
+#include <algorithm>
 #include <cmath>
 
 QRect PixelGrid::pixels(const Rectangle2D& region) const
 {
     constexpr double tolerance = 1e-6; // an edge between two pixels touches one of them
+    const auto pixel = [&](double place, double zero) {
+        return std::clamp((place - zero) * scale, -farthest, farthest);
+    };
     const auto first = [&](double place, double zero) {
-        return static_cast<int>(std::floor((place - zero) * scale + tolerance));
+        return static_cast<int>(std::floor(pixel(place, zero) + tolerance));
     };
     const auto last = [&](double place, double zero) {
-        return static_cast<int>(std::ceil((place - zero) * scale - tolerance)) - 1;
+        return static_cast<int>(std::ceil(pixel(place, zero) - tolerance)) - 1;
     };
     return {QPoint(first(region.minX(), origin.x), first(region.minY(), origin.y)),
         QPoint(last(region.maxX(), origin.x), last(region.maxY(), origin.y))};

@@ -7,6 +7,8 @@
 // The pixels of the screen as they lie on a page. What is drawn in them is as sharp as the screen can show it. Pixels
 // are counted from the origin, rows from there upwards, as the page's own y axis goes.
 struct PixelGrid {
+    static constexpr double farthest = 1e9; // pixels from the origin: there are pages without measure
+
     Point2D origin; // page units
     double scale = 1; // pixels in a page unit
 

@@ -44,18 +44,16 @@ void PenTool::start(const PointerInput& first)
 {
     activateSurface();
     _points = {first.point};
-    QPainterPath dot;
-    dot.addEllipse(toQt(first.point), thickness() / 2, thickness() / 2);
-    paint(dot);
+    _ink = createInk();
+    paint(_ink.start(first));
 }
 
 void PenTool::apply(std::span<const PointerInput> inputs)
 {
-    const std::size_t known = _points.size();
     for (const PointerInput& input : inputs)
         if (!(input.point == _points.back()))
             _points.push_back(input.point);
-    paintLine(std::span(_points).subspan(known - 1));
+    paint(_ink.apply(inputs));
 }
 
 void PenTool::end()
@@ -65,8 +63,7 @@ void PenTool::end()
         return reset();
     if (context().settings().isInkSmoothing.value()) {
         points = smooth(points, page()->scale());
-        erase();
-        paintLine(points);
+        paintAnew(points);
     }
     submit([points = std::move(points), thickness = thickness()] {
         const Path2D line = lineThrough(points, thickness);
@@ -74,9 +71,14 @@ void PenTool::end()
     });
 }
 
-void PenTool::paintLine(std::span<const Point2D> points)
+void PenTool::paintAnew(std::span<const Point2D> points)
 {
     constexpr std::size_t stretch = 16; // a short one touches little of the page
-    for (std::size_t i = 0; i + 1 < points.size(); i += stretch)
-        paint(strokeOutline(lineThrough(points.subspan(i, std::min(stretch + 1, points.size() - i)), thickness())));
+    std::vector<PointerInput> inputs;
+    for (const Point2D& point : points)
+        inputs.emplace_back().point = point;
+    erase();
+    _ink.start(inputs.front());
+    for (std::size_t i = 1; i < inputs.size(); i += stretch)
+        paint(_ink.apply(std::span(inputs).subspan(i, std::min(stretch, inputs.size() - i))));
 }

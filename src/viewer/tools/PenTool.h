@@ -13,7 +13,8 @@ protected:
     void end() override;
 
 private:
-    void paintLine(std::span<const Point2D> points);
+    void paintAnew(std::span<const Point2D> points);
 
     std::vector<Point2D> _points;
+    BlobInk _ink;
 };

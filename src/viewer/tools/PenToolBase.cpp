@@ -12,6 +12,18 @@ void PenToolBase::activateSurface()
     _surface = page()->activateSurface(_color.opacity(), _isHighlightMode);
 }
 
+BlobInk PenToolBase::createInk() const
+{
+    constexpr double tolerance = 0.125; // pixels, at the largest scale
+    constexpr double overlap = 2; // pixels
+    BlobInk ink;
+    ink.strokeThickness = _thickness;
+    ink.enablePressure = false;
+    ink.flatteningTolerance = static_cast<float>(tolerance / page()->viewer().scaleRange().max());
+    ink.overlap = static_cast<float>(overlap / page()->scale());
+    return ink;
+}
+
 void PenToolBase::paint(const QPainterPath& outline)
 {
     const Rectangle2D region = toPortable(outline.controlPointRect());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/tools/Tool.h>
+#include <drawing/BlobInk.h>
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
 #include <viewer/tools/ToolPathBase.h>
 
@@ -26,6 +27,8 @@ protected:
 
     // Begins a stroke with the tool's present colour, opacity and thickness.
     void activateSurface();
+    // For what is painted while it is drawn. All of one width, until that is changed.
+    BlobInk createInk() const;
     UFloat thickness() const { return _thickness; }
     void paint(const QPainterPath& outline);
     void erase() { _surface->erase(); }

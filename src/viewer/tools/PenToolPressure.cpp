@@ -20,12 +20,9 @@ std::shared_ptr<ToolBase> PenToolPressure::determineHandler(const DocumentInput&
 
 void PenToolPressure::start(const PointerInput& first)
 {
-    constexpr double tolerance = 0.125; // pixels, at the largest scale
     activateSurface();
-    _ink = std::make_shared<BlobInk>();
-    _ink->strokeThickness = thickness();
+    _ink = std::make_shared<BlobInk>(createInk());
     _ink->enablePressure = first.type == PointerType::Pen && context().settings().enablePressureSensitiveInk.value();
-    _ink->flatteningTolerance = static_cast<float>(tolerance / page()->viewer().scaleRange().max());
     paint(_ink->start(first));
 }
 
@@ -39,9 +36,9 @@ void PenToolPressure::end()
 {
     if (isBlank())
         return reset();
-    submit([ink = std::exchange(_ink, nullptr), scale = page()->scale()] {
-        // Smaller things are jitter; but what was drawn large must not become angular.
-        const double detail = 0.1 / std::max(1.0, scale);
+    // Smaller things are jitter; but neither a fine line nor what was drawn large must become angular.
+    const double detail = std::min(0.1, thickness() / 20.0) / std::max(1.0, page()->scale());
+    submit([ink = std::exchange(_ink, nullptr), detail] {
         const QPainterPath outline = ink->end();
         return Ink{
             toPortable(outline).reduce(detail), 0, ink->polyline().reduce(detail), toPortable(outline.boundingRect())};

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <drawing/BlobInk.h>
 #include <viewer/tools/PenToolBase.h>
 
 class PenTool;

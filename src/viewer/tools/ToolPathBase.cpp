@@ -22,13 +22,26 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
     _document = press.docEditor();
     _events.push_back(
         _capture->pointsAdded.subscribe([this](std::span<const PointerInput> inputs) { run([&] { apply(inputs); }); }));
-    _events.push_back(_capture->ended.subscribe([this](const PointerInput&) {
-        run([&] { end(); });
+    _events.push_back(_capture->ended.subscribe([this](const PointerInput& last) {
+        run([&] {
+            applyLastStep(last);
+            end();
+        });
         letGo();
     }));
     _events.push_back(_capture->canceled.subscribe([this] { cancel(); }));
     run([&] { start(_capture->points().front()); });
     return true;
+}
+
+// Some systems tell where the pointer went last only with its release, which has no pressure any more.
+void ToolPathBase::applyLastStep(PointerInput last)
+{
+    const auto& points = _capture->points();
+    const PointerInput& before = points[points.size() - 2];
+    last.pressure = before.pressure;
+    if (!(last.point == before.point))
+        apply({&last, 1});
 }
 
 // A path that breaks leaves neither a capture nor a preview behind.

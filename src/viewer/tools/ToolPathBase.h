@@ -33,6 +33,7 @@ protected:
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
 
 private:
+    void applyLastStep(PointerInput last);
     template <class F> void run(F step);
     void letGo();
 

@@ -19,11 +19,15 @@ bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
     }
 
     _document = press.docEditor();
-    _events.push_back(_drag->dragDelta.subscribe([this](const DragGestureArgs& drag) {
+    const auto update = [this](const DragGestureArgs& drag) {
         onDragUpdated({drag.start, drag.current.point}, enableConstraining && drag.current.isConstrained());
+    };
+    _events.push_back(_drag->dragDelta.subscribe(update));
+    _events.push_back(_drag->dragCompleted.subscribe([this, update](const DragGestureArgs& drag) {
+        if (!(drag.current.point == drag.previous)) // some systems tell the last step only with the release
+            update(drag);
+        end(&ToolSingleLineBase::onDragCompleted);
     }));
-    _events.push_back(
-        _drag->dragCompleted.subscribe([this](const DragGestureArgs&) { end(&ToolSingleLineBase::onDragCompleted); }));
     _events.push_back(_drag->dragCanceled.subscribe([this](const DragGestureArgs&) { cancel(); }));
     onDragStarted(press.pagePoint());
     return true;

@@ -22,16 +22,16 @@ private:
 class CommandUpdateBookmark : public IDocumentCommand {
 public:
     CommandUpdateBookmark(std::shared_ptr<IPdfBookmark> bookmark, std::shared_ptr<DataBookmark> update)
-        : _bookmark(std::move(bookmark)), _original(_bookmark), _update(std::move(update))
+        : _bookmark(std::move(bookmark)), _update(std::move(update))
     {
     }
 
-    void apply(ICommandDelegate& document) override { document.getPdf()->update(_bookmark, *_update); }
+    void apply(ICommandDelegate& document) override { _original = document.getPdf()->update(_bookmark, *_update); }
     void applyInverse(ICommandDelegate& document) override { document.getPdf()->update(_bookmark, _original); }
 
 private:
     std::shared_ptr<IPdfBookmark> _bookmark;
-    DataBookmark _original;
+    DataBookmark _original; // once applied
     std::shared_ptr<DataBookmark> _update;
 };
 

@@ -133,18 +133,31 @@ CommandMoveElements::CommandMoveElements(const PdfElements& elements, quint32 ta
 
 void CommandMoveElements::apply(ICommandDelegate& document)
 {
-    std::vector<ElementMoveRequest> back;
-    std::set<quint32> pages;
-    for (const auto& request : _requests) {
-        const auto page = request.element->page()->pageNumber();
-        back.push_back({request.element, page, -request.offset, request.element->index()});
-        if (request.element->objectType() == PdfObjectType::Annotation)
-            pages.insert({page, request.targetPage});
-    }
+    // A page that is gone by now takes nothing, so there is nothing to bring back from it.
+    const quint32 pageCount = document.getPdf()->pageCount();
+    std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
+
+    Requests back;
+    for (const auto& [element, targetPage, offset, targetIndex] : _requests)
+        back.push_back({element, element->page()->pageNumber(), -offset, element->index()});
     // Each finds its place again when those below it are back already.
     std::ranges::sort(back, {}, &ElementMoveRequest::targetIndex);
-    document.getPdf()->moveElements(_requests);
-    _requests = std::move(back);
+    move(document, _requests);
+    _back = std::move(back);
+}
+
+void CommandMoveElements::applyInverse(ICommandDelegate& document)
+{
+    move(document, _back);
+}
+
+void CommandMoveElements::move(ICommandDelegate& document, const Requests& requests)
+{
+    std::set<quint32> pages;
+    for (const auto& request : requests)
+        if (request.element->objectType() == PdfObjectType::Annotation)
+            pages.insert({request.element->page()->pageNumber(), request.targetPage});
+    document.getPdf()->moveElements(requests);
     document.invalidatePageAppearance(pages);
 }
 

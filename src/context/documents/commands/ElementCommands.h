@@ -104,14 +104,20 @@ private:
     Changes _changes;
 };
 
-class CommandMoveElements : public ExchangeCommand {
+class CommandMoveElements : public IDocumentCommand {
 public:
     CommandMoveElements(const PdfElements& elements, quint32 targetPage, const Point2D& offset);
 
     void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
 
 private:
-    std::vector<ElementMoveRequest> _requests;
+    using Requests = std::vector<ElementMoveRequest>;
+
+    static void move(ICommandDelegate& document, const Requests& requests);
+
+    Requests _requests; // onto the top of the target page, one after the other
+    Requests _back;
 };
 
 class CommandModifyLine : public ExchangeCommand {
