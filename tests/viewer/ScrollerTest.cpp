@@ -20,7 +20,7 @@ private:
 // The value once it stays the same from frame to frame, of which a busy machine makes few.
 template <class F> auto resting(F value)
 {
-    constexpr int enough = 6;
+    constexpr int enough = 20; // longer than a page takes to turn, which may end where it began
     Frames frames;
     auto last = value();
     int since = frames.count;
@@ -299,6 +299,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         EXPECT_EQ(screens[0].x(), 0) << x;
     }
     flipView.pointerReleased(finger({350, 100}));
+    rest();
 
     const auto wheel = [&](int angle) {
         QWheelEvent event({200, 100}, {200, 100}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
