@@ -1,7 +1,6 @@
 #include "ContextFixture.h"
 
 #include <engine/Qpdf.h>
-#include <filesystem>
 
 namespace {
 
@@ -13,8 +12,7 @@ protected:
     void crash()
     {
         scratchFolder = QStringLiteral("After crash %1").arg(++_crashes);
-        std::filesystem::copy(
-            path("Scratch").toStdString(), path(scratchFolder).toStdString(), std::filesystem::copy_options::recursive);
+        copyFolder(path("Scratch"), path(scratchFolder));
     }
 
     // Whoever kept the list of tabs did not get to note the edits.
