@@ -181,6 +181,7 @@ TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
     await(annotate(*doc, 2));
     EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, true)), NotFoundError);
     EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
+    EXPECT_EQ(QDir(path("Scratch/key a.pdf")).entryList({"*.pdf"}), QStringList("Document.pdf"));
 
     createPdf("b.pdf", 9);
     await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, true));
