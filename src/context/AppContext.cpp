@@ -1,4 +1,5 @@
 #include <context/AppContext.h>
+#include <framework/Steps.h>
 #include <services/FileLoggingService.h>
 
 namespace {
@@ -64,7 +65,7 @@ Task<> AppContext::initialize()
     _isInitialized = true;
     auto& isFileLogEnabled = _settings.isFileLogEnabled;
     isFileLogEnabled.set(_services.isFileLoggingEnabled.value_or(isFileLogEnabled.value()));
-    co_await switchFileLog(isFileLogEnabled.value());
+    co_await withLoggedFailure(switchFileLog(isFileLogEnabled.value()));
     _fileLogChanged =
         isFileLogEnabled.changed.subscribe([this](bool, bool isEnabled) { switchFileLog(isEnabled).forget(); });
     noteVersion();

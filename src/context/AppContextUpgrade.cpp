@@ -3,7 +3,7 @@
 #include <context/RecordsFile.h>
 #include <context/settings/ISettings.h>
 #include <context/tools/ITools.h>
-#include <framework/Logger.h>
+#include <framework/Steps.h>
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -94,13 +94,8 @@ Task<> AppContextUpgrade::runPost()
     steps.push_back(
         convert(_localStorage, "SignatureData.json", [this](auto signature) { return addSignature(signature); }));
     steps.push_back(removeUnusedFiles());
-    for (const auto& step : steps) {
-        try {
-            co_await step;
-        } catch (...) {
-            Logger::write(std::current_exception(), true); // the next run tries again
-        }
-    }
+    for (const auto& step : steps)
+        co_await withLoggedFailure(step); // the next run tries again
 }
 
 Task<> AppContextUpgrade::upgradeFavouriteTools()

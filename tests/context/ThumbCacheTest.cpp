@@ -52,6 +52,12 @@ TEST_F(ThumbCacheTest, picturesStayUntilTheirPagesChange)
     }
 }
 
+TEST_F(ThumbCacheTest, aPictureThatCannotBeKeptIsShown)
+{
+    ASSERT_TRUE(QDir(folder.path()).mkdir("4.jpg")); // nothing can be written there
+    EXPECT_EQ(get(*create(directory), 4), "1");
+}
+
 TEST_F(ThumbCacheTest, pictureOfAPageThatChangedMeanwhileIsNotKept)
 {
     const auto cache = create(directory);

@@ -1,4 +1,5 @@
 #include <context/documents/ThumbCache.h>
+#include <framework/Steps.h>
 
 #include <QBuffer>
 
@@ -16,7 +17,7 @@ Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 hei
     if (picture.isEmpty() || token.stop_requested())
         co_return QByteArray();
     if (_rendering.contains(pageId))
-        co_await write(pageId, picture);
+        co_await withLoggedFailure(write(pageId, picture)); // a full disk keeps none, but it is shown
     if (_rendering.erase(pageId) == 0)
         co_await invalidateThumbs({pageId}); // it changed while its picture was being written
     co_return picture;
