@@ -15,6 +15,13 @@ template <class F> void forEachCell(const QRect& pixels, F call)
             call(std::pair(column, row), QRect(column * cellSize, row * cellSize, cellSize, cellSize));
 }
 
+// Where an outline runs over itself within a pixel, QPainter counts the ink twice: a slow hand that trembles would write
+// bolder than the page shows it later. In a finer picture little of that is left; large pieces come from a fast hand.
+int detailFor(const QSize& piece)
+{
+    return piece.width() * piece.height() <= cellSize * cellSize ? 4 : 1;
+}
+
 // Where pieces of ink overlap, the one that covers more counts. Painted over each other, they would lose their soft
 // edges, the more so the slower the pen.
 void lay(const QImage& piece, QImage& cell, const QPoint& place)
@@ -42,6 +49,7 @@ void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::func
     if (!visible.hasDimensions())
         return;
     const QRect pixels = _grid.pixels(visible);
+    const int detail = detailFor(pixels.size());
     forEachCell(pixels, [&](const auto& place, const QRect& area) {
         QImage& cell = _cells[place];
         if (cell.isNull()) {
@@ -49,14 +57,16 @@ void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::func
             cell.fill(Qt::transparent);
         }
         const QRect touched = pixels & area;
-        QImage piece(touched.size(), cell.format());
+        QImage piece(touched.size() * detail, cell.format());
         piece.fill(Qt::transparent);
         QPainter painter(&piece);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(_grid.scale, _grid.scale);
+        painter.scale(_grid.scale * detail, _grid.scale * detail);
         painter.translate(-toQt(_grid.region(touched).bottomLeft()));
         draw(painter);
         painter.end();
+        if (detail > 1)
+            piece = piece.scaled(touched.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         lay(piece, cell, touched.topLeft() - area.topLeft());
     });
     const Rectangle2D painted = _grid.region(pixels);
