@@ -15,13 +15,6 @@ template <class F> void forEachCell(const QRect& pixels, F call)
             call(std::pair(column, row), QRect(column * cellSize, row * cellSize, cellSize, cellSize));
 }
 
-// Where an outline runs over itself within a pixel, QPainter counts the ink twice: a slow hand that trembles would write
-// bolder than the page shows it later. In a finer picture little of that is left; large pieces come from a fast hand.
-int detailFor(const QSize& piece)
-{
-    return piece.width() * piece.height() <= cellSize * cellSize ? 4 : 1;
-}
-
 // Where pieces of ink overlap, the one that covers more counts. Painted over each other, they would lose their soft
 // edges, the more so the slower the pen.
 void lay(const QImage& piece, QImage& cell, const QPoint& place)
@@ -43,13 +36,15 @@ DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(
 {
 }
 
-void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw)
+void DocumentViewerBitmapLayer::paint(
+    const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision)
 {
     const Rectangle2D visible = region.intersect(_sheet);
     if (!visible.hasDimensions())
         return;
     const QRect pixels = _grid.pixels(visible);
-    const int detail = detailFor(pixels.size());
+    const bool isSmall = pixels.width() * pixels.height() <= cellSize * cellSize; // large pieces come from a fast hand
+    const int detail = precision == Precision::High && isSmall ? 4 : 1;
     forEachCell(pixels, [&](const auto& place, const QRect& area) {
         QImage& cell = _cells[place];
         if (cell.isNull()) {
