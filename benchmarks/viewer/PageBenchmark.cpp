@@ -133,6 +133,7 @@ void inkBatch(benchmark::State& state)
     const auto layer = shown.page().activateSurface();
     BlobInk ink;
     ink.strokeThickness = 2;
+    ink.overlap = 2;
     const auto paint = [&](const QPainterPath& piece) {
         const auto fill = [&](QPainter& painter) { painter.fillPath(piece, Qt::black); };
         layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High);

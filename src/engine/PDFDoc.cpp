@@ -160,7 +160,7 @@ std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
     return std::shared_ptr<PDFDoc>(new PDFDoc(std::move(state)));
 }
 
-std::recursive_mutex& PDFDoc::mutex() const
+std::recursive_timed_mutex& PDFDoc::mutex() const
 {
     return _state->mutex;
 }

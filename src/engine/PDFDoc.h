@@ -31,7 +31,7 @@ public:
     ~PDFDoc();
 
     // Recursive. Take it for a group of calls that belong together, and of two documents with one std::scoped_lock.
-    std::recursive_mutex& mutex() const;
+    std::recursive_timed_mutex& mutex() const;
 
     bool isLocked() const;
     // Answers whether this is one of the document's passwords; a wrong one changes nothing.

@@ -50,8 +50,8 @@ public:
     Subscription subscribe(Handler handler) const
     {
         auto entry = std::make_shared<Entry>(std::move(handler));
-        _list->change([&](Entries& entries) { entries.push_back(entry); });
-        return Subscription([entry, list = std::weak_ptr<List>(_list)] {
+        list()->change([&](Entries& entries) { entries.push_back(entry); });
+        return Subscription([entry, list = std::weak_ptr<List>(list())] {
             entry->isLive = false;
             if (auto live = list.lock())
                 live->change([&](Entries& entries) { std::erase(entries, entry); });
@@ -60,13 +60,13 @@ public:
 
     void operator()(A... arguments) const
     {
-        const auto snapshot = _list->snapshot();
+        const auto snapshot = list()->snapshot();
         for (const auto& entry : *snapshot)
             if (entry->isLive)
                 entry->handler(arguments...);
     }
 
-    std::size_t count() const { return _list->snapshot()->size(); }
+    std::size_t count() const { return list()->snapshot()->size(); }
     bool hasSubscribers() const { return count() > 0; }
 
 private:
@@ -99,5 +99,13 @@ private:
         std::shared_ptr<Entries> _entries = std::make_shared<Entries>();
     };
 
-    std::shared_ptr<List> _list = std::make_shared<List>();
+    // Made for the first who asks: a long document has thousands of events that nobody listens to.
+    const std::shared_ptr<List>& list() const
+    {
+        std::call_once(_isListMade, [this] { _list = std::make_shared<List>(); });
+        return _list;
+    }
+
+    mutable std::once_flag _isListMade;
+    mutable std::shared_ptr<List> _list;
 };

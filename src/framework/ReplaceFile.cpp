@@ -91,9 +91,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
         ::fchmod(file.handle(), S_IRUSR | S_IWUSR);
     write(file);
     check(file.flush());
-    // Some disks tell only now that they are full.
-    if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
-        throwStorageError(path, errno);
+    syncFile(file);
     check(file.commit());
     return path;
 }
@@ -171,6 +169,13 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
     syncFolder(folder);
+}
+
+void syncFile(const QFileDevice& file)
+{
+    // Some disks tell only now that they are full.
+    if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
+        throwStorageError(file.fileName(), errno);
 }
 
 void replaceFile(const QString& path, const QByteArray& content)

@@ -4,7 +4,7 @@
 #include <optional>
 #include <QByteArray>
 #include <QDateTime>
-#include <QIODevice>
+#include <QFileDevice>
 #include <QString>
 
 // Gives a file new content whole: whatever fails, also the power, it holds the old content or the new, never a part.
@@ -19,6 +19,9 @@ void replaceFile(const QString& path, const QByteArray& content);
 std::optional<QByteArray> readFile(const QString& path);
 // Clears the way for a new file and keeps the old one, under another name that ends with the suffix.
 void moveAside(const QString& path, const QString& suffix);
+
+// Waits until the disk has the content of an open file.
+void syncFile(const QFileDevice& file);
 
 bool isReadOnlyFile(const QString& path);
 

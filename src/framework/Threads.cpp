@@ -20,7 +20,8 @@ namespace {
 bool isRunnable(pid_t thread)
 {
     std::ifstream file("/proc/self/task/" + std::to_string(thread) + "/stat");
-    const std::string stat(std::istreambuf_iterator<char>(file), {});
+    std::string stat;
+    std::getline(file, stat, '\0'); // an iterator would throw when the thread ends meanwhile
     const auto nameEnd = stat.rfind(") ");
     return nameEnd != std::string::npos && stat[nameEnd + 2] == 'R';
 }

@@ -16,5 +16,5 @@ public:
 
 private:
     std::shared_ptr<rudu::PDFDoc> _document;
-    std::unique_lock<std::recursive_mutex> _lock;
+    std::unique_lock<std::recursive_timed_mutex> _lock;
 };

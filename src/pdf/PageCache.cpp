@@ -9,14 +9,15 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int firstPages = 200; // read in about a millisecond
+constexpr int longDocument = 200; // pages, which are read in about a millisecond
+constexpr int firstPages = 10; // of a long document
 
 } // namespace
 
 PageCache::PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc& engine)
     : _document(std::move(document))
 {
-    setPages(createPages(engine, firstPages));
+    setPages(createPages(engine, engine.pageCount() > longDocument ? firstPages : longDocument));
 }
 
 PageCache::Pages PageCache::createPages(const rudu::PDFDoc& engine, int readCount) const
@@ -36,7 +37,7 @@ PageCache::~PageCache()
 
 void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
 {
-    if (cache->pages()->size() <= firstPages)
+    if (cache->pages()->size() <= longDocument)
         return;
     runOnPool([weakCache = std::weak_ptr(cache)] {
         std::this_thread::sleep_for(100ms); // drawing the first page comes first
@@ -48,7 +49,7 @@ void PageCache::readAhead(const std::shared_ptr<PageCache>& cache)
         for (std::size_t i = firstPages; i < seen->size(); ++i) {
             if (document->isDisposed())
                 return;
-            if (i % firstPages == 0)
+            if (i % longDocument == 0)
                 std::this_thread::sleep_for(1ms); // whoever waits for the engine gets it now
             (*seen)[i]->read();
         }

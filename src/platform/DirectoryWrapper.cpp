@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <QDir>
 #include <QRegularExpression>
+#include <QScopeGuard>
 #include <QStandardPaths>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -137,6 +138,18 @@ Task<std::shared_ptr<IFile>> DirectoryWrapper::createFile(QString name, Collisio
     const auto path = pathOf(name);
     co_await toPool();
     co_return makeShared<FileWrapper>(createFileAt(path, option), storageType());
+}
+
+Task<std::shared_ptr<IFile>> DirectoryWrapper::addCopy(std::shared_ptr<IFile> source, QString name)
+{
+    const auto self = shared_from_this();
+    const auto path = pathOf(name);
+    co_await toPool();
+    const auto incomplete = createFileAt(path + QStringLiteral(".part"), CollisionOption::ReplaceExisting);
+    const auto removeIncomplete = qScopeGuard([&] { QFile::remove(incomplete); });
+    copyContent(source->path(), incomplete);
+    renameItem(incomplete, path);
+    co_return makeShared<FileWrapper>(path, storageType());
 }
 
 Task<bool> DirectoryWrapper::remove(QString name)

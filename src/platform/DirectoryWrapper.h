@@ -23,6 +23,7 @@ public:
     Subscription subscribeChanged(std::function<void()> handler) override;
     Task<std::shared_ptr<IFile>> getFile(QString name) override;
     Task<std::shared_ptr<IFile>> createFile(QString name, CollisionOption option) override;
+    Task<std::shared_ptr<IFile>> addCopy(std::shared_ptr<IFile> source, QString name) override;
     Task<bool> remove(QString name) override;
     Task<quint32> deleteAny(QString filter) override;
     Task<bool> exists(QString name) override;

@@ -236,6 +236,15 @@ Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token t
     replaceFile(target->path(), [&](QIODevice& file) { copyRest(path(), source, file, token); });
 }
 
+Task<> FileWrapper::sync()
+{
+    const auto self = shared_from_this();
+    co_await toPool();
+    QFile file(path());
+    file.open(openDescriptor(path(), O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+    syncFile(file);
+}
+
 Task<> FileWrapper::remove(bool isPermanentDelete)
 {
     const auto self = shared_from_this();
@@ -271,4 +280,17 @@ void FileWrapper::refuseReadOnly() const
 {
     if (isReadOnly())
         throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(name()));
+}
+
+void copyContent(const QString& from, const QString& to)
+{
+    QFile source(from);
+    source.open(openDescriptor(from, O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
+    QFile target(to);
+    target.open(openDescriptor(to, O_WRONLY | O_TRUNC), QIODevice::WriteOnly | QIODevice::Unbuffered,
+        QFileDevice::AutoCloseHandle);
+    // Some disks only note that both files have the same content. What the system does not copy is left to the loop.
+    constexpr std::size_t most = 1 << 30;
+    while (::copy_file_range(source.handle(), nullptr, target.handle(), nullptr, most, 0) > 0) { }
+    copyRest(to, source, target);
 }

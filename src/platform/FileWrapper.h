@@ -29,6 +29,7 @@ public:
     Task<> copyFrom(std::shared_ptr<IFile> source) override;
     Task<> copyTo(QIODevice& destination) override;
     Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token token) override;
+    Task<> sync() override;
 
     Task<> remove(bool isPermanentDelete) override;
     Task<> rename(QString newName) override;
@@ -40,3 +41,6 @@ private:
 
     AsyncReadWriteLock _lock;
 };
+
+// Fills a file that is there, as fast as the disk can: what fails leaves a part.
+void copyContent(const QString& from, const QString& to);

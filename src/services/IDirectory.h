@@ -14,6 +14,9 @@ public:
 
     virtual Task<std::shared_ptr<IFile>> getFile(QString name) = 0; // null when there is none
     virtual Task<std::shared_ptr<IFile>> createFile(QString name, CollisionOption option) = 0;
+    // Replaces a file of that name by a copy of the source, without waiting for the disk: until the copy's `sync` is
+    // done, a power cut may damage it.
+    virtual Task<std::shared_ptr<IFile>> addCopy(std::shared_ptr<IFile> source, QString name) = 0;
     virtual Task<bool> remove(QString name) = 0; // for good; false when there was nothing of that name
     virtual Task<quint32> deleteAny(QString filter) = 0; // "*.jpg"; "*.*" is every item. Answers how many went
     virtual Task<bool> exists(QString name) = 0;

@@ -37,6 +37,7 @@ public:
     virtual Task<> copyFrom(std::shared_ptr<IFile> source) = 0;
     virtual Task<> copyTo(QIODevice& destination) = 0;
     virtual Task<> copyTo(std::shared_ptr<IFile> destination, std::stop_token token = {}) = 0;
+    virtual Task<> sync() = 0; // waits until the disk has the content
 
     virtual Task<> remove(bool isPermanentDelete = false) = 0; // not permanent: into the bin, where there is one
     virtual Task<> rename(QString newName) = 0; // replaces a file of that name

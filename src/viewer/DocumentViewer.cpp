@@ -113,6 +113,7 @@ void DocumentViewer::followDocument()
 
 void DocumentViewer::leaveDocument()
 {
+    _preparation.request_stop();
     _documentEvents.clear();
     _layoutEvents.reset();
     _layout.reset();
@@ -174,11 +175,22 @@ void DocumentViewer::createPages()
         if (now.screenMatrix == page->screenMatrix() && now.screenBounds.equals(page->screenBounds(), 1e-6))
             known.emplace(page->page().get(), std::move(page));
     }
-    for (auto& page : _document->getPages()) {
+    auto pages = _document->getPages();
+    if (!_layout && !pages.empty())
+        prepare(pages[std::clamp(_currentPage, 1, static_cast<int>(pages.size())) - 1]);
+    for (auto& page : pages) {
         const auto before = known.find(page.get());
         _pages.push_back(before == known.end() ? createPage(std::move(page)) : std::move(before->second));
         _pages.back()->setPageNumber(static_cast<int>(_pages.size()));
     }
+}
+
+// The engine reads the page that will be shown while all pages get their places.
+void DocumentViewer::prepare(std::shared_ptr<IPdfPage> page)
+{
+    _preparation.request_stop();
+    _preparation = {};
+    _cache->prepare(std::move(page), _preparation.get_token()).forget();
 }
 
 std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<IPdfPage> page)
@@ -300,6 +312,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
     if (pageNumber == _currentPage)
         return;
     _currentPage = pageNumber;
+    _preparation.request_stop();
     if (!_isLoaded)
         return;
     if (_pages.empty()) {

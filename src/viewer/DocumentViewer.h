@@ -194,6 +194,7 @@ private:
     void showDocument();
     void updateDocument();
     void createPages();
+    void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
     std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode) const;
@@ -250,6 +251,7 @@ private:
     std::vector<Subscription> _documentEvents;
     std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::shared_ptr<DocumentCache> _cache;
+    std::stop_source _preparation;
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
     Subscription _layoutEvents;

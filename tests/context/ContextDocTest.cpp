@@ -80,6 +80,18 @@ TEST_F(ContextDocTest, editsComeBackAfterACrash)
     EXPECT_FALSE(reopen()->hasUnsavedChanges.value());
 }
 
+TEST_F(ContextDocTest, anEditCountsAsUnsavedOnceItIsWritten)
+{
+    const auto doc = openNew(1);
+    const auto pdf = doc->getPage(1)->document();
+    const auto slowRest = pdf->docModified.subscribe([] { QThread::msleep(200); }); // the copy is written meanwhile
+    const auto edit = annotate(*doc, 1);
+    ASSERT_TRUE(waitUntil([&] { return contentOf(scratch) != contentOf("a.pdf"); }));
+    await(edit);
+    crash();
+    EXPECT_TRUE(reopen()->hasUnsavedChanges.value());
+}
+
 TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
 {
     const auto doc = openNew(2);
@@ -96,6 +108,20 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     EXPECT_EQ(restored->sourceName.value(), "a.pdf");
     EXPECT_TRUE(QFile::exists(path(scratchFolder + "/" + restored->sourceKey() + "/Document.pdf")));
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
+}
+
+// Nobody waits for the disk while a document is being opened.
+TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
+{
+    const auto doc = openNew(2);
+    const auto note = QStringLiteral("/key a.pdf/Source.txt");
+    ASSERT_TRUE(waitUntil([&] { return QFileInfo(path(scratchFolder + note)).size() > 0; }));
+    crash();
+    ASSERT_TRUE(QFile::remove(path(scratchFolder + note)));
+    ASSERT_TRUE(QFile::resize(path(scratchFolder + "/key a.pdf/Document.pdf"), 100));
+    const auto restored = reopen();
+    EXPECT_EQ(restored->pageCount.value(), 2u);
+    EXPECT_FALSE(restored->hasUnsavedChanges.value());
 }
 
 TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)

@@ -271,4 +271,17 @@ TEST_F(SavingTest, savesFollowEachOtherAndSuspendingWaitsForThem)
     EXPECT_EQ(states, (std::vector{LoadFailed, Loading, LoadSuccessful, Loading, LoadSuccessful}));
 }
 
+TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    doc->setSavingState(LoadingState::Loading);
+    const auto saving = documents().saveDocument(doc);
+    const auto closing = documents().removeContextDoc(doc, false);
+    doc->setSavingState(LoadingState::LoadFailed);
+    EXPECT_TRUE(await(saving).isSuccessful());
+    EXPECT_TRUE(await(closing).isSuccessful());
+    EXPECT_EQ(user().questions, std::vector<QString>());
+}
+
 } // namespace

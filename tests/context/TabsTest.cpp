@@ -231,6 +231,7 @@ TEST_F(TabsTest, editsOfAProtectedDocumentOutliveAStartWithoutItsPassword)
 TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
 {
     const auto doc = openTab("a.pdf");
+    await(doc->saveScratch()); // or its note might still be on the way
     const auto folder = doc->scratch()->directory()->path();
     ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
     await(turn(*doc));

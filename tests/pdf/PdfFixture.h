@@ -55,6 +55,7 @@ public:
     {
         co_await destination->copyFrom(*co_await openRead());
     }
+    Task<> sync() override { co_return; }
     Task<> remove(bool) override
     {
         QFile::remove(_path);

@@ -6,6 +6,34 @@
 
 namespace {
 
+// Counts the steps of all that moves by itself.
+class Frames : public QAbstractAnimation {
+public:
+    Frames() { start(); }
+    int duration() const override { return -1; }
+    int count = 0;
+
+private:
+    void updateCurrentTime(int) override { ++count; }
+};
+
+// The value once it stays the same from frame to frame, of which a busy machine makes few.
+template <class F> auto resting(F value)
+{
+    constexpr int enough = 20; // longer than a page takes to turn, which may end where it began
+    Frames frames;
+    auto last = value();
+    int since = frames.count;
+    EXPECT_TRUE(waitUntil([&] {
+        if (const auto now = value(); !(now == last)) {
+            last = now;
+            since = frames.count;
+        }
+        return frames.count > since + enough;
+    }));
+    return last;
+}
+
 // A window of 400 × 300 onto a canvas of 1000 × 10,000, and one finger whose speed does not depend on the machine.
 class ScrollerTest : public testing::Test {
 protected:
@@ -40,15 +68,9 @@ protected:
         last = to;
     }
     void lift() { scroller.pointerReleased(finger(last)); }
-    // Where it comes to rest.
     Point2D restingPlace()
     {
-        Point2D before;
-        do {
-            before = offset();
-            QTest::qWait(100);
-        } while (!(offset() == before));
-        return before;
+        return resting([this] { return offset(); });
     }
 
     Desk desk;
@@ -251,6 +273,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         screens[i].setCanvasSize({600, 300}); // wider than the view
         flipView.place(screens[i], i);
     }
+    const auto rest = [&] { resting([&] { return Point2D(screens[0].x(), screens[0].view().minX()); }); };
     const auto swipe = [&](double way, double ms) {
         flipView.pointerPressed(finger({200, 100}));
         for (int step = 1; step <= 10; ++step) {
@@ -259,7 +282,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
             flipView.pointerMoved({&sample, 1});
         }
         flipView.pointerReleased(finger({200 + way, 100}));
-        QTest::qWait(300);
+        rest();
         return flipView.selectedIndex();
     };
     EXPECT_EQ(swipe(-190, 1000), 0); // shows the rest of the first screen
@@ -276,6 +299,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
         EXPECT_EQ(screens[0].x(), 0) << x;
     }
     flipView.pointerReleased(finger({350, 100}));
+    rest();
 
     const auto wheel = [&](int angle) {
         QWheelEvent event({200, 100}, {200, 100}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
@@ -288,7 +312,7 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     }
     EXPECT_EQ(wheel(-120), 1);
     EXPECT_EQ(wheel(-120), 1); // while it is being turned
-    QTest::qWait(300);
+    rest();
     flipView.setAnimatesTurns(false);
     EXPECT_EQ(wheel(-120), 2);
     EXPECT_EQ(screens[2].x(), 0);

@@ -35,6 +35,10 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner,
     if (doc->_scratch->hasEdits() || (stub.isModified && isWithoutSource))
         doc->forceHasChanges();
     doc->_pdf = co_await doc->_scratch->openPdfFromScratch();
+    if (doc->_isTemporary)
+        co_await doc->_scratch->settle(); // the file that it was made of may go now
+    else
+        doc->settleScratch().forget();
 
     const auto renderThumb = [weak = std::weak_ptr(doc)](quint32 page, quint32 width, quint32 height,
                                  std::stop_token token) { return renderThumbnail(weak, page, width, height, token); };

@@ -167,6 +167,7 @@ private:
     void onModified();
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<bool> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
+    Task<> settleScratch();
     Task<> moveScratch(QString newKey);
     Task<> noteSource();
 

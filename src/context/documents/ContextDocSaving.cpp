@@ -7,6 +7,19 @@
 
 using namespace std::chrono_literals;
 
+// Nobody who opens a document waits for the disk, but whoever writes the working copy does.
+Task<> ContextDoc::settleScratch()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await _scratchLock.lock();
+    co_await toPool();
+    try {
+        co_await _scratch->settle();
+    } catch (...) {
+        Logger::write(std::current_exception(), true); // the first edit notes it again, or tells the user
+    }
+}
+
 void ContextDoc::onModified()
 {
     _isScratchStale = true;
@@ -53,7 +66,7 @@ Task<> ContextDoc::saveScratch(bool isOptimized)
         if (hasEdits)
             co_await _scratch->noteEdits(true);
         co_await _pdf->save(std::stop_token(), isOptimized);
-        if (!_isScratchStale)
+        if (!_isScratchStale && !isEditing())
             co_await _scratch->noteEdits(isModified()); // they may have been undone
     } catch (...) {
         _isScratchStale = true;
@@ -132,7 +145,7 @@ Task<> ContextDoc::noteSource()
 {
     const auto hold = co_await _scratchLock.lock();
     try {
-        co_await _scratch->noteSource(dateModified.value(), isModified());
+        co_await _scratch->noteSource(dateModified.value(), isModified() || isEditing() || _isScratchStale);
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }

@@ -55,10 +55,17 @@ template <class Command, class... A> Task<std::shared_ptr<Command>> DataEditor::
 Task<> DataEditor::applyHeld(std::shared_ptr<IDocumentCommand> command)
 {
     const auto self = sharedFrom(this);
+    const auto edit = beginEdit();
     co_await toPool();
     command->apply(*this);
     co_await toUi();
     record(command);
+}
+
+Hold DataEditor::beginEdit()
+{
+    _isEditing = true;
+    return Hold([this] { _isEditing = false; });
 }
 
 void DataEditor::record(std::shared_ptr<IDocumentCommand> command)
@@ -96,6 +103,7 @@ Task<> DataEditor::undo()
     co_await toUi();
     if (_isClosed || !_history.canGoBack())
         co_return;
+    const auto edit = beginEdit();
     const Step step = _history.current();
     const auto undoStep = [this, step] { step.command->applyInverse(*this); };
     if (const auto failure = co_await failureOf(undoStep)) {
@@ -113,6 +121,7 @@ Task<> DataEditor::redo()
     co_await toUi();
     if (_isClosed || !_history.canGoForward())
         co_return;
+    const auto edit = beginEdit();
     const Step step = _history.future().front();
     const auto redoStep = [this, step] { step.command->apply(*this); };
     if (const auto failure = co_await failureOf(redoStep)) {

@@ -102,6 +102,8 @@ protected:
     void forceHasChanges();
     Task<> applyHeld(std::shared_ptr<IDocumentCommand> command); // for whoever holds `lockEdits` already
     void clearHistory() { _history = {}; }
+    // The document may hold a change that is not counted yet.
+    bool isEditing() const { return _isEditing; }
 
     // Keeps in mind what the document holds now, as it is about to be written. Edits made while the file is being
     // written stay counted when that file becomes the document's own.
@@ -116,12 +118,14 @@ private:
 
     template <class Command, class... A> Task<std::shared_ptr<Command>> apply(A... arguments);
 
+    Hold beginEdit();
     void record(std::shared_ptr<IDocumentCommand> command);
     void count(quint64 stepId, bool isForward);
     void publishChangeCount();
 
     AsyncLock _editLock;
     std::atomic<bool> _isClosed = false;
+    std::atomic<bool> _isEditing = false;
     NavigationCollection<Step> _history;
     quint64 _lastStepId = 0;
     std::shared_ptr<SavePoint> _saved; // the document's own file

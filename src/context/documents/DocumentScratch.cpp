@@ -44,6 +44,7 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 
 Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEdits)
 {
+    co_await toPool();
     const auto sourceDate = co_await source->getDateModified();
     const bool isCopy = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
     if (_scratchFile) {
@@ -56,30 +57,32 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
             _hasEdits = false; // the edits were saved, right before a crash
         }
     }
-    if (!isCopy)
-        co_await copySource(source);
+    if (!isCopy) {
+        co_await _directory->remove(noteFileName); // of an older version, as the pictures
+        co_await _directory->deleteAny(QStringLiteral("*.jpg"));
+        _scratchFile = co_await _directory->addCopy(source, fileName);
+    }
     if (_scratchFile->isReadOnly())
         co_await _scratchFile->setReadOnlyProperty(false);
-    co_await noteSource(sourceDate, _hasEdits);
+    _sourceDate = sourceDate;
+    _isSettled = false;
     co_return true;
 }
 
-Task<> DocumentScratch::copySource(std::shared_ptr<IFile> source)
+Task<> DocumentScratch::settle()
 {
-    co_await _directory->deleteAny(QStringLiteral("*.jpg")); // pictures of an older version
-    // Under another name until it is whole: what a crash leaves must not pass for the working copy.
-    const auto copy = co_await _directory->createFile("Incoming.pdf", CollisionOption::ReplaceExisting);
-    co_await source->copyTo(copy);
-    co_await copy->rename(fileName);
-    _scratchFile = copy;
+    if (_isSettled)
+        co_return;
+    co_await _scratchFile->sync();
+    co_await noteSource(_sourceDate, _hasEdits);
 }
 
-// False when the working copy was made of an older source.
+// False when the working copy was made of an older source, or may not have reached the disk.
 Task<bool> DocumentScratch::readNote(QDateTime sourceDate)
 {
     const auto file = co_await _directory->getFile(noteFileName);
     if (!file)
-        co_return sourceDate <= co_await _scratchFile->getDateModified();
+        co_return false;
     const auto note = co_await file->readText();
     _hasEdits = note.endsWith(editedMark);
     _sourceDate = QDateTime::fromString(note.section(u' ', 0, 0), Qt::ISODateWithMs);
@@ -92,11 +95,12 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
     co_await file->writeText(date.toString(Qt::ISODateWithMs) + (hasEdits ? editedMark : QString()));
     _sourceDate = date;
     _hasEdits = hasEdits;
+    _isSettled = true;
 }
 
 Task<> DocumentScratch::noteEdits(bool hasEdits)
 {
-    if (!_sourceDate.isValid() || hasEdits == _hasEdits)
+    if (hasEdits == _hasEdits && _isSettled)
         co_return;
     if (co_await _directory->exists(fileName)) // a folder that is gone must not come back without the copy
         co_await noteSource(_sourceDate, hasEdits);

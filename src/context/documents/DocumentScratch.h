@@ -21,6 +21,9 @@ public:
     // Copies the source, unless the copy that is there was made of it as it is. False: the source has changed since,
     // but the copy has edits and was kept.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
+    // Until this is done, a power cut can damage a new copy. It has no note by then, so the next start makes another
+    // one; only the source must not go before.
+    Task<> settle();
     // Remembered over a restart: the working copy was made of the source of this date, and whether it holds edits that
     // the source lacks. Note edits before they are written.
     Task<> noteSource(QDateTime date, bool hasEdits);
@@ -38,7 +41,6 @@ public:
     Task<> dispose(); // deletes the working copy; the folder stays
 
 private:
-    Task<> copySource(std::shared_ptr<IFile> source);
     Task<bool> readNote(QDateTime sourceDate);
 
     std::shared_ptr<IDirectory> _directory;
@@ -47,4 +49,5 @@ private:
     std::shared_ptr<IFile> _scratchFile;
     QDateTime _sourceDate; // none: there is no source
     bool _hasEdits = false;
+    bool _isSettled = true;
 };

@@ -244,7 +244,8 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs)
-        co_await whileIs(doc->savingState, LoadingState::Loading);
+        while (doc->savingState.value() == LoadingState::Loading) // one save may follow another
+            co_await whileIs(doc->savingState, LoadingState::Loading);
     std::vector<Hold> edits;
     for (const Doc& doc : docs)
         edits.push_back(co_await doc->lockEdits());
@@ -350,7 +351,7 @@ Task<> DocumentsController::onSuspend()
 Task<> DocumentsController::keepEdits(Doc doc)
 {
     try {
-        (co_await doc->lockEdits()).release(); // after the edits that still run
+        const auto edits = co_await doc->lockEdits(); // after those that still run
         co_await doc->saveScratch();
     } catch (...) {
         Logger::write(std::current_exception(), true);

@@ -3,7 +3,7 @@
 #include <engine/Library.h>
 
 #include <array>
-#include <mutex>
+#include <pthread.h>
 #include <QLoggingCategory>
 
 Q_LOGGING_CATEGORY(engineLog, "quillmark.engine", QtWarningMsg)
@@ -12,11 +12,19 @@ namespace rudu {
 
 namespace {
 
+// Drawing takes them for a moment at each glyph. So whoever finds one taken tries again before he sleeps: with plain
+// mutexes, several threads draw a page of text no faster than one.
 struct Locks {
-    std::array<std::mutex, FZ_LOCK_MAX> mutexes;
+    Locks() { mutexes.fill(PTHREAD_ADAPTIVE_MUTEX_INITIALIZER_NP); }
+
+    std::array<pthread_mutex_t, FZ_LOCK_MAX> mutexes;
     fz_locks_context functions = {this,
-        [](void* self, int lock) { static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)).lock(); },
-        [](void* self, int lock) { static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)).unlock(); }};
+        [](void* self, int lock) {
+            ::pthread_mutex_lock(&static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)));
+        },
+        [](void* self, int lock) {
+            ::pthread_mutex_unlock(&static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)));
+        }};
 };
 
 // Pages are drawn in cells. Each of them would decode its own part of a picture, and to get there all that is above it.

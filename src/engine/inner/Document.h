@@ -14,7 +14,7 @@ struct State {
     ~State();
 
     pdf_document* pdf = nullptr;
-    mutable std::recursive_mutex mutex;
+    mutable std::recursive_timed_mutex mutex;
     std::mutex saving; // one save at a time; taken before the other
     std::shared_ptr<Source> source; // null for a document made in memory
     std::shared_ptr<QIODevice> target; // where `save` writes to when the document has no file
@@ -84,7 +84,7 @@ public:
     bool hasRepaired() const { return _hasRepaired; }
 
 private:
-    std::lock_guard<std::recursive_mutex> _lock;
+    std::lock_guard<std::recursive_timed_mutex> _lock;
     bool _hasRepaired = false;
 };
 

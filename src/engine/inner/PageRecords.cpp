@@ -7,7 +7,6 @@
 #include <algorithm>
 #include <chrono>
 #include <numeric>
-#include <thread>
 
 namespace rudu::inner {
 
@@ -151,14 +150,11 @@ std::vector<fz_rect> fillableFields(pdf_annot* firstField)
     return fields;
 }
 
-// A mutex cannot be waited for and given up, so this one is asked again and again.
-std::unique_lock<std::recursive_mutex> lockUnlessCanceled(std::recursive_mutex& mutex, const Cancel& cancel)
+// Looks up from the wait now and then.
+std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(std::recursive_timed_mutex& mutex, const Cancel& cancel)
 {
-    std::unique_lock lock(mutex, std::try_to_lock);
-    while (!lock && !cancel.isSet()) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        static_cast<void>(lock.try_lock());
-    }
+    std::unique_lock lock(mutex, std::defer_lock);
+    while (!lock.try_lock_for(std::chrono::milliseconds(5)) && !cancel.isSet()) { }
     return lock;
 }
 

@@ -52,8 +52,8 @@ Dimensions DocumentViewerGridLayout::applyLayout(const Pages& pages)
     for (int i = 0; i < _pageCount; ++i) {
         const auto [column, row] = cellOf(i);
         const Rectangle2D page = pages[i]->screenBounds();
-        pages[i]->updatePosition(columns[column] + (widths[column] - page.width()) / 2,
-            rows[row] + (heights[row] - page.height()) / 2, rotation);
+        pages[i]->moveTo(
+            {columns[column] + (widths[column] - page.width()) / 2, rows[row] + (heights[row] - page.height()) / 2});
     }
     return {std::max(0.0, columns.back() - _spacing), std::max(0.0, rows.back() - _spacing)};
 }

@@ -28,6 +28,7 @@ public:
     {
         _placement = {*_neighbour, {offsetX, offsetY}, rotation};
     }
+    void moveTo(const Point2D& corner) override { _placement.moveTo(corner); }
     void updateContainer(ViewerCanvas&) override { }
     void updateView(const Rectangle2D&, const Rectangle2D&, const Rectangle2D&, double) override { }
     Task<> render(Rectangle2D, bool) override { return completedTask(); }

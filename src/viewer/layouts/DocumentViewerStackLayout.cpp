@@ -19,9 +19,9 @@ Dimensions DocumentViewerStackLayout::applyLayout(const Pages& pages)
         const double width = page->screenBounds().width();
         const double height = page->screenBounds().height();
         if (_isHorizontal)
-            page->updatePosition(length, (across - height) / 2, rotation);
+            page->moveTo({length, (across - height) / 2});
         else
-            page->updatePosition((across - width) / 2, length, rotation);
+            page->moveTo({(across - width) / 2, length});
         length += _isHorizontal ? width : height;
     }
     if (_spaceEdges)

@@ -60,7 +60,7 @@ Task<DocumentCache::Picture> DocumentCache::render(std::shared_ptr<const Piece> 
         });
         try {
             auto picture = co_await draw(_rasterizer, piece, request->drawing.get_token());
-            _lastTimes[piece->page->pageNumber()] = request->time.elapsed();
+            _drawnPages.insert(piece->page->pageNumber());
             co_return picture;
         } catch (const CanceledError&) {
             throwIfCancellationRequested(token);
@@ -81,9 +81,21 @@ bool DocumentCache::isWaitingOnScreen() const
     return std::ranges::any_of(_waiting, [](const auto& request) { return isOnScreen(*request); });
 }
 
+Task<> DocumentCache::prepare(std::shared_ptr<IPdfPage> page, std::stop_token token)
+{
+    const auto corner = std::make_shared<Piece>();
+    corner->page = page;
+    corner->bounds = Rectangle2D::fromSquare(page->cropBounds().bottomLeft(), 1);
+    try {
+        co_await render(corner, std::move(token));
+    } catch (const std::exception&) {
+        co_return; // whoever draws the page will hear of it
+    }
+}
+
 bool DocumentCache::isNew(const Request& request) const
 {
-    return !_lastTimes.contains(request.piece->page->pageNumber());
+    return !_drawnPages.contains(request.piece->page->pageNumber());
 }
 
 bool DocumentCache::isSlow(const Request& request) const
@@ -93,13 +105,8 @@ bool DocumentCache::isSlow(const Request& request) const
 
 bool DocumentCache::mayStart(const Request& request) const
 {
-    constexpr qint64 heavyMs = 5;
-    const auto isSame = [&](const auto& running) { return running->piece->page == request.piece->page; };
     const auto isNewToo = [&](const auto& running) { return isNew(*running); };
-    if (isNew(request))
-        return std::ranges::none_of(_running, isNewToo); // the engine reads one page at a time
-    // Several threads that draw a light page would only wait for each other.
-    return _lastTimes.at(request.piece->page->pageNumber()) >= heavyMs || std::ranges::none_of(_running, isSame);
+    return !isNew(request) || std::ranges::none_of(_running, isNewToo); // the engine reads one page at a time
 }
 
 // What is on the screen goes first, and a page that takes long to read goes last of its kind: there are some without

@@ -4,7 +4,6 @@
 #include <viewer/pages/PictureLook.h>
 
 #include <QTimer>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -32,6 +31,8 @@ public:
     explicit DocumentCache(std::shared_ptr<IPdfRasterizer> rasterizer);
 
     Task<Picture> render(std::shared_ptr<const Piece> piece, std::stop_token token);
+    // Has a page read that will be shown in a moment. Then all of its pieces can be drawn at once.
+    Task<> prepare(std::shared_ptr<IPdfPage> page, std::stop_token token);
 
 private:
     struct Request;
@@ -49,7 +50,7 @@ private:
     std::shared_ptr<IPdfRasterizer> _rasterizer;
     std::vector<std::shared_ptr<Request>> _waiting;
     std::vector<std::shared_ptr<Request>> _running;
-    std::unordered_map<quint32, qint64> _lastTimes; // that pages took for a piece, in milliseconds, by their numbers
+    std::unordered_set<quint32> _drawnPages; // by their numbers
     std::unordered_set<quint32> _slowPages; // by their numbers, too
     QTimer _watch;
 };

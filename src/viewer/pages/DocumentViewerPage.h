@@ -74,6 +74,7 @@ public:
     QQuickItem* container() const override;
 
     void updatePosition(double offsetX, double offsetY, Angle rotation) override;
+    void moveTo(const Point2D& corner) override { _placement.moveTo(corner); }
     void updateContainer(ViewerCanvas& canvas) override;
     void updateView(const Rectangle2D& viewport, const Rectangle2D& fieldRange, const Rectangle2D& virtualRange,
         double scale) override;
@@ -146,7 +147,7 @@ private:
 
     std::optional<Subscription> _pageEvents;
     Rectangle2D _restingRegion; // is to be drawn again, but nobody would see a difference
-    std::stop_source _rest;
+    std::stop_source _rest{std::nostopstate};
 
     std::unique_ptr<PageItem> _container;
     std::vector<QPointer<QQuickItem>> _elements; // that lie over the page

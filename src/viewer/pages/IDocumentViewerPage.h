@@ -33,6 +33,7 @@ public:
 
     // Puts the upper left corner of the turned page there.
     virtual void updatePosition(double offsetX, double offsetY, Angle rotation) = 0;
+    virtual void moveTo(const Point2D& corner) = 0; // the same for a page that was turned already
     // Makes, moves or removes the item, as position and state ask for.
     virtual void updateContainer(ViewerCanvas& canvas) = 0;
     // Finds the state. All ranges are in scaled units, the first one is what is visible. A page that stays out of range

@@ -15,10 +15,18 @@ struct PagePlacement {
     {
         const Rectangle2D crop = page.cropBounds();
         const Matrix2D upright = page.defaultMatrix();
-        screenMatrix = upright * Matrix2D::createRotation(rotation, crop.center().transform(upright));
-        const Rectangle2D turned = crop.transform(screenMatrix).bounds();
-        const Point2D offset = corner - turned.bottomLeft();
-        layoutMatrix = screenMatrix * Matrix2D::createTranslation(offset);
-        screenBounds = turned + offset;
+        screenMatrix = upright;
+        if (rotation != Angle())
+            screenMatrix = upright * Matrix2D::createRotation(rotation, crop.center().transform(upright));
+        screenBounds = crop.transform(screenMatrix).bounds();
+        layoutMatrix = screenMatrix;
+        moveTo(corner);
+    }
+
+    void moveTo(const Point2D& corner)
+    {
+        const Point2D offset = corner - screenBounds.bottomLeft();
+        layoutMatrix = layoutMatrix * Matrix2D::createTranslation(offset);
+        screenBounds = screenBounds + offset;
     }
 };

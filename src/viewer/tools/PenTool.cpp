@@ -19,15 +19,33 @@ std::vector<Point2D> reduce(std::span<const Point2D> points, float tolerance)
     return kept;
 }
 
+// The points lie unevenly. For each span, those beside it count as if they were as far apart as its own: long
+// neighbours would bend a short one into a kink.
+std::vector<Point2D> curveThrough(std::span<const Point2D> points)
+{
+    constexpr int subdivisions = 10;
+    const auto beside = [&](std::size_t index, std::size_t neighbour, double length) {
+        const Point2D way = points[neighbour] - points[index];
+        return way.isOrigin() ? points[index] : points[index] + way.normalized() * length;
+    };
+    std::vector<Point2D> curve{points.front()};
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+        const double length = points[i].distanceTo(points[i + 1]);
+        const CatmullRomSpline2D spline(beside(i, i == 0 ? 0 : i - 1, length), points[i], points[i + 1],
+            beside(i + 1, std::min(i + 2, points.size() - 1), length));
+        for (int step = 1; step <= subdivisions; ++step)
+            curve.push_back(spline.interpolate(step / double(subdivisions)));
+    }
+    return curve;
+}
+
 // Irons out the trembling of a finger, as far as it can be seen at that scale.
 std::vector<Point2D> smooth(std::span<const Point2D> points, double scale)
 {
     constexpr double tremble = 2.5; // view units
     constexpr double detail = 0.4;
-    constexpr int subdivisions = 10;
     const auto corners = reduce(points, static_cast<float>(tremble / scale));
-    const auto curve = CatmullRomSplineUtils::subdividePoints(corners, subdivisions);
-    return reduce(curve, static_cast<float>(detail / scale));
+    return reduce(curveThrough(corners), static_cast<float>(detail / scale));
 }
 
 // How the line is drawn, on the screen and in the document.
