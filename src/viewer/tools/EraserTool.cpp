@@ -71,9 +71,9 @@ Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
     if (std::exchange(path->isFollowed, true))
         co_return;
     // Who rubs touches the same things again: only when they are gone, the next path may look for more.
-    static AsyncLock oneAfterTheOther;
+    static KeyedAsyncLock<const ContextDoc*> oneAfterTheOther;
     if (!path->turn)
-        path->turn = co_await oneAfterTheOther.lock();
+        path->turn = co_await oneAfterTheOther.lock(path->document.get());
     while (!std::exchange(path->isSearched, true)) {
         try {
             std::vector<PointerInput> sweep = std::exchange(path->sweep, {path->sweep.back()});
