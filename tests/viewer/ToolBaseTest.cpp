@@ -164,6 +164,7 @@ TEST_F(ToolBaseTest, aChainGoesFromPointToPointOfOnePage)
 
     desk.isPenTurned = true;
     draw({{100, 100}});
+    viewer.setTool(nullptr); // there is nothing more to take back
     EXPECT_EQ(takeHeard(), "canceled");
 }
 

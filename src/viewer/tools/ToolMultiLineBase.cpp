@@ -40,6 +40,8 @@ bool ToolMultiLineBase::processPointerMoved(const DocumentInput& move)
 void ToolMultiLineBase::cancel()
 {
     ToolBase::cancel();
+    if (!_last)
+        return;
     onCancel();
     reset();
 }
