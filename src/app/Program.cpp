@@ -114,6 +114,11 @@ Task<> Program::tellFailure(Task<ContextResponse> opening, QString name)
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }
+    co_await tellUnopened(name);
+}
+
+Task<> Program::tellUnopened(QString name)
+{
     co_await _context->notifications().alert(QStringLiteral("Quillmark cannot open your file"),
         QStringLiteral("%1 is missing, damaged, or no PDF file.").arg(name), SeverityLevel::Error);
 }
@@ -124,6 +129,8 @@ Task<> Program::openTile(QString token)
     const auto file = co_await _context->files().get(token);
     if (file.isSuccessful())
         co_await tellFailure(_context->files().open(file.result), u'“' + file.result->name + u'”');
+    else
+        co_await tellUnopened(QStringLiteral("The document of this launcher"));
 }
 
 Task<> Program::openFromDialog()

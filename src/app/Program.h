@@ -51,6 +51,7 @@ private:
 
     Task<ContextResponse> openFile(QString path);
     Task<> tellFailure(Task<ContextResponse> opening, QString name);
+    Task<> tellUnopened(QString name);
     Task<> openFromDialog();
     Task<> save();
     Task<> undo();

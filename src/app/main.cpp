@@ -47,12 +47,13 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QStri
     const auto program = makeShared<Program>(co_await createContext());
     engine.setInitialProperties({{QStringLiteral("program"), QVariant::fromValue(program.get())}});
     engine.load(QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/Window.qml")));
-    auto* window = qobject_cast<QQuickWindow*>(engine.rootObjects().value(0));
+    // Goes before the state that it shows, also after a failure.
+    const std::unique_ptr<QQuickWindow> window(qobject_cast<QQuickWindow*>(engine.rootObjects().value(0)));
     if (!window)
         throw InvalidOperationError(QStringLiteral("The window could not be made."));
 
     const TaskSource<> closed;
-    QObject::connect(window, &QWindow::visibleChanged, window, [closed](bool isVisible) {
+    QObject::connect(window.get(), &QWindow::visibleChanged, window.get(), [closed](bool isVisible) {
         if (!isVisible)
             closed.complete();
     });
@@ -69,7 +70,6 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QStri
     } catch (...) {
         Logger::write(std::current_exception(), true); // the working copies are there all the same
     }
-    delete window; // before the state that it shows
 }
 
 Task<> runAndQuit(QQmlApplicationEngine& engine, QStringList files, QString tile, QString picturePath)

@@ -116,7 +116,8 @@ PointerHub& PointerHub::of(QQuickWindow& window)
 
 void PointerHub::listen(QQuickItem& item, PointerListener& listener)
 {
-    PointerRoute::add(item, listener);
+    if (!PointerRoute::add(item, listener))
+        return; // its hub is known
     const auto findHub = [](QQuickWindow* window) {
         if (window)
             of(*window);

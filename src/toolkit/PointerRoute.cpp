@@ -77,13 +77,15 @@ QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint)
 
 } // namespace
 
-void PointerRoute::add(QQuickItem& item, PointerListener& listener)
+bool PointerRoute::add(QQuickItem& item, PointerListener& listener)
 {
-    if (!listenersByItem().contains(&item))
+    const bool isFirst = !listenersByItem().contains(&item);
+    if (isFirst)
         QObject::connect(&item, &QObject::destroyed, [](const QObject* gone) { listenersByItem().remove(gone); });
     Listeners& listeners = listenersByItem()[&item];
     std::erase_if(listeners, [](const auto& entry) { return entry.expired(); });
     listeners.push_back(listener.life());
+    return isFirst;
 }
 
 PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point)

@@ -16,7 +16,8 @@ public:
 
     PointerRoute() = default;
     static PointerRoute find(const QQuickWindow& window, const Point2D& point);
-    static void add(QQuickItem& item, PointerListener& listener);
+    // True for the first one that ever listens to the item.
+    static bool add(QQuickItem& item, PointerListener& listener);
 
     const Stops& stops() const { return _stops; }
     // A stock control lies on top: presses are for it alone.

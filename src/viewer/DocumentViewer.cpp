@@ -93,6 +93,7 @@ void DocumentViewer::setDocument(std::shared_ptr<ContextDoc> document)
         return;
     leaveDocument();
     _document = std::move(document);
+    _rotation = {};
     if (_isLoaded)
         followDocument();
     Q_EMIT documentChanged();
@@ -235,6 +236,7 @@ void DocumentViewer::createLayout()
         return;
     }
     auto layout = createLayoutOf(_docLayoutMode);
+    layout->rotation = _rotation;
     layout->setScaleRange(layoutScaleRange());
     layout->intermediateThreshold = _intermediateThreshold;
     layout->disposalThreshold = _disposalThreshold;
@@ -311,8 +313,9 @@ void DocumentViewer::setCurrentPage(int pageNumber)
 {
     if (pageNumber == _currentPage)
         return;
+    if (pageNumber != std::max(1, _currentPage)) // not known yet, it is the first
+        _preparation.request_stop();
     _currentPage = pageNumber;
-    _preparation.request_stop();
     if (!_isLoaded)
         return;
     if (_pages.empty()) {

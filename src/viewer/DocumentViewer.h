@@ -262,5 +262,5 @@ private:
     std::shared_ptr<IRadialService> _radialService;
     std::shared_ptr<IRadialServiceItem> _wheelItem;
     std::array<Subscription, 2> _wheelEvents;
-    Angle _rotation;
+    Angle _rotation; // of the pages, by the wheel device
 };

@@ -358,6 +358,22 @@ TEST(PointerHub, wheelScrollsWhatLiesUnderIt)
     EXPECT_EQ(turnAt({70, 20}), "");
 }
 
+TEST(PointerHub, listenersLeaveNothingBehindOnTheirItem)
+{
+    class Item : public QQuickItem {
+    public:
+        using QQuickItem::QQuickItem;
+        int connectionCount() const { return receivers(SIGNAL(windowChanged(QQuickWindow*))); }
+    };
+    Desk desk;
+    auto& page = desk.add<Item>({0, 0, 100, 100});
+    for (int stroke = 0; stroke < 3; ++stroke) {
+        PointerListener listener;
+        PointerHub::listen(page, listener);
+    }
+    EXPECT_EQ(page.connectionCount(), 1);
+}
+
 TEST(PointerHub, listenerMayDieWhileItIsTold)
 {
     class Mortal : public PointerListener {

@@ -539,7 +539,13 @@ TEST_F(DocumentViewerTest, theWheelDeviceTurnsPagesAroundTheView)
     const Rectangle2D turned = viewer->getPage(15)->screenBounds();
     EXPECT_NEAR(turned.width(), upright.height(), 1e-6);
     EXPECT_TRUE(viewer->visiblePages().contains(15));
+    viewer->setDocLayoutMode(DocLayoutMode::Single);
+    EXPECT_NEAR(viewer->getPage(15)->screenBounds().width(), upright.height(), 1e-6);
     service->item->actioned({});
+    EXPECT_NEAR(viewer->getPage(15)->screenBounds().width(), upright.width(), 1e-6);
+
+    service->item->rotated(Angle::fromDegrees(-5));
+    viewer->setDocument(openNew(30));
     EXPECT_NEAR(viewer->getPage(15)->screenBounds().width(), upright.width(), 1e-6);
     delete viewer;
     EXPECT_EQ(service->item, nullptr);

@@ -250,6 +250,18 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     EXPECT_EQ(offset().y, 0);
 }
 
+TEST_F(ScrollerTest, whoHearsOfTheEndOfAJumpMayBeginTheNext)
+{
+    bool isFirst = true;
+    const auto jumpOn = scroller.viewChanged.subscribe([&] {
+        if (std::exchange(isFirst, false))
+            scroller.changeView({300, 5200}, 1, true);
+    });
+    scroller.changeView({300, 5100}, 1, true);
+    EXPECT_EQ(restingPlace(), Point2D(300, 5200));
+    EXPECT_FALSE(scroller.isJumping());
+}
+
 TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
 {
     scroller.setCanvasSize({1000, 4e6});
@@ -260,6 +272,13 @@ TEST_F(ScrollerTest, itemsAtTheFarEndLieWhereTheyBelong)
     EXPECT_NEAR(item.mapToScene({0, 0}).x(), corner.x, 0.01);
     EXPECT_NEAR(item.mapToScene({0, 0}).y(), corner.y, 0.01);
     EXPECT_EQ(ViewerScroller::around(item), &scroller);
+
+    ViewerScroller other; // another layout has taken over
+    other.setCanvasSize({1000, 1000});
+    other.setParentItem(desk.window.contentItem());
+    other.setSize({400, 300});
+    other.canvas().place(item, Matrix2D::createTranslation({100, 200}));
+    EXPECT_EQ(item.mapToScene({0, 0}), QPointF(100, 200));
 }
 
 TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)

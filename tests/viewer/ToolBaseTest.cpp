@@ -1,5 +1,6 @@
 #include "ToolFixture.h"
 
+#include <document/PageStructureArgs.h>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <viewer/tools/EraserTool.h>
@@ -83,6 +84,12 @@ protected:
         return sample;
     }
     std::string takeHeard() { return std::exchange(heard, {}).join("; ").toStdString(); }
+    // The same without the way between the clicks.
+    std::string takeClicks()
+    {
+        heard.removeIf([](const QString& line) { return line.startsWith("over"); });
+        return takeHeard();
+    }
 
     QStringList heard;
 };
@@ -153,12 +160,34 @@ TEST_F(ToolBaseTest, aChainGoesFromPointToPointOfOnePage)
     desk.penUp({210, 150});
     draw({{200, 290}}); // on the next page
     EXPECT_TRUE(heard.contains("over 150,200"));
-    heard.removeIf([](const QString& line) { return line.startsWith("over"); });
-    EXPECT_EQ(takeHeard(), "page 1 100,200; 200,200; 200,100");
+    EXPECT_EQ(takeClicks(), "page 1 100,200; 200,200; 200,100");
 
     desk.isPenTurned = true;
     draw({{100, 100}});
+    viewer.setTool(nullptr); // there is nothing more to take back
     EXPECT_EQ(takeHeard(), "canceled");
+}
+
+TEST_F(ToolBaseTest, aChainEndsWhenItsPageIsShownNoMore)
+{
+    const auto hover = [this] {
+        desk.pen(QEvent::TabletMove, {150, 100}, Qt::NoButton, Qt::NoButton, 0);
+        desk.frame();
+    };
+    take<ChainProbe>();
+    draw({{100, 100}});
+    viewer.setDocument(nullptr);
+    hover();
+    EXPECT_EQ(takeClicks(), "page 1 100,200; canceled");
+
+    viewer.setDocument(doc);
+    show();
+    draw({{100, 100}});
+    await(doc->deletePages(PagesDeleteArgs({1})));
+    ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 1; }));
+    show();
+    draw({{200, 100}});
+    EXPECT_EQ(takeClicks(), "page 1 100,200; canceled; page 1 200,200");
 }
 
 TEST_F(ToolBaseTest, tapsReachTheSelectorOnlyFromFingersThatDoNotDraw)

@@ -9,23 +9,17 @@ namespace {
 // Where an item lies on the canvas.
 class Placement : public QQuickTransform {
 public:
-    Placement(QQuickItem& item, const Point2D& origin) : QQuickTransform(&item), _origin(origin)
-    {
-        appendToItem(&item);
-    }
+    explicit Placement(QQuickItem& item) : QQuickTransform(&item) { appendToItem(&item); }
 
-    void set(const Matrix2D& matrix)
+    void set(const Matrix2D& matrix, const Point2D& origin)
     {
-        if (matrix == _matrix)
+        if (matrix == _matrix && origin == _origin)
             return;
         _matrix = matrix;
-        update();
-    }
-    void moveOrigin(const Point2D& origin)
-    {
         _origin = origin;
         update();
     }
+    void moveOrigin(const Point2D& origin) { set(_matrix, origin); }
 
     void applyTo(QMatrix4x4* matrix) const override
     {
@@ -56,8 +50,8 @@ void ViewerCanvas::place(QQuickItem& item, const Matrix2D& placement)
 {
     auto* place = placementOf(item);
     if (!place)
-        place = new Placement(item, _origin);
-    place->set(placement);
+        place = new Placement(item);
+    place->set(placement, _origin);
     item.setParentItem(this);
 }
 

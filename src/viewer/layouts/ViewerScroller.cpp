@@ -22,7 +22,12 @@ public:
 protected:
     void updateCurrentTime(int ms) override
     {
-        if (_step && !_step(ms))
+        const auto step = std::exchange(_step, nullptr);
+        const bool goesOn = step && step(ms);
+        if (_step) // whoever heard of this step has begun another motion
+            return;
+        _step = step;
+        if (!goesOn)
             stop();
     }
 

@@ -6,6 +6,7 @@
 
 bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
 {
+    endOnLostPage(press.viewer());
     if (!canHandle(press, true) || !press.page()->isDrawReady())
         return false;
     if (_last && press.page() != _last->page())
@@ -29,6 +30,7 @@ bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
 
 bool ToolMultiLineBase::processPointerMoved(const DocumentInput& move)
 {
+    endOnLostPage(move.viewer());
     if (!_last || move.type() == PointerType::Touch)
         return false;
     onHovering(snapped(move).pagePoint());
@@ -38,8 +40,17 @@ bool ToolMultiLineBase::processPointerMoved(const DocumentInput& move)
 void ToolMultiLineBase::cancel()
 {
     ToolBase::cancel();
+    if (!_last)
+        return;
     onCancel();
     reset();
+}
+
+// From one point to the next, the document may be closed or the page deleted.
+void ToolMultiLineBase::endOnLostPage(const DocumentViewer& viewer)
+{
+    if (_last && viewer.getPage(_last->page()->pageNumber()) != _last->page())
+        cancel();
 }
 
 DocumentInput ToolMultiLineBase::snapped(const DocumentInput& input) const

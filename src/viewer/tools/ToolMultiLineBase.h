@@ -29,6 +29,7 @@ protected:
     void reset() { _last.reset(); }
 
 private:
+    void endOnLostPage(const DocumentViewer& viewer);
     DocumentInput snapped(const DocumentInput& input) const;
 
     std::optional<DocumentInput> _last;
