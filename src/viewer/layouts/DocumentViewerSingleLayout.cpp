@@ -184,8 +184,8 @@ void DocumentViewerSingleLayout::attach(QQuickItem& element, int pageNumber, con
 {
     layoutOf(pageNumber).attach(element, pageNumber, placement);
     auto& elements = _screens[screenIndexOf(pageNumber)].elements;
-    if (std::ranges::find(elements, &element) == elements.end()) // else it was only moved
-        elements.emplace_back(&element);
+    std::erase(elements, &element); // it may only have been moved
+    elements.emplace_back(&element);
 }
 
 void DocumentViewerSingleLayout::detach(QQuickItem& element, int pageNumber)
