@@ -135,7 +135,8 @@ void inkBatch(benchmark::State& state)
     ink.strokeThickness = 2;
     ink.overlap = 2;
     const auto paint = [&](const QPainterPath& piece) {
-        layer->paint(toPortable(piece.boundingRect()), [&](QPainter& painter) { painter.fillPath(piece, Qt::black); });
+        const auto fill = [&](QPainter& painter) { painter.fillPath(piece, Qt::black); };
+        layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High);
     };
     paint(ink.start(sampleAt(0)));
     int count = 1;

@@ -32,16 +32,6 @@ QString textOf(const std::vector<std::exception_ptr>& failures)
     return text;
 }
 
-// Failures are logged: the program goes on all the same.
-Task<> withLoggedFailure(Task<> task)
-{
-    try {
-        co_await task;
-    } catch (...) {
-        Logger::write(std::current_exception(), true);
-    }
-}
-
 } // namespace
 
 AppContext::AppContext(AppContextSettings services)

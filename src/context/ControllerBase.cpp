@@ -15,16 +15,30 @@ Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks)
     co_return failures;
 }
 
+Task<> withLoggedFailure(Task<> task)
+{
+    try {
+        co_await task;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+}
+
 Task<> ControllerBase::initialize()
 {
-    const auto run = [](ControllerBase& controller) -> Task<> {
-        const auto start = [](ControllerBase& starting) -> Task<> { co_await starting.onInitialize(); };
-        co_await controller.withNotedFailure(start(controller));
-        controller._isInitialized = true;
-    };
     if (!_initialization)
-        _initialization = run(*this);
+        _initialization = start();
     return *_initialization;
+}
+
+Task<> ControllerBase::start()
+{
+    try {
+        co_await onInitialize();
+    } catch (...) {
+        noteFailure(std::current_exception());
+    }
+    _isInitialized = true;
 }
 
 Task<> ControllerBase::withNotedFailure(Task<> task)
@@ -32,9 +46,14 @@ Task<> ControllerBase::withNotedFailure(Task<> task)
     try {
         co_await task;
     } catch (...) {
-        _failures.push_back(std::current_exception());
-        Logger::write(_failures.back(), true);
+        noteFailure(std::current_exception());
     }
+}
+
+void ControllerBase::noteFailure(std::exception_ptr failure)
+{
+    Logger::write(failure, true);
+    _failures.push_back(std::move(failure));
 }
 
 Task<> ControllerBase::suspend()

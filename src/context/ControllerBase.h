@@ -7,6 +7,8 @@
 
 // Waits for every task, and answers the failures in the order of the list.
 Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks);
+// For work without which the program goes on all the same.
+Task<> withLoggedFailure(Task<> task);
 
 // One area of the program's state. The context makes its controllers, starts them, and tells them to suspend and to
 // reset.
@@ -42,6 +44,9 @@ protected:
     virtual Task<> onReset() { return completedTask(); }
 
 private:
+    Task<> start();
+    void noteFailure(std::exception_ptr failure);
+
     IAppContext& _context;
     IServiceFactory& _serviceFactory;
     bool _isInitialized = false;

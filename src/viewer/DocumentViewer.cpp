@@ -314,7 +314,6 @@ void DocumentViewer::setCurrentPage(int pageNumber)
     if (pageNumber == _currentPage)
         return;
     _currentPage = pageNumber;
-    _preparation.request_stop();
     if (!_isLoaded)
         return;
     if (_pages.empty()) {
@@ -323,6 +322,7 @@ void DocumentViewer::setCurrentPage(int pageNumber)
         return;
     }
     if (!_isInternalChange) {
+        _preparation.request_stop();
         _currentPage = std::clamp(pageNumber, 1, static_cast<int>(_pages.size()));
         navigateTo(_currentPage, true);
     }

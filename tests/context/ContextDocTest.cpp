@@ -1,7 +1,6 @@
 #include "ContextFixture.h"
 
 #include <engine/Qpdf.h>
-#include <filesystem>
 
 namespace {
 
@@ -13,8 +12,7 @@ protected:
     void crash()
     {
         scratchFolder = QStringLiteral("After crash %1").arg(++_crashes);
-        std::filesystem::copy(
-            path("Scratch").toStdString(), path(scratchFolder).toStdString(), std::filesystem::copy_options::recursive);
+        copyFolder(path("Scratch"), path(scratchFolder));
     }
 
     // Whoever kept the list of tabs did not get to note the edits.
@@ -183,6 +181,7 @@ TEST_F(ContextDocTest, pagesAreDroppedOnlyOnceTheFileWithoutThemIsWritten)
     await(annotate(*doc, 2));
     EXPECT_THROW(await(doc->saveScratchAndCopyTo(fileRecord("missing.pdf")->data, false, true)), NotFoundError);
     EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
+    EXPECT_EQ(QDir(path("Scratch/key a.pdf")).entryList({"*.pdf"}), QStringList("Document.pdf"));
 
     createPdf("b.pdf", 9);
     await(doc->saveScratchAndCopyTo(fileRecord("b.pdf")->data, true, true));

@@ -4,6 +4,7 @@
 #include <document/DataTexts.h>
 #include <document/IPdfPage.h>
 #include <engine/PDFDoc.h>
+#include <filesystem>
 #include <framework/ReplaceFile.h>
 #include <gtest/gtest.h>
 #include <pdf/PdfService.h>
@@ -29,6 +30,19 @@ protected:
     {
         QFile file(path(name));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+
+    // What a crash leaves of a folder. Its owner goes on writing: a file that goes during the copy asks for another
+    // one.
+    void copyFolder(const QString& from, const QString& to) const
+    {
+        std::error_code failure;
+        do {
+            std::filesystem::remove_all(to.toStdString());
+            std::filesystem::copy(
+                from.toStdString(), to.toStdString(), std::filesystem::copy_options::recursive, failure);
+        } while (failure == std::errc::no_such_file_or_directory && QFile::exists(from));
+        ASSERT_FALSE(failure) << failure.message();
     }
 
     // A file of the user. Its pages are told apart by their widths: 101, 102, …

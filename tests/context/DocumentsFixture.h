@@ -9,7 +9,6 @@
 #include <context/settings/ISettings.h>
 #include <context/settings/SettingsStore.h>
 #include <deque>
-#include <filesystem>
 #include <platform/FileService.h>
 #include <services/IPrintManager.h>
 #include <services/IShareService.h>
@@ -272,8 +271,7 @@ protected:
     {
         const auto folder = path("Data %1").arg(_programs.size());
         if (!_programs.empty())
-            std::filesystem::copy(program().localStorage()->path().toStdString(), folder.toStdString(),
-                std::filesystem::copy_options::recursive);
+            copyFolder(program().localStorage()->path(), folder);
         _programs.push_back(std::make_unique<DocumentsProgram>(folder));
     }
     void SetUp() override

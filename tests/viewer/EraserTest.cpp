@@ -144,3 +144,16 @@ TEST_F(EraserTest, nothingComesBackWhileThePageIsDrawnAgain)
     }));
     EXPECT_EQ(colorAt(50, 50), white); // the eraser has gone as well
 }
+
+// As one rubs: the second path finds what the first is still deleting.
+TEST_F(EraserTest, rubbingTakesAllThatWasTouched)
+{
+    takePen(4);
+    for (const double y : {50.0, 100.0, 150.0})
+        write({{50, y}, {150, y}});
+    takeEraser(10);
+    draw({{70, 50}, {80, 100}});
+    draw({{90, 100}, {100, 150}});
+    EXPECT_TRUE(waitUntil([&] { return kinds().empty(); }));
+    EXPECT_TRUE(context.notices.isEmpty()) << context.notices.join(' ').toStdString();
+}

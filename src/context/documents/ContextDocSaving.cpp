@@ -95,9 +95,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         co_return saved;
     }
     // Here edits wait until the file is written: one on a page that is about to go would be lost.
-    const auto trimmed = co_await _scratch->createTrimmedCopy(droppedPages, _password, isOptimized);
-    co_await trimmed->copyTo(file);
-    co_await trimmed->remove(true);
+    co_await _scratch->copyWithoutPages(file, droppedPages, _password, isOptimized);
     co_await applyHeld(std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(droppedPages))));
     // The file that it came from keeps these pages, even if the document cannot take the new one for its own.
     _isTemporary = true;

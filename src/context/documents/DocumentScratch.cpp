@@ -2,6 +2,7 @@
 
 #include <document/PageStructureArgs.h>
 #include <framework/Guard.h>
+#include <framework/Steps.h>
 
 namespace {
 
@@ -122,17 +123,21 @@ Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openCopy(std::shared_ptr<IF
     co_return document;
 }
 
-Task<std::shared_ptr<IFile>> DocumentScratch::createTrimmedCopy(
-    std::vector<quint32> droppedPages, QString password, bool isOptimized)
+Task<> DocumentScratch::copyWithoutPages(
+    std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized)
 {
-    const auto copy = co_await _directory->createFile("Trimmed.pdf", CollisionOption::ReplaceExisting);
-    co_await _scratchFile->copyTo(copy);
-    const auto document = co_await openCopy(copy, password);
-    co_await toPool();
-    document->deletePages(PagesDeleteArgs(std::move(droppedPages)));
-    co_await document->save(std::stop_token(), isOptimized);
-    document->dispose();
-    co_return copy;
+    const auto trimmed = co_await _directory->createFile("Trimmed.pdf", CollisionOption::ReplaceExisting);
+    const auto write = [&]() -> Task<> {
+        co_await _scratchFile->copyTo(trimmed);
+        const auto document = co_await openCopy(trimmed, password);
+        co_await toPool();
+        document->deletePages(PagesDeleteArgs(droppedPages));
+        co_await document->save(std::stop_token(), isOptimized);
+        document->dispose();
+        co_await trimmed->copyTo(target);
+    };
+    const std::vector<std::function<Task<>()>> steps{write, [&] { return trimmed->remove(true); }};
+    co_await allInOrder(steps);
 }
 
 Task<> DocumentScratch::rename(QString newKey)

@@ -34,9 +34,9 @@ public:
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
     // A file that was written from the working copy, ready for use.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
-    // Another copy beside the working copy, without these pages.
-    Task<std::shared_ptr<IFile>> createTrimmedCopy(
-        std::vector<quint32> droppedPages, QString password, bool isOptimized);
+    // The working copy without these pages becomes the content of the target.
+    Task<> copyWithoutPages(
+        std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
     Task<> dispose(); // deletes the working copy; the folder stays
 

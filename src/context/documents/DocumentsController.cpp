@@ -244,8 +244,7 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
 {
     for (const Doc& doc : docs)
-        while (doc->savingState.value() == LoadingState::Loading) // one save may follow another
-            co_await whileIs(doc->savingState, LoadingState::Loading);
+        co_await whileSaving(doc);
     std::vector<Hold> edits;
     for (const Doc& doc : docs)
         edits.push_back(co_await doc->lockEdits());
@@ -338,7 +337,7 @@ Task<> DocumentsController::onSuspend()
         savings.push_back(keepEdits(doc));
     const auto failures = co_await failuresOf(std::move(savings));
     for (const Doc& doc : docs)
-        co_await whileIs(doc->savingState, LoadingState::Loading);
+        co_await whileSaving(doc);
     co_await saveTabs();
     QStringList reasons;
     for (const auto& failure : failures)

@@ -67,6 +67,7 @@ private:
     Task<> selectNeighbour(int step);
 
     // Saving and closing
+    static Task<> whileSaving(Doc document);
     static Task<Hold> beginSaving(Doc document);
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document);

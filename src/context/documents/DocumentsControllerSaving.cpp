@@ -35,11 +35,17 @@ QString placeOf(const ContextDoc& document)
 
 } // namespace
 
-// Closing, suspending and further saves wait until the answer is gone. Without a word of success the save has failed.
-Task<Hold> DocumentsController::beginSaving(Doc document)
+// Until no save is left: one may follow another.
+Task<> DocumentsController::whileSaving(Doc document)
 {
     while (document->savingState.value() == LoadingState::Loading)
         co_await whileIs(document->savingState, LoadingState::Loading);
+}
+
+// Closing, suspending and further saves wait until the answer is gone. Without a word of success the save has failed.
+Task<Hold> DocumentsController::beginSaving(Doc document)
+{
+    co_await whileSaving(document);
     document->setSavingState(LoadingState::Loading);
     co_return Hold([document] {
         if (document->savingState.value() == LoadingState::Loading)

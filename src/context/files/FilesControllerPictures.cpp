@@ -24,15 +24,6 @@ Task<QByteArray> readAll(std::shared_ptr<IFile> file)
     co_return content.data();
 }
 
-Task<> withLoggedFailure(Task<> task)
-{
-    try {
-        co_await task;
-    } catch (...) {
-        Logger::write(std::current_exception(), true);
-    }
-}
-
 } // namespace
 
 Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)

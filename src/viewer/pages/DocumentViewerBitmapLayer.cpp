@@ -36,12 +36,15 @@ DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(
 {
 }
 
-void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw)
+void DocumentViewerBitmapLayer::paint(
+    const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision)
 {
     const Rectangle2D visible = region.intersect(_sheet);
     if (!visible.hasDimensions())
         return;
     const QRect pixels = _grid.pixels(visible);
+    const bool isSmall = pixels.width() * pixels.height() <= cellSize * cellSize; // large pieces come from a fast hand
+    const int detail = precision == Precision::High && isSmall ? 4 : 1;
     forEachCell(pixels, [&](const auto& place, const QRect& area) {
         QImage& cell = _cells[place];
         if (cell.isNull()) {
@@ -49,14 +52,16 @@ void DocumentViewerBitmapLayer::paint(const Rectangle2D& region, const std::func
             cell.fill(Qt::transparent);
         }
         const QRect touched = pixels & area;
-        QImage piece(touched.size(), cell.format());
+        QImage piece(touched.size() * detail, cell.format());
         piece.fill(Qt::transparent);
         QPainter painter(&piece);
         painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(_grid.scale, _grid.scale);
+        painter.scale(_grid.scale * detail, _grid.scale * detail);
         painter.translate(-toQt(_grid.region(touched).bottomLeft()));
         draw(painter);
         painter.end();
+        if (detail > 1)
+            piece = piece.scaled(touched.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
         lay(piece, cell, touched.topLeft() - area.topLeft());
     });
     const Rectangle2D painted = _grid.region(pixels);

@@ -16,9 +16,14 @@ public:
     DocumentViewerBitmapLayer(
         const PixelGrid& grid, const Rectangle2D& sheet, float opacity = 1, bool isHighlightMode = false);
 
+    // Where an outline runs over itself within a pixel, QPainter counts it twice: a slow hand that trembles would write
+    // bolder than the page shows it later. With high precision, which takes longer, little of that is left.
+    enum class Precision { Normal, High };
+
     // Paints inside `region` and shows it. `draw` works in page coordinates; it may be called several times, each time
     // for another part of the region.
-    void paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw);
+    void paint(
+        const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision = Precision::Normal);
     // Makes the layer transparent again.
     void erase();
 

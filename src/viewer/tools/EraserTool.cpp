@@ -5,6 +5,7 @@
 #include <context/settings/ISettings.h>
 #include <drawing/BlobInk.h>
 #include <drawing/Conversions.h>
+#include <framework/AsyncLock.h>
 #include <framework/Logger.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
@@ -54,6 +55,7 @@ struct EraserTool::Path {
     bool isOver = false;
     bool isFollowed = false;
     IPdfDocument::Elements marked;
+    std::optional<Hold> turn;
 
     // Runs until it has caught up with the pointer, and deletes what it has found when the path is over.
     static Task<> follow(std::shared_ptr<Path> path);
@@ -68,6 +70,10 @@ Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
 {
     if (std::exchange(path->isFollowed, true))
         co_return;
+    // Who rubs touches the same things again: only when they are gone, the next path may look for more.
+    static KeyedAsyncLock<const ContextDoc*> oneAfterTheOther;
+    if (!path->turn)
+        path->turn = co_await oneAfterTheOther.lock(path->document.get());
     while (!std::exchange(path->isSearched, true)) {
         try {
             std::vector<PointerInput> sweep = std::exchange(path->sweep, {path->sweep.back()});
@@ -129,6 +135,7 @@ Task<> EraserTool::Path::erase(std::shared_ptr<Path> path)
     try {
         if (!path->marked.empty()) {
             co_await path->document->deleteElements(path->marked);
+            path->turn.reset();
             co_await toPool();
             co_await toUi(); // after the page has heard of it
             const DocumentViewerPage& page = *path->page;

@@ -30,7 +30,8 @@ void PenToolBase::paint(const QPainterPath& outline)
     if (!region.hasDimensions())
         return;
     const QColor color = toQt(_color.withAlpha(255)); // the opacity is the surface's
-    _surface->paint(region, [&](QPainter& painter) { painter.fillPath(outline, color); });
+    const auto fill = [&](QPainter& painter) { painter.fillPath(outline, color); };
+    _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High);
 }
 
 void PenToolBase::submit(std::function<Ink()> makeInk)
