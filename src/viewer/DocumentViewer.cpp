@@ -313,6 +313,8 @@ void DocumentViewer::setCurrentPage(int pageNumber)
 {
     if (pageNumber == _currentPage)
         return;
+    if (pageNumber != std::max(1, _currentPage)) // not known yet, it is the first
+        _preparation.request_stop();
     _currentPage = pageNumber;
     if (!_isLoaded)
         return;
@@ -322,7 +324,6 @@ void DocumentViewer::setCurrentPage(int pageNumber)
         return;
     }
     if (!_isInternalChange) {
-        _preparation.request_stop();
         _currentPage = std::clamp(pageNumber, 1, static_cast<int>(_pages.size()));
         navigateTo(_currentPage, true);
     }

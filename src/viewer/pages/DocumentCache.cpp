@@ -156,9 +156,10 @@ Task<DocumentCache::Picture> DocumentCache::draw(
 {
     try {
         const PictureLook look = piece->look;
-        co_await toPool(); // the UI thread gets it without further work
-        const ImageContent content = co_await rasterizer->rasterize(
+        auto drawing = rasterizer->rasterize(
             piece->page, piece->bounds, piece->scale, piece->includeAnnotations, piece->highlightForms, token);
+        co_await toPool(); // the UI thread gets it without further work
+        const ImageContent content = co_await std::move(drawing);
         const QImage image = toImage(content);
         co_return {image, content.revision, look.applyTo(image), look};
     } catch (const ObjectDisposedError&) {
