@@ -40,7 +40,7 @@ void Program::showSelectedDocument()
         if (const auto& left = _viewer->document())
             _places[left->docId] = {_viewer->displayScale(), _viewer->scrollOffset(), _viewer->currentPage()};
         const Place place = shown ? _places[shown->docId] : Place();
-        _viewer->setProperty("document", markup::toVariant(shown)); // and shows it when the rest is set, too
+        _viewer->switchTo(shown);
         _viewer->setDisplayScale(place.scale);
         _viewer->setScrollOffset(place.offset);
         _viewer->setCurrentPage(place.page);

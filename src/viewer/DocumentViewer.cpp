@@ -75,11 +75,13 @@ QVariant DocumentViewer::documentToVariant() const
     return markup::toVariant(_document);
 }
 
-// With another tab, the markup changes scale, place and page too, one after the other: the document is shown when all
-// of them are its own.
-void DocumentViewer::setDocumentFromVariant(const QVariant& variant)
+void DocumentViewer::setDocumentFromVariant(const QVariant& document)
 {
-    auto document = markup::fromVariant<std::shared_ptr<ContextDoc>>(variant);
+    switchTo(markup::fromVariant<std::shared_ptr<ContextDoc>>(document));
+}
+
+void DocumentViewer::switchTo(std::shared_ptr<ContextDoc> document)
+{
     if (document == _document)
         return;
     unload();

@@ -71,6 +71,9 @@ public:
 
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
     void setDocument(std::shared_ptr<ContextDoc> document);
+    // To another tab: the caller sets its scale, offset and page next, one after the other. The document is shown when
+    // all of them are its own.
+    void switchTo(std::shared_ptr<ContextDoc> document);
 
     const Range<double>& scaleRange() const { return _scaleRange; }
     void setScaleRange(const Range<double>& range);
@@ -183,7 +186,7 @@ private:
     using Handling = bool (IDocumentHandler::*)(const DocumentInput&);
 
     QVariant documentToVariant() const;
-    void setDocumentFromVariant(const QVariant& document);
+    void setDocumentFromVariant(const QVariant& document); // markup sets the rest, too
 
     // The pages are there while the viewer is in a window and its document is ready.
     void load();

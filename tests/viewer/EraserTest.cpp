@@ -157,3 +157,23 @@ TEST_F(EraserTest, rubbingTakesAllThatWasTouched)
     EXPECT_TRUE(waitUntil([&] { return kinds().empty(); }));
     EXPECT_TRUE(context.notices.isEmpty()) << context.notices.join(' ').toStdString();
 }
+
+// All of a long line, enlarged, would take seconds and fill the memory.
+TEST_F(EraserTest, marksOnlyWhatIsInView)
+{
+    takePen(2);
+    write({{10, 10}, {200, 150}, {390, 290}});
+    viewer.setScaleRange({0.1, 20});
+    viewer.setDisplayScale(20);
+    viewer.layout()->stop();
+    rasterizer->pieces.clear();
+    takeEraser(10);
+    draw({{200, 150}});
+    EXPECT_TRUE(waitUntil([&] { return annotations().empty(); }));
+    waitForPicture();
+    const auto isAtFarEnd = [](const Rectangle2D& piece) {
+        const bool isWholePage = piece.width() > 300;
+        return !isWholePage && piece.contains({12, 288});
+    };
+    EXPECT_TRUE(std::ranges::none_of(rasterizer->pieces, isAtFarEnd));
+}

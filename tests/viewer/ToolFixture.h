@@ -73,6 +73,7 @@ public:
     Task<ImageContent> rasterize(std::shared_ptr<IPdfPage> page, Rectangle2D bounds, double scale,
         bool includeAnnotations, bool highlightForms, std::stop_token token) override
     {
+        pieces.push_back(bounds);
         auto content = co_await _engine.rasterize(page, bounds, scale, includeAnnotations, highlightForms, token);
         while (isHeld && !token.stop_requested())
             co_await delay(std::chrono::milliseconds(1));
@@ -81,6 +82,7 @@ public:
     }
 
     bool isHeld = false;
+    std::vector<Rectangle2D> pieces; // that were asked for
 
 private:
     PdfRuduRasterizer _engine{2};

@@ -53,7 +53,7 @@ private:
     struct Screen {
         Pages pages;
         std::unique_ptr<DocumentViewerStackLayout> layout;
-        int attachedElements = 0; // they live on the layout's canvas
+        std::vector<QPointer<QQuickItem>> elements; // that lie on the layout's canvas
     };
 
     int screenIndexOf(int pageNumber) const { return (_skipCount - 1 + pageNumber) / _pagesPerScreen; }

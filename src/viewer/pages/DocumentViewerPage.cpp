@@ -163,12 +163,6 @@ PictureLook DocumentViewerPage::pictureLook() const
 
 // The pictures
 
-bool DocumentViewerPage::isGridCurrent() const
-{
-    constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
-    return equalTo(_scale * _resolution / _grid.scale, 1, precision);
-}
-
 // Pixels of the grid are pixels of the screen: a corner of the page moves to where four of them meet.
 void DocumentViewerPage::updateGrid()
 {
@@ -265,9 +259,8 @@ void DocumentViewerPage::onLoaded(const DocumentViewerPageSegment& loaded)
 
 void DocumentViewerPage::disposeObsoleteSegments(double scale)
 {
-    dispose([&](const Segment& segment) {
-        return !isCurrent(segment) || !equalTo(segment->grid().scale, scale * _resolution, 1e-5, true);
-    });
+    dispose(
+        [&](const Segment& segment) { return !isCurrent(segment) || !segment->grid().hasScale(scale * _resolution); });
 }
 
 void DocumentViewerPage::disposeBitmaps(bool includeBackground)
@@ -333,16 +326,18 @@ std::vector<DocumentViewerPage::Segment> DocumentViewerPage::drawnCells() const
 
 void DocumentViewerPage::setIncludeAnnotations(bool include)
 {
-    if (include == std::exchange(_includeAnnotations, include))
-        return;
-    for (const Segment& segment : std::vector(_segments)) // one may make way for another
-        segment->reload(_includeAnnotations, _highlightForms);
+    if (include != std::exchange(_includeAnnotations, include))
+        reloadAll();
 }
 
 void DocumentViewerPage::setHighlightForms(bool highlight)
 {
-    if (highlight == std::exchange(_highlightForms, highlight))
-        return;
+    if (highlight != std::exchange(_highlightForms, highlight))
+        reloadAll();
+}
+
+void DocumentViewerPage::reloadAll()
+{
     for (const Segment& segment : std::vector(_segments)) // one may make way for another
         segment->reload(_includeAnnotations, _highlightForms);
 }

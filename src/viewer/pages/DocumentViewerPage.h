@@ -91,7 +91,7 @@ private:
     void updateLook();
     PictureLook pictureLook() const;
 
-    bool isGridCurrent() const;
+    bool isGridCurrent() const { return _grid.hasScale(_scale * _resolution); }
     void updateGrid();
     std::vector<QRect> cells(const Rectangle2D& region) const;
     std::vector<Segment> drawnCells() const;
@@ -117,6 +117,7 @@ private:
     void onAdded(const ElementChangeArgs& change, quint64 revision);
     void onRemoved(const ElementChangeArgs& change);
     void reload(const Rectangle2D& region);
+    void reloadAll(); // with what is to be seen now
     Task<> reloadWhenPenRests(Rectangle2D region);
 
     DocumentViewer& _viewer;

@@ -1,7 +1,6 @@
 #include <viewer/pages/PageItem.h>
 
 #include <drawing/Conversions.h>
-#include <framework/Numbers.h>
 
 #include <QElapsedTimer>
 #include <QQuickWindow>
@@ -31,38 +30,44 @@ QImage imageOf(
     return image;
 }
 
+// The newest pictures lie above those of an older scale.
+bool isOnTop(const DocumentViewerPageSegment& segment, const PageItem::Segments& segments)
+{
+    return segment.grid() == segments.back()->grid();
+}
+
 // The software renderer loses the place of what is added later to a plain QSGNode.
 using GroupNode = QSGTransformNode;
 
 // One segment on the screen.
 class SegmentNode : public GroupNode {
 public:
-    // Answers whether there was more to change than the ink of some parts that lie above all others.
-    bool show(DocumentViewerPageSegment& segment, bool isAbove, const PictureLook& look, double pixelScale,
-        QQuickWindow& window)
+    enum class Change { None, Parts, Picture };
+
+    // Answers what is new: nothing, some parts by the ink on them, or all of the picture.
+    Change show(DocumentViewerPageSegment& segment, const PictureLook& look, double pixelScale, QQuickWindow& window)
     {
-        constexpr double precision = 1e-5; // a hundredth of a pixel from one end of the screen to the other
-        _isExact = !look.turn.isIdentity() && equalTo(segment.grid().scale, pixelScale, precision, true);
+        _isExact = !look.turn.isIdentity() && segment.grid().hasScale(pixelScale);
         const QImage readyImage = segment.takeReadyImage(look);
-        bool isMore = _parts.empty() || !readyImage.isNull();
+        const bool isRecolored = look.isInverted != std::exchange(_isInverted, look.isInverted);
+        const bool isNewPicture = _parts.empty() || isRecolored || !readyImage.isNull();
+        Change change = isNewPicture ? Change::Picture : Change::None;
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
             Part& part = _parts[index];
             const bool isNew = !part.node;
-            isMore = isMore || part.isInverted != look.isInverted;
+            if (!isNew && !isRecolored && part.version == segment.partVersion(index))
+                continue;
             if (isNew)
                 part.node = createNode(segment, index, look, window);
-            if (isNew || part.version != segment.partVersion(index) || part.isInverted != look.isInverted) {
-                isMore = isMore || !isAbove;
-                part.version = segment.partVersion(index);
-                part.isInverted = look.isInverted;
-                part.node->setTexture(window.createTextureFromImage(
-                    imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
-            }
+            part.version = segment.partVersion(index);
+            part.node->setTexture(window.createTextureFromImage(
+                imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
             if (isNew)
                 appendChildNode(part.node); // which must have its texture by then
+            change = std::max(change, Change::Parts);
         }
-        return isMore;
+        return change;
     }
 
     // Has the renderer show all of it anew.
@@ -86,9 +91,9 @@ private:
     struct Part {
         QSGImageNode* node = nullptr;
         int version = 0;
-        bool isInverted = false;
     };
     std::vector<Part> _parts;
+    bool _isInverted = false;
     bool _isExact = false;
 };
 
@@ -116,8 +121,9 @@ public:
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
-            const bool isAbove = segment->grid() == segments.back()->grid();
-            isChanged = node->show(*segment, isAbove, look, pixelScale, _window) || isChanged;
+            const auto change = node->show(*segment, look, pixelScale, _window);
+            isChanged = isChanged || change == SegmentNode::Change::Picture
+                || (change == SegmentNode::Change::Parts && !isOnTop(*segment, segments));
             if (!known)
                 insert(node, below);
             shown.emplace(segment->id, node);
@@ -207,11 +213,10 @@ void PageItem::updatePolish()
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
-    // Where somebody draws, the newest pictures lie above the others, which get the ink when he is done.
     const bool isDrawing = std::ranges::any_of(_layers, &ShownLayer::isActive);
     for (const auto& segment : _segments) {
-        if (isDrawing && segment->grid() != _segments.back()->grid())
-            continue;
+        if (isDrawing && !isOnTop(*segment, _segments))
+            continue; // it gets the ink when the stroke is done
         if (segment->isOnScreen() || timer.elapsed() < spareMs)
             segment->paint(_layers);
         else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/Numbers.h>
 #include <geometry/Rectangle2D.h>
 
 #include <QRect>
@@ -11,6 +12,10 @@ struct PixelGrid {
 
     Point2D origin; // page units
     double scale = 1; // pixels in a page unit
+
+    // Whether what is drawn at that scale fits these pixels: it differs by a hundredth of a pixel from one end of the
+    // screen to the other.
+    bool hasScale(double other) const { return equalTo(scale, other, 1e-5, true); }
 
     // All pixels that the region touches.
     QRect pixels(const Rectangle2D& region) const;

@@ -123,7 +123,9 @@ Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, 
 void EraserTool::Path::mark(const Touched& touched)
 {
     marked.push_back(touched.annotation);
-    halo->paint(toPortable(touched.surroundings.controlPointRect()), [&](QPainter& painter) {
+    // The page stays where it is while the eraser is at work: nobody sees more of the halo before it goes.
+    const Rectangle2D seen = toPortable(touched.surroundings.controlPointRect()).intersect(page->visiblePage());
+    halo->paint(seen, [&](QPainter& painter) {
         painter.fillPath(touched.outline, color);
         painter.fillPath(touched.surroundings, color);
     });
