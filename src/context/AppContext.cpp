@@ -1,4 +1,6 @@
 #include <context/AppContext.h>
+#include <framework/ReplaceFile.h>
+#include <framework/Steps.h>
 #include <services/FileLoggingService.h>
 
 namespace {
@@ -64,7 +66,7 @@ Task<> AppContext::initialize()
     _isInitialized = true;
     auto& isFileLogEnabled = _settings.isFileLogEnabled;
     isFileLogEnabled.set(_services.isFileLoggingEnabled.value_or(isFileLogEnabled.value()));
-    co_await switchFileLog(isFileLogEnabled.value());
+    co_await withLoggedFailure(switchFileLog(isFileLogEnabled.value()));
     _fileLogChanged =
         isFileLogEnabled.changed.subscribe([this](bool, bool isEnabled) { switchFileLog(isEnabled).forget(); });
     noteVersion();
@@ -156,7 +158,7 @@ Task<> AppContext::trimData()
 // A list that cannot be read now may be read, or be repaired, later.
 Task<bool> AppContext::isDataMissing()
 {
-    const auto isMalformed = [](const auto& item) { return item->name().endsWith(RecordsFile::malformedSuffix); };
+    const auto isMalformed = [](const auto& item) { return item->name().endsWith(malformedSuffix); };
     const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
     co_return std::ranges::any_of(_controllers, hasFailed)
         || std::ranges::any_of(co_await _localStorage->getItems(), isMalformed);

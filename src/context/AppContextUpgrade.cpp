@@ -3,7 +3,8 @@
 #include <context/RecordsFile.h>
 #include <context/settings/ISettings.h>
 #include <context/tools/ITools.h>
-#include <framework/Logger.h>
+#include <framework/ReplaceFile.h>
+#include <framework/Steps.h>
 
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -60,8 +61,8 @@ ToolType convertType(int oldType)
     return found == std::end(oldToolTypes) ? ToolType::Pen1 : found->type;
 }
 
-// Hands over every record, and then deletes the file. One with a record that cannot be taken over is only renamed, for
-// the next run would take over the others again.
+// Hands over every record, and then deletes the file. One with a record that cannot be taken over is only moved aside,
+// for the next run would take over the others again.
 Task<> convert(std::shared_ptr<IDirectory> directory, QString name, std::function<Task<>(QJsonObject)> takeOver)
 {
     RecordsFile file(directory, name);
@@ -78,7 +79,7 @@ Task<> convert(std::shared_ptr<IDirectory> directory, QString name, std::functio
     if (isComplete)
         co_await directory->remove(name);
     else
-        co_await (co_await directory->getFile(name))->rename(name + RecordsFile::malformedSuffix);
+        moveMalformedAside(directory->path() + u'/' + name);
 }
 
 } // namespace
@@ -94,13 +95,8 @@ Task<> AppContextUpgrade::runPost()
     steps.push_back(
         convert(_localStorage, "SignatureData.json", [this](auto signature) { return addSignature(signature); }));
     steps.push_back(removeUnusedFiles());
-    for (const auto& step : steps) {
-        try {
-            co_await step;
-        } catch (...) {
-            Logger::write(std::current_exception(), true); // the next run tries again
-        }
-    }
+    for (const auto& step : steps)
+        co_await withLoggedFailure(step); // the next run tries again
 }
 
 Task<> AppContextUpgrade::upgradeFavouriteTools()

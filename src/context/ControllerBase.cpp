@@ -2,28 +2,6 @@
 #include <framework/Guard.h>
 #include <framework/Logger.h>
 
-Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks)
-{
-    std::vector<std::exception_ptr> failures;
-    for (const auto& task : tasks) {
-        try {
-            co_await task;
-        } catch (...) {
-            failures.push_back(std::current_exception());
-        }
-    }
-    co_return failures;
-}
-
-Task<> withLoggedFailure(Task<> task)
-{
-    try {
-        co_await task;
-    } catch (...) {
-        Logger::write(std::current_exception(), true);
-    }
-}
-
 Task<> ControllerBase::initialize()
 {
     if (!_initialization)

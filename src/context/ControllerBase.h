@@ -5,11 +5,6 @@
 
 #include <optional>
 
-// Waits for every task, and answers the failures in the order of the list.
-Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks);
-// For work without which the program goes on all the same.
-Task<> withLoggedFailure(Task<> task);
-
 // One area of the program's state. The context makes its controllers, starts them, and tells them to suspend and to
 // reset.
 class ControllerBase {

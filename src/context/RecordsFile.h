@@ -9,8 +9,6 @@
 // A file that holds a list of records: one JSON array of objects.
 class RecordsFile {
 public:
-    static constexpr auto malformedSuffix = ".malformed"; // of a file that was moved aside
-
     // The folder is not touched before the first use.
     RecordsFile(std::shared_ptr<IDirectory> directory, QString name)
         : _directory(std::move(directory)), _name(std::move(name))

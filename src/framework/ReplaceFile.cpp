@@ -171,13 +171,6 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     syncFolder(folder);
 }
 
-void syncFile(const QFileDevice& file)
-{
-    // Some disks tell only now that they are full.
-    if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
-        throwStorageError(file.fileName(), errno);
-}
-
 void replaceFile(const QString& path, const QByteArray& content)
 {
     replaceFile(path, [&](QIODevice& file) { file.write(content); });
@@ -196,13 +189,20 @@ std::optional<QByteArray> readFile(const QString& path)
     return content;
 }
 
-void moveAside(const QString& path, const QString& suffix)
+void moveMalformedAside(const QString& path)
 {
-    auto target = path + suffix;
+    QString target = path + malformedSuffix;
     for (int number = 2; QFile::exists(target); ++number)
-        target = QStringLiteral("%1.%2%3").arg(path, QString::number(number), suffix);
+        target = QStringLiteral("%1.%2%3").arg(path, QString::number(number), malformedSuffix);
     if (::rename(QFile::encodeName(path).constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
+}
+
+void syncFile(const QFileDevice& file)
+{
+    // Some disks tell only now that they are full.
+    if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
+        throwStorageError(file.fileName(), errno);
 }
 
 bool isReadOnlyFile(const QString& path)

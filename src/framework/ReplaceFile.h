@@ -17,8 +17,9 @@ void replaceFile(const QString& path, const QByteArray& content);
 // The whole content, or nothing when there is no such file. One that is there and cannot be read is an error: who took
 // it for missing would write a new one over it.
 std::optional<QByteArray> readFile(const QString& path);
-// Clears the way for a new file and keeps the old one, under another name that ends with the suffix.
-void moveAside(const QString& path, const QString& suffix);
+// Clears the way for a new file, and keeps one that cannot be understood under another name with this end.
+constexpr QLatin1String malformedSuffix(".malformed");
+void moveMalformedAside(const QString& path);
 
 // Waits until the disk has the content of an open file.
 void syncFile(const QFileDevice& file);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/Logger.h>
 #include <framework/Task.h>
 
 #include <functional>
@@ -19,4 +20,28 @@ inline Task<> allInOrder(std::vector<std::function<Task<>()>> steps)
     }
     if (firstFailure)
         std::rethrow_exception(firstFailure);
+}
+
+// Waits for every task, and answers the failures in the order of the list.
+inline Task<std::vector<std::exception_ptr>> failuresOf(std::vector<Task<>> tasks)
+{
+    std::vector<std::exception_ptr> failures;
+    for (const auto& task : tasks) {
+        try {
+            co_await task;
+        } catch (...) {
+            failures.push_back(std::current_exception());
+        }
+    }
+    co_return failures;
+}
+
+// For work without which the program goes on all the same: its failure is logged.
+inline Task<> withLoggedFailure(Task<> task)
+{
+    try {
+        co_await task;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
 }

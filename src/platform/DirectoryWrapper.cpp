@@ -250,12 +250,8 @@ Task<> DirectoryWrapper::updateWatcher()
     _watcher.reset(new QFileSystemWatcher({path()}));
     // The watcher may have something to tell when nobody is left to hear it.
     QObject::connect(_watcher.get(), &QFileSystemWatcher::directoryChanged, [weak = weak_from_this()] {
-        try {
-            if (const auto folder = weak.lock())
-                folder->_changed();
-        } catch (...) {
-            reportFailure(std::current_exception());
-        }
+        if (const auto folder = weak.lock())
+            runGuarded([&] { folder->_changed(); });
     });
 }
 

@@ -64,15 +64,6 @@ void writeLauncher(
     replaceFile(path, entry.toUtf8());
 }
 
-Task<> writeTile(QString id, QString content)
-{
-    co_await toPool();
-    auto notice = NoticeXml::read(content);
-    if (notice.texts.empty())
-        notice.texts.push_back(QStringLiteral("Quillmark"));
-    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id));
-}
-
 QString binding(const char* name, const char* fallback, const QString& image, const std::vector<QString>& texts)
 {
     const auto other = fallback ? QStringLiteral(" fallback='") + QLatin1String(fallback) + u'\'' : QString();
@@ -90,6 +81,20 @@ const Dimensions square{150, 150};
 const Dimensions wide{310, 150};
 const Dimensions large{310, 310};
 
+Task<> writeTile(QString id, QString title, ITileService::CreateThumbnail createThumbnail)
+{
+    const auto squareImage = co_await createThumbnail(id, square);
+    const auto wideImage = co_await createThumbnail(id, wide);
+    const auto largeImage = co_await createThumbnail(id, large);
+    const auto content =
+        TileService::createNotification(title, squareImage.toString(), wideImage.toString(), largeImage.toString());
+    co_await toPool();
+    auto notice = NoticeXml::read(content);
+    if (notice.texts.empty())
+        notice.texts.push_back(QStringLiteral("Quillmark"));
+    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id));
+}
+
 } // namespace
 
 std::vector<Dimensions> TileService::supportedDimensions() const
@@ -105,11 +110,7 @@ Task<bool> TileService::exists(QString id)
 Task<bool> TileService::createOrUpdate(QString id, QString title, CreateThumbnail onCreateThumbnail)
 {
     co_await onCreateThumbnail(id, small);
-    const auto squareImage = co_await onCreateThumbnail(id, square);
-    const auto wideImage = co_await onCreateThumbnail(id, wide);
-    const auto largeImage = co_await onCreateThumbnail(id, large);
-    co_await writeTile(
-        id, createNotification(title, squareImage.toString(), wideImage.toString(), largeImage.toString()));
+    co_await writeTile(id, title, onCreateThumbnail);
     co_return true;
 }
 
@@ -123,11 +124,7 @@ Task<bool> TileService::updateIfExists(QString id, QString title, CreateThumbnai
 {
     if (!QFileInfo::exists(tilePath(id)))
         co_return false;
-    const auto squareImage = co_await onCreateThumbnail(id, square);
-    const auto wideImage = co_await onCreateThumbnail(id, wide);
-    const auto largeImage = co_await onCreateThumbnail(id, large);
-    co_await writeTile(
-        id, createNotification(title, squareImage.toString(), wideImage.toString(), largeImage.toString()));
+    co_await writeTile(id, title, onCreateThumbnail);
     co_return true;
 }
 

@@ -268,6 +268,14 @@ TEST_F(AppContextTest, theFileLogFollowsItsSetting)
     EXPECT_TRUE(read("data/Log.dat").contains("first"));
 }
 
+TEST_F(AppContextTest, theProgramStartsWithoutALogThatCannotBeWritten)
+{
+    ASSERT_TRUE(QDir().mkpath(path("data/Log.dat")));
+    auto services = this->services();
+    services.isFileLoggingEnabled = true;
+    EXPECT_NO_THROW(start(std::move(services)));
+}
+
 TEST_F(AppContextTest, picturesOfPagesAreMadeOnceAndFoundAgain)
 {
     IServiceFactory& program = start();

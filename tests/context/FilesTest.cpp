@@ -486,6 +486,10 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     const auto drawn = picture(file).result;
     EXPECT_EQ(QImage::fromData(drawn).size(), QSize(50, 100));
     file->key = await(picker->addFutureAccess(file->data));
+    const auto note = path("data/v2/Scratch/" + file->key + "/Pictures.txt");
+    ASSERT_TRUE(QDir().mkpath(note)); // nothing can be written there
+    EXPECT_EQ(picture(file).result, drawn);
+    ASSERT_TRUE(QDir().rmdir(note));
     EXPECT_EQ(picture(file).result, drawn);
     pdfService->isGateClosed = true;
     EXPECT_EQ(picture(file).result, drawn);

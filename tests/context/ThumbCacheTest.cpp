@@ -52,6 +52,27 @@ TEST_F(ThumbCacheTest, picturesStayUntilTheirPagesChange)
     }
 }
 
+TEST_F(ThumbCacheTest, aSlowPageHoldsUpNoOtherDocument)
+{
+    slow.emplace();
+    const auto early = create(directory)->getThumb(1, 10, 10);
+    ASSERT_TRUE(waitUntil([&] { return rendered == 1; }));
+    const auto end = *std::exchange(slow, std::nullopt);
+    const QTemporaryDir otherFolder;
+    const auto other = create(makeShared<DirectoryWrapper>(otherFolder.path(), StorageType::Local));
+    const auto picture = other->getThumb(1, 10, 10);
+    EXPECT_TRUE(waitUntil([&] { return picture.isDone(); }));
+    end.complete();
+    EXPECT_EQ(await(early), "1");
+    EXPECT_EQ(await(picture), "2");
+}
+
+TEST_F(ThumbCacheTest, aPictureThatCannotBeKeptIsShown)
+{
+    ASSERT_TRUE(QDir(folder.path()).mkdir("4.jpg")); // nothing can be written there
+    EXPECT_EQ(get(*create(directory), 4), "1");
+}
+
 TEST_F(ThumbCacheTest, pictureOfAPageThatChangedMeanwhileIsNotKept)
 {
     const auto cache = create(directory);

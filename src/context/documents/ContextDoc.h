@@ -185,7 +185,7 @@ private:
     AsyncLock _openingLock;
     AsyncLock _scratchLock; // the working copy is being written, or moved
     bool _isScratchStale = false; // it lacks an edit
-    bool _isScratchKept = false; // somebody is about to write it
+    bool _isKeeperRunning = false; // who writes it while there are edits
     bool _isScratchFailing = false; // and the user knows
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;

@@ -23,7 +23,7 @@ Task<> ContextDoc::settleScratch()
 void ContextDoc::onModified()
 {
     _isScratchStale = true;
-    if (!std::exchange(_isScratchKept, true))
+    if (!std::exchange(_isKeeperRunning, true))
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
 }
 
@@ -41,7 +41,7 @@ Task<bool> ContextDoc::saveStaleScratch(std::weak_ptr<ContextDoc> weak)
     const auto doc = weak.lock();
     if (!doc)
         co_return false;
-    doc->_isScratchKept = doc->_isScratchStale;
+    doc->_isKeeperRunning = doc->_isScratchStale;
     if (!doc->_isScratchStale)
         co_return false;
     try {

@@ -81,7 +81,8 @@ public:
     Task<> importXfdf(QString content); // cannot be undone, but leaves the history as it is
 
     // Waits for the edits that were asked for, and keeps later ones waiting while it is held. Whoever asks whether
-    // there are unsaved changes, holds it while asking. Await no edit and no save of the document meanwhile.
+    // there are unsaved changes, holds it while asking. Await no edit meanwhile, and no save into a file: these wait
+    // for it themselves.
     Task<Hold> lockEdits(std::stop_token token = {}) { return _editLock.lock(std::move(token)); }
 
     // From now on edits are refused, also those that still wait for their turn.

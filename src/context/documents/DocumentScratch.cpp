@@ -47,18 +47,18 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
 {
     co_await toPool();
     const auto sourceDate = co_await source->getDateModified();
-    const bool isCopy = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
+    const bool isUpToDate = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
     if (_scratchFile) {
         _hasEdits |= hasEdits;
         if (!sourceDate.isValid())
             co_return true; // the source is away, and nothing newer can come from there
-        if (!isCopy && _hasEdits) {
+        if (!isUpToDate && _hasEdits) {
             if (!co_await haveSameContent(source, _scratchFile))
                 co_return false;
             _hasEdits = false; // the edits were saved, right before a crash
         }
     }
-    if (!isCopy) {
+    if (!isUpToDate) {
         co_await _directory->remove(noteFileName); // of an older version, as the pictures
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
         _scratchFile = co_await _directory->addCopy(source, fileName);

@@ -4,6 +4,7 @@
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
 #include <framework/ObservableWaits.h>
+#include <framework/Steps.h>
 #include <framework/Texts.h>
 #include <services/IFileService.h>
 

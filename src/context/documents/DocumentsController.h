@@ -4,7 +4,7 @@
 #include <context/documents/IDocuments.h>
 #include <context/RecordsFile.h>
 
-// The tabs: which documents are open, which one is shown, and the file that brings them back after a restart.
+// The open documents: creates, saves and closes them, and keeps the file that brings their tabs back after a restart.
 class DocumentsController : public ControllerBase, public IDocuments, private IContextDocDelegate {
     using Doc = std::shared_ptr<ContextDoc>;
 

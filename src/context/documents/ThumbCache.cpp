@@ -1,11 +1,12 @@
 #include <context/documents/ThumbCache.h>
+#include <framework/Steps.h>
 
 #include <QBuffer>
 
 Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token)
 {
     const auto self = shared_from_this();
-    const auto hold = co_await lock(pageId, token);
+    const auto turn = co_await _turns.lock(pageId, token);
     co_await toUi();
     if (const auto cached = co_await read(pageId); !cached.isEmpty())
         co_return cached;
@@ -16,7 +17,7 @@ Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 hei
     if (picture.isEmpty() || token.stop_requested())
         co_return QByteArray();
     if (_rendering.contains(pageId))
-        co_await write(pageId, picture);
+        co_await withLoggedFailure(write(pageId, picture)); // a full disk keeps none, but it is shown
     if (_rendering.erase(pageId) == 0)
         co_await invalidateThumbs({pageId}); // it changed while its picture was being written
     co_return picture;
@@ -78,8 +79,10 @@ Task<Hold> ThumbCache::lock(quint32 pageNumber, std::stop_token token)
 
 Task<QByteArray> ThumbCache::read(quint32 pageId) const
 {
-    if (_directory)
+    if (_directory) {
+        const auto hold = co_await lock(pageId);
         co_return co_await readPicture(_directory, pageId);
+    }
     const auto picture = _pictures.find(pageId);
     co_return picture == _pictures.end() ? QByteArray() : picture->second;
 }
@@ -97,10 +100,12 @@ Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, 
 
 Task<> ThumbCache::write(quint32 pageId, QByteArray picture)
 {
-    if (_directory)
+    if (_directory) {
+        const auto hold = co_await lock(pageId);
         co_await writePicture(_directory, pageId, std::move(picture));
-    else
+    } else {
         _pictures[pageId] = std::move(picture);
+    }
 }
 
 Task<> ThumbCache::writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture)

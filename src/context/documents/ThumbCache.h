@@ -29,7 +29,8 @@ public:
     Task<> clearCache();
 
     static QString createCacheId(quint32 pageId); // the name of the page's file
-    // Held by everybody who reads or writes a page's file.
+    // Held by everybody who reads or writes a page's file, and never longer: pages of that number in all documents
+    // wait.
     static Task<Hold> lock(quint32 pageNumber, std::stop_token token = {});
     static Task<QByteArray> readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId);
     static Task<> writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture);
@@ -41,5 +42,6 @@ private:
     const RenderFunc _renderThumb;
     const std::shared_ptr<IDirectory> _directory;
     std::map<quint32, QByteArray> _pictures; // instead of a folder
+    KeyedAsyncLock<quint32> _turns; // a page is rendered by one at a time
     std::set<quint32> _rendering; // pages that did not change since their rendering began
 };

@@ -1,6 +1,7 @@
 #include <context/files/FilesController.h>
 
 #include <context/documents/IDocuments.h>
+#include <framework/Steps.h>
 #include <services/IFileService.h>
 
 #include <QBuffer>
@@ -150,6 +151,6 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
 
     const auto picture = co_await pictures.createThumbnail(source, pageNumber, width, height, token);
     if (!key.isEmpty() && !picture.isEmpty())
-        co_await pictures.cachedThumbnailWrite(picture, key, pageNumber, width, height, token);
+        co_await withLoggedFailure(pictures.cachedThumbnailWrite(picture, key, pageNumber, width, height));
     co_return picture;
 }

@@ -1,4 +1,3 @@
-#include <context/RecordsFile.h>
 #include <context/settings/SettingsStore.h>
 #include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
@@ -78,7 +77,7 @@ void SettingsStore::read()
             return;
         json = QJsonDocument::fromJson(*content);
         if (!json.isObject()) {
-            moveAside(_path, RecordsFile::malformedSuffix);
+            moveMalformedAside(_path);
             _isMalformed = true;
             Logger::write(SeverityLevel::Error, "The settings are malformed and were moved aside: " + _path);
             return;
