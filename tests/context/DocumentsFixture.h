@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ContextFixture.h"
+#include "ScriptedAnswers.h"
 
 #include <context/analytics/IAnalytics.h>
 #include <context/documents/DocumentsController.h>
@@ -13,18 +14,13 @@
 #include <services/IPrintManager.h>
 #include <services/IShareService.h>
 
-// A user who answers what was written down for them, and is surprised by any other question.
-class ScriptedUser : public INotification {
+class ScriptedUser : public ScriptedAnswers, public INotification {
 public:
-    std::deque<std::optional<bool>> answers;
-    std::vector<QString> questions; // also alerts, with everything that is to be read on them
-    std::function<void()> beforeAnswer = [] { };
-
     void notify(QString, std::function<void()>) override { }
     void notify(QString, QString, std::function<void()>, bool) override { }
     Task<> alert(QString title, QString message, SeverityLevel) override
     {
-        questions.push_back(title + u'|' + message);
+        shown.push_back(title + u'|' + message);
         co_return;
     }
     Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
@@ -35,20 +31,6 @@ public:
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
     {
         co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
-    }
-
-private:
-    std::optional<bool> answer(const QStringList& question)
-    {
-        questions.push_back(question.join(u'|'));
-        beforeAnswer();
-        if (answers.empty()) {
-            ADD_FAILURE() << "Nobody expected this question: " << questions.back().toStdString();
-            return std::nullopt;
-        }
-        const auto answer = answers.front();
-        answers.pop_front();
-        return answer;
     }
 };
 

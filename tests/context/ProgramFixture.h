@@ -1,7 +1,8 @@
 #pragma once
 
+#include "ScriptedAnswers.h"
+
 #include <context/AppContext.h>
-#include <deque>
 #include <gtest/gtest.h>
 #include <pdf/PdfService.h>
 #include <platform/CryptoService.h>
@@ -36,13 +37,8 @@ public:
     }
 };
 
-// A user who answers what was written down for them, and is surprised by any other question.
-class ScriptedDialogs : public IDialogService {
+class ScriptedDialogs : public ScriptedAnswers, public IDialogService {
 public:
-    std::deque<std::optional<bool>> answers;
-    std::vector<QString> shown;
-    std::function<void()> beforeAnswer = [] { };
-
     Task<> send(QString title, QString message) override { return send(title, message, QString()); }
     Task<> send(QString title, QString message, QString dismissLabel) override
     {
@@ -61,20 +57,6 @@ public:
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
     {
         co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
-    }
-
-private:
-    std::optional<bool> answer(const QStringList& question)
-    {
-        shown.push_back(question.join(u'|'));
-        beforeAnswer();
-        if (answers.empty()) {
-            ADD_FAILURE() << "Nobody expected this question: " << shown.back().toStdString();
-            return std::nullopt;
-        }
-        const auto answer = answers.front();
-        answers.pop_front();
-        return answer;
     }
 };
 

@@ -30,7 +30,7 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     const auto source = contentOf("a.pdf");
     const auto expectRefused = [&](const QString& question) {
         EXPECT_EQ(save(doc), Response::Failed);
-        EXPECT_EQ(user().questions.back(), question.arg(path("a.pdf")));
+        EXPECT_EQ(user().shown.back(), question.arg(path("a.pdf")));
         EXPECT_EQ(doc->savingState.value(), LoadingState::LoadFailed);
         EXPECT_TRUE(doc->hasUnsavedChanges.value());
     };
@@ -78,7 +78,7 @@ TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
     EXPECT_EQ(read("a.pdf")->pageCount(), 1u);
     await(turn(*doc));
     EXPECT_EQ(save(doc), Response::Successful);
-    EXPECT_EQ(user().questions.size(), 3u);
+    EXPECT_EQ(user().shown.size(), 3u);
 }
 
 TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
@@ -97,7 +97,7 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     user().answers = {true, true, false};
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(save(doc), Response::Canceled);
-    EXPECT_EQ(user().questions.front(),
+    EXPECT_EQ(user().shown.front(),
         "Attempting to overwrite an existing open file|You currently have another file with the name \"b.pdf\" open in "
         "Quillmark PDF. If you want to overwrite it, please close that file first.|Rename this file|Cancel");
     EXPECT_EQ(read("b.pdf")->pageCount(), 4u);
@@ -168,14 +168,14 @@ TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
     pick("b.pdf");
     user().answers = {false};
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Canceled);
-    EXPECT_EQ(user().questions.back(),
+    EXPECT_EQ(user().shown.back(),
         "No annotations found|Removing non-annotated pages would remove all pages. \r\nWould you like to continue with "
         "save annotated pages disabled?|Continue|Cancel");
 
     await(annotate(*doc, 2));
     pick("missing.pdf");
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Failed);
-    EXPECT_TRUE(user().questions.back().startsWith("Unable to save|'" + path("missing.pdf")));
+    EXPECT_TRUE(user().shown.back().startsWith("Unable to save|'" + path("missing.pdf")));
     EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
     EXPECT_EQ(doc->sourceName.value(), "a.pdf");
 
@@ -282,7 +282,7 @@ TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)
     doc->setSavingState(LoadingState::LoadFailed);
     EXPECT_TRUE(await(saving).isSuccessful());
     EXPECT_TRUE(await(closing).isSuccessful());
-    EXPECT_EQ(user().questions, std::vector<QString>());
+    EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
 } // namespace

@@ -125,7 +125,7 @@ TEST_F(TabsTest, closingAsksAboutChanges)
     user().answers = {std::nullopt, true, false};
     EXPECT_EQ(close(doc), Response::Canceled);
     EXPECT_EQ(tabs(), Lines{"a.pdf changed selected"});
-    EXPECT_EQ(user().questions.back(),
+    EXPECT_EQ(user().shown.back(),
         "Save Changes?|There are unsaved changes. Would you like to save this document?|Save|Discard Changes|Cancel");
 
     EXPECT_EQ(close(doc), Response::Successful);
@@ -135,7 +135,7 @@ TEST_F(TabsTest, closingAsksAboutChanges)
     await(turn(*again));
     EXPECT_EQ(close(again), Response::Successful);
     EXPECT_EQ(turns(*read("a.pdf")), 1);
-    EXPECT_EQ(user().questions.size(), 3u);
+    EXPECT_EQ(user().shown.size(), 3u);
 }
 
 // The last stroke may still be on its way when the user closes the document.
@@ -177,7 +177,7 @@ TEST_F(TabsTest, closingAllAsksOnce)
     EXPECT_EQ(await(documents().removeAllContextDocs()).status, Response::Canceled);
     const QString question = "Save Changes?|There are unsaved changes in %1. Would you like to save?|Save All|Discard "
                              "Changes|Cancel";
-    EXPECT_EQ(user().questions, (std::vector{question.arg("1 document"), question.arg("2 documents")}));
+    EXPECT_EQ(user().shown, (std::vector{question.arg("1 document"), question.arg("2 documents")}));
 
     QFile::setPermissions(path("c.pdf"), QFileDevice::ReadOwner);
     EXPECT_EQ(await(documents().removeAllContextDocs()).status, Response::Canceled);
@@ -235,9 +235,9 @@ TEST_F(TabsTest, userHearsThatEditsAreNotSafe)
     const auto folder = doc->scratch()->directory()->path();
     ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
     await(turn(*doc));
-    EXPECT_TRUE(waitUntil([&] { return !user().questions.empty(); }));
+    EXPECT_TRUE(waitUntil([&] { return !user().shown.empty(); }));
     ASSERT_TRUE(QDir().rename(path("elsewhere"), folder));
-    EXPECT_TRUE(user().questions.front().startsWith(
+    EXPECT_TRUE(user().shown.front().startsWith(
         "Unable to keep changes|The latest changes of 'a.pdf' are not on the disk yet:\n\n"));
 }
 
