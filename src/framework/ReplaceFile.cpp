@@ -105,14 +105,16 @@ void writeOver(const QString& target, const QString& complete)
 
     // A full disk is found out before the old content is touched.
     const auto oldSize = to.size();
-    if (from.size() > oldSize && ::posix_fallocate(to.handle(), 0, from.size()) == ENOSPC) {
+    const int noSpace = from.size() > oldSize ? ::posix_fallocate(to.handle(), 0, from.size()) : 0;
+    if (noSpace == ENOSPC || noSpace == EDQUOT || noSpace == EFBIG) {
         to.resize(oldSize);
-        throwStorageError(target, ENOSPC);
+        throwStorageError(target, noSpace);
     }
-    while (!from.atEnd()) {
+    for (qint64 rest = from.size(); rest > 0;) {
         const auto block = from.read(1 << 20);
         if (block.isEmpty() || to.write(block) != block.size())
             throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+        rest -= block.size();
     }
     if (!to.flush() || !to.resize(from.size()) || ::fsync(to.handle()) != 0)
         throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));

@@ -14,12 +14,14 @@ Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> 
     const auto one = co_await first->openRead();
     const auto other = co_await second->openRead();
     co_await toPool();
-    if (one->size() != other->size())
+    qint64 rest = one->size();
+    if (rest != other->size())
         co_return false;
-    while (!one->atEnd()) {
+    while (rest > 0) { // whoever took a failure for the end would throw edits away
         const auto block = one->read(1 << 18);
         if (block.isEmpty() || block != other->read(block.size()))
             co_return false;
+        rest -= block.size();
     }
     co_return true;
 }
