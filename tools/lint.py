@@ -128,7 +128,8 @@ def tidy(entry, folder):
     preprocess = arguments[:output] + arguments[output + 2:] + ["-E", "-P"]
     code = subprocess.run([a for a in preprocess if a != "-c"], cwd=entry["directory"], capture_output=True).stdout
     rules = Path(".clang-tidy").read_bytes()
-    stamp = folder / hashlib.sha256(rules + entry["file"].encode() + code).hexdigest()
+    name = os.path.relpath(entry["file"])
+    stamp = folder / hashlib.sha256(rules + name.encode() + code).hexdigest()
     if stamp.exists():
         return ""
     run = subprocess.run(["clang-tidy-19", "--quiet", "-p", entry["directory"], entry["file"]], capture_output=True, text=True)
@@ -151,7 +152,7 @@ def main():
         findings += foreignIncludes(path, code, modules)
     findings += badFormat(files)
 
-    stamps = build / "tidy"
+    stamps = Path(os.environ.get("TIDY_STAMPS", build / "tidy")) # work trees can share them
     stamps.mkdir(exist_ok=True)
     here = os.getcwd()
     entries = [e for e in json.loads((build / "compile_commands.json").read_text())
