@@ -140,7 +140,7 @@ void inkBatch(benchmark::State& state)
         layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High, stay);
     };
     paint(ink.start(sampleAt(0)));
-    HandLine hand(sampleAt(0), 1);
+    HandLine hand(sampleAt(0), 1, 1);
     int count = 1;
     const auto write = [&] {
         std::array<PointerInput, batch> samples;

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr double shortestStep = 0.5; // shorter ones have no direction
-constexpr double mouseError = 0.6;
+constexpr double mouseError = 0.6; // pixels
 constexpr double penError = 0.25;
 constexpr double quickStep = 4; // along longer ones an error is a smaller turn, and is left
 constexpr double looseLength = 12; // of the end that new readings still move
@@ -19,7 +19,11 @@ constexpr double precision = 0.02;
 
 } // namespace
 
-HandLine::HandLine(const PointerInput& first, double scale) : _scale(scale), _nodes{{first, first.point}} { }
+HandLine::HandLine(const PointerInput& first, double scale, double pixelRatio)
+    : _scale(scale), _error(first.type == PointerType::Pen ? penError : mouseError / pixelRatio),
+      _nodes{{first, first.point}}
+{
+}
 
 std::vector<PointerInput> HandLine::add(std::span<const PointerInput> readings)
 {
@@ -69,9 +73,8 @@ void HandLine::smooth()
             const bool hasTwoBeside = i > 1 && i + 1 < last;
             const Point2D ideal = hasTwoBeside ? (between * 8 - place(i - 2) - place(i + 2)) / 6 : between;
             const Point2D reading = _nodes[i].reading.point;
-            const double error = _nodes[i].reading.type == PointerType::Pen ? penError : mouseError;
             const double longest = std::max(step(i - 1), step(i)) * _scale;
-            const double most = error * std::min(1.0, quickStep / longest) / _scale;
+            const double most = _error * std::min(1.0, quickStep / longest) / _scale;
             const Point2D way = ideal - reading;
             _nodes[i].place = reading + way * std::min(1.0, most / std::max(way.length(), most));
         }

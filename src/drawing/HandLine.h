@@ -15,8 +15,9 @@
 //     drawForNow(hand.rest());     // from there to the pointer: the next readings may still move it a little
 class HandLine {
 public:
-    // `scale` is the number of view units in a unit of the points.
-    HandLine(const PointerInput& first, double scale);
+    // `scale` is the number of view units in a unit of the points, `pixelRatio` that of the screen's pixels in a view
+    // unit.
+    HandLine(const PointerInput& first, double scale, double pixelRatio);
 
     std::vector<PointerInput> add(std::span<const PointerInput> readings);
     std::vector<PointerInput> rest() const;
@@ -35,6 +36,7 @@ private:
     void addCurve(std::vector<PointerInput>& line, std::size_t from) const;
 
     double _scale;
+    double _error; // of a reading
     std::vector<Node> _nodes; // the last ones
     std::size_t _drawn = 0; // the node to which `add` has returned the line
 };

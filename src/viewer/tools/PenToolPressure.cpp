@@ -7,6 +7,12 @@
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/PenTool.h>
 
+namespace {
+
+constexpr float smallestDot = 0.5F; // of the width: a full stop is set lightly, but is to be seen
+
+} // namespace
+
 PenToolPressure::PenToolPressure(IAppContext& context, std::shared_ptr<Tool> tool, bool isHighlightMode)
     : PenToolBase(context, std::move(tool), isHighlightMode),
       _fingerPen(std::make_shared<PenTool>(context, this->tool(), isHighlightMode))
@@ -23,7 +29,8 @@ void PenToolPressure::start(const PointerInput& first)
     activateSurface();
     _ink = std::make_shared<BlobInk>(createInk());
     _ink->enablePressure = first.type == PointerType::Pen && context().settings().enablePressureSensitiveInk.value();
-    _hand.emplace(first, page()->scale());
+    _hand.emplace(first, page()->scale(), page()->viewer().dpiScaleFactor());
+    _first = first;
     paint(_ink->start(first));
 }
 
@@ -34,11 +41,22 @@ void PenToolPressure::apply(std::span<const PointerInput> inputs)
     paint(_ink->preview(_hand->rest()), Stay::ForNow);
 }
 
+// The pen was set down without going anywhere.
+bool PenToolPressure::isDot() const
+{
+    const Rectangle2D way = _ink->polyline().computeBounds();
+    return std::max(way.width(), way.height()) < thickness() / 4;
+}
+
 void PenToolPressure::end()
 {
     if (isBlank())
         return reset();
     paint(_ink->apply(_hand->rest()));
+    if (isDot() && _first.pressure < smallestDot) {
+        _first.pressure = smallestDot;
+        paint(_ink->apply({&_first, 1}));
+    }
     // Nobody sees smaller things, however large the page is shown later.
     const double detail = std::min(0.02, thickness() / 20.0) / std::max(1.0, page()->scale());
     submit([ink = std::exchange(_ink, nullptr), detail] {

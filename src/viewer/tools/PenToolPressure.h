@@ -19,7 +19,10 @@ protected:
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
 
 private:
+    bool isDot() const;
+
     std::shared_ptr<BlobInk> _ink;
     std::optional<HandLine> _hand;
+    PointerInput _first;
     std::shared_ptr<PenTool> _fingerPen;
 };
