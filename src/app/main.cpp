@@ -20,6 +20,10 @@
 #include <QtQml/qqmlextensionplugin.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
 

@@ -37,7 +37,7 @@ void PenToolPressure::apply(std::span<const PointerInput> inputs)
         addArc(path, input);
         path.push_back(input);
     }
-    _ink->strokeThickness = tool()->thickness()->value();
+    _ink->strokeThickness = tool()->thickness.value();
     paint(_ink->apply(path));
 }
 
