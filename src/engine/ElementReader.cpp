@@ -354,7 +354,7 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
     if (!content)
         return {};
     const PDFDoc& document = *content.document();
-    const std::lock_guard lock(document.mutex());
+    const inner::ReadLock lock(document);
     Collector collector(elements, resources);
     const ProcessorHold processor(call([](fz_context* context) {
         return static_cast<pdf_processor*>(pdf_new_processor(context, int(sizeof(Processor))));

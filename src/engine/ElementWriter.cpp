@@ -222,7 +222,7 @@ ElementWriter::~ElementWriter() = default;
 
 void ElementWriter::write(const Element& element)
 {
-    const std::lock_guard lock(_content->document->mutex());
+    const inner::ReadLock lock(*_content->document);
     Operators& operators = _content->operators;
     operators.write("q");
     switch (element.type) {
@@ -262,7 +262,7 @@ void ElementWriter::endGroup()
 
 Obj ElementWriter::finishForm(const Rectangle2D& bounds, const Matrix2D& matrix)
 {
-    const std::lock_guard lock(_content->document->mutex());
+    const inner::ReadLock lock(*_content->document);
     _content->finish();
     Obj form = _content->document->createStream(_content->operators.text());
     form.put("BBox", bounds);

@@ -252,7 +252,7 @@ private:
 
 FDFDoc FDFDoc::extract(const PDFDoc& document)
 {
-    const std::lock_guard lock(document.mutex());
+    const inner::ReadLock lock(document);
     FDFDoc result;
     for (int number = 1; number <= document.pageCount(); ++number)
         for (const Annot& annot : document.page(number).annots())

@@ -189,7 +189,7 @@ QString Field::text() const
 {
     if (!_widget)
         return {};
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::ReadLock lock(*_widget.document());
     if (isSwitch(type()))
         return QString::fromUtf8(inheritedValue(_widget, "V").asName().value_or("Off"));
     if (const QString* const secret = secretOf(_widget))
@@ -246,7 +246,7 @@ std::vector<QString> Field::values() const
 {
     if (type() != FieldType::Choice)
         return {text()};
-    const std::lock_guard lock(_widget.document()->mutex());
+    const inner::ReadLock lock(*_widget.document());
     const Obj value = inheritedValue(_widget, "V");
     std::vector<QString> values = {value.asText().value_or(QString())};
     for (int i = 0, count = value.size(); i < count; ++i)
@@ -358,7 +358,7 @@ void Field::eraseAppearance()
 
 std::vector<Field> PDFDoc::fields() const
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     std::vector<Field> fields;
     std::unordered_set<int> seen;
     const Obj list = catalog().find("AcroForm").find("Fields");

@@ -136,7 +136,7 @@ auto readAs(const Obj& obj, Test is, Get get) -> std::optional<decltype(get(null
 {
     if (!raw(obj))
         return std::nullopt;
-    const std::lock_guard lock(obj.document()->mutex());
+    const inner::ReadLock lock(*obj.document());
     if (!call([&](fz_context* context) { return is(context, raw(obj)); }))
         return std::nullopt;
     return call([&](fz_context* context) { return get(context, raw(obj)); });
@@ -208,7 +208,7 @@ std::optional<QByteArray> Obj::asBytes() const
 {
     if (!is(*this, pdf_is_string))
         return std::nullopt;
-    const std::lock_guard lock(_document->mutex());
+    const inner::ReadLock lock(*_document);
     std::size_t size = 0;
     const char* const bytes = call([&](fz_context* context) { return pdf_to_string(context, raw(*this), &size); });
     return QByteArray(bytes, qsizetype(size));
@@ -218,7 +218,7 @@ std::optional<QString> Obj::asText() const
 {
     if (!is(*this, pdf_is_string))
         return std::nullopt;
-    const std::lock_guard lock(_document->mutex());
+    const inner::ReadLock lock(*_document);
     return QString::fromUtf8(call([&](fz_context* context) { return pdf_to_text_string(context, raw(*this)); }));
 }
 
@@ -232,7 +232,7 @@ std::optional<std::vector<double>> Obj::asNumbers() const
 {
     if (!isArray())
         return std::nullopt;
-    const std::lock_guard lock(_document->mutex());
+    const inner::ReadLock lock(*_document);
     std::vector<double> numbers(static_cast<std::size_t>(size()));
     call([&](fz_context* context) {
         for (std::size_t i = 0; i < numbers.size(); ++i)
@@ -262,7 +262,7 @@ Obj Obj::find(const char* key) const
 {
     if (!_object)
         return {};
-    const std::lock_guard lock(_document->mutex());
+    const inner::ReadLock lock(*_document);
     return inner::Access::share(
         *_document, call([&](fz_context* context) { return pdf_dict_gets(context, raw(*this), key); }));
 }
@@ -272,7 +272,7 @@ std::vector<QByteArray> Obj::keys() const
     std::vector<QByteArray> keys;
     if (!isDict())
         return keys;
-    const std::lock_guard lock(_document->mutex());
+    const inner::ReadLock lock(*_document);
     const int count = call([&](fz_context* context) { return pdf_dict_len(context, raw(*this)); });
     for (int i = 0; i < count; ++i)
         keys.emplace_back(
@@ -306,7 +306,7 @@ Obj Obj::at(int index) const
 {
     if (!_object)
         return {};
-    const std::lock_guard lock(_document->mutex());
+    const inner::ReadLock lock(*_document);
     return inner::Access::share(
         *_document, call([&](fz_context* context) { return pdf_array_get(context, raw(*this), index); }));
 }
@@ -337,7 +337,7 @@ void Obj::eraseAt(int index)
 QByteArray Obj::streamData() const
 {
     requireKind(*this, isStream(), "isStream");
-    const std::lock_guard lock(_document->mutex());
+    const inner::ReadLock lock(*_document);
     const inner::BufferHold buffer(call([&](fz_context* context) { return pdf_load_stream(context, raw(*this)); }));
     return {reinterpret_cast<const char*>(buffer->data), qsizetype(buffer->len)};
 }

@@ -185,7 +185,7 @@ void Bookmark::remove()
 
 std::vector<Bookmark> PDFDoc::bookmarks(const Bookmark& parent) const
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     const Obj above = parent.isValid() ? parent.obj() : catalog().find("Outlines");
     // An entry that stands above itself, or twice in its row, would never end.
     std::unordered_set<int> seen;

@@ -89,7 +89,8 @@ void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& opt
         call([&](fz_context* context) { return fz_new_output(context, 1 << 16, &writer, write, nullptr, nullptr); }));
     output->tell = [](fz_context*, void* state) { return int64_t(static_cast<Writer*>(state)->written); };
     try {
-        runOnLargeStack([&] {
+        runOnLargeStack([&, store = inner::context()->store] {
+            const inner::UseStore use(store);
             call([&](fz_context* context) {
                 pdf_write_document(context, pdf, output.get(), &options);
                 fz_close_output(context, output.get());
@@ -167,13 +168,13 @@ std::recursive_timed_mutex& PDFDoc::mutex() const
 
 bool PDFDoc::isLocked() const
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     return _state->isLocked;
 }
 
 bool PDFDoc::unlock(const QString& password)
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     if (!_state->source)
         return password.isEmpty();
     // A try changes the key that the next save writes with, even a wrong one. So once the document is open, others are
@@ -190,7 +191,7 @@ bool PDFDoc::unlock(const QString& password)
 
 bool PDFDoc::wasRepaired() const
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     return _state->isSettled ? _state->wasRepaired
                              : call([&](fz_context* context) { return pdf_was_repaired(context, _state->pdf) != 0; });
 }
@@ -207,7 +208,7 @@ quint64 PDFDoc::revision() const
 
 bool PDFDoc::isModified() const
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     return _state->revision != _state->savedRevision;
 }
 
@@ -247,7 +248,7 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
 void PDFDoc::save(Unused unused)
 {
     const auto [path, device] = [&] {
-        const std::lock_guard lock(mutex());
+        const inner::ReadLock lock(*this);
         return std::pair(_state->fileName, _state->target);
     }();
     if (!path.isEmpty())
@@ -271,11 +272,11 @@ void PDFDoc::saveAs(const QString& path, Unused unused)
     quint64 revision = 0;
     replaceFile(path, [&](QIODevice& complete) {
         revision = writeRevision(*this, complete, unused);
-        const std::lock_guard lock(mutex());
+        const inner::ReadLock lock(*this);
         if (const QFile file(path); _state->source && isWrittenOver(file))
             _state->source->detachFrom(file);
     });
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     _state->fileName = path;
     _state->target = nullptr;
     _state->savedRevision = revision;
@@ -309,7 +310,7 @@ QByteArray PDFDoc::saveToBuffer(Unused unused) const
 
 QString PDFDoc::fileName() const
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     return QFileInfo(_state->fileName).fileName();
 }
 
@@ -330,7 +331,7 @@ void PDFDoc::setInfo(const char* key, const Value& value)
 
 Obj PDFDoc::trailer() const
 {
-    const std::lock_guard lock(mutex());
+    const inner::ReadLock lock(*this);
     return Access::share(*this, call([&](fz_context* context) { return pdf_trailer(context, _state->pdf); }));
 }
 

@@ -98,8 +98,10 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
     if (width < 1 || height < 1 || width > maxSide || height > maxSide || stride < width * 4)
         throw ArgumentOutOfRangeError("width", QStringLiteral("The picture has no size, or is too large."));
 
-    const inner::RecordHold record =
-        inner::Access::state(*page.obj().document()).records.recordOf(page, _caching, *_cancel);
+    inner::State& document = inner::Access::state(*page.obj().document());
+    const inner::UseStore use(document.store);
+    document.store.keep();
+    const inner::RecordHold record = document.records.recordOf(page, _caching, *_cancel);
     if (!record)
         return false;
     _drawnRevision = record->revision;

@@ -134,7 +134,7 @@ TextExtractor::TextExtractor(const Page& page)
     const PDFDoc& document = *page.obj().document();
     std::vector<inner::TextFragment> fragments;
     {
-        const std::lock_guard lock(document.mutex());
+        const inner::ReadLock lock(document);
         const inner::LoadedPage loaded(page);
         const fz_matrix toPage = loaded.toPageSpace();
         const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage));

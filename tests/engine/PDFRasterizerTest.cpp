@@ -158,6 +158,37 @@ TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsI
     EXPECT_FALSE(ink.appearance());
 }
 
+// The library finds what it read before by what the object says, not by the document it is from.
+TEST(PDFRasterizer, documentsWithTheSameGradientDoNotDisturbEachOther)
+{
+    const auto newDocument = [](int furtherObjects) {
+        const auto document = PDFDoc::create();
+        for (int i = 0; i < furtherObjects; ++i)
+            document->catalog().put(("Further" + QByteArray::number(i)).constData(), document->createObject(NewDict()));
+        Obj shading = document->createObject(NewDict());
+        shading.put("ShadingType", 2);
+        shading.put("ColorSpace", Name{"DeviceRGB"});
+        shading.put("Coords", std::vector<double>{0, 0, 100, 0});
+        Obj function = shading.put("Function", NewDict());
+        function.put("FunctionType", 2);
+        function.put("Domain", std::vector<double>{0, 1});
+        function.put("C0", std::vector<double>{1, 0, 0});
+        function.put("C1", std::vector<double>{0, 0, 1});
+        function.put("N", 1);
+        Page page = appendPage(*document, "/S sh");
+        page.obj().find("Resources").put("Shading", NewDict()).put("S", shading);
+        return document;
+    };
+    const auto small = newDocument(0);
+    const auto large = newDocument(50);
+    for (const auto& document : {small, large}) {
+        const Picture picture = draw(document->page(1), {0, 0, 100, 50});
+        EXPECT_EQ(picture.pixel(0, 0), red);
+        EXPECT_NE(picture.pixel(99, 0), red);
+        EXPECT_NE(picture.pixel(99, 0), white);
+    }
+}
+
 TEST(PDFRasterizer, aKnownPageIsDrawnWhileTheDocumentIsBusy)
 {
     const auto document = PDFDoc::create();

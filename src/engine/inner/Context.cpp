@@ -3,8 +3,10 @@
 #include <engine/Library.h>
 
 #include <array>
+#include <mutex>
 #include <pthread.h>
 #include <QLoggingCategory>
+#include <vector>
 
 Q_LOGGING_CATEGORY(engineLog, "quillmark.engine", QtWarningMsg)
 
@@ -86,6 +88,18 @@ EngineError::Code codeOf(int caught)
     }
 }
 
+// The stores of the documents that were drawn lately, the last one at the end.
+struct KeptStores {
+    std::mutex mutex;
+    std::vector<inner::Store*> stores;
+};
+
+KeptStores& keptStores()
+{
+    static auto* const kept = new KeptStores; // documents in static objects may outlive everything else
+    return *kept;
+}
+
 } // namespace
 
 void initialize()
@@ -102,6 +116,47 @@ fz_context* inner::context()
             throw EngineError(EngineError::Code::Memory, QStringLiteral("context"), QStringLiteral("Out of memory."));
     }
     return threadContext;
+}
+
+inner::Store::Store()
+    : _store(call([](fz_context* context) {
+          fz_store* const present = context->store;
+          fz_new_store_context(context, FZ_STORE_DEFAULT);
+          return std::exchange(context->store, present);
+      }))
+{
+}
+
+inner::Store::~Store()
+{
+    KeptStores& kept = keptStores();
+    {
+        const std::lock_guard lock(kept.mutex);
+        std::erase(kept.stores, this);
+    }
+    const UseStore use(*this);
+    fz_drop_store_context(context());
+}
+
+void inner::Store::keep()
+{
+    constexpr std::size_t most = 2; // documents side by side
+    KeptStores& kept = keptStores();
+    const std::lock_guard lock(kept.mutex);
+    if (!kept.stores.empty() && kept.stores.back() == this)
+        return;
+    std::erase(kept.stores, this);
+    kept.stores.push_back(this);
+    if (kept.stores.size() <= most)
+        return;
+    kept.stores.front()->empty();
+    kept.stores.erase(kept.stores.begin());
+}
+
+void inner::Store::empty()
+{
+    const UseStore use(*this);
+    fz_shrink_store(context(), 0);
 }
 
 void inner::throwCaught(fz_context* context, const std::source_location& place)

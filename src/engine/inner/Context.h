@@ -7,12 +7,46 @@
 #include <mupdf/fitz.h>
 #include <mupdf/pdf.h>
 #include <type_traits>
+#include <utility>
 
 // How this room speaks to MuPDF. Nobody outside of it includes what stands in this folder.
 namespace rudu::inner {
 
-// This thread's own context. All of them share one store, one glyph cache and real locks.
+// This thread's own context. All of them share one glyph cache and real locks.
 fz_context* context();
+
+// What MuPDF keeps of one document: its fonts, colour spaces, decoded pictures, … It finds them by what their objects
+// say. With one store for all documents, it would look up the object numbers of one document in another, and end in a
+// lock that it holds itself.
+class Store {
+public:
+    Store();
+    ~Store();
+    Store(const Store&) = delete;
+    Store& operator=(const Store&) = delete;
+
+    // Called for the document that is being drawn. Only the last few keep what can be read again.
+    void keep();
+
+private:
+    friend class UseStore;
+    void empty();
+
+    fz_store* _store;
+};
+
+// As long as it lives, this thread works with that store.
+class UseStore {
+public:
+    explicit UseStore(fz_store* store) : _previous(std::exchange(context()->store, store)) { }
+    explicit UseStore(const Store& store) : UseStore(store._store) { }
+    ~UseStore() { context()->store = _previous; }
+    UseStore(const UseStore&) = delete;
+    UseStore& operator=(const UseStore&) = delete;
+
+private:
+    fz_store* _previous;
+};
 
 [[noreturn]] void throwCaught(fz_context* context, const std::source_location& place);
 

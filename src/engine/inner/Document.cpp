@@ -6,6 +6,7 @@ namespace rudu::inner {
 
 State::~State()
 {
+    const UseStore use(store);
     pages.reset();
     encryption.reset();
     pdf_drop_document(context(), pdf);
@@ -101,7 +102,7 @@ private:
 
 } // namespace
 
-EditLock::EditLock(const PDFDoc& document) : _lock(document.mutex())
+EditLock::EditLock(const PDFDoc& document) : _lock(document)
 {
     State& state = Access::state(document);
     if (state.isSettled || state.isLocked)

@@ -13,6 +13,7 @@ namespace rudu::inner {
 struct State {
     ~State();
 
+    Store store; // the last thing to go
     pdf_document* pdf = nullptr;
     mutable std::recursive_timed_mutex mutex;
     std::mutex saving; // one save at a time; taken before the other
@@ -73,6 +74,17 @@ Obj dictAt(Obj dictionary, const char* key);
 const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);
 
+// Taken for everything that MuPDF does with a document: it guards the document, and leads MuPDF to its store. For a
+// change there is the next one.
+class ReadLock {
+public:
+    explicit ReadLock(const PDFDoc& document) : _lock(document.mutex()), _store(Access::state(document).store) { }
+
+private:
+    std::lock_guard<std::recursive_timed_mutex> _lock;
+    UseStore _store;
+};
+
 // Taken for every change, and before saving. MuPDF repairs a damaged file when it stumbles over the damage, and forgets
 // all changes by that. So the first of these locks reads the whole document once, and then no repair can happen any
 // more.
@@ -84,7 +96,7 @@ public:
     bool hasRepaired() const { return _hasRepaired; }
 
 private:
-    std::lock_guard<std::recursive_timed_mutex> _lock;
+    ReadLock _lock;
     bool _hasRepaired = false;
 };
 
@@ -92,7 +104,7 @@ private:
 template <class F>
 auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())
 {
-    const std::lock_guard lock(document.mutex());
+    const ReadLock lock(document);
     return call([&](fz_context* context) { return work(context, Access::pdf(document)); }, place);
 }
 

@@ -39,7 +39,7 @@ int placeOf(const Obj& names, const QByteArray& name)
 
 Obj findDestination(const PDFDoc& document, const QByteArray& name)
 {
-    const std::lock_guard lock(document.mutex());
+    const ReadLock lock(document);
     Obj node = document.catalog().find("Names").find("Dests");
     for (int depth = 0; depth < deepest && node.find("Kids").size() > 0; ++depth)
         node = childFor(node.find("Kids"), name);

@@ -85,6 +85,8 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_annot* annot)
 bool paintWithoutAppearance(pdf_document* pdf, pdf_annot* annot, fz_device& device, Cancel& cancel)
 {
     const ObjHold copy = standaloneCopy(pdf, annot);
+    const Store store;
+    const UseStore use(store);
     const DocumentHold scratch(call([](fz_context* context) { return pdf_create_document(context); }));
     call([&](fz_context* context) {
         pdf_document* const target = scratch.get();
@@ -151,9 +153,9 @@ std::vector<fz_rect> fillableFields(pdf_annot* firstField)
 }
 
 // Looks up from the wait now and then.
-std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(std::recursive_timed_mutex& mutex, const Cancel& cancel)
+std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& document, const Cancel& cancel)
 {
-    std::unique_lock lock(mutex, std::defer_lock);
+    std::unique_lock lock(document.mutex(), std::defer_lock);
     while (!lock.try_lock_for(std::chrono::milliseconds(5)) && !cancel.isSet()) { }
     return lock;
 }
@@ -201,9 +203,10 @@ RecordHold PageRecords::recordOf(const Page& page, bool keep, Cancel& cancel)
     if (known && known->revision == state.revision)
         return known;
 
-    const auto lock = lockUnlessCanceled(document.mutex(), cancel);
-    if (!lock)
+    const auto wait = lockUnlessCanceled(document, cancel);
+    if (!wait)
         return nullptr;
+    const ReadLock lock(document);
     known = find(number); // another thread may have recorded it meanwhile
     if (known && known->revision == state.revision)
         return known;

@@ -112,8 +112,7 @@ void requireNumber(int number, int highest)
 
 } // namespace
 
-PageTree::PageTree(const PDFDoc& document)
-    : _lock(document.mutex()), _document(document), _state(Access::state(document))
+PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document), _state(Access::state(document))
 {
     if (_state.pages)
         return;

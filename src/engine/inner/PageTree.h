@@ -23,7 +23,7 @@ public:
 private:
     Obj flatRoot();
 
-    std::lock_guard<std::recursive_timed_mutex> _lock;
+    ReadLock _lock;
     const PDFDoc& _document;
     State& _state;
 };
