@@ -171,6 +171,7 @@ private:
     void followPdf();
 
     void onModified();
+    void keepDamagedSource();
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<bool> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<> settleScratch();
@@ -179,6 +180,7 @@ private:
 
     IContextDocDelegate& _owner;
     bool _isTemporary;
+    bool _isDamageKnown = false; // pages of the source were lost
     QString _sourceKey;
     QString _fileName; // names a temporary document that has no title
     std::shared_ptr<UserPdfFile> _sourceFile;
