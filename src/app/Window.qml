@@ -29,23 +29,23 @@ ApplicationWindow {
             ToolSeparator { }
             Tool {
                 text: qsTr("Hand")
-                checked: window.program.toolType === 4
-                onClicked: window.program.commandSelectTool.execute(4)
+                checked: window.program.toolType === ToolType.Pan
+                onClicked: window.program.commandSelectTool.execute(ToolType.Pan)
             }
             Tool {
                 text: qsTr("Pen 1")
-                checked: window.program.toolType === 2
-                onClicked: window.program.commandSelectTool.execute(2)
+                checked: window.program.toolType === ToolType.Pen1
+                onClicked: window.program.commandSelectTool.execute(ToolType.Pen1)
             }
             Tool {
                 text: qsTr("Pen 2")
-                checked: window.program.toolType === 3
-                onClicked: window.program.commandSelectTool.execute(3)
+                checked: window.program.toolType === ToolType.Pen2
+                onClicked: window.program.commandSelectTool.execute(ToolType.Pen2)
             }
             Tool {
                 text: qsTr("Eraser")
-                checked: window.program.toolType === 5
-                onClicked: window.program.commandSelectTool.execute(5)
+                checked: window.program.toolType === ToolType.Eraser
+                onClicked: window.program.commandSelectTool.execute(ToolType.Eraser)
             }
             Item { Layout.fillWidth: true }
             ComboBox {

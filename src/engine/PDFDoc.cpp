@@ -361,6 +361,18 @@ int PDFDoc::pageCount() const
     return inner::PageTree(*this).count();
 }
 
+bool PDFDoc::hasReadablePages() const
+{
+    const inner::PageTree pages(*this);
+    return _state->hasReadablePages;
+}
+
+bool PDFDoc::hasLostPages() const
+{
+    const inner::PageTree pages(*this);
+    return _state->hasLostPages;
+}
+
 Page PDFDoc::page(int number) const
 {
     return inner::PageTree(*this).page(number);

@@ -60,6 +60,9 @@ public:
     // Pages are numbered from 1. A page that is created, copied or imported belongs to the document, but has no place
     // in it before it is inserted.
     int pageCount() const;
+    // A damaged file may have lost pages, or what stood on them; the rest can be read all the same.
+    bool hasReadablePages() const; // as it was opened
+    bool hasLostPages() const; // the first change may bring it to light
     Page page(int number) const;
     Page createPage(const Rectangle2D& mediaBox);
     Page copyPage(const Page& page); // independent, with annotations and fields of its own

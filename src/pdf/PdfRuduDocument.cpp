@@ -28,6 +28,21 @@ template <class F> auto readOrNothing(F read) -> decltype(read())
     }
 }
 
+std::shared_ptr<rudu::PDFDoc> openEngine(const QString& path)
+{
+    try {
+        return rudu::PDFDoc::open(path);
+    } catch (const rudu::EngineError& error) {
+        throw FormatError(QStringLiteral("The file is damaged, or no PDF document: %1").arg(error.message()));
+    }
+}
+
+void requirePages(const rudu::PDFDoc& engine)
+{
+    if (!engine.hasReadablePages())
+        throw FormatError(QStringLiteral("The file is damaged: none of its pages can be read."));
+}
+
 QString readText(const rudu::Obj& info, const char* key)
 {
     return readOrNothing([&] { return info.find(key).asText(); }).value_or(QString());
@@ -64,15 +79,21 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
 {
     co_await toPool();
     (void)co_await file->openRead(); // waits for whoever writes it, and tells what keeps it from being read
-    auto engine = rudu::PDFDoc::open(file->path());
+    auto engine = openEngine(file->path());
     const bool isRepairDue = autoFix && engine->wasRepaired() && !file->isReadOnly();
+    if (!engine->isLocked())
+        requirePages(*engine);
+    bool hasLostPages = false;
     if (isRepairDue && !engine->isLocked() && repair(*engine, file->path())) {
+        hasLostPages = engine->hasLostPages();
         engine = rudu::PDFDoc::open(file->path());
         if (engine->wasRepaired())
             Logger::write(SeverityLevel::Warning,
                 QStringLiteral("PDFRudu has modified the file after removing unused elements."));
     }
     const Ptr document = create(std::move(engine), std::move(printManager), std::move(file));
+    if (hasLostPages)
+        document->_hasLostPages = true;
     document->_isRepairDue = isRepairDue && document->isPasswordProtected();
     co_return document;
 }
@@ -117,6 +138,7 @@ void PdfRuduDocument::followRepair(const rudu::PDFDoc& engine, DocumentChanges& 
     if (_isRepairKnown || !engine.wasRepaired())
         return;
     _isRepairKnown = true;
+    _hasLostPages = engine.hasLostPages();
     for (const auto& page : livePages())
         page->followRepair(changes);
 }
@@ -138,6 +160,7 @@ void PdfRuduDocument::announce(const EditWork& work, std::source_location caller
 void PdfRuduDocument::openPages()
 {
     const EngineHold engine = holdEngine();
+    _hasLostPages = engine->hasLostPages();
     _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine));
     _isRepairKnown = engine->wasRepaired();
 }
@@ -250,6 +273,7 @@ bool PdfRuduDocument::setPassword(const QString& password)
             return false;
         if (_pages.get())
             return true;
+        requirePages(*engine);
         openPages();
         if (isInitialized())
             readContent(*engine);

@@ -62,6 +62,7 @@ public:
     QString title() const override;
     std::optional<QDateTime> dateCreated() const override;
     std::optional<QDateTime> dateModified() const override;
+    bool hasLostPages() const override { return _hasLostPages; }
     bool isInitialized() const override;
     bool isDisposed() const override;
     void initialize() override;
@@ -156,6 +157,7 @@ private:
     const bool _isPasswordProtected;
     bool _isRepairDue = false; // once the protected document is unlocked
     bool _isRepairKnown = false; // to the annotations that were read before; guarded by the engine
+    std::atomic<bool> _hasLostPages = false;
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the password was given
     std::atomic<bool> _isInitialized = false;

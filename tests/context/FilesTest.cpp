@@ -373,9 +373,11 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
                              "selected file.|OK"});
 }
 
-TEST_F(FilesTest, aFileThatIsNoPdfLeavesNoTabBehind)
+TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)
 {
-    EXPECT_ANY_THROW(open(createFile("broken.pdf", "no document")));
+    const QByteArray cutOff = pdf(1).split('\n').mid(0, 4).join('\n'); // with a catalog, at least
+    for (const QByteArray& content : {QByteArray("no document"), cutOff})
+        EXPECT_ANY_THROW(open(createFile("broken.pdf", content)));
     EXPECT_EQ(documents().tabbedDocs().count(), 0);
     restart();
     EXPECT_EQ(documents().tabbedDocs().count(), 0);

@@ -113,6 +113,36 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
 }
 
+TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
+{
+    createPdf("a.pdf", 3);
+    QFile file(path("a.pdf"));
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray whole = contentOf("a.pdf");
+    file.resize(whole.lastIndexOf("endobj", whole.lastIndexOf("/Type/Page/")) + 6); // before the last page
+    file.close();
+    const QByteArray damaged = contentOf("a.pdf");
+
+    openTab(fileRecord("a.pdf"));
+    for (int round = 0; round < 2; ++round) {
+        const auto doc = documents().tabbedDocs().at(0);
+        EXPECT_EQ(save(doc), Response::Canceled);
+        EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"a.pdf"});
+        await(documents().suspend());
+        restart(); // the working copy is repaired by now
+    }
+    EXPECT_EQ(contentOf("a.pdf"), damaged);
+
+    const auto doc = documents().tabbedDocs().at(0);
+    createPdf("b.pdf", 1);
+    pick("b.pdf");
+    EXPECT_EQ(save(doc), Response::Successful);
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("b.pdf")), 1);
+    EXPECT_EQ(contentOf("a.pdf"), damaged);
+}
+
 // Of a large document each writing takes seconds.
 TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
 {

@@ -179,6 +179,27 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
     }
 }
 
+TEST(PDFDoc, whatACutFileHasLostIsKnown)
+{
+    const auto made = newDocument(3);
+    for (int number = 1; number <= 3; ++number)
+        made->page(number).obj().put("Contents", made->createStream("0 0 m"));
+    const QByteArray file = made->saveToBuffer();
+    struct Case {
+        const char* firstLostObject;
+        int pageCount;
+        bool hasReadablePages, hasLostPages;
+    };
+    const QByteArray pageList = file.mid(file.indexOf("/Kids ") + 6, 1) + " 0 obj";
+    for (const Case& c : {Case{"xref", 3, true, false}, Case{"9 0 obj", 3, true, true}, Case{"8 0 obj", 3, true, true},
+             Case{pageList.constData(), 0, false, false}}) {
+        const auto document = PDFDoc::open(file.left(file.indexOf(c.firstLostObject)));
+        EXPECT_EQ(document->hasReadablePages(), c.hasReadablePages) << c.firstLostObject;
+        EXPECT_EQ(document->hasLostPages(), c.hasLostPages) << c.firstLostObject;
+        EXPECT_EQ(document->pageCount(), c.pageCount) << c.firstLostObject;
+    }
+}
+
 // A stream that takes the catalog for its length, an object that nobody can read, references to objects that are not
 // there.
 TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)

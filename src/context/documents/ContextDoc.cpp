@@ -100,8 +100,18 @@ Task<> ContextDoc::ensurePdfDocIsReady()
     _pageCount.set(_pdf->pageCount());
     if (_isTemporary)
         _sourceName.set(_pdf->title().isEmpty() ? _fileName : _pdf->title());
+    keepDamagedSource();
     pushStub(_isTemporary || isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
+}
+
+// Somebody may still get the lost pages out of the file, or the rest of the download: it is not written over.
+void ContextDoc::keepDamagedSource()
+{
+    if (!_pdf->hasLostPages() || std::exchange(_isDamageKnown, true))
+        return;
+    _isTemporary = true;
+    forceHasChanges();
 }
 
 void ContextDoc::followPdf()

@@ -10,6 +10,9 @@
 #include <framework/SharedObject.h>
 #include <services/LoadingState.h>
 
+namespace DocLoadingStates {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(DocLoadingState)
 enum class DocLoadingState {
     Closed = 0,
     Opening = 1,
@@ -20,6 +23,9 @@ enum class DocLoadingState {
     Opened = 6, // a viewer shows it
     Invalid = 7
 };
+Q_ENUM_NS(DocLoadingState)
+} // namespace DocLoadingStates
+using DocLoadingStates::DocLoadingState;
 
 // What is remembered of a tab.
 struct ContextDocStub {
@@ -165,6 +171,7 @@ private:
     void followPdf();
 
     void onModified();
+    void keepDamagedSource();
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<bool> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<> settleScratch();
@@ -173,6 +180,7 @@ private:
 
     IContextDocDelegate& _owner;
     bool _isTemporary;
+    bool _isDamageKnown = false; // pages of the source were lost
     QString _sourceKey;
     QString _fileName; // names a temporary document that has no title
     std::shared_ptr<UserPdfFile> _sourceFile;

@@ -22,6 +22,7 @@ Task<> ContextDoc::settleScratch()
 
 void ContextDoc::onModified()
 {
+    keepDamagedSource();
     _isScratchStale = true;
     if (!std::exchange(_isKeeperRunning, true))
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();

@@ -38,6 +38,8 @@ struct State {
     // None until somebody asks.
     std::optional<std::vector<ObjHold>> pages;
     bool isPageTreeFlat = false; // all pages hang on the root of the tree
+    bool hasReadablePages = false; // when they were first asked for
+    bool hasLostPages = false;
     std::unordered_map<int, int> pageNumbers; // by object number; empty after each change
 };
 

@@ -40,12 +40,26 @@ ObjHold asPage(pdf_document* pdf, pdf_obj* object)
     }));
 }
 
+// Neither it nor what stood on it is there any more.
+bool isLost(pdf_obj* page)
+{
+    return call([&](fz_context* context) {
+        if (!pdf_is_dict(context, page))
+            return true;
+        const int count = pdf_dict_len(context, page);
+        for (int i = 0; i < count; ++i)
+            if (pdf_name_eq(context, pdf_dict_get_key(context, page, i), PDF_NAME(Contents)))
+                return pdf_is_null(context, pdf_resolve_indirect(context, pdf_dict_get_val(context, page, i))) != 0;
+        return false;
+    });
+}
+
 // Collects the references to all pages below a node.
 class Walk {
 public:
     // A trusting walk believes a node whose count equals the number of its children that all of them are pages. So it
     // reads none of them, which is most of the work in a long document.
-    Walk(pdf_document* pdf, bool isTrusting) : _pdf(pdf), _isTrusting(isTrusting) { }
+    explicit Walk(bool isTrusting) : _isTrusting(isTrusting) { }
 
     void visit(pdf_obj* node, int depth = 0)
     {
@@ -76,14 +90,13 @@ public:
             if (isNode(kid))
                 visit(kid, depth + 1);
             else if (isDict(kid) || numberOf(kid) > 0)
-                pages.push_back(asPage(_pdf, kid));
+                pages.emplace_back(pdf_keep_obj(context(), kid));
         }
     }
 
     Pages pages;
 
 private:
-    pdf_document* _pdf;
     bool _isTrusting;
     std::unordered_set<int> _seen;
 };
@@ -116,22 +129,31 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
 {
     if (_state.pages)
         return;
-    Walk walk(_state.pdf, !document.wasRepaired());
+    Walk walk(!document.wasRepaired());
     walk.visit(raw(document.catalog().find("Pages")));
     _state.pages = std::move(walk.pages);
-    const bool isTrustworthy = _state.pages->empty() || isPage(_state.pages->front().get());
-    if (document.wasRepaired() || !isTrustworthy)
+    const bool isDamaged = document.wasRepaired() || (!_state.pages->empty() && !isPage(_state.pages->front().get()));
+    _state.hasReadablePages = (isDamaged ? lostPages() : 0) < _state.pages->size();
+    if (isDamaged && _state.hasReadablePages)
         straighten();
+}
+
+std::size_t PageTree::lostPages() const
+{
+    return std::size_t(std::ranges::count_if(*_state.pages, [](const ObjHold& page) { return isLost(page.get()); }));
 }
 
 void PageTree::straighten()
 {
     // A page that turns out to be a branch was believed too early. Otherwise the pages stay those that everyone knows.
     if (std::ranges::any_of(*_state.pages, [](const ObjHold& page) { return isNode(page.get()); })) {
-        Walk walk(_state.pdf, false);
+        Walk walk(false);
         walk.visit(raw(_document.catalog().find("Pages")));
         _state.pages = std::move(walk.pages);
     }
+    const int promised = _document.catalog().find("Pages").find("Count").asInt().value_or(0);
+    if (_document.wasRepaired() && (lostPages() > 0 || promised > count()))
+        _state.hasLostPages = true;
     for (ObjHold& page : *_state.pages)
         page = asPage(_state.pdf, page.get());
     _state.pageNumbers.clear();

@@ -21,6 +21,7 @@ public:
     void reorder(int first, const std::vector<int>& numbers);
 
 private:
+    std::size_t lostPages() const;
     Obj flatRoot();
 
     ReadLock _lock;

@@ -7,8 +7,8 @@
 
 void PenToolBase::activateSurface()
 {
-    _color = _tool->color()->value().withOpacity(_tool->opacity()->value());
-    _thickness = _tool->thickness()->value();
+    _color = _tool->color.value().withOpacity(_tool->opacity.value());
+    _thickness = _tool->thickness.value();
     _surface = page()->activateSurface(_color.opacity(), _isHighlightMode);
 }
 

@@ -36,7 +36,7 @@ void PenToolPressure::start(const PointerInput& first)
 
 void PenToolPressure::apply(std::span<const PointerInput> inputs)
 {
-    _ink->strokeThickness = tool()->thickness()->value();
+    _ink->strokeThickness = tool()->thickness.value();
     paint(_ink->apply(_hand->add(inputs)));
     paint(_ink->preview(_hand->rest()), Stay::ForNow);
 }
