@@ -24,14 +24,14 @@ BlobInk PenToolBase::createInk() const
     return ink;
 }
 
-void PenToolBase::paint(const QPainterPath& outline)
+void PenToolBase::paint(const QPainterPath& outline, Stay stay)
 {
     const Rectangle2D region = toPortable(outline.controlPointRect());
     if (!region.hasDimensions())
         return;
     const QColor color = toQt(_color.withAlpha(255)); // the opacity is the surface's
     const auto fill = [&](QPainter& painter) { painter.fillPath(outline, color); };
-    _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High);
+    _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High, stay);
 }
 
 void PenToolBase::submit(std::function<Ink()> makeInk)
