@@ -2,6 +2,7 @@
 
 #include <context/settings/ISettings.h>
 #include <context/tools/ITools.h>
+#include <QRegularExpression>
 
 namespace {
 
@@ -55,4 +56,33 @@ TEST_F(MarkupLanguageTest, aSwitchShowsAndChangesItsSetting)
     isMetric.set(false);
     EXPECT_FALSE(view().property("checked").toBool());
     hide();
+}
+
+TEST_F(MarkupLanguageTest, theLinterFindsMisspeltNames)
+{
+    write("cache/View.qml", R"(
+import QtQuick
+import Quillmark.Presentation
+
+Item {
+    id: view
+    required property Tool item
+    required property MenuEntry entry
+    property bool isPen: item.type === ToolType.Pann
+    property double thickness: item.thicknes.value
+    property color ink: view.item.color.valeu
+    property bool canRun: entry.command.isEnable
+    property bool isMarker: item.type === ToolType.Pen2
+    property int paper: PageType.A4
+}
+)");
+    QProcess linter;
+    linter.setProcessChannelMode(QProcess::MergedChannels);
+    linter.start(LINTER, {"-I", MARKUP_MODULES, path("cache/View.qml")});
+    ASSERT_TRUE(linter.waitForFinished());
+    QStringList found;
+    for (auto match = QRegularExpression("Warning: .*\"(\\w+)\" not found").globalMatch(linter.readAll());
+        match.hasNext();)
+        found += match.next().captured(1);
+    EXPECT_EQ(found, (QStringList{"Pann", "thicknes", "valeu", "isEnable"}));
 }
