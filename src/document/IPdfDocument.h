@@ -48,6 +48,10 @@ public:
 
     // A save that is asked for during another one waits its turn, then runs as asked.
     virtual Task<> save(std::stop_token token = {}, bool reduceFileSize = false) = 0; // in place
+    // The same for a working copy, which nobody else writes: the file grows by what has changed. False: this document
+    // can only be written whole, which takes its time.
+    virtual Task<bool> saveChanges() = 0;
+    virtual Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) = 0; // as it is now, and whole
     virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
     virtual void followFile(std::shared_ptr<IFile> moved) = 0; // the document's file has moved: saves go there
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // the file as last saved

@@ -14,6 +14,8 @@ public:
     virtual std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) = 0;
     // The document still has to be initialised. With `autoFix` a damaged file that may be written is repaired first.
     virtual Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix = true) = 0;
+    // Before a working copy of an earlier run is opened: a crash may have torn what was written last.
+    virtual Task<> cutTornChanges(std::shared_ptr<IFile> workingCopy) = 0;
 
     // Draws the page once for each size, into the file that `streamDelegate` answers. Nothing for a protected document.
     virtual Task<> createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber,

@@ -1,5 +1,6 @@
 #include <engine/PDFDoc.h>
 
+#include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
 #include <engine/inner/PageTree.h>
 #include <framework/ReplaceFile.h>
@@ -298,6 +299,50 @@ void PDFDoc::saveAs(std::shared_ptr<QIODevice> device, Unused unused)
     _state->fileName.clear();
     _state->target = std::move(device);
     _state->savedRevision = _state->revision;
+}
+
+bool PDFDoc::saveChanges(const QString& path)
+{
+    if (revision() == 0)
+        return true;
+    if (!inner::ChangeLog::isPossibleFor(*this)) {
+        if (isModified())
+            saveAs(path);
+        return false;
+    }
+    const std::lock_guard saving(_state->saving);
+    if (!_state->changes)
+        _state->changes = std::make_unique<inner::ChangeLog>(*this);
+    _state->changes->save(path);
+    return true;
+}
+
+void PDFDoc::cutTornChanges(const QString& path)
+{
+    QFile file(path);
+    if (!file.open(QIODevice::ReadOnly))
+        throw StorageError(QStringLiteral("Cannot open '%1': %2").arg(path, file.errorString()));
+    const qint64 size = file.size();
+    uchar* const bytes = size > 0 ? file.map(0, size) : nullptr;
+    if (!bytes)
+        return;
+    const qint64 whole =
+        inner::ChangeLog::wholeSize(QByteArray::fromRawData(reinterpret_cast<const char*>(bytes), size));
+    file.unmap(bytes);
+    if (whole < size && !QFile::resize(path, whole))
+        throw StorageError(QStringLiteral("Cannot write '%1'.").arg(path));
+}
+
+bool PDFDoc::hasGrown() const
+{
+    return bool(trailer().find(inner::changesKey));
+}
+
+bool PDFDoc::hasLongHistory() const
+{
+    constexpr int mostUpdates = 300;
+    const inner::ReadLock lock(*this);
+    return _state->pdf->num_xref_sections > mostUpdates;
 }
 
 QByteArray PDFDoc::saveToBuffer(Unused unused) const

@@ -52,6 +52,14 @@ public:
     void saveAs(std::shared_ptr<QIODevice> device, Unused unused = Unused::Keep);
     void write(QIODevice& device, Unused unused = Unused::Keep) const; // a copy; the document keeps its own file
     QByteArray saveToBuffer(Unused unused = Unused::Keep) const;
+    // Brings a working copy up to date, at the cost of what has changed: the file grows by that. The disk has it when
+    // this returns. Nobody else may write the file, and the document counts as modified as before. False: this document
+    // can only be written whole.
+    bool saveChanges(const QString& path);
+    static void cutTornChanges(const QString& path); // drops the end of a working copy that a crash has torn
+    // The file has grown by changes since it was written whole, also before it was opened.
+    bool hasGrown() const;
+    bool hasLongHistory() const; // so many updates in one file that it opens slowly
     QString fileName() const; // empty for a document without a file
 
     Obj info() const; // "Title", "Author", …; null when the document has none

@@ -2,6 +2,7 @@
 
 #include <framework/Guard.h>
 #include <framework/Logger.h>
+#include <framework/ReplaceFile.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PageCache.h>
 #include <pdf/RuduExtensions.h>
@@ -80,7 +81,8 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     co_await toPool();
     (void)co_await file->openRead(); // waits for whoever writes it, and tells what keeps it from being read
     auto engine = openEngine(file->path());
-    const bool isRepairDue = autoFix && engine->wasRepaired() && !file->isReadOnly();
+    const bool isSlow = !engine->isLocked() && engine->hasLongHistory();
+    const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow) && !file->isReadOnly();
     if (!engine->isLocked())
         requirePages(*engine);
     bool hasLostPages = false;
@@ -324,6 +326,29 @@ Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
     const auto file = _file.get();
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
     engine->saveAs(file->path(), reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+}
+
+Task<bool> PdfRuduDocument::saveChanges()
+{
+    const auto self = shared_from_this();
+    const auto hold = co_await _saveLock.lock();
+    co_await toPool();
+    const auto engine = ruduDocument();
+    const auto file = _file.get();
+    Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
+    co_return engine->saveChanges(file->path());
+}
+
+Task<> PdfRuduDocument::writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize)
+{
+    Guard::isNotNull(copy, "copy");
+    const auto self = shared_from_this();
+    co_await toPool();
+    const auto engine = ruduDocument();
+    if (!reduceFileSize && engine->revision() == 0 && !engine->hasGrown())
+        co_return co_await copyTo(copy); // byte by byte, as it came
+    replaceFile(copy->path(),
+        [&](QIODevice& file) { engine->write(file, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep); });
 }
 
 Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)

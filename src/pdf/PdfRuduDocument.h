@@ -72,6 +72,8 @@ public:
     std::vector<std::shared_ptr<IPdfPage>> getPages() override;
     Task<QByteArray> renderThumbnail(quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
     Task<> save(std::stop_token token, bool reduceFileSize) override;
+    Task<bool> saveChanges() override;
+    Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) override;
     Task<> saveAs(std::shared_ptr<IFile> target) override;
     void followFile(std::shared_ptr<IFile> moved) override;
     Task<> copyTo(std::shared_ptr<IFile> target) override;

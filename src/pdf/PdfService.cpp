@@ -28,6 +28,12 @@ Task<std::shared_ptr<IPdfDocument>> PdfService::open(std::shared_ptr<IFile> sour
     co_return co_await PdfRuduDocument::open(std::move(source), autoFix, _printManager);
 }
 
+Task<> PdfService::cutTornChanges(std::shared_ptr<IFile> workingCopy)
+{
+    co_await toPool();
+    rudu::PDFDoc::cutTornChanges(workingCopy->path());
+}
+
 Task<> PdfService::createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber,
     std::vector<Dimensions> dimensions, std::function<Task<std::shared_ptr<IFile>>(Dimensions)> streamDelegate)
 {

@@ -33,8 +33,7 @@ TEST_F(TabsTest, aCrashRightAfterASaveLeavesNoSecondVersion)
 {
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
-    await(doc->saveScratch());
-    await(doc->scratch()->scratchFile()->copyTo(doc->sourceFile()->data)); // and no time to note that
+    await(doc->saveScratchAndCopyTo(doc->sourceFile()->data)); // and no time to note that
     restart();
     EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);

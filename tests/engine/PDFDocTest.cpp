@@ -1,6 +1,7 @@
 #include "Qpdf.h"
 
 #include <engine/PDFDoc.h>
+#include <framework/ReplaceFile.h>
 #include <QBuffer>
 #include <support/OrdinaryUser.h>
 #include <sys/stat.h>
@@ -90,6 +91,89 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     qpdf::expectValid(saved);
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("other.pdf"))->page(1)), (std::vector<QString>{"a", "b", "c", "d"}));
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("notes.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
+}
+
+QByteArray contentOf(const QString& path)
+{
+    QFile file(path);
+    EXPECT_TRUE(file.open(QIODevice::ReadOnly)) << path.toStdString();
+    return file.readAll();
+}
+
+// A working copy that a document of 200 kB was opened from.
+void writeLargeFile(const QString& path, const QString& password)
+{
+    const auto made = newDocument(3);
+    QByteArray noise(200000, '\0');
+    std::ranges::generate(noise, [seed = 1u]() mutable { return char((seed = seed * 1664525 + 1013904223) >> 24); });
+    made->catalog().put("Noise", made->createStream(noise));
+    addNote(*made, 1, "first");
+    const QByteArray content = made->saveToBuffer();
+    replaceFile(path, password.isEmpty() ? content : qpdf::encrypted(content, password, password));
+}
+
+TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
+{
+    for (const QString password : {"", "secret"}) {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("copy.pdf");
+        writeLargeFile(path, password);
+        const qint64 openedSize = QFileInfo(path).size();
+        const auto document = PDFDoc::open(path);
+        ASSERT_TRUE(document->unlock(password));
+        const auto saved = [&] {
+            document->saveChanges(path);
+            qpdf::expectValid(contentOf(path), password);
+            auto again = PDFDoc::open(path);
+            EXPECT_TRUE(again->unlock(password));
+            EXPECT_FALSE(again->wasRepaired());
+            return again;
+        };
+        const Annot first = document->page(1).annot(0);
+        for (int stroke = 0; stroke < 60; ++stroke) {
+            addNote(*document, 1, "second");
+            document->saveChanges(path);
+        }
+        EXPECT_EQ(notes(saved()->page(1)).size(), 61u);
+        EXPECT_LT(QFileInfo(path).size(), openedSize + 61 * 4000);
+        document->page(1).removeAnnot(0);
+        document->setInfo("Title", QStringLiteral("Größe"));
+        document->removePage(2);
+        EXPECT_EQ(notes(saved()->page(1)).size(), 60u);
+        EXPECT_EQ(order(*saved()), (std::vector{1, 3}));
+        EXPECT_EQ(saved()->info().find("Title").asText(), QStringLiteral("Größe"));
+
+        // A whole save under the same name leaves out what is off its page. Undo needs it back.
+        document->saveAs(path);
+        document->page(1).insertAnnot(0, first);
+        EXPECT_EQ(notes(saved()->page(1)).front(), "first");
+        EXPECT_TRUE(document->isModified());
+    }
+}
+
+TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("copy.pdf");
+    writeLargeFile(path, {});
+    const auto document = PDFDoc::open(path);
+    std::vector<QByteArray> states;
+    for (const char* text : {"second", "third"}) {
+        addNote(*document, 1, text);
+        document->saveChanges(path);
+        states.push_back(contentOf(path));
+    }
+    const auto lastSize = states[1].size() - states[0].size();
+    for (const qint64 written : {qint64(1), qint64(40), qint64(70), lastSize / 2, lastSize - 1, lastSize}) {
+        for (const bool isLengthKept : {false, true}) { // a disk may note the new size before the content
+            QByteArray torn = states[1].left(states[0].size() + written);
+            if (isLengthKept)
+                torn += QByteArray(states[1].size() - torn.size(), '\0');
+            replaceFile(path, torn);
+            PDFDoc::cutTornChanges(path);
+            EXPECT_EQ(contentOf(path), states[written == lastSize]) << written;
+        }
+    }
 }
 
 // As when a page was duplicated, or several blank ones were made.

@@ -137,8 +137,8 @@ public:
 
     // Saving. Edits go on meanwhile; those that a written file lacks stay counted as unsaved.
 
-    // The working copy is written by itself, about once a second while there are edits. This writes what is left, now.
-    Task<> saveScratch(bool isOptimized = false);
+    // The working copy is written by itself, some times a second while there are edits. This writes what is left, now.
+    Task<> saveScratch();
     // Writes the document as it is now into another file, also without the pages that carry no annotation: the open
     // document loses these once the file is written. The answer tells `updateSourceFile` what the file holds.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(
@@ -173,7 +173,9 @@ private:
     void onModified();
     void keepDamagedSource();
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
-    static Task<bool> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
+    static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
+    Task<bool> writeScratch();
+    Task<std::unique_ptr<QIODevice>> openWhole(bool isOptimized);
     Task<> settleScratch();
     Task<> moveScratch(QString newKey);
     Task<> noteSource();

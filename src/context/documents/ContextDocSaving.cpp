@@ -32,43 +32,52 @@ void ContextDoc::onModified()
 // during the pauses.
 Task<> ContextDoc::keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token)
 {
-    while (co_await saveStaleScratch(weak))
-        co_await delay(1s, token);
+    while (const auto pause = co_await saveStaleScratch(weak))
+        co_await delay(*pause, token);
 }
 
-// False when there was nothing to write.
-Task<bool> ContextDoc::saveStaleScratch(std::weak_ptr<ContextDoc> weak)
+// Answers how long the next edits may wait. Nothing when none were left to write.
+Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std::weak_ptr<ContextDoc> weak)
 {
     const auto doc = weak.lock();
     if (!doc)
-        co_return false;
+        co_return std::nullopt;
     doc->_isKeeperRunning = doc->_isScratchStale;
     if (!doc->_isScratchStale)
-        co_return false;
+        co_return std::nullopt;
+    auto pause = 1000ms;
     try {
-        co_await doc->saveScratch();
+        if (co_await doc->writeScratch())
+            pause = 200ms;
         doc->_isScratchFailing = false;
     } catch (...) {
         if (!std::exchange(doc->_isScratchFailing, true))
             doc->_owner.alertScratchNotSaved(doc->sourceName.value(), failureText(std::current_exception()));
     }
-    co_return true;
+    co_return pause;
 }
 
-Task<> ContextDoc::saveScratch(bool isOptimized)
+Task<> ContextDoc::saveScratch()
+{
+    co_await writeScratch();
+}
+
+// False when the whole document had to be written.
+Task<bool> ContextDoc::writeScratch()
 {
     const auto self = sharedFrom(this);
     const auto hold = co_await _scratchLock.lock();
     co_await toUi();
     if (_pdf->isDisposed())
-        co_return;
+        co_return true;
     const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
         if (hasEdits)
             co_await _scratch->noteEdits(true);
-        co_await _pdf->save(std::stop_token(), isOptimized);
+        const bool isQuick = co_await _pdf->saveChanges();
         if (!_isScratchStale && !isEditing())
             co_await _scratch->noteEdits(isModified()); // they may have been undone
+        co_return isQuick;
     } catch (...) {
         _isScratchStale = true;
         throw;
@@ -84,13 +93,12 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
     Guard::isNotDisposed(_pdf->isDisposed(), "ContextDoc");
-    co_await saveScratch(isOptimized);
+    co_await saveScratch();
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
-        // Once it is open, the content stays what it is, even while the working copy is replaced by the next edits.
-        const auto content = co_await _scratch->scratchFile()->openRead();
+        const auto content = co_await openWhole(isOptimized);
         edits.release();
         co_await file->copyFrom(*content);
         co_return saved;
@@ -103,6 +111,12 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     _sourceFile = nullptr;
     _sourcePath.set(QString());
     co_return noteSavePoint();
+}
+
+Task<std::unique_ptr<QIODevice>> ContextDoc::openWhole(bool isOptimized)
+{
+    const auto hold = co_await _scratchLock.lock();
+    co_return co_await _scratch->openWhole(_pdf, isOptimized);
 }
 
 Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> copy)

@@ -7,6 +7,7 @@
 namespace {
 
 const auto noteFileName = QStringLiteral("Source.txt");
+const auto wholeCopyName = QStringLiteral("Saved.pdf");
 const auto editedMark = QStringLiteral(" edited");
 
 Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
@@ -42,6 +43,8 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 {
     Guard::isValid(!_scratchFile, QStringLiteral("Already initialized."));
     _scratchFile = co_await _directory->getFile(fileName);
+    if (_scratchFile)
+        co_await _pdfService->cutTornChanges(_scratchFile);
     co_return _scratchFile != nullptr;
 }
 
@@ -55,7 +58,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         if (!sourceDate.isValid())
             co_return true; // the source is away, and nothing newer can come from there
         if (!isUpToDate && _hasEdits) {
-            if (!co_await haveSameContent(source, _scratchFile))
+            if (!co_await isSavedIn(source))
                 co_return false;
             _hasEdits = false; // the edits were saved, right before a crash
         }
@@ -70,6 +73,14 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     _sourceDate = sourceDate;
     _isSettled = false;
     co_return true;
+}
+
+Task<bool> DocumentScratch::isSavedIn(std::shared_ptr<IFile> source)
+{
+    if (co_await haveSameContent(source, _scratchFile))
+        co_return true;
+    const auto whole = co_await _directory->getFile(wholeCopyName);
+    co_return whole&& co_await haveSameContent(source, whole);
 }
 
 Task<> DocumentScratch::settle()
@@ -99,10 +110,19 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
     _sourceDate = date;
     _hasEdits = hasEdits;
     _isSettled = true;
+    co_await dropWholeCopy();
+}
+
+Task<> DocumentScratch::dropWholeCopy()
+{
+    if (std::exchange(_mayHaveWholeCopy, false))
+        co_await _directory->remove(wholeCopyName);
 }
 
 Task<> DocumentScratch::noteEdits(bool hasEdits)
 {
+    if (hasEdits)
+        co_await dropWholeCopy(); // it lacks them
     if (hasEdits == _hasEdits && _isSettled)
         co_return;
     if (co_await _directory->exists(fileName)) // a folder that is gone must not come back without the copy
@@ -113,6 +133,14 @@ Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 {
     Guard::isNotNull(_scratchFile, "Scratch file cannot be null");
     return _pdfService->open(_scratchFile, true);
+}
+
+Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized)
+{
+    const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
+    _mayHaveWholeCopy = true;
+    co_await document->writeTo(whole, isOptimized);
+    co_return co_await whole->openRead();
 }
 
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openCopy(std::shared_ptr<IFile> copy, QString password) const
@@ -152,6 +180,7 @@ Task<> DocumentScratch::rename(QString newKey)
 Task<> DocumentScratch::dispose()
 {
     _scratchFile = nullptr;
+    co_await dropWholeCopy();
     co_await _directory->remove(fileName);
     co_await _directory->remove(noteFileName);
 }

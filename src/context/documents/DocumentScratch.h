@@ -32,6 +32,9 @@ public:
     bool hasEdits() const { return _hasEdits; }
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
+    // The document as it is now, for the user's file. The content stays what it is, whatever happens here meanwhile.
+    // Until it is noted that the user's file has it, a copy tells the next start so, unless there are further edits.
+    Task<std::unique_ptr<QIODevice>> openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized);
     // A file that was written from the working copy, ready for use.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
     // The working copy without these pages becomes the content of the target.
@@ -42,6 +45,8 @@ public:
 
 private:
     Task<bool> readNote(QDateTime sourceDate);
+    Task<bool> isSavedIn(std::shared_ptr<IFile> source);
+    Task<> dropWholeCopy();
 
     std::shared_ptr<IDirectory> _directory;
     std::shared_ptr<IPdfService> _pdfService;
@@ -50,4 +55,5 @@ private:
     QDateTime _sourceDate; // none: there is no source
     bool _hasEdits = false;
     bool _isSettled = true;
+    bool _mayHaveWholeCopy = true; // an earlier run can have left one
 };

@@ -1,12 +1,16 @@
 #include <engine/inner/Document.h>
 
+#include <engine/inner/ChangeLog.h>
 #include <engine/inner/PageTree.h>
 
 namespace rudu::inner {
 
+State::State() = default;
+
 State::~State()
 {
     const UseStore use(store);
+    changes.reset();
     pages.reset();
     encryption.reset();
     pdf_drop_document(context(), pdf);

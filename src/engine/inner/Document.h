@@ -9,8 +9,14 @@
 
 namespace rudu::inner {
 
+class ChangeLog;
+
+// An entry of the trailer, in files that have grown with the edits.
+constexpr char changesKey[] = "QuillmarkChanges";
+
 // What the document is inside.
 struct State {
+    State();
     ~State();
 
     Store store; // the last thing to go
@@ -18,6 +24,7 @@ struct State {
     mutable std::recursive_timed_mutex mutex;
     std::mutex saving; // one save at a time; taken before the other
     std::shared_ptr<Source> source; // null for a document made in memory
+    std::unique_ptr<ChangeLog> changes; // none before the first `saveChanges`; guarded by `saving`
     std::shared_ptr<QIODevice> target; // where `save` writes to when the document has no file
     QString fileName;
 

@@ -67,9 +67,30 @@ StreamHold Source::openStream(std::shared_ptr<Source> source)
 
 qint64 Source::read(qint64 offset, char* target, qint64 count)
 {
+    if (offset >= _size)
+        return 0;
     if (_device->pos() != offset && !_device->seek(offset))
-        return offset >= _device->size() ? 0 : -1;
-    return _device->read(target, count);
+        return -1;
+    return _device->read(target, qMin(count, _size - offset));
+}
+
+void Source::copyTo(QIODevice& target)
+{
+    QByteArray block(1 << 20, Qt::Uninitialized);
+    for (qint64 offset = 0; offset < _size;) {
+        const qint64 count = read(offset, block.data(), block.size());
+        if (count <= 0)
+            throw StorageError(QStringLiteral("The document cannot be read any more. Save it under another name."));
+        if (target.write(block.constData(), count) != count)
+            throw StorageError(QStringLiteral("Cannot write the document: %1").arg(target.errorString()));
+        offset += count;
+    }
+}
+
+int Source::handle() const
+{
+    const auto* const file = qobject_cast<const QFileDevice*>(_device.get());
+    return file ? file->handle() : -1;
 }
 
 void Source::detachFrom(const QIODevice& device)
@@ -77,11 +98,8 @@ void Source::detachFrom(const QIODevice& device)
     if (_device.get() != &device && !isSameFile(*_device, device))
         return;
     auto copy = std::make_shared<QBuffer>();
-    _device->seek(0);
-    copy->setData(_device->readAll());
-    if (copy->size() != _device->size())
-        throw StorageError(QStringLiteral("The document cannot be read any more. Save it under another name."));
-    copy->open(QIODevice::ReadOnly);
+    copy->open(QIODevice::ReadWrite);
+    copyTo(*copy);
     _device = std::move(copy);
 }
 

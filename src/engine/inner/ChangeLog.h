@@ -1,0 +1,63 @@
+#pragma once
+
+#include <engine/inner/Document.h>
+
+#include <map>
+#include <QFile>
+
+namespace rudu::inner {
+
+// Keeps a file up to date with an open document at the cost of what changed: the file begins with the bytes that the
+// document was opened from, and grows by a section for each save, with the objects that changed since the last one.
+// Each section is a common incremental update behind a comment that tells its length and hash.
+class ChangeLog {
+public:
+    // A repaired document lacks the table of objects that the sections build on.
+    static bool isPossibleFor(const PDFDoc& document);
+    // The size of this content without a last section that was not written to its end.
+    static qint64 wholeSize(const QByteArray& content);
+
+    explicit ChangeLog(const PDFDoc& document);
+
+    // The file of before, also when its folder was renamed, goes on growing. Any other one is replaced.
+    void save(const QString& path);
+
+private:
+    // An object as it was written last. The stream's buffer is kept, so that no other one can have its address.
+    struct Written {
+        QByteArray text;
+        std::shared_ptr<fz_buffer> stream;
+        QByteArray place; // its line in the cross-reference table
+    };
+    struct Section {
+        QByteArray bytes; // none when nothing has changed
+        std::map<int, Written> written;
+        qint64 xref = 0;
+        quint64 revision = 0;
+        bool isWhole = false; // it lists all objects that have changed since the document was opened
+    };
+
+    bool isOurs(const QString& path) const;
+    void begin(const QString& path);
+    void openFile(const QString& path);
+    void write(const QByteArray& bytes);
+    void keep(Section section);
+
+    Section makeSection(qint64 offset);
+    Written describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const;
+    QByteArray fullText(const pdf_xref_entry& entry, int number, pdf_crypt* crypt);
+    QByteArray crossReferences(const std::map<int, Written>& listed) const;
+    QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);
+
+    const PDFDoc& _document; // owns this
+    QFile _file;
+    qint64 _end = 0; // of what is safe on the disk
+    qint64 _lastXref = 0;
+    int _chain = 0; // sections that a reader has to follow one by one
+    quint64 _revision = 0;
+    std::map<int, Written> _written;
+    BufferHold _buffer;
+    std::unique_ptr<fz_output, Drop<fz_drop_output>> _output;
+};
+
+} // namespace rudu::inner
