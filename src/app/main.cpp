@@ -6,6 +6,7 @@
 #include <framework/UIThread.h>
 #include <geometry/FrameworkSettings.h>
 #include <pdf/PdfService.h>
+#include <platform/ColorScheme.h>
 #include <platform/CryptoService.h>
 #include <platform/DialogService.h>
 #include <platform/FileService.h>
@@ -148,6 +149,7 @@ int main(int argc, char** argv)
     arguments.addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));
     arguments.process(application);
 
+    const ColorScheme colours;
     QQmlApplicationEngine engine;
     engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
     StartRequest request{

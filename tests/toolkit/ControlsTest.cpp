@@ -88,6 +88,17 @@ TEST_F(ControlsTest, allStatesShowInBothThemes)
     EXPECT_LT(pictures[1].pixelColor(5, 5).lightness(), 50);
 }
 
+TEST_F(ControlsTest, theThemeFollowsTheDesktop)
+{
+    show("Rectangle { color: Theme.panel }");
+    for (const bool isDark : {true, false}) {
+        QGuiApplication::setPalette(QPalette(isDark ? Qt::black : Qt::white));
+        QCoreApplication::processEvents();
+        EXPECT_EQ(view->property("color").value<QColor>().lightness() < 100, isDark);
+    }
+    QGuiApplication::setPalette(QPalette());
+}
+
 TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
 {
     showPage();

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QDBusVariant>
+#include <QObject>
+
+// Gives the program dark colours while the user wants the desktop dark. Qt knows them only on some desktops.
+class ColorScheme : public QObject {
+    Q_OBJECT
+
+public:
+    ColorScheme();
+
+private:
+    Q_SLOT void onSettingChanged(const QString& area, const QString& key, const QDBusVariant& value);
+};
