@@ -11,16 +11,24 @@ endfunction()
 # room(NAME SEES other rooms and libraries [OWN libraries that only its .cpp files use] [QML uri])
 #
 # A room is one folder of src/ and one static library. Its headers are reached as <room/Header.h> through an include
-# folder that holds this room alone, so a room can include only what it links.
+# folder that holds this room alone, so a room can include only what it links. Markup that imports the room's module
+# has the types of all rooms below it as well.
 function(room name)
     cmake_parse_arguments(ROOM "" "QML" "SEES;OWN" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+    foreach(room ${ROOM_SEES})
+        get_property(seen GLOBAL PROPERTY MODULES_OF_${room})
+        list(APPEND modules ${seen})
+    endforeach()
+    list(REMOVE_DUPLICATES modules)
+    set_property(GLOBAL PROPERTY MODULES_OF_${name} ${modules} ${ROOM_QML})
     if(ROOM_QML)
         file(GLOB_RECURSE markup CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.qml)
-        get_property(modules GLOBAL PROPERTY ROOM_MODULES) # of the rooms so far: qmllint looks up their types
         qt_add_qml_module(${name} STATIC URI ${ROOM_QML} VERSION 1.0 RESOURCE_PREFIX /qt/qml
-            DEPENDENCIES QtQuick ${modules} SOURCES ${sources} QML_FILES ${markup})
-        set_property(GLOBAL APPEND PROPERTY ROOM_MODULES ${ROOM_QML})
+            IMPORTS ${modules} DEPENDENCIES QtQuick SOURCES ${sources} QML_FILES ${markup})
+        list(TRANSFORM sources REPLACE "/[^/]*$" "" OUTPUT_VARIABLE folders)
+        list(REMOVE_DUPLICATES folders)
+        target_include_directories(${name} PRIVATE ${folders}) # the generated registration names headers without folder
     else()
         add_library(${name} STATIC ${sources})
     endif()

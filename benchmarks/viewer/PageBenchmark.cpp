@@ -3,6 +3,7 @@
 #include <benchmark/benchmark.h>
 #include <drawing/BlobInk.h>
 #include <drawing/Conversions.h>
+#include <drawing/HandLine.h>
 #include <engine/PDFRasterizer.h>
 #include <QPainter>
 
@@ -134,17 +135,19 @@ void inkBatch(benchmark::State& state)
     BlobInk ink;
     ink.strokeThickness = 2;
     ink.overlap = 2;
-    const auto paint = [&](const QPainterPath& piece) {
+    const auto paint = [&](const QPainterPath& piece, DocumentViewerBitmapLayer::Stay stay = {}) {
         const auto fill = [&](QPainter& painter) { painter.fillPath(piece, Qt::black); };
-        layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High);
+        layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High, stay);
     };
     paint(ink.start(sampleAt(0)));
+    HandLine hand(sampleAt(0), 1, 1);
     int count = 1;
     const auto write = [&] {
         std::array<PointerInput, batch> samples;
         for (auto& sample : samples)
             sample = sampleAt(count++);
-        paint(ink.apply(samples));
+        paint(ink.apply(hand.add(samples)));
+        paint(ink.preview(hand.rest()), DocumentViewerBitmapLayer::Stay::ForNow);
         frame(shown.window);
     };
     while (count < state.range(0))

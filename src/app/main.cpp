@@ -11,15 +11,21 @@
 #include <platform/FileService.h>
 #include <platform/PrintManager.h>
 #include <platform/ShareService.h>
+#include <platform/SingleInstance.h>
 #include <platform/SystemService.h>
 #include <platform/TileService.h>
 #include <platform/ToastService.h>
 #include <QApplication>
 #include <QCommandLineParser>
+#include <QFileInfo>
 #include <QQmlApplicationEngine>
 #include <QtQml/qqmlextensionplugin.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
 
@@ -41,12 +47,32 @@ Task<std::shared_ptr<AppContext>> createContext()
     co_return co_await AppContext::create(std::move(services));
 }
 
-// The program from its start until its window is closed.
-Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QString picturePath)
+// Brings the window to the front, and opens what a start asks for.
+Task<> serve(std::shared_ptr<Program> program, QPointer<QQuickWindow> window, StartRequest request)
 {
+    if (window) {
+        if (!request.activationToken.isEmpty())
+            qputenv("XDG_ACTIVATION_TOKEN", request.activationToken.toUtf8()); // Qt shows it to the desktop
+        window->setWindowStates(window->windowStates() & ~Qt::WindowMinimized);
+        window->raise();
+        window->requestActivate();
+    }
+    co_await program->open(request.files);
+    if (!request.tile.isEmpty())
+        co_await program->openTile(request.tile);
+}
+
+// The program from its start until its window is closed.
+Task<> run(QQmlApplicationEngine& engine, StartRequest request, QString picturePath)
+{
+    std::optional<SingleInstance> instance;
+    if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst()) {
+        co_await instance->handOver(std::move(request));
+        co_return;
+    }
     const auto program = makeShared<Program>(co_await createContext());
     engine.setInitialProperties({{QStringLiteral("program"), QVariant::fromValue(program.get())}});
-    engine.load(QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/Window.qml")));
+    engine.load(QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/MainWindow.qml")));
     // Goes before the state that it shows, also after a failure.
     const std::unique_ptr<QQuickWindow> window(qobject_cast<QQuickWindow*>(engine.rootObjects().value(0)));
     if (!window)
@@ -57,14 +83,19 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QStri
         if (!isVisible)
             closed.complete();
     });
-    co_await program->open(std::move(files));
-    if (!tile.isEmpty())
-        co_await program->openTile(std::move(tile));
+    const auto opening = serve(program, nullptr, std::move(request));
+    if (instance) {
+        const auto serveLater = [program, shown = QPointer(window.get())](
+                                    const StartRequest& later) { serve(program, shown, later).forget(); };
+        instance->serve(serveLater);
+    }
+    co_await opening;
     if (!picturePath.isEmpty()) {
         co_await takePicture(*window, picturePath);
         window->close();
     }
     co_await closed.task();
+    instance.reset(); // who starts the program now gets a window of its own
     try {
         co_await program->suspend();
     } catch (...) {
@@ -72,12 +103,12 @@ Task<> run(QQmlApplicationEngine& engine, QStringList files, QString tile, QStri
     }
 }
 
-Task<> runAndQuit(QQmlApplicationEngine& engine, QStringList files, QString tile, QString picturePath)
+Task<> runAndQuit(QQmlApplicationEngine& engine, StartRequest request, QString picturePath)
 {
     int exitCode = 0;
     QString message;
     try {
-        co_await run(engine, std::move(files), std::move(tile), picturePath);
+        co_await run(engine, std::move(request), picturePath);
     } catch (...) {
         Logger::write(std::current_exception(), false);
         message = failureText(std::current_exception());
@@ -119,6 +150,10 @@ int main(int argc, char** argv)
 
     QQmlApplicationEngine engine;
     engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
-    runAndQuit(engine, arguments.positionalArguments(), arguments.value(tile), arguments.value(picture)).forget();
+    StartRequest request{
+        .tile = arguments.value(tile), .activationToken = qEnvironmentVariable("XDG_ACTIVATION_TOKEN")};
+    for (const auto& file : arguments.positionalArguments())
+        request.files << QFileInfo(file).absoluteFilePath();
+    runAndQuit(engine, std::move(request), arguments.value(picture)).forget();
     return QApplication::exec();
 }

@@ -1,8 +1,14 @@
 #pragma once
 
+#include <QObject>
+#include <QtQml/qqmlregistration.h>
+
 // The kinds, states and modes that the document interfaces speak of. Some numbers are stored in settings and files.
 
 // `Path` is freehand ink, `Note` a sticky note; the widgets are form fields.
+namespace PdfAnnotationTypes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(PdfAnnotationType)
 enum class PdfAnnotationType {
     Unknown = 0,
     Rectangle = 1,
@@ -23,6 +29,9 @@ enum class PdfAnnotationType {
     WidgetRadioButton = 16,
     WidgetSignature = 17
 };
+Q_ENUM_NS(PdfAnnotationType)
+} // namespace PdfAnnotationTypes
+using PdfAnnotationTypes::PdfAnnotationType;
 
 enum class PdfObjectType {
     Unknown = 0,
@@ -45,6 +54,9 @@ enum class PdfObjectState {
 // The levels of a page's text tree, from the page down to one character.
 enum class TextElementType { Page = 0, Flow = 1, Paragraph = 2, Line = 3, Word = 4, Character = 5, None = 6 };
 
+namespace DocLayoutModes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(DocLayoutMode)
 enum class DocLayoutMode {
     Single = 1,
     SingleContinuous = 2,
@@ -53,7 +65,13 @@ enum class DocLayoutMode {
     Cover = 5,
     CoverContinuous = 6
 };
+Q_ENUM_NS(DocLayoutMode)
+} // namespace DocLayoutModes
+using DocLayoutModes::DocLayoutMode;
 
+namespace PageFitModes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(PageFitMode)
 enum class PageFitMode {
     FitPage = 0,
     FitWidth = 1,
@@ -61,8 +79,14 @@ enum class PageFitMode {
     FitHeight = 3,
     FitAll = 4
 };
+Q_ENUM_NS(PageFitMode)
+} // namespace PageFitModes
+using PageFitModes::PageFitMode;
 
 // The paper patterns that are drawn over a page or into a new one.
+namespace PageOverlayModes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(PageOverlayMode)
 enum class PageOverlayMode {
     None = 0,
     Notebook = 1,
@@ -76,14 +100,29 @@ enum class PageOverlayMode {
     IsometricLightBlueOneHalfInch = 9,
     IsometricLightBlueOneCentimeter = 10
 };
+Q_ENUM_NS(PageOverlayMode)
+} // namespace PageOverlayModes
+using PageOverlayModes::PageOverlayMode;
 
 enum class DocStructureAction { Add = 0, Delete = 1, Duplicate = 2, Reorder = 3, Rotate = 4 };
 
 enum class PageElementAction { Add = 0, Remove = 1, Update = 2, Flatten = 3 };
 
+namespace MeasureTypes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(MeasureType)
 enum class MeasureType { Distance = 0, Area = 1, Volume = 2 };
+Q_ENUM_NS(MeasureType)
+} // namespace MeasureTypes
+using MeasureTypes::MeasureType;
 
 enum class NumberFormatType { Decimal = 0, Fraction = 1, Round = 2, Truncate = 3 };
 
 // Where inserted pages go relative to a chosen page.
+namespace BeforeOrAfters {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(BeforeOrAfter)
 enum class BeforeOrAfter { After = 1, Before = 2 };
+Q_ENUM_NS(BeforeOrAfter)
+} // namespace BeforeOrAfters
+using BeforeOrAfters::BeforeOrAfter;

@@ -200,6 +200,17 @@ QPainterPath BlobInk::apply(std::span<const PointerInput> inputs)
     return outlineOf(std::span(_vertices).subspan(first), flatteningTolerance, first == 0 && overlap > 0);
 }
 
+QPainterPath BlobInk::preview(std::span<const PointerInput> inputs) const
+{
+    if (inputs.empty())
+        return {};
+    const std::size_t first = overlapStart();
+    std::vector<Circle2D> piece(_vertices.begin() + static_cast<std::ptrdiff_t>(first), _vertices.end());
+    for (const PointerInput& input : inputs)
+        piece.push_back(createVertex(input));
+    return outlineOf(piece, flatteningTolerance, first == 0 && overlap > 0);
+}
+
 // The vertex at which the next piece begins.
 std::size_t BlobInk::overlapStart() const
 {

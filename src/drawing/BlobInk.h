@@ -33,6 +33,8 @@ public:
     // Returns what the samples add to the stroke, which takes as long for the 10,000th as for the first. Empty without
     // samples.
     QPainterPath apply(std::span<const PointerInput> inputs);
+    // What `apply` would return, without adding anything: for the end of a line that still moves.
+    QPainterPath preview(std::span<const PointerInput> inputs) const;
     // Ends the stroke and returns its whole outline.
     QPainterPath end();
 

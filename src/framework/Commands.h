@@ -6,6 +6,9 @@
 #include <functional>
 
 // What a command does, for whoever picks its icon and label.
+namespace CommandTypes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(CommandType)
 enum class CommandType {
     None,
     Accept,
@@ -62,12 +65,16 @@ enum class CommandType {
     ZoomIn,
     ZoomOut,
 };
+Q_ENUM_NS(CommandType)
+} // namespace CommandTypes
+using CommandTypes::CommandType;
 
 // An action as buttons and menu entries see it. Markup calls canExecute(parameter) and execute(parameter); whatever
 // fails in them is reported and goes no further. Only a change of `isEnabled` tells markup to ask again.
 class ICommand : public NotifyBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_NAMED_ELEMENT(Command)
+    QML_UNCREATABLE("Belongs to a view model.")
     Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY canExecuteChanged)
 
 public:
@@ -158,9 +165,9 @@ private:
 // clang-format off
 #define COMMAND(name, ...) COMMAND_WITH(void, name, __VA_ARGS__)
 #define COMMAND_WITH(Parameter, name, ...)                                                                             \
-    Q_PROPERTY(ICommand* name READ name CONSTANT)                                                                      \
+    Q_PROPERTY(ICommand* name READ name##InMarkup CONSTANT)                                                            \
 public:                                                                                                                \
-    DelegateCommand<Parameter>* name() { return &_##name; }                                                            \
+    DelegateCommand<Parameter> name{__VA_ARGS__};                                                                      \
 private:                                                                                                               \
-    DelegateCommand<Parameter> _##name{__VA_ARGS__};
+    ICommand* name##InMarkup() { return &name; }
 // clang-format on

@@ -49,7 +49,8 @@ private:
 // What markup sees of a list with one selected item.
 class SingleSelectBase : public NotifyBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_NAMED_ELEMENT(SingleSelect)
+    QML_UNCREATABLE("Belongs to a view model.")
     Q_PROPERTY(ObservableCollectionBase* items READ itemsForMarkup CONSTANT)
     Q_PROPERTY(ObservableBase* selectedItem READ selectedItemForMarkup CONSTANT)
     Q_PROPERTY(ObservableBase* selectedIndex READ selectedIndexForMarkup CONSTANT)

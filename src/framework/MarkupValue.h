@@ -10,8 +10,13 @@
 #include <vector>
 
 // How values go to markup and come back: objects as plain QObject pointers (also those known by an interface only),
-// enumerations as numbers, what is absent as null.
+// enumerations and classes that read as a number as numbers, what is absent as null. A type with another way of its own
+// specialises `Traits`.
 namespace markup {
+
+// Such as a thickness that cannot be negative.
+template <class T>
+concept Number = std::is_class_v<T> && std::is_convertible_v<T, double> && std::is_constructible_v<T, double>;
 
 template <class T> struct Traits {
     static QVariant write(const T& value)
@@ -20,6 +25,8 @@ template <class T> struct Traits {
             return QVariant::fromValue(static_cast<int>(value));
         else if constexpr (std::is_same_v<T, QVariant>)
             return value;
+        else if constexpr (Number<T>)
+            return static_cast<double>(value);
         else if constexpr (std::is_default_constructible_v<T> && std::is_copy_constructible_v<T>)
             return QVariant::fromValue(value);
         else
@@ -31,6 +38,8 @@ template <class T> struct Traits {
             return static_cast<T>(Traits<int>::read(std::move(value)));
         else if constexpr (std::is_same_v<T, QVariant>)
             return value;
+        else if constexpr (Number<T>)
+            return T(Traits<double>::read(std::move(value)));
         else {
             if (!value.isValid() || value.isNull())
                 return T{};
@@ -110,12 +119,12 @@ template <class T> T fromVariant(QVariant value)
 #define OBJECT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setProperty, Type, name, setter)
 #define DEPENDENT_PROPERTY(Type, name, setter) OBJECT_PROPERTY_SET_BY(setDependent, Type, name, setter)
 #define OBJECT_PROPERTY_SET_BY(set, Type, name, setter)                                                                \
-    Q_PROPERTY(QVariant name READ name##ToVariant NOTIFY name##Changed)                                                \
+    Q_PROPERTY(Type* name READ name##InMarkup NOTIFY name##Changed)                                                    \
 public:                                                                                                                \
     const std::shared_ptr<Type>& name() const { return _##name; }                                                      \
     bool setter(std::shared_ptr<Type> value) { return set(_##name, std::move(value), {#name}); }                       \
     Q_SIGNAL void name##Changed();                                                                                     \
 private:                                                                                                               \
-    QVariant name##ToVariant() const { return markup::toVariant(_##name); }                                            \
+    Type* name##InMarkup() const { return _##name.get(); }                                                             \
     std::shared_ptr<Type> _##name;
 // clang-format on

@@ -5,7 +5,8 @@
 // What markup sees of an observable value that it may only read: the property `value`.
 class ObservableReadOnlyBase : public NotifyBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_NAMED_ELEMENT(ObservableReadOnly)
+    QML_UNCREATABLE("Belongs to the program's state.")
     Q_PROPERTY(QVariant value READ toVariant NOTIFY valueChanged)
 
 public:
@@ -17,7 +18,8 @@ public:
 // What markup sees of an observable value that it may also write.
 class ObservableBase : public ObservableReadOnlyBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_NAMED_ELEMENT(Observable)
+    QML_UNCREATABLE("Belongs to the program's state.")
     Q_PROPERTY(QVariant value READ toVariant WRITE writeFromMarkup NOTIFY valueChanged)
 
 public:
@@ -134,9 +136,9 @@ private:
 // markup, which reads and writes `scale.value`.
 // clang-format off
 #define OBSERVABLE(Type, name, ...)                                                                                    \
-    Q_PROPERTY(ObservableBase* name READ name CONSTANT)                                                                \
+    Q_PROPERTY(ObservableBase* name READ name##InMarkup CONSTANT)                                                      \
 public:                                                                                                                \
-    Observable<Type>* name() { return &_##name; }                                                                      \
+    Observable<Type> name{__VA_ARGS__};                                                                                \
 private:                                                                                                               \
-    Observable<Type> _##name{__VA_ARGS__};
+    ObservableBase* name##InMarkup() { return &name; }
 // clang-format on

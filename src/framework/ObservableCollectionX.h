@@ -9,7 +9,8 @@
 // What markup sees of a list: a model with the one role `item`, and the property `count`.
 class ObservableCollectionBase : public QAbstractListModel {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_NAMED_ELEMENT(ObservableCollection)
+    QML_UNCREATABLE("Belongs to a view model.")
     Q_PROPERTY(int count READ count NOTIFY countChanged)
 
 public:
@@ -229,9 +230,9 @@ template <class T> void ObservableCollectionX<T>::announce(CollectionChange<T> c
 // One line for one list of a view model: LIST(QString, names) gives the list and its name in markup.
 // clang-format off
 #define LIST(Type, name)                                                                                               \
-    Q_PROPERTY(ObservableCollectionBase* name READ name CONSTANT)                                                      \
+    Q_PROPERTY(ObservableCollectionBase* name READ name##InMarkup CONSTANT)                                            \
 public:                                                                                                                \
-    ObservableCollectionX<Type>* name() { return &_##name; }                                                           \
+    ObservableCollectionX<Type> name;                                                                                  \
 private:                                                                                                               \
-    ObservableCollectionX<Type> _##name;
+    ObservableCollectionBase* name##InMarkup() { return &name; }
 // clang-format on

@@ -111,6 +111,23 @@ QString ColorComponents::toString() const
     return QStringLiteral("ColorComponents (%1, %2)").arg(value).arg(hexArgb());
 }
 
+QVariant markup::Traits<ColorComponents>::write(ColorComponents color)
+{
+    QVariant value(QString(u'#' + color.hexArgb()));
+    value.convert(QMetaType(QMetaType::QColor));
+    return value;
+}
+
+ColorComponents markup::Traits<ColorComponents>::read(QVariant value)
+{
+    if (!value.isValid() || value.isNull())
+        return {};
+    const QString text = value.toString();
+    if (!value.convert(QMetaType(QMetaType::QColor)))
+        throw ArgumentError(QStringLiteral("\"%1\" cannot be used as a colour.").arg(text));
+    return ColorComponents::fromHex(value.toString());
+}
+
 void ColorComponents::refuseNegative()
 {
     throw ArgumentOutOfRangeError(

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/MarkupValue.h>
 #include <geometry/ClampedNumbers.h>
 
 #include <QJsonValue>
@@ -57,6 +58,12 @@ struct ColorComponents {
 
 private:
     [[noreturn]] static void refuseNegative();
+};
+
+// In markup it is a `color`.
+template <> struct markup::Traits<ColorComponents> {
+    static QVariant write(ColorComponents color);
+    static ColorComponents read(QVariant value);
 };
 
 // The fixed colours of the program.

@@ -3,8 +3,13 @@
 #include <framework/SameValue.h>
 
 #include <compare>
+#include <QObject>
 #include <QString>
+#include <QtQml/qqmlregistration.h>
 
+namespace LengthUnits {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(LengthUnit)
 enum class LengthUnit : qint32 {
     Meters = 0,
     Kilometers = 1,
@@ -20,6 +25,9 @@ enum class LengthUnit : qint32 {
     Dips = 11,
     PostScriptPoints = 12,
 };
+Q_ENUM_NS(LengthUnit)
+} // namespace LengthUnits
+using LengthUnits::LengthUnit;
 
 // A length on paper, held in metres: `Length::from(5, LengthUnit::Millimeters).asPostScriptPoints()`.
 class Length {

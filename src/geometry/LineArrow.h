@@ -2,6 +2,12 @@
 
 #include <geometry/IVectorGraphic.h>
 
+#include <QObject>
+#include <QtQml/qqmlregistration.h>
+
+namespace LineEndStyles {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(LineEndStyle)
 enum class LineEndStyle : qint32 {
     None = 0,
     Square = 1,
@@ -14,6 +20,9 @@ enum class LineEndStyle : qint32 {
     Butt = 8,
     Slash = 9,
 };
+Q_ENUM_NS(LineEndStyle)
+} // namespace LineEndStyles
+using LineEndStyles::LineEndStyle;
 
 // A line with a shape at each end and, for measured distances, a label above it. The sizes follow from the thickness
 // and the length of the line.

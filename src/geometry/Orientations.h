@@ -1,15 +1,35 @@
 #pragma once
 
+#include <QObject>
 #include <QtGlobal>
+#include <QtQml/qqmlregistration.h>
 
 struct Point2D;
 
+namespace PageOrientations {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(PageOrientation)
 enum class PageOrientation : quint8 { Portrait = 0, Landscape = 1 };
+Q_ENUM_NS(PageOrientation)
+} // namespace PageOrientations
+using PageOrientations::PageOrientation;
 
 // The value is the clockwise turn in degrees.
+namespace PageRotations {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(PageRotation)
 enum class PageRotation : qint16 { None = 0, Clockwise90 = 90, Clockwise180 = 180, Clockwise270 = 270 };
+Q_ENUM_NS(PageRotation)
+} // namespace PageRotations
+using PageRotations::PageRotation;
 
+namespace RotationDirections {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(RotationDirection)
 enum class RotationDirection : qint16 { Clockwise = -1, CounterClockwise = 1 };
+Q_ENUM_NS(RotationDirection)
+} // namespace RotationDirections
+using RotationDirections::RotationDirection;
 
 // Where a vector points, with y up: 1 is right and up, then on counter-clockwise.
 enum class Quadrant : quint8 { Quadrant1 = 1, Quadrant2 = 2, Quadrant3 = 3, Quadrant4 = 4 };

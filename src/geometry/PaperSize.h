@@ -3,6 +3,12 @@
 #include <geometry/Dimensions.h>
 #include <geometry/Length.h>
 
+#include <QObject>
+#include <QtQml/qqmlregistration.h>
+
+namespace PageTypes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(PageType)
 enum class PageType : quint8 {
     Custom = 0,
     A0 = 1,
@@ -20,6 +26,9 @@ enum class PageType : quint8 {
     USLegal = 13,
     USLetter = 14,
 };
+Q_ENUM_NS(PageType)
+} // namespace PageTypes
+using PageTypes::PageType;
 
 // The size of a page in PDF points, and the standard size that this is, upright or turned: `PaperSize(PageType::A4)`.
 class PaperSize {

@@ -3,6 +3,7 @@
 #include <platform/ClipboardService.h>
 #include <platform/FileWrapper.h>
 
+#include <algorithm>
 #include <array>
 #include <QBuffer>
 #include <QClipboard>
@@ -39,8 +40,10 @@ void ClipboardService::addText(const QString& text)
 Task<std::optional<QString>> ClipboardService::tryGetText()
 {
     const auto* content = QGuiApplication::clipboard()->mimeData();
-    // Copied files would count as text, too.
-    const bool isText = content && content->hasFormat(QStringLiteral("text/plain"));
+    // Copied files would count as text, too: file managers add their paths.
+    const auto urls = content ? content->urls() : QList<QUrl>();
+    const bool isText = content && content->hasFormat(QStringLiteral("text/plain"))
+        && std::ranges::none_of(urls, [](const QUrl& url) { return url.isLocalFile(); });
     co_return isText ? std::optional(content->text()) : std::nullopt;
 }
 
@@ -73,7 +76,10 @@ Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat for
     co_return EncodedImage{std::move(stream), quint32(image.width()), quint32(image.height())};
 }
 
+// A mark of our own takes the place of what was there: some desktops fill an empty clipboard with its old text.
 void ClipboardService::clear()
 {
-    QGuiApplication::clipboard()->clear();
+    auto* const mark = new QMimeData;
+    mark->setData(QStringLiteral("application/x-quillmark-cleared"), "1");
+    QGuiApplication::clipboard()->setMimeData(mark);
 }

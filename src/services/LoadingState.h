@@ -1,4 +1,13 @@
 #pragma once
 
+#include <QObject>
+#include <QtQml/qqmlregistration.h>
+
 // The state of something that loads or saves in the background.
+namespace LoadingStates {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(LoadingState)
 enum class LoadingState { Idle = 0, Empty = 1, Loading = 2, LoadFailed = 3, LoadSuccessful = 4 };
+Q_ENUM_NS(LoadingState)
+} // namespace LoadingStates
+using LoadingStates::LoadingState;

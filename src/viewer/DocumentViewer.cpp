@@ -360,12 +360,11 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
 
 void DocumentViewer::setFitMode(PageFitMode mode)
 {
-    if (mode == _fitMode)
-        return;
-    _fitMode = mode;
+    const bool isOther = mode != std::exchange(_fitMode, mode);
     if (_layout)
-        _layout->setFitMode(mode);
-    Q_EMIT fitModeChanged();
+        _layout->setFitMode(mode); // the same mode, too: somebody may have zoomed since
+    if (isOther)
+        Q_EMIT fitModeChanged();
 }
 
 void DocumentViewer::setIntermediateThreshold(int pages)

@@ -74,7 +74,7 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
     const auto use = [&](const QString& name, ColorComponents color) {
         context().settings().setUserFirstName(name);
         context().settings().isInkSmoothing.set(name == "Ann");
-        context().tools().selectTool(ToolType::Pen2)->color()->set(color);
+        context().tools().selectTool(ToolType::Pen2)->color.set(color);
         await(context().tools().addFavourite(ToolType::Eraser));
         const auto signature = std::make_shared<Signature>();
         signature->path.stroke = color;

@@ -24,11 +24,11 @@ TEST_F(AppContextUpgradeTest, takesOverFavouritesAndSignatures)
     ASSERT_EQ(favourites.count(), count + 2);
     const auto eraser = favourites.at(count);
     EXPECT_EQ(eraser->type, ToolType::Eraser);
-    EXPECT_EQ(eraser->opacity()->value(), 0.5F);
-    EXPECT_EQ(eraser->thickness()->value(), 2.5F);
-    EXPECT_EQ(eraser->color()->value(), ColorPalette::red);
+    EXPECT_EQ(eraser->opacity.value(), 0.5F);
+    EXPECT_EQ(eraser->thickness.value(), 2.5F);
+    EXPECT_EQ(eraser->color.value(), ColorPalette::red);
     EXPECT_EQ(favourites.at(count + 1)->type, ToolType::Pen1);
-    EXPECT_EQ(favourites.at(count + 1)->opacity()->value(), 0.4F);
+    EXPECT_EQ(favourites.at(count + 1)->opacity.value(), 0.4F);
 
     ASSERT_EQ(context().tools().signatures().count(), 1);
     const auto signature = context().tools().signatures().at(0);

@@ -47,21 +47,21 @@ TEST_F(ToolsTest, theFirstStartBringsAllToolsAndThreeFavourites)
 TEST_F(ToolsTest, whatTheUserChangesOutlivesTheProgram)
 {
     start();
-    tool(ToolType::Pen2)->color()->set(ColorPalette::green);
+    tool(ToolType::Pen2)->color.set(ColorPalette::green);
     await(tools().removeFavourite(tools().getFavourites().at(0)));
     const auto pen = await(tools().addFavourite(tool(ToolType::Pen2))).result;
-    tool(ToolType::Pen2)->color()->set(ColorPalette::blue);
-    EXPECT_EQ(pen->color()->value(), ColorPalette::green);
+    tool(ToolType::Pen2)->color.set(ColorPalette::blue);
+    EXPECT_EQ(pen->color.value(), ColorPalette::green);
     await(tools().moveFavourite(pen, 0));
     tools().selectTool(pen);
 
     start();
-    EXPECT_EQ(tool(ToolType::Pen2)->color()->value(), ColorPalette::blue);
+    EXPECT_EQ(tool(ToolType::Pen2)->color.value(), ColorPalette::blue);
     EXPECT_EQ(favourites(), (std::vector{ToolType::Pen2, ToolType::Pen1, ToolType::Pen2}));
     EXPECT_EQ(tools().currentTool().value(), tools().getFavourites().at(0));
     EXPECT_EQ(tools().currentTool().value()->id, pen->id);
-    EXPECT_EQ(pen->opacity()->value(), 0.4F);
-    EXPECT_EQ(tools().currentTool().value()->opacity()->value(), 0.4F);
+    EXPECT_EQ(pen->opacity.value(), 0.4F);
+    EXPECT_EQ(tools().currentTool().value()->opacity.value(), 0.4F);
 }
 
 TEST_F(ToolsTest, theToolThatWasReallyInHandIsRemembered)
@@ -86,10 +86,10 @@ TEST_F(ToolsTest, damagedListsAreRepaired)
     EXPECT_EQ(tools().getTools().size(), 32);
     const auto pen = tool(ToolType::Pen1);
     EXPECT_EQ(pen->id, QUuid("10000000-0000-4000-8000-000000000001"));
-    EXPECT_EQ(pen->opacity()->value(), 1);
-    EXPECT_EQ(pen->thickness()->value(), 0);
-    EXPECT_EQ(tool(ToolType::TextHighlight)->thickness()->value(), 1);
-    EXPECT_EQ(tool(ToolType::TextHighlight)->opacity()->value(), 0.5F);
+    EXPECT_EQ(pen->opacity.value(), 1);
+    EXPECT_EQ(pen->thickness.value(), 0);
+    EXPECT_EQ(tool(ToolType::TextHighlight)->thickness.value(), 1);
+    EXPECT_EQ(tool(ToolType::TextHighlight)->opacity.value(), 0.5F);
     EXPECT_EQ(tools().currentTool().value(), pen);
     EXPECT_EQ(read("config/v2/FavouriteTools.json.malformed"), "[{");
 }

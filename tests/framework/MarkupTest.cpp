@@ -26,7 +26,7 @@ class Screen : public ViewModelBase {
     LIST(QString, texts)
     OBSERVABLE(int, zoom, 1)
     OBJECT_PROPERTY(Row, child, setChild)
-    COMMAND_WITH(int, commandZoom, [this](int value) { zoom()->set(value); })
+    COMMAND_WITH(int, commandZoom, [this](int value) { zoom.set(value); })
 
 public:
     SingleSelectBase* rows() { return selectableRows.get(); }
@@ -77,7 +77,7 @@ public:
 TEST(Markup, listViewFollowsEveryKindOfEdit)
 {
     Screen screen;
-    auto& texts = *screen.texts();
+    auto& texts = screen.texts;
     const QAbstractItemModelTester tester(&texts, QAbstractItemModelTester::FailureReportingMode::Fatal);
     const Markup markup(screen, R"(ListView {
         width: 200; height: 400; model: screen.texts
@@ -151,11 +151,11 @@ TEST(Markup, readsAndWritesValuesAndRunsCommandsWithoutLettingFailuresOut)
     EXPECT_EQ(call("run", "x"), 3);
     EXPECT_EQ(call("run", {}), 0);
     {
-        const auto subscription = screen.zoom()->changed.subscribe([](int, int) { throw Error("listener"); });
+        const auto subscription = screen.zoom.changed.subscribe([](int, int) { throw Error("listener"); });
         EXPECT_EQ(call("write", 4), 4);
         EXPECT_EQ(call("run", 5), 5);
     }
-    screen.commandZoom()->setIsEnabled(false);
+    screen.commandZoom.setIsEnabled(false);
     EXPECT_FALSE(markup.item->property("canZoom").toBool());
     EXPECT_EQ(call("run", 6), 5);
 
@@ -172,9 +172,9 @@ TEST(Markup, showsAMenuEntry)
     const auto entry = std::make_shared<MenuItem>();
     entry->setLabel("Zoom");
     entry->setType(CommandType::ZoomIn);
-    entry->setCommand(screen.commandZoom());
+    entry->setCommand(&screen.commandZoom);
     entry->setCommandParameter(7);
-    entry->children()->add(std::make_shared<MenuItem>());
+    entry->children.add(std::make_shared<MenuItem>());
     QQmlEngine engine;
     engine.rootContext()->setContextProperty("entry", entry.get());
     QQmlComponent component(&engine);
@@ -187,7 +187,7 @@ TEST(Markup, showsAMenuEntry)
     const std::unique_ptr<QObject> object(component.create());
     ASSERT_TRUE(object) << component.errorString().toStdString();
     EXPECT_EQ(object->property("text"), "Zoom 52 0 1");
-    EXPECT_EQ(screen.zoom()->value(), 7);
+    EXPECT_EQ(screen.zoom.value(), 7);
 }
 
 #include "MarkupTest.moc"

@@ -202,6 +202,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     }
     auto* files = new QMimeData;
     files->setUrls(urls);
+    files->setText(folder.filePath("a.png")); // as file managers do
     QGuiApplication::clipboard()->setMimeData(files);
     const auto images = await(service.tryGetImages());
     ASSERT_EQ(images.size(), 1u);
@@ -215,4 +216,9 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     ASSERT_TRUE(encoded);
     EXPECT_EQ(encoded->width, 3u);
     EXPECT_EQ(QImage::fromData(encoded->stream->readAll()).pixel(2, 1), QColor(Qt::red).rgb());
+
+    service.clear();
+    EXPECT_FALSE(QGuiApplication::clipboard()->mimeData()->formats().isEmpty()); // or the desktop refills it
+    EXPECT_FALSE(await(service.tryGetText()));
+    EXPECT_FALSE(await(service.tryGetBitmap(ImageFormat::Png)));
 }

@@ -146,9 +146,40 @@ TEST_F(DocumentViewerTest, aDocumentIsFittedIntoTheWindowThatItGetsAtLast)
         viewer.setDocument(openNew(10));
         viewer.setSize({400, 300});
         EXPECT_NEAR(viewer.displayScale(), 400 / 101.0, 1e-4) << int(mode);
-        viewer.setScrollOffset({0, 100});
-        viewer.setSize({300, 300});
-        EXPECT_NEAR(viewer.displayScale(), 400 / 101.0, 1e-4) << int(mode); // somebody reads it
+        viewer.setDocument(nullptr);
+    }
+}
+
+TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
+{
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
+        auto& viewer = show(openNew(10));
+        viewer.setDocLayoutMode(mode);
+        viewer.setFitMode(PageFitMode::FitWidth);
+        viewer.setCurrentPage(2);
+        viewer.layout()->stop();
+        viewer.setScrollOffset(viewer.scrollOffset() + Point2D(0, 100));
+        const int page = viewer.currentPage();
+        const Point2D corner = viewer.transformDocViewPointToPagePoint({}, page);
+        for (const double width : {300, 350, 200}) {
+            viewer.setSize({width, 300});
+            EXPECT_NEAR(viewer.displayScale(), width / (100 + page), 1e-4) << int(mode);
+            EXPECT_TRUE(viewer.transformDocViewPointToPagePoint({}, page).equalTo(corner, 0.5)) << int(mode);
+        }
+
+        const auto doc = viewer.document(); // another tab, and back
+        viewer.setDocument(nullptr);
+        viewer.setDocument(doc);
+        viewer.setSize({250, 300});
+        EXPECT_NEAR(viewer.displayScale(), 250.0 / (100 + page), 1e-3) << int(mode);
+
+        viewer.setDisplayScale(5);
+        viewer.layout()->stop();
+        viewer.setSize({400, 300});
+        EXPECT_NEAR(viewer.displayScale(), 5, 1e-4) << int(mode);
+        viewer.setFitMode(PageFitMode::FitWidth); // chosen again
+        viewer.layout()->stop();
+        EXPECT_NEAR(viewer.displayScale(), 400.0 / (100 + page), 1e-4) << int(mode);
         viewer.setDocument(nullptr);
     }
 }

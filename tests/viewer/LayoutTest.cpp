@@ -158,6 +158,21 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
     EXPECT_EQ(layout.viewport().minY(), 805);
 }
 
+TEST(Layout, aRowOfNarrowPagesIsShownWhole)
+{
+    DocumentViewerGridLayout layout(2, 5, false, 0, false);
+    const auto pages = createPages({{600, 800}, {600, 800}, {300, 800}, {300, 800}});
+    arrange(layout, pages);
+    const LayoutWindow window(layout, {600, 500});
+    for (const auto mode : {PageFitMode::FitWidth, PageFitMode::FitPage}) {
+        layout.goTo(3, mode, false);
+        const double left = pages[2]->visiblePage().width();
+        const double right = pages[3]->visiblePage().width();
+        EXPECT_NEAR(left, 300, 2) << int(mode);
+        EXPECT_NEAR(right, 300, 2) << int(mode);
+    }
+}
+
 TEST(Layout, aPagedDocumentShowsWholeScreens)
 {
     struct Case {

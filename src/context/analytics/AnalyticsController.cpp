@@ -142,9 +142,9 @@ void AnalyticsController::trackToolSelection(const std::shared_ptr<Tool>& tool)
         return;
     }
     const auto label = QString::fromLatin1(found->text)
-                           .replace("{t}", QString::number(tool->thickness()->value()))
-                           .replace("{o}", QString::number(tool->opacity()->value()))
-                           .replace("{c}", tool->color()->value().hexRgb());
+                           .replace("{t}", QString::number(tool->thickness.value()))
+                           .replace("{o}", QString::number(tool->opacity.value()))
+                           .replace("{c}", tool->color.value().hexRgb());
     trackEvent(AnalyticsCategory::Workspace, "Tool.SelectionChanged", label);
 }
 

@@ -10,6 +10,9 @@
 #include <framework/SharedObject.h>
 #include <services/LoadingState.h>
 
+namespace DocLoadingStates {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(DocLoadingState)
 enum class DocLoadingState {
     Closed = 0,
     Opening = 1,
@@ -20,6 +23,9 @@ enum class DocLoadingState {
     Opened = 6, // a viewer shows it
     Invalid = 7
 };
+Q_ENUM_NS(DocLoadingState)
+} // namespace DocLoadingStates
+using DocLoadingStates::DocLoadingState;
 
 // What is remembered of a tab.
 struct ContextDocStub {

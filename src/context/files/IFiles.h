@@ -6,7 +6,13 @@
 #include <framework/AsyncEnumerator.h>
 #include <framework/ObservableCollectionX.h>
 
+namespace AcceptedFiless {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(AcceptedFiles)
 enum class AcceptedFiles { DocumentFileType = 0, ImageFileTypes = 1, DocumentAndImageFileTypes = 2 };
+Q_ENUM_NS(AcceptedFiles)
+} // namespace AcceptedFiless
+using AcceptedFiless::AcceptedFiles;
 
 // The user's files: those opened lately, pinned folders, and every way of opening a file. Called on the UI thread.
 class IFiles {

@@ -8,8 +8,20 @@
 #include <QVersionNumber>
 
 // How the favourites toolbox shows for a document that is opened.
+namespace FavouritesToolBoxStates {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(FavouritesToolBoxState)
 enum class FavouritesToolBoxState { ClosedByDefault = 0, OpenByDefault = 1, RememberState = 2 };
+Q_ENUM_NS(FavouritesToolBoxState)
+} // namespace FavouritesToolBoxStates
+using FavouritesToolBoxStates::FavouritesToolBoxState;
+namespace FavouritesToolBoxSides {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(FavouritesToolBoxSide)
 enum class FavouritesToolBoxSide { Left = 0, Right = 1 };
+Q_ENUM_NS(FavouritesToolBoxSide)
+} // namespace FavouritesToolBoxSides
+using FavouritesToolBoxSides::FavouritesToolBoxSide;
 
 // Everything that the user prefers, and the small things that the program remembers for them. Each is read by `value()`
 // and written by `set(…)`; a missing one gets its default. Lives on the UI thread.

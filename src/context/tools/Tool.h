@@ -11,6 +11,9 @@
 // A tool, and how the user wants it to draw.
 class Tool : public NotifyBase {
     Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made by the tools controller.")
+    Q_PROPERTY(ToolTypes::ToolType type MEMBER type CONSTANT)
     OBSERVABLE(ProportionF, opacity)
     OBSERVABLE(UFloat, thickness) // of strokes, or the size of text
     OBSERVABLE(ColorComponents, color)

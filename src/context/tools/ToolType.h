@@ -1,6 +1,12 @@
 #pragma once
 
+#include <QObject>
+#include <QtQml/qqmlregistration.h>
+
 // The kinds of tools; kept in files by their numbers.
+namespace ToolTypes {
+Q_NAMESPACE
+QML_NAMED_ELEMENT(ToolType)
 enum class ToolType {
     Signature = 0,
     TextInsert = 1,
@@ -35,6 +41,9 @@ enum class ToolType {
     MeasureAreaRectangle = 56,
     MeasureAreaPolygon = 57
 };
+Q_ENUM_NS(ToolType)
+} // namespace ToolTypes
+using ToolTypes::ToolType;
 
 bool isSingleAction(ToolType type); // acts once, and is never the current tool
 bool isUnique(ToolType type); // one of it is enough among the favourites

@@ -68,7 +68,7 @@ template <class Tools, class Key> std::shared_ptr<Tool> findTool(const Tools& to
 // Marks of text are as thick as the text wants them. True when the tool changed.
 bool tryUpgradeTool(Tool& tool)
 {
-    return isTextReview(tool.type) && tool.type != ToolType::TextReviewEraser && tool.thickness()->set(1);
+    return isTextReview(tool.type) && tool.type != ToolType::TextReviewEraser && tool.thickness.set(1);
 }
 
 // Each type is there once. True when the list changed.
@@ -124,9 +124,9 @@ Task<> ToolsController::initializeTools()
     if (isChanged)
         save();
     for (const ToolPtr& tool : list.items) {
-        _toolChanges.push_back(tool->color()->changed.subscribe([save](auto&&...) { save(); }));
-        _toolChanges.push_back(tool->opacity()->changed.subscribe([save](auto&&...) { save(); }));
-        _toolChanges.push_back(tool->thickness()->changed.subscribe([save](auto&&...) { save(); }));
+        _toolChanges.push_back(tool->color.changed.subscribe([save](auto&&...) { save(); }));
+        _toolChanges.push_back(tool->opacity.changed.subscribe([save](auto&&...) { save(); }));
+        _toolChanges.push_back(tool->thickness.changed.subscribe([save](auto&&...) { save(); }));
     }
 }
 
@@ -230,7 +230,7 @@ Task<ITools::ToolResponse> ToolsController::addFavourite(ToolPtr tool)
     if (twin && isUnique(tool->type))
         co_return ToolResponse(ContextResponseType::AlreadyExists, twin);
     co_return co_await addFavourite(
-        tool->type, tool->opacity()->value(), tool->thickness()->value(), tool->color()->value());
+        tool->type, tool->opacity.value(), tool->thickness.value(), tool->color.value());
 }
 
 Task<ITools::ToolResponse> ToolsController::addFavourite(ToolType type)

@@ -112,8 +112,7 @@ void DocumentViewerScrollBase::setScale(double scale)
 
 void DocumentViewerScrollBase::setFitMode(PageFitMode mode)
 {
-    if (mode == std::exchange(_fitMode, mode))
-        return;
+    _fitMode = mode;
     if (_scroller.isLoaded())
         goTo(_currentPage, mode, true);
 }
@@ -133,6 +132,8 @@ void DocumentViewerScrollBase::apply()
     if (_scroller.isJumping()) // its end is a place of the old arrangement
         _scroller.stop();
     _scroller.setCanvasSize(applyLayout(_pages));
+    if (_fitted)
+        _fitted->view = {}; // of another canvas
     if (!_scroller.isLoaded())
         return;
     updatePages(_scroller.view(), _scroller.zoom());
@@ -168,8 +169,16 @@ void DocumentViewerScrollBase::goTo(int pageNumber, PageFitMode mode, bool useAn
     }
     if (_pages.empty())
         return;
-    const View view = fitPage(indexOf(pageNumber), _scroller.view(), mode);
+    fit(indexOf(pageNumber), {}, useAnimations);
+}
+
+void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, bool useAnimations)
+{
+    View view = fitPage(pageIndex, _scroller.view(), _fitMode);
+    if (top)
+        view.offset.y = *top * *view.scale;
     changeView(view.offset, view.scale, useAnimations);
+    _fitted = {pageIndex, top, _currentView, _scale};
 }
 
 void DocumentViewerScrollBase::goTo(const Point2D& scrollOffset, bool useAnimations)
@@ -218,28 +227,38 @@ void DocumentViewerScrollBase::onLoaded()
     const auto page = std::exchange(_startPage, {});
     const auto view = std::exchange(_startView, {});
     if (page)
-        open(*page);
+        goTo(*page, _fitMode, false);
     else if (view)
-        changeView(view->offset, view->scale, false);
+        restore(*view);
     else
         onViewChanged(_scroller.view(), _scroller.zoom());
     fadeInLater().forget();
 }
 
-void DocumentViewerScrollBase::open(int page)
+// A view that comes back as it was fitted still counts as fitted.
+void DocumentViewerScrollBase::restore(const View& view)
 {
-    goTo(page, _fitMode, false);
-    _opening = {page, _currentView, _scale};
+    constexpr double sameScale = 1e-3;
+    changeView(view.offset, view.scale, false);
+    if (_pages.empty())
+        return;
+    const int index = indexOf(_currentPage);
+    if (equalTo(*fitPage(index, _scroller.view(), _fitMode).scale, _scale, sameScale))
+        _fitted = {index, {}, {}, _scale};
 }
 
-// Many a window gets its size only after it was shown: a page that was fitted into it, and not moved since, is fitted
-// anew.
+// A fitted page is fitted anew, as long as nobody zooms: many a window gets its size only after it was shown, and a
+// tablet is turned. Who has scrolled since stays at that place.
 void DocumentViewerScrollBase::onResized()
 {
-    if (_opening && _opening->view == _currentView && _opening->scale == _scale)
-        open(_opening->page);
-    else
+    const bool isFitted = _fitted && !_pages.empty() && equalTo(_fitted->scale, _scale, scalePrecision);
+    const bool isMoved = isFitted && !_fitted->view.equals(_currentView, 1);
+    if (!isFitted || (isMoved && _fitMode == PageFitMode::Zoom))
         onViewChanged(_scroller.view(), _scroller.zoom());
+    else if (isMoved)
+        fit(indexOf(_currentPage), _currentView.minY() / _scale, false);
+    else
+        fit(_fitted->pageIndex, _fitted->top, false);
 }
 
 void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double scale)
@@ -331,7 +350,7 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     }
     scale = scaleRange().fitIn(std::floor(scale * 100'000) / 100'000);
     const Rectangle2D fitted = bounds.scale(scale);
-    const double room = viewport.width() - fitted.width() / static_cast<double>(row.size());
+    const double room = viewport.width() - fitted.width();
     return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};
 }
 

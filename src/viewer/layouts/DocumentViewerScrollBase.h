@@ -68,8 +68,10 @@ private:
     void leave(IDocumentViewerPage& page);
     void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations);
     void onLoaded();
+    void restore(const View& view);
     void onResized();
-    void open(int page);
+    // Shows the page from its top on, or from another height of the canvas.
+    void fit(int pageIndex, std::optional<double> top, bool useAnimations);
     void onViewChanged(const Rectangle2D& view, double scale);
     void updatePages(const Rectangle2D& viewport, double scale);
     void publish(const Rectangle2D& viewport, double scale);
@@ -107,13 +109,14 @@ private:
     // What was asked for before there was a view: a page to fit, or an offset with a scale.
     std::optional<int> _startPage;
     std::optional<View> _startView;
-    // What was shown first.
-    struct Opening {
-        int page;
+    // What was last fitted, and the view that came of it.
+    struct Fitted {
+        int pageIndex;
+        std::optional<double> top;
         Rectangle2D view;
         double scale;
     };
-    std::optional<Opening> _opening;
+    std::optional<Fitted> _fitted;
 
     Pages _nearPages; // those that are not out of range
     std::vector<Rectangle2D> _fieldCells; // what is drawn ahead, in this order

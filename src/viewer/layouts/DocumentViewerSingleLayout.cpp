@@ -58,8 +58,8 @@ void DocumentViewerSingleLayout::setScaleRange(const Range<double>& range)
 
 void DocumentViewerSingleLayout::setFitMode(PageFitMode mode)
 {
-    if (mode != std::exchange(_fitMode, mode))
-        fitScreens(true);
+    _fitMode = mode;
+    fitScreens(true);
 }
 
 void DocumentViewerSingleLayout::apply(Pages pages, PageFitMode mode)
@@ -126,7 +126,8 @@ void DocumentViewerSingleLayout::goTo(int pageNumber, PageFitMode mode, bool use
     const int index = screenIndexOf(pageNumber);
     _flipView.select(index, useAnimations && _flipView.animatesTurns());
     layoutAt(index).goTo(1, mode, useAnimations);
-    setFitMode(mode);
+    if (mode != _fitMode)
+        setFitMode(mode);
 }
 
 void DocumentViewerSingleLayout::goTo(const Point2D& scrollOffset, bool useAnimations)

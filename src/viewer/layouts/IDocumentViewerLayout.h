@@ -48,7 +48,7 @@ public:
     virtual Range<double> scaleRange() const = 0;
     virtual void setScaleRange(const Range<double>& range) = 0;
     virtual PageFitMode fitMode() const = 0;
-    virtual void setFitMode(PageFitMode mode) = 0;
+    virtual void setFitMode(PageFitMode mode) = 0; // fits the current page, also when the mode is the same
 
     // Takes the pages; those of an earlier call that are still among them stay as they are.
     virtual void apply(Pages pages, PageFitMode mode) = 0;

@@ -37,8 +37,9 @@ DocumentViewerBitmapLayer::DocumentViewerBitmapLayer(
 }
 
 void DocumentViewerBitmapLayer::paint(
-    const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision)
+    const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision, Stay stay)
 {
+    uncover();
     const Rectangle2D visible = region.intersect(_sheet);
     if (!visible.hasDimensions())
         return;
@@ -62,15 +63,33 @@ void DocumentViewerBitmapLayer::paint(
         painter.end();
         if (detail > 1)
             piece = piece.scaled(touched.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
-        lay(piece, cell, touched.topLeft() - area.topLeft());
+        const QPoint corner = touched.topLeft() - area.topLeft();
+        if (stay == Stay::ForNow)
+            _covered.push_back({cell, corner, cell.copy(QRect(corner, touched.size()))});
+        lay(piece, cell, corner);
     });
     const Rectangle2D painted = _grid.region(pixels);
+    if (stay == Stay::ForNow)
+        _coveredRegion = painted;
     setBounds(bounds().unite(painted));
     apply(painted);
 }
 
+void DocumentViewerBitmapLayer::uncover()
+{
+    if (_covered.empty())
+        return;
+    for (const Covered& covered : std::exchange(_covered, {})) {
+        QPainter painter(&covered.cell);
+        painter.setCompositionMode(QPainter::CompositionMode_Source);
+        painter.drawImage(covered.place, covered.pixels);
+    }
+    apply(_coveredRegion);
+}
+
 void DocumentViewerBitmapLayer::erase()
 {
+    _covered.clear();
     _cells.clear();
     apply();
 }

@@ -19,20 +19,33 @@ public:
     // Where an outline runs over itself within a pixel, QPainter counts it twice: a slow hand that trembles would write
     // bolder than the page shows it later. With high precision, which takes longer, little of that is left.
     enum class Precision { Normal, High };
+    // What is painted for now goes when anything else is painted: the end of a line that still moves.
+    enum class Stay { Always, ForNow };
 
     // Paints inside `region` and shows it. `draw` works in page coordinates; it may be called several times, each time
     // for another part of the region.
-    void paint(
-        const Rectangle2D& region, const std::function<void(QPainter&)>& draw, Precision precision = Precision::Normal);
+    void paint(const Rectangle2D& region, const std::function<void(QPainter&)>& draw,
+        Precision precision = Precision::Normal, Stay stay = Stay::Always);
     // Makes the layer transparent again.
     void erase();
 
     void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
 
 private:
+    // What a piece that is there for now has covered.
+    struct Covered {
+        QImage& cell;
+        QPoint place;
+        QImage pixels;
+    };
+
+    void uncover();
+
     PixelGrid _grid;
     Rectangle2D _sheet;
     float _opacity;
     bool _isHighlightMode;
     std::map<std::pair<int, int>, QImage> _cells; // by column and row
+    std::vector<Covered> _covered;
+    Rectangle2D _coveredRegion;
 };

@@ -162,7 +162,7 @@ void EraserTool::start(const PointerInput& first)
 {
     constexpr double haloWidth = 18; // view units
     const double scale = page()->scale();
-    const double radius = tool->thickness()->value() / 2;
+    const double radius = tool->thickness.value() / 2;
     AnnotationSearchQuery query(filter);
     query.isMarkup().isNotTextReview();
     if (targetType != PdfAnnotationType::Unknown && !context().settings().eraserErasesAllAnnotations.value())

@@ -7,8 +7,8 @@
 
 void PenToolBase::activateSurface()
 {
-    _color = _tool->color()->value().withOpacity(_tool->opacity()->value());
-    _thickness = _tool->thickness()->value();
+    _color = _tool->color.value().withOpacity(_tool->opacity.value());
+    _thickness = _tool->thickness.value();
     _surface = page()->activateSurface(_color.opacity(), _isHighlightMode);
 }
 
@@ -24,14 +24,14 @@ BlobInk PenToolBase::createInk() const
     return ink;
 }
 
-void PenToolBase::paint(const QPainterPath& outline)
+void PenToolBase::paint(const QPainterPath& outline, Stay stay)
 {
     const Rectangle2D region = toPortable(outline.controlPointRect());
     if (!region.hasDimensions())
         return;
     const QColor color = toQt(_color.withAlpha(255)); // the opacity is the surface's
     const auto fill = [&](QPainter& painter) { painter.fillPath(outline, color); };
-    _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High);
+    _surface->paint(region, fill, DocumentViewerBitmapLayer::Precision::High, stay);
 }
 
 void PenToolBase::submit(std::function<Ink()> makeInk)

@@ -30,7 +30,8 @@ protected:
     // For what is painted while it is drawn. All of one width, until that is changed.
     BlobInk createInk() const;
     UFloat thickness() const { return _thickness; }
-    void paint(const QPainterPath& outline);
+    using Stay = DocumentViewerBitmapLayer::Stay;
+    void paint(const QPainterPath& outline, Stay stay = Stay::Always);
     void erase() { _surface->erase(); }
     // Nothing could be seen of the stroke.
     bool isBlank() const { return !_surface->bounds().hasDimensions(); }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <drawing/HandLine.h>
 #include <viewer/tools/PenToolBase.h>
 
 class PenTool;
@@ -18,11 +19,10 @@ protected:
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
 
 private:
-    void addArc(std::vector<PointerInput>& path, const PointerInput& next);
+    bool isDot() const;
 
     std::shared_ptr<BlobInk> _ink;
-    PointerInput _last;
-    Point2D _lastStep; // the way to it
-    double _curvature = 0; // there
+    std::optional<HandLine> _hand;
+    PointerInput _first;
     std::shared_ptr<PenTool> _fingerPen;
 };

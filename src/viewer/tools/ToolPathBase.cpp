@@ -29,7 +29,12 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
         });
         letGo();
     }));
-    _events.push_back(_capture->canceled.subscribe([this] { cancel(); }));
+    _events.push_back(_capture->canceled.subscribe([this] {
+        if (_input->type() == PointerType::Touch) // was a hand that rests
+            return cancel();
+        run([&] { end(); }); // a dialog opened: what was drawn until then is kept
+        letGo();
+    }));
     run([&] { start(_capture->points().front()); });
     return true;
 }

@@ -1,0 +1,158 @@
+#include <platform/SingleInstance.h>
+
+#include <framework/Delay.h>
+#include <framework/Errors.h>
+
+#include <QDBusArgument>
+#include <QDBusMessage>
+#include <QDBusPendingCall>
+#include <QDBusPendingCallWatcher>
+#include <QStandardPaths>
+#include <QUrl>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString serviceName = QStringLiteral("org.quillmark.Quillmark");
+const QString objectPath = QStringLiteral("/org/quillmark/Quillmark");
+const QString interfaceName = QStringLiteral("org.freedesktop.Application");
+const QString tileAction = QStringLiteral("OpenTile");
+
+QString runtimeFile(const char* name)
+{
+    return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + QLatin1String(name);
+}
+
+QString socketAddress()
+{
+    return "unix:path=" + QString::fromLatin1(QUrl::toPercentEncoding(runtimeFile("/quillmark.socket"), "/"));
+}
+
+QDBusMessage createCall(const StartRequest& request)
+{
+    QVariantMap platformData;
+    if (!request.activationToken.isEmpty())
+        platformData.insert(QStringLiteral("activation-token"), request.activationToken);
+    const auto call = [&](const char* member, QVariantList arguments) {
+        auto message = QDBusMessage::createMethodCall(serviceName, objectPath, interfaceName, member);
+        message.setArguments(arguments << platformData);
+        return message;
+    };
+    if (!request.tile.isEmpty())
+        return call("ActivateAction", {tileAction, QVariantList{request.tile}});
+    if (request.files.isEmpty())
+        return call("Activate", {});
+    QStringList addresses;
+    for (const auto& path : request.files)
+        addresses << QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
+    return call("Open", {addresses});
+}
+
+// No value for a call that the program does not know.
+std::optional<StartRequest> readCall(const QDBusMessage& message)
+{
+    const QString call = message.member() + ' ' + message.signature();
+    const QVariantList arguments = message.arguments();
+    StartRequest request;
+    if (call == "Open asa{sv}") {
+        for (const auto& address : arguments.at(0).toStringList())
+            if (const QUrl url(address); url.isLocalFile())
+                request.files << url.toLocalFile();
+    } else if (call == "ActivateAction sava{sv}" && arguments.at(0) == tileAction)
+        request.tile = qdbus_cast<QVariantList>(arguments.at(1)).value(0).toString();
+    else if (call != "Activate a{sv}")
+        return std::nullopt;
+    request.activationToken = qdbus_cast<QVariantMap>(arguments.last())["activation-token"].toString();
+    return request;
+}
+
+Task<QDBusMessage> send(QDBusConnection connection, QDBusMessage message)
+{
+    const TaskSource<QDBusMessage> answer;
+    const auto watcher = std::make_shared<QDBusPendingCallWatcher>(connection.asyncCall(message));
+    QObject::connect(watcher.get(), &QDBusPendingCallWatcher::finished, watcher.get(),
+        [answer](const QDBusPendingCallWatcher* call) { answer.complete(call->reply()); });
+    co_return co_await answer.task();
+}
+
+} // namespace
+
+SingleInstance::SingleInstance(QDBusConnection sessionBus)
+    : _bus(std::move(sessionBus)), _lock(runtimeFile("/quillmark.lock"))
+{
+    _lock.setStaleLockTime(0); // only the end of its process frees it
+}
+
+SingleInstance::~SingleInstance()
+{
+    if (!_bus.isConnected())
+        return;
+    _bus.unregisterService(serviceName);
+    _bus.unregisterObject(objectPath);
+}
+
+bool SingleInstance::tryBecomeFirst()
+{
+    if (_bus.isConnected()) {
+        _bus.registerVirtualObject(objectPath, this); // before the name: who sees the name may call at once
+        return _bus.registerService(serviceName);
+    }
+    if (!_lock.tryLock())
+        return _lock.error() != QLockFile::LockFailedError; // without a runtime folder nobody can be reached
+    _server = std::make_unique<QDBusServer>(socketAddress());
+    connect(_server.get(), &QDBusServer::newConnection, this,
+        [this](QDBusConnection starter) { starter.registerVirtualObject(objectPath, this); });
+    return true;
+}
+
+void SingleInstance::serve(std::function<void(const StartRequest&)> handler)
+{
+    _handler = std::move(handler);
+    for (const auto& request : std::exchange(_waiting, {}))
+        _handler(request);
+}
+
+QString SingleInstance::introspect(const QString& /*path*/) const
+{
+    return {};
+}
+
+bool SingleInstance::handleMessage(const QDBusMessage& message, const QDBusConnection& connection)
+{
+    const auto request = message.interface() == interfaceName ? readCall(message) : std::nullopt;
+    if (!request)
+        return false;
+    connection.send(message.createReply());
+    if (_handler)
+        _handler(*request);
+    else
+        _waiting.push_back(*request);
+    return true;
+}
+
+Task<> SingleInstance::handOver(StartRequest request)
+{
+    const auto connection = co_await connectToFirst();
+    const auto answer = co_await send(connection, createCall(request));
+    if (answer.type() == QDBusMessage::ErrorMessage)
+        throw InvalidOperationError(
+            QStringLiteral("Quillmark is running, but does not answer: %1").arg(answer.errorMessage()));
+}
+
+Task<QDBusConnection> SingleInstance::connectToFirst() const
+{
+    if (_bus.isConnected())
+        co_return _bus;
+    // The first one may just have begun, and be about to open its socket.
+    constexpr int attempts = 100;
+    const QString name = QStringLiteral("quillmark-first");
+    for (int attempt = 0; attempt < attempts; ++attempt) {
+        const auto connection = QDBusConnection::connectToPeer(socketAddress(), name);
+        if (connection.isConnected())
+            co_return connection;
+        QDBusConnection::disconnectFromPeer(name);
+        co_await delay(50ms);
+    }
+    throw InvalidOperationError(QStringLiteral("Quillmark is running, but cannot be reached."));
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <document/IPdfRasterizer.h>
+#include <presentation/IMain.h>
+#include <services/ICameraService.h>
+#include <services/IClipboardService.h>
+#include <services/IFileService.h>
+
+// The services of the desktop that view models use themselves.
+struct PresentationServices {
+    std::shared_ptr<ICameraService> camera;
+    std::shared_ptr<IFileService> storage;
+    std::shared_ptr<IClipboardService> clipboard;
+    std::shared_ptr<IPdfRasterizer> rasterizer; // for all pages on screen
+};
+
+// What all view models share. The workspace makes it and hands it down; it outlives them all.
+struct Presentation : PresentationServices {
+    Presentation(PresentationServices services, IAppContext& context, IMain& main)
+        : PresentationServices(std::move(services)), context(context), main(main)
+    {
+    }
+
+    IAppContext& context;
+    IMain& main;
+};

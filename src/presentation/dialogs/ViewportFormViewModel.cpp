@@ -1,0 +1,81 @@
+#include <presentation/dialogs/ViewportFormViewModel.h>
+
+namespace {
+
+struct Unit {
+    const char* abbreviation;
+    LengthUnit unit;
+};
+
+constexpr Unit pageUnits[] = {
+    {"in", LengthUnit::Inches},
+    {"cm", LengthUnit::Centimeters},
+    {"mm", LengthUnit::Millimeters},
+};
+constexpr Unit worldUnits[] = {
+    {"in", LengthUnit::Inches},
+    {"ft", LengthUnit::Feet},
+    {"yd", LengthUnit::Yards},
+    {"mi", LengthUnit::Miles},
+    {"mm", LengthUnit::Millimeters},
+    {"cm", LengthUnit::Centimeters},
+    {"m", LengthUnit::Meters},
+    {"km", LengthUnit::Kilometers},
+};
+
+QStringList abbreviations(std::span<const Unit> units)
+{
+    QStringList texts;
+    for (const Unit& unit : units)
+        texts << QString::fromLatin1(unit.abbreviation);
+    return texts;
+}
+
+bool isLength(double value)
+{
+    return std::isfinite(value) && value > 0;
+}
+
+} // namespace
+
+ViewportFormViewModel::ViewportFormViewModel(bool isMetricDefault)
+{
+    setSelectedFromUnit(static_cast<int>(fromUnits().indexOf(isMetricDefault ? u"mm" : u"in")));
+    setSelectedToUnit(static_cast<int>(toUnits().indexOf(isMetricDefault ? u"m" : u"ft")));
+    _changed = propertyChanged.subscribe([this](auto&&...) { commandSubmit.setIsEnabled(!hasEnded() && isValid()); });
+}
+
+QStringList ViewportFormViewModel::fromUnits()
+{
+    return abbreviations(pageUnits);
+}
+
+QStringList ViewportFormViewModel::toUnits()
+{
+    return abbreviations(worldUnits);
+}
+
+LengthUnit ViewportFormViewModel::fromUnit() const
+{
+    Guard::isBetween(selectedFromUnit(), 0, static_cast<int>(std::size(pageUnits)) - 1, "selectedFromUnit");
+    return pageUnits[selectedFromUnit()].unit;
+}
+
+LengthUnit ViewportFormViewModel::toUnit() const
+{
+    Guard::isBetween(selectedToUnit(), 0, static_cast<int>(std::size(worldUnits)) - 1, "selectedToUnit");
+    return worldUnits[selectedToUnit()].unit;
+}
+
+// A list without a selection has the index -1.
+bool ViewportFormViewModel::isValid() const
+{
+    return isLength(fromValue()) && isLength(toValue()) && selectedFromUnit() >= 0 && selectedToUnit() >= 0
+        && selectedPrecision() >= 0;
+}
+
+std::shared_ptr<DataMeasure> ViewportFormViewModel::createMeasure() const
+{
+    return DataMeasure::createNew(
+        fromValue(), fromUnit(), toValue(), toUnit(), static_cast<quint32>(selectedPrecision()));
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <document/DataMeasure.h>
+#include <presentation/dialogs/DialogViewModelBase.h>
+
+// Asks for the scale of a drawing: which length on the page stands for which real one.
+class ViewportFormViewModel : public DialogViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(ViewportModal, ViewportForm)
+    PROPERTY(QString, title, setTitle)
+    PROPERTY(QString, viewportName, setViewportName, QStringLiteral("New Viewport"))
+    Q_PROPERTY(QStringList fromUnits READ fromUnits CONSTANT)
+    Q_PROPERTY(QStringList toUnits READ toUnits CONSTANT)
+    Q_PROPERTY(QList<double> precisions READ precisions CONSTANT)
+    PROPERTY(int, selectedFromUnit, setSelectedFromUnit) // these are indexes
+    PROPERTY(int, selectedToUnit, setSelectedToUnit)
+    PROPERTY(int, selectedPrecision, setSelectedPrecision, 2)
+    PROPERTY(double, fromValue, setFromValue, 1)
+    PROPERTY(double, toValue, setToValue, 1)
+    PROPERTY(bool, applyToDocument, setApplyToDocument)
+    COMMAND(commandSubmit, [this] { submit(); }) // enabled while the form makes a scale
+
+public:
+    explicit ViewportFormViewModel(bool isMetricDefault);
+
+    static QStringList fromUnits();
+    static QStringList toUnits();
+    static QList<double> precisions() { return {1, 0.1, 0.01, 0.001, 0.0001}; }
+    LengthUnit fromUnit() const;
+    LengthUnit toUnit() const;
+    std::shared_ptr<DataMeasure> createMeasure() const;
+
+private:
+    bool isValid() const;
+
+    Subscription _changed;
+};

@@ -1,0 +1,461 @@
+#include <presentation/document/DocVM.h>
+
+#include <context/analytics/IAnalytics.h>
+#include <context/INotification.h>
+#include <context/tools/ITools.h>
+#include <document/DocumentExtensions.h>
+
+#include <QFileInfo>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QMetaEnum>
+
+namespace {
+
+const auto cacheFilename = QStringLiteral("ViewSettings.json");
+
+// Held around every use of such a file: a document that is shown again waits for what was to be written of it. One lock
+// for all, as a document's folder gets another name when it is saved elsewhere.
+AsyncLock& cacheLock()
+{
+    static AsyncLock lock;
+    return lock;
+}
+
+double finiteOr(double defaultValue, const QJsonValue& json)
+{
+    const double value = json.toDouble(defaultValue);
+    return std::isfinite(value) ? value : defaultValue;
+}
+
+template <class Enum> Enum knownOr(Enum defaultValue, const QJsonValue& json)
+{
+    const int value = json.toInt(-1);
+    return QMetaEnum::fromType<Enum>().valueToKey(value) ? static_cast<Enum>(value) : defaultValue;
+}
+
+template <class Enum> QString nameOf(Enum value)
+{
+    return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));
+}
+
+QString nameOf(bool value)
+{
+    return value ? QStringLiteral("True") : QStringLiteral("False");
+}
+
+} // namespace
+
+DocVM::DocVM(Presentation& presentation, std::unique_ptr<IDocVMDocDelegate> docDelegate, IDocVMAppDelegate& appDelegate)
+    : _presentation(presentation), _context(presentation.context), _docDelegate(std::move(docDelegate)),
+      _appDelegate(appDelegate)
+{
+}
+
+Task<std::shared_ptr<DocVM>> DocVM::create(
+    Presentation& presentation, std::shared_ptr<ContextDoc> document, IDocVMAppDelegate& appDelegate)
+{
+    auto docState = std::make_unique<DocState>(std::move(document));
+    const auto viewModel = makeShared<DocVM>(presentation, std::move(docState), appDelegate);
+    if (!co_await viewModel->loadCachedViewSettings()) {
+        auto& settings = presentation.context.settings();
+        viewModel->_docLayoutMode = settings.defaultDocLayoutMode.value();
+        viewModel->_pageFitMode = settings.defaultPageViewMode.value();
+        viewModel->_isNightMode = settings.useNightViewMode.value();
+    }
+    co_return viewModel;
+}
+
+template <class Value, class... Names> void DocVM::follow(const Value& value, Names... names)
+{
+    _subscriptions.push_back(value.changed.subscribe([this, names...](auto&&...) { notify({names...}); }));
+}
+
+Task<> DocVM::onInitialize()
+{
+    const ContextDoc& document = *contextDoc();
+    follow(_context.tools().currentTool(), "tool");
+    follow(document.loadingState, "loadingState", "hasOptions", "isPasswordProtected", "docAuthor");
+    follow(document.savingState, "savingState");
+    follow(document.sourceName, "name");
+    follow(document.sourcePath, "path", "fileFolder");
+    follow(document.fileSize, "fileSize");
+    follow(document.dateCreated, "dateCreated");
+    follow(document.dateModified, "dateModified");
+    follow(document.title, "documentTitle");
+    follow(document.changeCount, "hasUnsavedChanges");
+    // A locked document has no pages yet: only now it is known whether it still has the one where it was left.
+    const auto keepPageInside = [this](ContextDoc*, quint32 old, quint32 count) {
+        if (old == 0 && count > 0)
+            changePage(std::clamp(_currentPage, 1, static_cast<int>(count)));
+        notify({"pageCount"});
+    };
+    _subscriptions.push_back(document.pageCount.attachAndNotify(keepPageInside));
+    _subscriptions.push_back(
+        document.docStructureChanged.subscribe([this](const auto& args) { onStructureChanged(args); }));
+    return completedTask();
+}
+
+Task<> DocVM::onDispose()
+{
+    _subscriptions.clear();
+    _cacheThrottler.endWindow();
+    return saveCachedViewSettings();
+}
+
+// Nothing to read, or nothing that can be read: false.
+Task<bool> DocVM::loadCachedViewSettings()
+{
+    const auto hold = co_await cacheLock().lock();
+    try {
+        const auto directory = _docDelegate->getCacheDir();
+        const auto file = directory ? co_await directory->getFile(cacheFilename) : nullptr;
+        if (!file)
+            co_return false;
+        const auto json = QJsonDocument::fromJson((co_await file->readText()).toUtf8());
+        if (!json.isObject())
+            co_return false;
+        _currentPage = std::max(json[u"CurrentPage"].toInt(1), 1);
+        if (const int count = getPageCount(); count > 0)
+            _currentPage = std::min(_currentPage, count);
+        const double scale = finiteOr(1, json[u"Scale"]);
+        _scale = scaleRange().isBetween(scale) ? scale : 1;
+        _scrollOffset = {finiteOr(0, json[u"HorizontalOffset"]), finiteOr(0, json[u"VerticalOffset"])};
+        _docLayoutMode = knownOr(_context.settings().defaultDocLayoutMode.value(), json[u"DocLayoutMode"]);
+        _pageFitMode = knownOr(PageFitMode::FitPage, json[u"PageFitMode"]);
+        _isNightMode = json[u"IsNightMode"].toBool(false);
+        _includeAnnotations = json[u"AreAnnotationsVisible"].toBool(true);
+        co_return true;
+    } catch (...) {
+        co_return false;
+    }
+}
+
+void DocVM::saveViewSettingsSoon()
+{
+    _isCacheStale = true;
+    if (!isDisposed())
+        saveViewSettingsAfterDelay().forget();
+}
+
+Task<> DocVM::saveViewSettingsAfterDelay()
+{
+    const auto self = sharedFrom(this);
+    if (co_await _cacheThrottler.requestExecute())
+        co_await saveCachedViewSettings();
+}
+
+Task<> DocVM::saveCachedViewSettings()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await cacheLock().lock();
+    if (!std::exchange(_isCacheStale, false))
+        co_return;
+    try {
+        const auto directory = _docDelegate->getCacheDir();
+        if (!directory)
+            co_return;
+        const QJsonObject json{{"CurrentPage", _currentPage}, {"Scale", _scale}, {"HorizontalOffset", _scrollOffset.x},
+            {"VerticalOffset", _scrollOffset.y}, {"DocLayoutMode", static_cast<int>(_docLayoutMode)},
+            {"PageFitMode", static_cast<int>(_pageFitMode)}, {"IsNightMode", _isNightMode},
+            {"AreAnnotationsVisible", _includeAnnotations}};
+        const auto file = co_await directory->createFile(cacheFilename, CollisionOption::OpenIfExists);
+        co_await file->writeText(QString::fromUtf8(QJsonDocument(json).toJson()));
+    } catch (...) {
+        _isCacheStale = true; // the next change tries again
+        Logger::write(std::current_exception(), true);
+    }
+}
+
+void DocVM::setScale(double scale)
+{
+    if (!std::isfinite(scale) || !setProperty(_scale, scale, {"scale"}))
+        return;
+    saveViewSettingsSoon();
+    _appDelegate.scaleChanged(scale);
+}
+
+void DocVM::changePage(int page)
+{
+    if (!setProperty(_currentPage, page, {"currentPage"}))
+        return;
+    saveViewSettingsSoon();
+    tellPage();
+}
+
+void DocVM::tellPage()
+{
+    _appDelegate.pageChanged(
+        _currentPage, _pageNavigationHistory.canMovePageBack(), _pageNavigationHistory.canMovePageForward());
+}
+
+void DocVM::changePageWithHistory(int toPage)
+{
+    toPage = std::min(std::max(toPage, 1), getPageCount());
+    if (toPage == 0 || toPage == _currentPage)
+        return;
+    _pageNavigationHistory.addPageJump(_currentPage, toPage);
+    changePage(toPage);
+}
+
+void DocVM::moveInHistory(void (PageNavigationHistory::*move)())
+{
+    const int page = _currentPage;
+    (_pageNavigationHistory.*move)();
+    if (page == _currentPage)
+        tellPage(); // the ways back and forward are others all the same
+}
+
+void DocVM::turnPages(int direction)
+{
+    const int count = getPageCount();
+    const int step = ::isSingePage(_docLayoutMode) ? 1 : 2;
+    if (count > 0)
+        changePage(std::clamp(_currentPage + direction * step, 1, count));
+}
+
+// A viewer stays with its page by itself, and tells the new number.
+void DocVM::onStructureChanged(const StructureChangedArgs& args)
+{
+    if (args.pagesDeleteArgs && !contextDoc()->view()) {
+        const auto isBefore = [this](quint32 page) { return static_cast<int>(page) <= _currentPage; };
+        const auto gone = std::ranges::count_if(args.pagesDeleteArgs->pageNumbers, isBefore);
+        changePage(std::clamp(_currentPage - static_cast<int>(gone), 1, std::max(getPageCount(), 1)));
+    }
+    _pageNavigationHistory.forgetDeletedPages();
+    tellPage();
+}
+
+void DocVM::setDocLayoutMode(DocLayoutMode mode)
+{
+    if (!setProperty(
+            _docLayoutMode, mode, {"docLayoutMode", "isSinglePage", "isDoublePage", "isCoverPage", "isContinuousMode"}))
+        return;
+    saveViewSettingsSoon();
+    trackEvent(QStringLiteral("Changed Document Layout Mode To ") + nameOf(mode));
+}
+
+void DocVM::setPageFitMode(PageFitMode mode)
+{
+    if (!setProperty(_pageFitMode, mode, {"pageFitMode", "isFitToPage", "isFitToHeight", "isFitToWidth"}))
+        return;
+    saveViewSettingsSoon();
+    trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + nameOf(mode));
+}
+
+bool DocVM::isContinuousMode() const
+{
+    return ::isContinuous(_docLayoutMode);
+}
+
+bool DocVM::isSinglePage() const
+{
+    return ::isSingePage(_docLayoutMode);
+}
+
+bool DocVM::isDoublePage() const
+{
+    return ::isDoublePage(_docLayoutMode);
+}
+
+bool DocVM::isCoverPage() const
+{
+    return ::isCoverPage(_docLayoutMode);
+}
+
+void DocVM::setIsContinuousMode(bool isContinuous)
+{
+    setDocLayoutMode(isContinuous ? asContinuous(_docLayoutMode) : asNonContinuous(_docLayoutMode));
+}
+
+void DocVM::setIsSinglePage(bool isSingle)
+{
+    if (isSingle)
+        setDocLayoutMode(asSingePage(_docLayoutMode));
+}
+
+void DocVM::setIsDoublePage(bool isDouble)
+{
+    if (isDouble)
+        setDocLayoutMode(asDoublePage(_docLayoutMode));
+}
+
+void DocVM::setIsCoverPage(bool isCover)
+{
+    if (isCover)
+        setDocLayoutMode(asCoverPage(_docLayoutMode));
+}
+
+// The mode may be the old one, and the view zoomed by hand since.
+void DocVM::chooseFit(bool isChosen, PageFitMode mode)
+{
+    if (!isChosen)
+        return;
+    if (mode == _pageFitMode)
+        zoomToFit(mode);
+    else
+        setPageFitMode(mode);
+}
+
+void DocVM::saveViewAndLayout()
+{
+    _context.settings().defaultPageViewMode.set(_pageFitMode);
+    _context.settings().defaultDocLayoutMode.set(_docLayoutMode);
+}
+
+void DocVM::resetViewAndLayout()
+{
+    setDocLayoutMode(_context.settings().defaultDocLayoutMode.value());
+    chooseFit(true, _context.settings().defaultPageViewMode.value());
+}
+
+void DocVM::zoomToFit(PageFitMode mode)
+{
+    _triggerZoomToFitMode = mode;
+    notify({"triggerZoomToFitMode"});
+}
+
+void DocVM::goTo(const PageDestination& destination)
+{
+    _triggerPageNavigation = destination;
+    notify({"triggerPageNavigation"});
+}
+
+void DocVM::setScrollOffset(const Point2D& offset)
+{
+    if (std::isfinite(offset.x) && std::isfinite(offset.y) && setProperty(_scrollOffset, offset, {"scrollOffset"}))
+        saveViewSettingsSoon();
+}
+
+// These two are written with the next change of place, or when the document is left.
+void DocVM::setIncludeAnnotations(bool include)
+{
+    if (!setProperty(_includeAnnotations, include, {"includeAnnotations"}))
+        return;
+    _isCacheStale = true;
+    trackEvent(QStringLiteral("Changed Document Annotation Visible ") + nameOf(include));
+}
+
+void DocVM::setIsNightMode(bool isNightMode)
+{
+    if (!setProperty(_isNightMode, isNightMode, {"isNightMode"}))
+        return;
+    _isCacheStale = true;
+    trackEvent(QStringLiteral("Changed Document Night Mode ") + nameOf(isNightMode));
+}
+
+void DocVM::setSelectedOverlayMode(PageOverlayMode mode)
+{
+    _selectedOverlayMode = mode;
+    notify({"selectedOverlayMode"});
+}
+
+Tool* DocVM::tool() const
+{
+    return _context.tools().currentTool().value().get();
+}
+
+QString DocVM::fileFolder() const
+{
+    return path().isEmpty() ? QString() : QFileInfo(path()).path();
+}
+
+bool DocVM::hasOptions() const
+{
+    return loadingState() == DocLoadingState::Blank || loadingState() == DocLoadingState::Opened;
+}
+
+Task<QByteArray> DocVM::createThumbnail(quint32 width, quint32 height, std::stop_token token) const
+{
+    throwIfDisposed();
+    return _docDelegate->getThumb(1, width, height, std::move(token));
+}
+
+void DocVM::trackEvent(const QString& action) const
+{
+    _context.analytics().trackEvent(AnalyticsCategory::Document, action);
+}
+
+std::shared_ptr<IPdfPage> DocVM::getPage(int pageNumber) const
+{
+    const bool isThere = pageNumber >= 1 && pageNumber <= getPageCount();
+    return isThere ? contextDoc()->getPage(static_cast<quint32>(pageNumber)) : nullptr;
+}
+
+void DocVM::selectElements(ISelectionMenuVMDelegate::Elements newElements)
+{
+    selectedElements.addRange(std::move(newElements));
+}
+
+Task<> DocVM::deletePages(std::vector<quint32> pages)
+{
+    return getDataEditor()->deletePages(PagesDeleteArgs(std::move(pages)));
+}
+
+Task<bool> DocVM::notificationsConfirm(QString title, QString message)
+{
+    return _context.notifications().confirm(title, message);
+}
+
+Task<> DocVM::modalEnqueue(std::shared_ptr<IDialogOperation> operation)
+{
+    return _presentation.main.modal().enqueue(std::move(operation));
+}
+
+void DocVM::gotoBookmark(Bookmark bookmark)
+{
+    const auto target = bookmark->targetPage();
+    if (!target)
+        return;
+    PageDestination destination;
+    destination.pageNumber = static_cast<int>(target->pageNumber());
+    destination.fitMode = bookmark->fitMode();
+    if (bookmark->scale() > 0)
+        destination.zoom = bookmark->scale();
+    destination.zoomPoint = bookmark->offset();
+    goTo(destination);
+}
+
+Task<DocVM::Bookmark> DocVM::addBookmark(std::shared_ptr<DataBookmark> data, Bookmark parent)
+{
+    data->setParent(std::move(parent));
+    return getDataEditor()->addBookmark(std::move(data));
+}
+
+Task<> DocVM::updateBookmark(Bookmark bookmark, std::shared_ptr<DataBookmark> data)
+{
+    return getDataEditor()->updateBookmark(std::move(bookmark), std::move(data));
+}
+
+Task<> DocVM::deleteBookmark(Bookmark bookmark)
+{
+    return getDataEditor()->deleteBookmark(std::move(bookmark));
+}
+
+Task<std::vector<DocVM::Bookmark>> DocVM::searchBookmarks(Bookmark parent)
+{
+    const auto document = _docDelegate->getPdf();
+    co_await toPool();
+    co_return document->searchBookmarks(parent);
+}
+
+Task<MarkupHistoryData> DocVM::getMarkupHistory(MarkupHistoryFilters filters, std::stop_token token)
+{
+    const auto document = _docDelegate->getPdf();
+    co_await toPool();
+    co_return document->getMarkupHistory(filters, token);
+}
+
+Task<> DocVM::searchText(QString pattern, bool isCaseSensitive, bool matchWord,
+    std::function<void(const DocumentSearchResult&)> found, std::stop_token token)
+{
+    const auto document = _docDelegate->getPdf();
+    co_await toPool();
+    document->searchText(pattern, isCaseSensitive, matchWord, found, token);
+}
+
+Subscription DocVM::highlightRegion(int pageNumber, const Rectangle2D& region)
+{
+    auto* const view = contextDoc()->view();
+    return view ? view->createHighlight(static_cast<quint32>(pageNumber), region) : Subscription();
+}

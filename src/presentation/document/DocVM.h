@@ -1,0 +1,348 @@
+#pragma once
+
+#include <context/documents/IDocuments.h>
+#include <context/tools/Tool.h>
+#include <document/PageDestination.h>
+#include <framework/AsyncCapacitor.h>
+#include <presentation/document/DocState.h>
+#include <presentation/document/IDocVMAppDelegate.h>
+#include <presentation/document/NavigationDelegates.h>
+#include <presentation/document/PageNavigationHistory.h>
+#include <presentation/document/SelectionDelegates.h>
+#include <presentation/pages/PageOptionsDelegates.h>
+#include <presentation/Presentation.h>
+
+// One open document as its view and its panels show it: where it is read and how, what is selected, and everything that
+// can be done with it. The workspace makes one for the tab that it shows, and disposes it with the next one.
+//
+// The document itself belongs to the documents controller, and outlives this. Where somebody left it is kept in
+// "ViewSettings.json" beside its working copy.
+class DocVM : public ViewModelPartBase,
+              public IEditAnnotsVMDelegate,
+              public ISelectionMenuVMDelegate,
+              public IInsertPageOptionsVMDelegate,
+              public IRotatePageOptionsVMDelegate,
+              public IDeletePageOptionsVMDelegate,
+              public IBookmarksDelegate,
+              public IMarkupHistoryVMDelegate,
+              public IDocSearchVMDelegate,
+              private IPageNavigationHistoryDelegate {
+    Q_OBJECT
+    VIEW_MODEL(Document)
+
+    // For the view of the document. Every write of a trigger is announced, also of an equal value.
+    Q_PROPERTY(QVariant contextDoc READ contextDocInMarkup CONSTANT)
+    Q_PROPERTY(DocLoadingStates::DocLoadingState loadingState READ loadingState NOTIFY loadingStateChanged)
+    Q_PROPERTY(LoadingStates::LoadingState savingState READ savingState NOTIFY savingStateChanged)
+    PROPERTY(bool, isPasswordOk, setIsPasswordOk, true)
+    Q_PROPERTY(Range<double> scaleRange READ scaleRange CONSTANT)
+    Q_PROPERTY(double scale READ scale WRITE setScale NOTIFY scaleChanged)
+    Q_PROPERTY(int currentPage READ currentPage WRITE changePage NOTIFY currentPageChanged)
+    Q_PROPERTY(DocLayoutModes::DocLayoutMode docLayoutMode READ docLayoutMode WRITE setDocLayoutMode NOTIFY
+            docLayoutModeChanged)
+    Q_PROPERTY(PageFitModes::PageFitMode pageFitMode READ pageFitMode WRITE setPageFitMode NOTIFY pageFitModeChanged)
+    LIST(std::shared_ptr<IPdfElement>, selectedElements)
+    LIST(std::shared_ptr<const TextSelectionArgs>, selectedText)
+    Q_PROPERTY(Tool* tool READ tool NOTIFY toolChanged)
+    Q_PROPERTY(
+        PageFitModes::PageFitMode triggerZoomToFitMode READ triggerZoomToFitMode NOTIFY triggerZoomToFitModeChanged)
+    Q_PROPERTY(PageDestination triggerPageNavigation READ triggerPageNavigation NOTIFY triggerPageNavigationChanged)
+    Q_PROPERTY(Point2D scrollOffset READ scrollOffset WRITE setScrollOffset NOTIFY scrollOffsetChanged)
+    Q_PROPERTY(
+        bool includeAnnotations READ includeAnnotations WRITE setIncludeAnnotations NOTIFY includeAnnotationsChanged)
+    Q_PROPERTY(PageOverlayModes::PageOverlayMode selectedOverlayMode READ selectedOverlayMode WRITE
+            setSelectedOverlayMode NOTIFY selectedOverlayModeChanged)
+    Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY passwordChanged)
+    Q_PROPERTY(bool isNightMode READ isNightMode WRITE setIsNightMode NOTIFY isNightModeChanged)
+    SETTING(highlightForms)
+    SETTING(useTouchToAnnotate)
+    SETTING(animatePageTransitions)
+    SETTING(doubleTapAction)
+    COMMAND(commandZoomIn, [this] { setScale(scaleRange().fitIn(_scale * zoomStep)); })
+    COMMAND(commandZoomOut, [this] { setScale(scaleRange().fitIn(_scale / zoomStep)); })
+    COMMAND_WITH(int, commandSetZoom, [this](int percentage) { setScale(scaleRange().fitIn(percentage / 100.0)); })
+    COMMAND(commandZoomReset, [this] { setScale(1); })
+    COMMAND(commandPreviousPage, [this] { turnPages(-1); })
+    COMMAND(commandNextPage, [this] { turnPages(1); })
+    COMMAND(commandPageHome, [this] { changePage(1); })
+    COMMAND(commandPageEnd, [this] { changePage(getPageCount()); })
+    COMMAND(commandScrollDown, [this] { setScrollOffset(_scrollOffset + Point2D(0, 20)); })
+    COMMAND(commandScrollUp, [this] { setScrollOffset(_scrollOffset - Point2D(0, 20)); })
+
+    // For the panel of layout and fit.
+    SETTING(defaultDocLayoutMode)
+    SETTING(defaultPageViewMode)
+    Q_PROPERTY(bool isContinuousMode READ isContinuousMode WRITE setIsContinuousMode NOTIFY isContinuousModeChanged)
+    Q_PROPERTY(bool isSinglePage READ isSinglePage WRITE setIsSinglePage NOTIFY isSinglePageChanged)
+    Q_PROPERTY(bool isDoublePage READ isDoublePage WRITE setIsDoublePage NOTIFY isDoublePageChanged)
+    Q_PROPERTY(bool isCoverPage READ isCoverPage WRITE setIsCoverPage NOTIFY isCoverPageChanged)
+    Q_PROPERTY(bool isFitToPage READ isFitToPage WRITE setIsFitToPage NOTIFY isFitToPageChanged)
+    Q_PROPERTY(bool isFitToWidth READ isFitToWidth WRITE setIsFitToWidth NOTIFY isFitToWidthChanged)
+    Q_PROPERTY(bool isFitToHeight READ isFitToHeight WRITE setIsFitToHeight NOTIFY isFitToHeightChanged)
+    COMMAND(commandSaveViewAndLayout, [this] { saveViewAndLayout(); })
+    COMMAND(commandResetViewAndLayout, [this] { resetViewAndLayout(); })
+
+    // For the panel that tells about the file.
+    Q_PROPERTY(QString path READ path NOTIFY pathChanged)
+    Q_PROPERTY(QString fileFolder READ fileFolder NOTIFY fileFolderChanged)
+    Q_PROPERTY(quint64 fileSize READ fileSize NOTIFY fileSizeChanged) // bytes
+    Q_PROPERTY(int pageCount READ getPageCount NOTIFY pageCountChanged)
+    Q_PROPERTY(QString documentTitle READ documentTitle NOTIFY documentTitleChanged)
+    Q_PROPERTY(QString docAuthor READ docAuthor NOTIFY docAuthorChanged)
+    Q_PROPERTY(QDateTime dateCreated READ dateCreated NOTIFY dateCreatedChanged)
+    Q_PROPERTY(QDateTime dateModified READ dateModified NOTIFY dateModifiedChanged)
+    Q_PROPERTY(bool isPasswordProtected READ isPasswordProtected NOTIFY isPasswordProtectedChanged)
+    Q_PROPERTY(QString name READ name NOTIFY nameChanged)
+    Q_PROPERTY(bool hasUnsavedChanges READ hasUnsavedChanges NOTIFY hasUnsavedChangesChanged)
+    Q_PROPERTY(bool hasOptions READ hasOptions NOTIFY hasOptionsChanged) // there is something to do things with
+
+    COMMAND(commandUndo, [this] { undo().forget(); })
+    COMMAND(commandRedo, [this] { redo().forget(); })
+    COMMAND(commandSave, [this] { run(commandSave, "Unable to save", [this] { return save(); }); })
+    COMMAND(
+        commandSaveAndClose, [this] { run(commandSaveAndClose, "Unable to save", [this] { return saveAndClose(); }); })
+    COMMAND_WITH(SaveAsOptions, commandSaveAs, [this](const SaveAsOptions& options) { saveAs(options); })
+    COMMAND(commandPrint, [this] { run(commandPrint, "Unable to print", [this] { return _appDelegate.print(); }); })
+    COMMAND(commandShare, [this] { share(); })
+    COMMAND(commandUnlock, [this] { unlock().forget(); }, false) // enabled while there is a password to try
+    COMMAND(commandClose, [this] { run(commandClose, "Unable to close", [this] { return close(); }); })
+    COMMAND(commandClearAnnotations,
+        [this] { run(commandClearAnnotations, "Unable to clear annotations", [this] { return clearAnnotations(); }); })
+    COMMAND(commandFlattenAnnotations,
+        [this] { run(commandFlattenAnnotations, "Flattening failed", [this] { return flattenAnnotations(); }); })
+    COMMAND(commandImportXfdf,
+        [this] { run(commandImportXfdf, "Unable to import annotations", [this] { return importXfdf(); }); })
+    COMMAND(commandExportXfdf,
+        [this] { run(commandExportXfdf, "Unable to export annotations", [this] { return exportXfdf(); }); })
+    COMMAND(commandInsertImageFromFile, [this] {
+        run(commandInsertImageFromFile, "Unable to insert the picture", [this] { return insertFromFile(); });
+    })
+    COMMAND(commandInsertImageFromCamera, [this] {
+        run(commandInsertImageFromCamera, "Unable to insert the picture", [this] { return insertFromCamera(); });
+    })
+
+    // Annotations that were copied, for a clipboard that offers nothing else.
+    LIST(std::shared_ptr<IPdfElement>, copiedElements)
+    COMMAND(commandPasteCopiedElements, [this] { pasteCopiedElements().forget(); })
+    COMMAND(commandClearClipboard, [this] { copiedElements.clear(); })
+
+public:
+    // The document is shown where it was left, or as the user wants new ones shown.
+    static Task<std::shared_ptr<DocVM>> create(
+        Presentation& presentation, std::shared_ptr<ContextDoc> document, IDocVMAppDelegate& appDelegate);
+
+    const std::shared_ptr<ContextDoc>& contextDoc() const { return _docDelegate->getContextDoc(); }
+    DocLoadingState loadingState() const { return contextDoc()->loadingState.value(); }
+    LoadingState savingState() const { return contextDoc()->savingState.value(); }
+    static Range<double> scaleRange() { return {0.25, 25}; }
+    double scale() const { return _scale; }
+    void setScale(double scale);
+    int currentPage() const { return _currentPage; } // 1 is the first
+    void changePage(int page) override;
+    void changePageWithHistory(int toPage) override; // the way back is remembered
+    void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
+    void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
+    DocLayoutMode docLayoutMode() const { return _docLayoutMode; }
+    void setDocLayoutMode(DocLayoutMode mode);
+    PageFitMode pageFitMode() const { return _pageFitMode; }
+    void setPageFitMode(PageFitMode mode);
+    Tool* tool() const; // the one in hand
+    PageFitMode triggerZoomToFitMode() const { return _triggerZoomToFitMode; }
+    void zoomToFit(PageFitMode mode);
+    const PageDestination& triggerPageNavigation() const { return _triggerPageNavigation; }
+    void goTo(const PageDestination& destination);
+    const Point2D& scrollOffset() const { return _scrollOffset; }
+    void setScrollOffset(const Point2D& offset);
+    bool includeAnnotations() const { return _includeAnnotations; }
+    void setIncludeAnnotations(bool include);
+    PageOverlayMode selectedOverlayMode() const { return _selectedOverlayMode; }
+    void setSelectedOverlayMode(PageOverlayMode mode);
+    const QString& password() const { return _password; }
+    void setPassword(const QString& password);
+    bool isNightMode() const { return _isNightMode; }
+    void setIsNightMode(bool isNightMode);
+
+    bool isContinuousMode() const;
+    bool isSinglePage() const;
+    bool isDoublePage() const;
+    bool isCoverPage() const;
+    bool isFitToPage() const { return _pageFitMode == PageFitMode::FitPage; }
+    bool isFitToWidth() const { return _pageFitMode == PageFitMode::FitWidth; }
+    bool isFitToHeight() const { return _pageFitMode == PageFitMode::FitHeight; }
+    // A layout or fit is left by choosing another one: false changes only the continuous mode.
+    void setIsContinuousMode(bool isContinuous);
+    void setIsSinglePage(bool isSingle);
+    void setIsDoublePage(bool isDouble);
+    void setIsCoverPage(bool isCover);
+    void setIsFitToPage(bool isFit) { chooseFit(isFit, PageFitMode::FitPage); }
+    void setIsFitToWidth(bool isFit) { chooseFit(isFit, PageFitMode::FitWidth); }
+    void setIsFitToHeight(bool isFit) { chooseFit(isFit, PageFitMode::FitHeight); }
+
+    QString path() const { return contextDoc()->sourcePath.value(); }
+    QString fileFolder() const; // empty without a file
+    quint64 fileSize() const { return contextDoc()->fileSize.value(); }
+    QString documentTitle() const { return contextDoc()->title.value(); }
+    QString docAuthor() const { return contextDoc()->isReady() ? contextDoc()->author() : QString(); }
+    QDateTime dateCreated() const { return contextDoc()->dateCreated.value(); }
+    QDateTime dateModified() const { return contextDoc()->dateModified.value(); }
+    bool isPasswordProtected() const { return contextDoc()->isPasswordProtected(); }
+    QString name() const { return contextDoc()->sourceName.value(); }
+    bool hasUnsavedChanges() const { return contextDoc()->isModified(); }
+    bool hasOptions() const;
+
+    // Copies what is selected: annotations for this document, text for the whole desktop.
+    void addSelectedElementsToCopyBuffer();
+    Task<> deleteSelectedElements();
+    // A picture for the current page, not yet added; null without a page.
+    Task<std::shared_ptr<DataMarkupBase>> createImageFromFile(std::shared_ptr<IFile> file);
+
+    // An encoded picture of the first page.
+    Task<QByteArray> createThumbnail(quint32 width, quint32 height, std::stop_token token = {}) const;
+    // Writes where the document is being read, if that has changed. For whoever is about to end the program.
+    Task<> saveCachedViewSettings();
+
+    // What the panels around the document ask for.
+    IAnalytics& getAnalytics() const override { return _context.analytics(); }
+    std::shared_ptr<DataEditor> getDataEditor() const override { return _docDelegate->getDataEditor(); }
+    IEditAnnotsVMDelegate::Elements getSelectedElements() const override { return selectedElements.items(); }
+    std::vector<std::shared_ptr<const TextSelectionArgs>> getSelectedText() const override
+    {
+        return selectedText.items();
+    }
+    void selectElements(ISelectionMenuVMDelegate::Elements newElements) override;
+    Task<> deleteSelectedAnnots() override { return deleteSelectedElements(); }
+    void copySelectedAnnots() override { addSelectedElementsToCopyBuffer(); }
+    void clearElementSelection() override { selectedElements.clear(); }
+    void clearTextSelection() override { selectedText.clear(); }
+    int getCurrentPage() const override { return _currentPage; }
+    int getPageCount() const override { return static_cast<int>(contextDoc()->pageCount.value()); }
+    std::shared_ptr<IPdfPage> getPage(int pageNumber) const override;
+    const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
+    const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
+    Task<> deletePages(std::vector<quint32> pages) override;
+    Task<bool> notificationsConfirm(QString title, QString message) override;
+    Task<> modalEnqueue(std::shared_ptr<IDialogOperation> operation) override;
+    void gotoBookmark(Bookmark bookmark) override;
+    Task<Bookmark> addBookmark(std::shared_ptr<DataBookmark> data, Bookmark parent) override;
+    Task<> updateBookmark(Bookmark bookmark, std::shared_ptr<DataBookmark> data) override;
+    Task<> deleteBookmark(Bookmark bookmark) override;
+    Task<std::vector<Bookmark>> searchBookmarks(Bookmark parent) override;
+    Task<MarkupHistoryData> getMarkupHistory(MarkupHistoryFilters filters, std::stop_token token) override;
+    Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
+        std::function<void(const DocumentSearchResult&)> found, std::stop_token token) override;
+    Subscription highlightRegion(int pageNumber, const Rectangle2D& region) override;
+
+    Q_SIGNAL void loadingStateChanged();
+    Q_SIGNAL void savingStateChanged();
+    Q_SIGNAL void scaleChanged();
+    Q_SIGNAL void currentPageChanged();
+    Q_SIGNAL void docLayoutModeChanged();
+    Q_SIGNAL void pageFitModeChanged();
+    Q_SIGNAL void toolChanged();
+    Q_SIGNAL void triggerZoomToFitModeChanged();
+    Q_SIGNAL void triggerPageNavigationChanged();
+    Q_SIGNAL void scrollOffsetChanged();
+    Q_SIGNAL void includeAnnotationsChanged();
+    Q_SIGNAL void selectedOverlayModeChanged();
+    Q_SIGNAL void passwordChanged();
+    Q_SIGNAL void isNightModeChanged();
+    Q_SIGNAL void isContinuousModeChanged();
+    Q_SIGNAL void isSinglePageChanged();
+    Q_SIGNAL void isDoublePageChanged();
+    Q_SIGNAL void isCoverPageChanged();
+    Q_SIGNAL void isFitToPageChanged();
+    Q_SIGNAL void isFitToWidthChanged();
+    Q_SIGNAL void isFitToHeightChanged();
+    Q_SIGNAL void pathChanged();
+    Q_SIGNAL void fileFolderChanged();
+    Q_SIGNAL void fileSizeChanged();
+    Q_SIGNAL void pageCountChanged();
+    Q_SIGNAL void documentTitleChanged();
+    Q_SIGNAL void docAuthorChanged();
+    Q_SIGNAL void dateCreatedChanged();
+    Q_SIGNAL void dateModifiedChanged();
+    Q_SIGNAL void isPasswordProtectedChanged();
+    Q_SIGNAL void nameChanged();
+    Q_SIGNAL void hasUnsavedChangesChanged();
+    Q_SIGNAL void hasOptionsChanged();
+
+private:
+    static constexpr double zoomStep = 1.5;
+
+    DocVM(Presentation& presentation, std::unique_ptr<IDocVMDocDelegate> docDelegate, IDocVMAppDelegate& appDelegate);
+    template <class T, class... A> friend std::shared_ptr<T> makeShared(A&&... arguments);
+
+    Task<> onInitialize() override;
+    Task<> onDeactivate() override { return saveCachedViewSettings(); }
+    Task<> onDispose() override;
+    // Announces these properties whenever the value changes.
+    template <class Value, class... Names> void follow(const Value& value, Names... names);
+
+    QVariant contextDocInMarkup() const { return markup::toVariant(contextDoc()); }
+    void trackEvent(const QString& action) const;
+    void run(ICommand& command, const char* failureTitle, std::function<Task<>()> work);
+
+    // Where the document is being read
+    Task<bool> loadCachedViewSettings();
+    void saveViewSettingsSoon();
+    Task<> saveViewSettingsAfterDelay();
+    void tellPage();
+    void turnPages(int direction);
+    void moveInHistory(void (PageNavigationHistory::*move)());
+    void onStructureChanged(const StructureChangedArgs& args);
+    void chooseFit(bool isChosen, PageFitMode mode);
+    void saveViewAndLayout();
+    void resetViewAndLayout();
+
+    // Commands
+    Task<> undo();
+    Task<> redo();
+    Task<> save();
+    Task<> saveAndClose();
+    void saveAs(SaveAsOptions options);
+    void share();
+    Task<> unlock();
+    Task<> close();
+    Task<> clearAnnotations();
+    Task<> flattenAnnotations();
+    Task<> importXfdf();
+    Task<> exportXfdf();
+
+    // Pasting and inserting
+    using Record = std::shared_ptr<DataMarkupBase>;
+    Task<> pasteCopiedElements();
+    Task<> paste(std::shared_ptr<IPdfPage> page);
+    Task<> pasteCopies(std::shared_ptr<IPdfPage> page);
+    Task<std::vector<Record>> readClipboard(std::shared_ptr<IPdfPage> page);
+    Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
+    Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
+    Task<> insertFromFile();
+    Task<> insertFromCamera();
+    Task<> insertImage(std::shared_ptr<IFile> file);
+    std::shared_ptr<IPdfPage> targetPage() const;
+    void select(IEditAnnotsVMDelegate::Elements elements);
+
+    Presentation& _presentation;
+    IAppContext& _context;
+    const std::unique_ptr<IDocVMDocDelegate> _docDelegate;
+    IDocVMAppDelegate& _appDelegate;
+    PageNavigationHistory _pageNavigationHistory{*this};
+
+    double _scale = 1;
+    int _currentPage = 1;
+    Point2D _scrollOffset;
+    DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
+    PageFitMode _pageFitMode = PageFitMode::FitPage;
+    bool _isNightMode = false;
+    bool _includeAnnotations = true;
+    PageFitMode _triggerZoomToFitMode = PageFitMode::FitPage;
+    PageDestination _triggerPageNavigation;
+    PageOverlayMode _selectedOverlayMode = PageOverlayMode::None;
+    QString _password;
+    bool _isUnlocking = false;
+    AsyncLock _pasteLock; // the next copies lie beside those of the paste before
+
+    AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};
+    bool _isCacheStale = false; // the file lacks a change
+    std::vector<Subscription> _subscriptions;
+};

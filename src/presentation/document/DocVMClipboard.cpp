@@ -1,0 +1,206 @@
+#include <presentation/document/DocVM.h>
+
+#include <context/INotification.h>
+#include <document/DataShapes.h>
+#include <document/DataTexts.h>
+#include <geometry/FrameworkSettings.h>
+#include <presentation/RunCommand.h>
+
+#include <QBuffer>
+
+namespace {
+
+constexpr double imageScale = 0.9; // of the page, at most
+
+Rectangle2D largestImage(const IPdfPage& page)
+{
+    const Rectangle2D bounds = page.cropBounds();
+    return bounds.scale(imageScale, bounds.center());
+}
+
+// As somebody sees it who reads the page.
+Point2D turnedWith(const IPdfPage& page, const Point2D& offset)
+{
+    return offset.transform(Matrix2D::createRotation(-Angle(page.rotation())));
+}
+
+// A square in the middle of what shows of the page; for a long text it grows downwards.
+std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, const QString& text)
+{
+    constexpr double size = 200;
+    constexpr double fontSize = 12;
+    constexpr double lineHeight = 1.1 * fontSize;
+    constexpr double unlimited = 1e6;
+    const auto& canvas = FrameworkSettings::canvas();
+    const auto outlines =
+        canvas.createText(text, QStringLiteral("Arial"), fontSize, Dimensions(size, unlimited), Matrix2D());
+    const double lines = std::ceil(canvas.computeBounds(outlines, 0).maxY() / lineHeight);
+    Rectangle2D box(page->cropBounds().center(), size, size);
+    if (const double missing = lines * lineHeight - size; missing > 0)
+        box = box.unite(box.translate(turnedWith(*page, {0, -missing})));
+    return DataFreeText::createNew(page, text, box, fontSize, 0xFF000000);
+}
+
+} // namespace
+
+void DocVM::addSelectedElementsToCopyBuffer()
+{
+    if (selectedElements.isEmpty() && selectedText.isEmpty())
+        return;
+    copiedElements.clear();
+    copiedElements.addRange(selectedElements.items());
+    if (selectedText.isEmpty()) {
+        _presentation.clipboard->clear(); // or a paste would take what lies there
+        return;
+    }
+    QString text;
+    for (const auto& selection : selectedText)
+        text += selection->toString();
+    _presentation.clipboard->addText(text);
+}
+
+Task<> DocVM::deleteSelectedElements()
+{
+    const auto self = sharedFrom(this);
+    const auto elements = selectedElements.items();
+    if (elements.empty())
+        co_return;
+    selectedElements.clear();
+    co_await getDataEditor()->deleteElements(elements);
+}
+
+std::shared_ptr<IPdfPage> DocVM::targetPage() const
+{
+    return getPage(std::min(std::max(_currentPage, 1), getPageCount()));
+}
+
+void DocVM::select(IEditAnnotsVMDelegate::Elements elements)
+{
+    selectedElements.clear();
+    selectedElements.addRange(std::move(elements));
+}
+
+Task<> DocVM::pasteCopiedElements()
+{
+    const auto self = sharedFrom(this);
+    const auto turn = co_await _pasteLock.lock();
+    if (const auto page = targetPage())
+        co_await runTold(_context, *this, QStringLiteral("Unable to paste"), [&] { return paste(page); });
+}
+
+// What lies on the desktop's clipboard goes first: it was copied last.
+Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
+{
+    const auto records = co_await readClipboard(page);
+    if (records.empty()) {
+        co_await pasteCopies(page);
+        co_return;
+    }
+    const auto pasted = co_await getDataEditor()->addAnnotations(records);
+    select({pasted.begin(), pasted.end()});
+    copiedElements.clear();
+}
+
+// They become what is copied, so that the next ones lie a little further.
+Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
+{
+    const auto sources = copiedElements.items();
+    if (sources.empty())
+        co_return;
+    co_await toPool();
+    const auto offset = Matrix2D::createTranslation(turnedWith(*page, {10, -10}));
+    IEditAnnotsVMDelegate::Elements copies;
+    for (const auto& source : sources) {
+        const auto copy = DataPageElementBase::createCopy(source, true);
+        copy->transform(offset);
+        copy->setPage(page);
+        copies.push_back(copy);
+    }
+    co_await toUi();
+    const auto pasted = co_await getDataEditor()->addElements(copies);
+    select(pasted);
+    copiedElements.clear();
+    copiedElements.addRange(pasted);
+}
+
+// What cannot be read is told, and the rest is pasted.
+Task<std::vector<DocVM::Record>> DocVM::readClipboard(std::shared_ptr<IPdfPage> page)
+{
+    struct Reading {
+        QString failure;
+        Task<Record> record;
+    };
+    std::vector<Reading> readings;
+    readings.push_back({QStringLiteral("Failed to paste text from clipboard."), createTextFromClipboard(page)});
+    for (const auto& file : co_await _presentation.clipboard->tryGetImages())
+        readings.push_back({QStringLiteral("Failed to paste image files from clipboard."), createImageFromFile(file)});
+    readings.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), createImageFromClipboard(page)});
+
+    std::vector<Record> records;
+    QStringList failures;
+    for (const Reading& reading : readings) {
+        try {
+            if (const auto record = co_await reading.record)
+                records.push_back(record);
+        } catch (...) {
+            Logger::write(std::current_exception(), true, reading.failure);
+            failures << failureText(std::current_exception());
+        }
+    }
+    if (!failures.isEmpty())
+        _context.notifications()
+            .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
+            .forget();
+    co_return records;
+}
+
+Task<DocVM::Record> DocVM::createTextFromClipboard(std::shared_ptr<IPdfPage> page)
+{
+    const auto text = co_await _presentation.clipboard->tryGetText();
+    if (!text || text->isEmpty())
+        co_return nullptr;
+    co_await toPool();
+    co_return createText(page, *text);
+}
+
+Task<DocVM::Record> DocVM::createImageFromClipboard(std::shared_ptr<IPdfPage> page)
+{
+    const auto image = co_await _presentation.clipboard->tryGetBitmap(ImageFormat::Png);
+    if (!image || !image->stream || image->width == 0 || image->height == 0)
+        co_return nullptr;
+    co_await toPool();
+    co_return DataRectangle::createNewImage(page, largestImage(*page), false, true, image->stream->readAll(),
+        image->width, image->height, PhotoOrientation::Normal);
+}
+
+Task<std::shared_ptr<DataMarkupBase>> DocVM::createImageFromFile(std::shared_ptr<IFile> file)
+{
+    const auto page = targetPage();
+    if (!page)
+        co_return nullptr;
+    QBuffer content;
+    content.open(QIODevice::ReadWrite);
+    co_await file->copyTo(content);
+    const auto properties = co_await file->getImageProperties();
+    co_await toPool();
+    co_return DataRectangle::createNewImage(page, largestImage(*page), false, true, content.data(), properties);
+}
+
+Task<> DocVM::insertFromFile()
+{
+    co_await insertImage(
+        co_await _presentation.storage->browseForFile(_presentation.storage->supportedImageFileTypes()));
+}
+
+Task<> DocVM::insertFromCamera()
+{
+    co_await insertImage(co_await _presentation.camera->capturePhoto());
+}
+
+Task<> DocVM::insertImage(std::shared_ptr<IFile> file)
+{
+    if (!file) // the user has thought better of it
+        co_return;
+    if (const auto record = co_await createImageFromFile(file))
+        co_await getDataEditor()->addAnnotation(record);
+}

@@ -1,0 +1,129 @@
+#include <presentation/document/DocVM.h>
+
+#include <context/INotification.h>
+#include <presentation/RunCommand.h>
+
+namespace {
+
+const auto xfdfFileType = QStringLiteral(".xfdf");
+
+} // namespace
+
+void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<>()> work)
+{
+    runCommand(_context, *this, command, QString::fromLatin1(failureTitle), std::move(work)).forget();
+}
+
+Task<> DocVM::undo()
+{
+    co_await runTold(_context, *this, QStringLiteral("Unable to undo"), [this] { return getDataEditor()->undo(); });
+}
+
+Task<> DocVM::redo()
+{
+    co_await runTold(_context, *this, QStringLiteral("Unable to redo"), [this] { return getDataEditor()->redo(); });
+}
+
+// The documents controller asks and tells what there is to ask and to tell.
+Task<> DocVM::save()
+{
+    co_await _context.documents().saveDocument(contextDoc());
+}
+
+Task<> DocVM::saveAndClose()
+{
+    const auto response = co_await _context.documents().saveDocument(contextDoc());
+    if (response.isSuccessful())
+        co_await close();
+}
+
+void DocVM::saveAs(SaveAsOptions options)
+{
+    trackEvent(QStringLiteral("Save As Document"));
+    run(commandSaveAs, "Unable to save",
+        [this, options]() -> Task<> { co_await _context.documents().saveDocumentAs(contextDoc(), options); });
+}
+
+void DocVM::share()
+{
+    trackEvent(QStringLiteral("Shared Document"));
+    _appDelegate.shareRequested();
+}
+
+Task<> DocVM::close()
+{
+    co_await _context.documents().removeContextDoc(contextDoc());
+}
+
+void DocVM::setPassword(const QString& password)
+{
+    if (!setProperty(_password, password, {"password"}))
+        return;
+    commandUnlock.setIsEnabled(!password.isEmpty() && !_isUnlocking);
+    setIsPasswordOk(true);
+}
+
+Task<> DocVM::unlock()
+{
+    const auto self = sharedFrom(this);
+    _isUnlocking = true;
+    const QString tried = std::exchange(_password, QString());
+    notify({"password"});
+    commandUnlock.setIsEnabled(false);
+    bool isUnlocked = false;
+    co_await runTold(_context, *this, QStringLiteral("Unable to open the document"), [&]() -> Task<> {
+        isUnlocked = (co_await _context.documents().unlockDocument(contextDoc(), tried)).isSuccessful();
+    });
+    _isUnlocking = false;
+    commandUnlock.setIsEnabled(!_password.isEmpty());
+    setIsPasswordOk(isUnlocked);
+}
+
+Task<> DocVM::clearAnnotations()
+{
+    const bool isConfirmed =
+        co_await _context.notifications().confirm(QStringLiteral("Clear annotations in current document"),
+            QStringLiteral("Which annotations would you like to clear?"), QStringLiteral("Clear All"),
+            QStringLiteral("Cancel"));
+    const auto pageCount = static_cast<quint32>(getPageCount());
+    if (!isConfirmed || pageCount == 0)
+        co_return;
+    co_await getDataEditor()->clearAnnotations(Range<quint32>(1, pageCount));
+    trackEvent(QStringLiteral("Clear Document Annotations"));
+}
+
+Task<> DocVM::flattenAnnotations()
+{
+    const bool isConfirmed =
+        co_await _context.notifications().confirm(QStringLiteral("Do You Want To Flatten All Annotations?"),
+            QStringLiteral("You have selected to flatten all annotations associated with this document. If you proceed "
+                           "these annotations will become part of the document and will no longer be editable. Are you "
+                           "sure you wish to do this?"));
+    if (!isConfirmed)
+        co_return;
+    co_await getDataEditor()->flattenAnnotations(_context.settings().flattenFormFields.value());
+    trackEvent(QStringLiteral("Flatten Document Annotations"));
+}
+
+Task<> DocVM::importXfdf()
+{
+    const std::vector fileTypes{xfdfFileType};
+    const auto file = co_await _presentation.storage->browseForFile(fileTypes);
+    if (!file)
+        co_return;
+    co_await getDataEditor()->importXfdf(co_await file->readText());
+    trackEvent(QStringLiteral("Import XFDF"));
+}
+
+Task<> DocVM::exportXfdf()
+{
+    const std::vector fileTypes{FileTypeChoice{QStringLiteral("XFDF Document"), {xfdfFileType}}};
+    const auto file = co_await _presentation.storage->browseForSave(fileTypes);
+    if (!file)
+        co_return;
+    co_await toPool();
+    const QString content = _docDelegate->getPdf()->exportXfdf();
+    co_await file->writeText(content);
+    co_await toUi();
+    trackEvent(QStringLiteral("Export XFDF"));
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <context/documents/DataEditor.h>
+#include <document/IPdfPage.h>
+#include <presentation/pages/ColorOption.h>
+
+// What the forms that insert, rotate and delete pages ask of the document's view model.
+
+class IPageOptionsDelegate {
+public:
+    virtual ~IPageOptionsDelegate() = default;
+
+    virtual int getCurrentPage() const = 0; // 0: none is shown
+    virtual int getPageCount() const = 0;
+};
+
+class IInsertPageOptionsVMDelegate : public virtual IPageOptionsDelegate {
+public:
+    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
+    virtual std::shared_ptr<DataEditor> getDataEditor() const = 0;
+    virtual const std::vector<ColorOption>& getColorOptions() const = 0;
+    virtual const std::vector<PaperSize>& getPaperSizes() const = 0;
+};
+
+class IRotatePageOptionsVMDelegate : public virtual IPageOptionsDelegate {
+public:
+    virtual std::shared_ptr<DataEditor> getDataEditor() const = 0;
+};
+
+class IDeletePageOptionsVMDelegate : public virtual IPageOptionsDelegate {
+public:
+    virtual Task<> deletePages(std::vector<quint32> pages) = 0;
+    virtual Task<bool> notificationsConfirm(QString title, QString message) = 0;
+};

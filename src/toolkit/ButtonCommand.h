@@ -1,0 +1,31 @@
+#pragma once
+
+#include <framework/Commands.h>
+
+#include <QPointer>
+
+// What a button runs when it is pressed, and whether it can be pressed now. Without a command it always can.
+class ButtonCommand : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(ICommand* command READ command WRITE setCommand NOTIFY commandChanged)
+    Q_PROPERTY(QVariant parameter READ parameter WRITE setParameter NOTIFY parameterChanged)
+    Q_PROPERTY(bool canExecute READ canExecute NOTIFY canExecuteChanged)
+
+public:
+    ICommand* command() const { return _command; }
+    void setCommand(ICommand* command);
+    const QVariant& parameter() const { return _parameter; }
+    void setParameter(const QVariant& parameter);
+    bool canExecute() const { return !_command || _command->canExecute(_parameter); }
+
+    Q_INVOKABLE void execute();
+
+    Q_SIGNAL void commandChanged();
+    Q_SIGNAL void parameterChanged();
+    Q_SIGNAL void canExecuteChanged();
+
+private:
+    QPointer<ICommand> _command;
+    QVariant _parameter;
+};

@@ -1,0 +1,44 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// A question or a form in the middle of the window; what lies behind it is dimmed and does not react.
+Item {
+    id: dialog
+
+    property string title
+    property string about // what it concerns, when the title does not say it
+    property string message
+    default property alias body: content.data
+    property alias buttons: buttonRow.data // the way on comes last, at the right
+    property alias asides: asideRow.data   // at the left of them: what changes the answer and leaves the dialog open
+
+    Rectangle {
+        anchors.fill: parent
+        color: Theme.scrim
+        MouseArea { anchors.fill: parent; hoverEnabled: true; onWheel: wheel => wheel.accepted = true } // keeps all of it from what lies behind
+    }
+
+    Surface {
+        anchors.centerIn: parent
+        width: Math.min(440, dialog.width - 2 * Theme.margin)
+        height: column.implicitHeight + 2 * Theme.wide
+        elevation: 3
+
+        Column {
+            id: column
+            anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.wide }
+            spacing: Theme.margin
+
+            Label { width: parent.width; visible: text !== ""; text: dialog.about; muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } bottomPadding: -Theme.gap; elide: Text.ElideMiddle }
+            Label { width: parent.width; text: dialog.title; font { pixelSize: Theme.headline; weight: Font.DemiBold } wrapMode: Text.Wrap }
+            Label { width: parent.width; visible: text !== ""; text: dialog.message; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35 }
+            Column { id: content; x: -Theme.inset; width: parent.width + 2 * Theme.inset } // rows align with the title by their words
+            Item {
+                width: parent.width
+                height: Theme.gap + Theme.control
+                Row { id: asideRow; x: -Theme.inset; y: Theme.gap }
+                Row { id: buttonRow; anchors.right: parent.right; y: Theme.gap; spacing: Theme.gap }
+            }
+        }
+    }
+}

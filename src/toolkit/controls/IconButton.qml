@@ -1,0 +1,45 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A square button with an icon. `text` is its name: read aloud, and shown while pointer or finger rests on it. Checked, it lies on the accent.
+T.Button {
+    id: control
+
+    // Runs when pressed; while it cannot, neither can the button.
+    property alias command: runner.command
+    property alias commandParameter: runner.parameter
+    property color ink: checked ? Theme.accentSoftInk : Theme.text
+    property real iconSize: Theme.icon
+    property bool held: false // a finger cannot hover: it rests to read the name
+
+    implicitWidth: Theme.control
+    implicitHeight: Theme.control
+    opacity: enabled ? 1 : 0.4
+    onClicked: runner.execute()
+    Accessible.name: text
+    onPressAndHold: held = true
+    onPressedChanged: held = held && pressed
+
+    ButtonCommand { id: runner }
+    Binding on enabled { when: !runner.canExecute; value: false }
+
+    contentItem: Item {
+        IconPresenter { anchors.centerIn: parent; name: control.icon.name; size: control.iconSize; color: control.ink }
+    }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: control.checked ? Theme.accentSoft : "transparent"
+        Behavior on color { ColorAnimation { duration: Theme.quick } }
+
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius
+            color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
+        }
+        FocusRing { visible: control.visualFocus }
+    }
+
+    Hint { visible: (control.hovered && !control.down || control.held) && control.text !== ""; text: control.text; delay: control.held ? 0 : 600 }
+}

@@ -1,0 +1,40 @@
+import QtQuick
+import QtQuick.Shapes
+import Quillmark.Toolkit
+
+// One icon in one colour: a letter of the icon font, or strokes of our own.
+Item {
+    id: icon
+
+    property string name
+    property real size: Theme.icon
+    property color color: Theme.text
+
+    implicitWidth: size
+    implicitHeight: size
+
+    Text {
+        anchors.centerIn: parent
+        text: IconMap.letters[icon.name] ?? ""
+        color: icon.color
+        font { family: IconMap.family; pixelSize: icon.size }
+    }
+
+    Shape {
+        anchors.centerIn: parent
+        width: icon.size
+        height: icon.size
+        visible: icon.name in IconMap.strokes
+        layer { enabled: visible; samples: 4; smooth: true } // clean edges, also when turned
+
+        ShapePath {
+            scale: Qt.size(icon.size / 24, icon.size / 24)
+            strokeColor: icon.color
+            strokeWidth: icon.size / 16
+            fillColor: "transparent"
+            capStyle: ShapePath.RoundCap
+            joinStyle: ShapePath.RoundJoin
+            PathSvg { path: IconMap.strokes[icon.name] ?? "" }
+        }
+    }
+}

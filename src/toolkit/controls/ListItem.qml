@@ -1,0 +1,64 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A row of a list: icon or picture, one or two lines, and at the end what belongs to the row (a value, a button). Checked is the one shown now.
+T.ItemDelegate {
+    id: control
+
+    // Runs when pressed; while it cannot, neither can the button.
+    property alias command: runner.command
+    property alias commandParameter: runner.parameter
+    property string detail
+    property Component picture: null
+    property bool within: false // the way to what is chosen leads through this row
+    default property alias ending: end.data
+    property color ink: checked ? Theme.accentSoftInk : Theme.text
+
+    implicitWidth: 264
+    implicitHeight: Math.max(Theme.control, implicitContentHeight + 2 * Theme.gap)
+    leftPadding: Theme.inset
+    rightPadding: end.width + Theme.gap
+    opacity: enabled ? 1 : 0.4
+    onClicked: runner.execute()
+
+    Row {
+        id: end
+        anchors { right: parent.right; rightMargin: Theme.tight; verticalCenter: parent.verticalCenter }
+    }
+
+    ButtonCommand { id: runner }
+    Binding on enabled { when: !runner.canExecute; value: false }
+
+    contentItem: RowLayout {
+        spacing: Theme.inset
+
+        IconPresenter { visible: name !== ""; name: control.icon.name; color: control.ink }
+        Loader { visible: sourceComponent !== null; sourceComponent: control.picture }
+        ColumnLayout {
+            spacing: Theme.hair
+            Label {
+                Layout.fillWidth: true
+                text: control.text
+                color: control.ink
+                font.weight: control.checked || control.within ? Font.DemiBold : Font.Normal
+                wrapMode: Text.Wrap
+                maximumLineCount: 2
+            }
+            Label { Layout.fillWidth: true; visible: text !== ""; text: control.detail; muted: true; font.pixelSize: Theme.caption }
+        }
+    }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: control.checked ? Theme.accentSoft : control.within ? Theme.hover : "transparent"
+
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius
+            color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
+        }
+        FocusRing { visible: control.visualFocus }
+    }
+}

@@ -1,0 +1,48 @@
+import QtQuick
+import QtQuick.Layouts
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A button with a word on it. The one that leads on is `primary`: never more than one on a sheet.
+T.Button {
+    id: control
+
+    // Runs when pressed; while it cannot, neither can the button.
+    property alias command: runner.command
+    property alias commandParameter: runner.parameter
+    property bool primary: false
+    property bool dangerous: false
+    property bool quiet: false // among icons on a strip: no edge, but it can be checked like them
+    readonly property color ink: !primary ? (dangerous ? Theme.danger : checked ? Theme.accentSoftInk : Theme.text) : dangerous ? Theme.dangerInk : Theme.accentInk
+
+    implicitWidth: Math.max(88, implicitContentWidth + leftPadding + rightPadding)
+    implicitHeight: Theme.control
+    leftPadding: Theme.margin
+    rightPadding: Theme.margin
+    opacity: enabled ? 1 : 0.4
+    onClicked: runner.execute()
+
+    ButtonCommand { id: runner }
+    Binding on enabled { when: !runner.canExecute; value: false }
+
+    contentItem: RowLayout {
+        spacing: Theme.gap
+        Item { Layout.fillWidth: true }
+        IconPresenter { visible: name !== ""; name: control.icon.name; size: Theme.iconSmall; color: control.ink }
+        Label { text: control.text; color: control.ink; font.weight: Font.Medium }
+        Item { Layout.fillWidth: true }
+    }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: !control.primary ? (control.checked ? Theme.accentSoft : "transparent") : control.dangerous ? Theme.danger : Theme.accent
+        border { width: control.primary || control.quiet ? 0 : 1; color: Theme.outline }
+
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius
+            color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
+        }
+        FocusRing { visible: control.visualFocus; anchors.margins: -4; radius: Theme.radius + 4 }
+    }
+}

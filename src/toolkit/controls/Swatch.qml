@@ -1,0 +1,38 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// One colour to choose. The round spot is smaller than what reacts to the finger. `checked` is the one in use; a press
+// only asks for another.
+T.RadioButton {
+    id: control
+
+    property color value: "black"
+
+    implicitWidth: Theme.control
+    implicitHeight: Theme.control
+    checkable: false
+    autoExclusive: false
+    Accessible.name: text
+    Accessible.checkable: true
+    Accessible.checked: checked
+
+    background: Item {
+        Rectangle {
+            anchors.centerIn: parent
+            width: 36
+            height: 36
+            radius: 18
+            color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
+            border { width: control.checked || control.visualFocus ? 2 : 0; color: Theme.accent }
+        }
+        Rectangle {
+            anchors.centerIn: parent
+            width: 28
+            height: 28
+            radius: 14
+            color: control.value
+            border { width: 1; color: Theme.dark ? "#55ffffff" : "#33000000" } // keeps white visible on white
+        }
+    }
+}

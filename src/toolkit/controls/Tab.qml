@@ -1,0 +1,47 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// One of two to four pages of a panel. Several lie side by side in a Row that they fill. `checked` is the one
+// shown now; a press only asks for another.
+T.TabButton {
+    id: control
+
+    // Runs when pressed; while it cannot, neither can the button.
+    property alias command: runner.command
+    property alias commandParameter: runner.parameter
+
+    implicitWidth: contentItem.implicitWidth + 2 * Theme.inset
+    implicitHeight: Theme.control
+    opacity: enabled ? 1 : 0.4
+    checkable: false
+    autoExclusive: false
+    onClicked: runner.execute()
+
+    ButtonCommand { id: runner }
+    Binding on enabled { when: !runner.canExecute; value: false }
+
+    contentItem: Label {
+        text: control.text
+        color: control.checked ? Theme.text : Theme.textMuted
+        font.weight: control.checked ? Font.DemiBold : Font.Normal
+        horizontalAlignment: Text.AlignHCenter
+    }
+
+    background: Item {
+        Rectangle {
+            anchors { fill: parent; topMargin: 4; bottomMargin: 4 }
+            radius: Theme.radius
+            color: control.down ? Theme.pressed : control.hovered && !control.checked ? Theme.hover : "transparent"
+            FocusRing { visible: control.visualFocus }
+        }
+        Rectangle {
+            anchors { bottom: parent.bottom; horizontalCenter: parent.horizontalCenter }
+            width: control.checked ? control.contentItem.implicitWidth + Theme.gap : 0
+            height: 3
+            radius: 1.5
+            color: Theme.accent
+            Behavior on width { NumberAnimation { duration: Theme.normal; easing.type: Theme.easingIn } }
+        }
+    }
+}

@@ -1,0 +1,58 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A line to type into. With a `value` it shows that one, and `edited` tells what the user wants instead.
+T.TextField {
+    id: control
+
+    property var value
+    property bool wrong: false // what stands here cannot be taken
+
+    signal edited(string value)
+
+    property bool _isTyping: false
+
+    function showValue() {
+        _isTyping = false
+        if (value !== undefined)
+            text = value
+    }
+
+    implicitWidth: 200
+    implicitHeight: Theme.control
+    leftPadding: Theme.inset
+    rightPadding: Theme.inset
+    color: Theme.text
+    placeholderTextColor: Theme.textMuted
+    selectionColor: Theme.accent
+    selectedTextColor: Theme.accentInk
+    font { family: Theme.family; pixelSize: Theme.body }
+    verticalAlignment: TextInput.AlignVCenter
+    renderType: Text.NativeRendering
+    opacity: enabled ? 1 : 0.4
+    onTextEdited: _isTyping = true
+    onValueChanged: _isTyping || showValue()
+    onEditingFinished: { // on Enter, and again on leaving
+        if (_isTyping && text !== value)
+            edited(text)
+        showValue()
+    }
+    onActiveFocusChanged: activeFocus || acceptableInput || showValue() // half a number is none
+
+    Label {
+        anchors { fill: parent; leftMargin: control.leftPadding; rightMargin: control.rightPadding }
+        visible: control.text === "" && control.preeditText === ""
+        text: control.placeholderText
+        muted: true
+    }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: Theme.field
+        border {
+            width: control.activeFocus || control.wrong ? 2 : 1
+            color: control.wrong ? Theme.danger : control.activeFocus ? Theme.accent : Theme.outline
+        }
+    }
+}

@@ -1,0 +1,116 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A page or a document as a small sheet of paper, with its number or name below. It keeps the shape of the paper and uses the room that it gets.
+T.ItemDelegate {
+    id: control
+
+    property Component picture: null
+    property size paper: Qt.size(210, 297)
+    property int turned: 0             // degrees, clockwise
+    property string detail
+    property bool first: false         // here begins another document
+    property bool choosing: false      // a tap chooses instead of opening
+    property bool lifted: false        // on its way to another place: only its trace stays
+    default property alias ending: end.data // a button for what else can be done, shown under the pointer
+
+    readonly property real words: text === "" ? -Theme.gap : detail === "" ? Theme.caption + Theme.tight : Theme.body + Theme.caption + 2 * Theme.tight
+    readonly property bool lying: turned % 180 !== 0
+    readonly property size room: Qt.size(width - 2 * padding, height - words - Theme.gap - 2 * padding)
+    readonly property real upright: Math.min(room.width / paper.width, room.height / paper.height)
+    readonly property real scaling: lying ? Math.min(room.width / paper.height, room.height / paper.width, upright) : upright // turning makes no sheet larger
+    readonly property size sheet: Qt.size(Math.round((lying ? paper.height : paper.width) * scaling), Math.round((lying ? paper.width : paper.height) * scaling))
+
+    implicitWidth: 160
+    implicitHeight: 175
+    padding: Theme.gap
+    opacity: enabled ? 1 : 0.4
+    hoverEnabled: true
+    Accessible.name: text
+
+    contentItem: Item {
+        Item {
+            anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: control.words + Theme.gap }
+            width: control.sheet.width
+            height: control.sheet.height
+            opacity: control.lifted ? 0.15 : 1
+
+            Repeater { // lies on the desk: a small shadow
+                model: control.lifted ? 0 : 5
+                Rectangle { required property int index; anchors { fill: parent; margins: -index; topMargin: 1 - index; bottomMargin: -1 - index } radius: 2 + index; color: Theme.shade }
+            }
+            Rectangle {
+                anchors.centerIn: parent
+                width: control.lying ? parent.height : parent.width
+                height: control.lying ? parent.width : parent.height
+                rotation: control.turned
+                color: Theme.paper
+                Loader { anchors.fill: parent; sourceComponent: control.picture; clip: true }
+            }
+            Rectangle { // the edge of the sheet; chosen, a frame around it
+                anchors { fill: parent; margins: control.checked && !control.lifted ? -2 : 0 }
+                color: "transparent"
+                radius: -anchors.margins
+                border { width: anchors.margins < 0 ? 2 : 1; color: anchors.margins < 0 ? Theme.accent : Theme.line }
+            }
+            Rectangle { // chosen or not: the same tick as in lists
+                anchors { left: parent.left; top: parent.top; margins: Theme.gap - 2 }
+                visible: control.choosing && !control.lifted && (control.checked || control.hovered)
+                width: 22
+                height: 22
+                radius: 6
+                color: control.checked ? Theme.accent : Theme.raised
+                border { width: control.checked ? 0 : 2; color: Theme.outline }
+                IconPresenter { anchors.centerIn: parent; visible: control.checked; name: "Done"; size: 16; color: Theme.accentInk }
+            }
+        }
+        Column {
+            anchors.bottom: parent.bottom
+            width: parent.width
+            height: control.words
+
+            Label {
+                width: parent.width
+                height: control.detail === "" ? parent.height : Theme.body + Theme.tight
+                text: control.text
+                color: control.lifted ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
+                font { pixelSize: control.detail === "" ? Theme.caption : Theme.body; weight: control.checked || control.first ? Font.DemiBold : Font.Normal }
+                horizontalAlignment: Text.AlignHCenter
+            }
+            Label {
+                width: parent.width
+                height: Theme.caption + Theme.tight
+                visible: text !== ""
+                text: control.detail
+                muted: true
+                font.pixelSize: Theme.caption
+                horizontalAlignment: Text.AlignHCenter
+            }
+        }
+    }
+
+    Rectangle {
+        x: (control.width + control.sheet.width) / 2 - width - Theme.tight
+        y: control.height - control.padding - control.words - Theme.gap - control.sheet.height + Theme.tight
+        z: 1
+        visible: end.children.length > 0 && !control.lifted && (control.hovered || control.checked && !control.choosing)
+        width: end.width
+        height: end.height
+        radius: Theme.radius
+        color: Qt.alpha(Theme.raised, 0.9)
+        Row { id: end }
+    }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: control.checked && !control.lifted ? Theme.accentSoft : "transparent"
+
+        Rectangle {
+            anchors.fill: parent
+            radius: parent.radius
+            color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
+        }
+        FocusRing { visible: control.visualFocus }
+    }
+}

@@ -1,0 +1,56 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// One of several things that may be chosen together. A setting that acts at once is a Toggle. It shows `checked`, and
+// `edited` tells what the user wants instead.
+T.CheckBox {
+    id: control
+
+    // Runs when pressed; while it cannot, neither can the button.
+    property alias command: runner.command
+    property alias commandParameter: runner.parameter
+
+    signal edited(bool value)
+
+    implicitWidth: implicitContentWidth + leftPadding + rightPadding
+    implicitHeight: Theme.control
+    leftPadding: Theme.inset + 22 + Theme.inset
+    rightPadding: Theme.inset
+    opacity: enabled ? 1 : 0.4
+    checkable: false
+    Accessible.checkable: true
+    Accessible.checked: checked
+    onClicked: {
+        edited(!checked)
+        runner.execute()
+    }
+
+    ButtonCommand { id: runner }
+    Binding on enabled { when: !runner.canExecute; value: false }
+
+    contentItem: Label { text: control.text }
+
+    indicator: Rectangle {
+        x: Theme.inset
+        anchors.verticalCenter: parent?.verticalCenter
+        width: 22
+        height: 22
+        radius: 6
+        color: control.checkState === Qt.Unchecked ? "transparent" : Theme.accent
+        border { width: control.checkState === Qt.Unchecked ? 2 : 0; color: Theme.outline }
+        IconPresenter {
+            anchors.centerIn: parent
+            visible: control.checkState !== Qt.Unchecked
+            name: control.checkState === Qt.PartiallyChecked ? "Remove" : "Done"
+            size: 16
+            color: Theme.accentInk
+        }
+    }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
+        FocusRing { visible: control.visualFocus }
+    }
+}

@@ -1,0 +1,61 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A setting that is on or off: the words on the left, the switch on the right, the whole row reacts. It shows `checked`,
+// and `edited` tells what the user wants instead.
+T.Button {
+    id: control
+
+    // Runs when pressed; while it cannot, neither can the button.
+    property alias command: runner.command
+    property alias commandParameter: runner.parameter
+
+    signal edited(bool value)
+
+    implicitWidth: 240
+    implicitHeight: Theme.control
+    leftPadding: Theme.inset
+    rightPadding: Theme.inset
+    opacity: enabled ? 1 : 0.4
+    Accessible.role: Accessible.CheckBox
+    Accessible.name: text
+    Accessible.checkable: true
+    Accessible.checked: checked
+    onClicked: {
+        edited(!checked)
+        runner.execute()
+    }
+
+    ButtonCommand { id: runner }
+    Binding on enabled { when: !runner.canExecute; value: false }
+
+    contentItem: Label { text: control.text; rightPadding: 40 + Theme.inset }
+
+    Rectangle {
+        x: control.width - width - control.rightPadding
+        anchors.verticalCenter: parent?.verticalCenter
+        width: 40
+        height: 24
+        radius: 12
+        color: control.checked ? Theme.accent : "transparent"
+        border { width: control.checked ? 0 : 2; color: Theme.outline }
+        Behavior on color { ColorAnimation { duration: Theme.quick } }
+
+        Rectangle {
+            x: control.checked ? 20 : 5
+            anchors.verticalCenter: parent.verticalCenter
+            width: control.checked ? 16 : 14
+            height: width
+            radius: width / 2
+            color: control.checked ? Theme.accentInk : Theme.outline
+            Behavior on x { NumberAnimation { duration: Theme.normal; easing.type: Theme.easingIn } }
+        }
+    }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
+        FocusRing { visible: control.visualFocus }
+    }
+}

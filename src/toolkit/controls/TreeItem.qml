@@ -1,0 +1,27 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// A row of a tree: further in with each level, with an arrow that opens what lies below it. The arrow reacts on its own.
+ListItem {
+    id: control
+
+    property int level: 0
+    property bool branch: false // something lies below it
+    property bool open: false
+
+    signal toggled()
+
+    leftPadding: Theme.control - Theme.tight + level * Theme.margin
+
+    IconButton {
+        parent: control
+        x: control.level * Theme.margin - Theme.tight
+        anchors.verticalCenter: parent.verticalCenter
+        visible: control.branch
+        icon.name: control.open ? "ArrowDown" : "ArrowRight"
+        iconSize: Theme.iconSmall - 4
+        text: control.open ? qsTr("Close") : qsTr("Open")
+        ink: control.checked ? Theme.accentSoftInk : Theme.textMuted
+        onClicked: control.toggled()
+    }
+}

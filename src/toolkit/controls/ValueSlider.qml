@@ -1,0 +1,92 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A slider and a box that show the same number. They show `value`, and `moved` tells what the
+// user wants instead. Several values at once show as a dash.
+Item {
+    id: control
+
+    property alias from: slider.from
+    property alias to: slider.to
+    property real value
+    property alias stepSize: slider.stepSize
+    property bool several: false
+    property string unit
+    property bool typed: true // false: only the slider, where nobody thinks in numbers
+    property color tint: Theme.accent
+    property bool fading: false // the track goes from clear to the colour, for opacity
+
+    signal moved(real value)
+
+    implicitWidth: 264
+    implicitHeight: Theme.control
+
+    T.Slider {
+        id: slider
+        anchors { left: parent.left; right: control.typed ? box.left : parent.right; rightMargin: control.typed ? Theme.inset : 0 }
+        height: parent.height
+        opacity: enabled ? 1 : 0.4
+        onMoved: {
+            control.moved(value)
+            if (!pressed) // moved by a key
+                value = control.value
+        }
+
+        Binding on value { when: !slider.pressed; value: control.value } // under the hand it follows the hand
+
+        background: Rectangle {
+            anchors.verticalCenter: parent?.verticalCenter
+            width: slider.width
+            height: control.fading ? 14 : 4
+            radius: height / 2
+            color: control.fading ? Theme.paper : Theme.outline
+            border { width: control.fading ? 1 : 0; color: Theme.outline }
+
+            Rectangle {
+                visible: !control.fading
+                width: slider.handle.x + slider.handle.width / 2
+                height: parent.height
+                radius: parent.radius
+                color: control.tint
+            }
+            Rectangle {
+                visible: control.fading
+                anchors { fill: parent; margins: 1 }
+                radius: parent.radius
+                gradient: Gradient {
+                    orientation: Gradient.Horizontal
+                    GradientStop { position: 0; color: Qt.alpha(control.tint, 0) }
+                    GradientStop { position: 1; color: control.tint }
+                }
+            }
+        }
+
+        handle: Rectangle {
+            x: slider.visualPosition * (slider.width - width)
+            anchors.verticalCenter: parent?.verticalCenter
+            width: 22
+            height: 22
+            radius: 11
+            color: Theme.raised
+            border { width: slider.pressed || slider.visualFocus ? 4 : 2; color: Theme.accent }
+            Behavior on border.width { NumberAnimation { duration: Theme.quick } }
+        }
+    }
+
+    TextBox {
+        id: box
+        anchors.right: parent.right
+        visible: control.typed
+        width: 64
+        leftPadding: Theme.gap
+        rightPadding: control.unit === "" ? Theme.gap : Theme.wide
+        horizontalAlignment: Text.AlignHCenter
+        inputMethodHints: Qt.ImhFormattedNumbersOnly
+        validator: DoubleValidator { bottom: control.from; top: control.to }
+        value: control.several ? "–" : control.value.toFixed(0)
+        onEdited: value => control.moved(Number.fromLocaleString(Qt.locale(), value))
+
+        Label { anchors { right: parent.right; rightMargin: Theme.gap; verticalCenter: parent.verticalCenter } text: control.unit; muted: true }
+    }
+}

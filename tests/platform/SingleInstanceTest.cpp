@@ -1,0 +1,67 @@
+#include "SessionBus.h"
+
+#include <gtest/gtest.h>
+#include <platform/SingleInstance.h>
+#include <QTemporaryDir>
+#include <support/Await.h>
+
+namespace {
+
+// Two starts of the program in one process, each with a connection of its own.
+class SingleInstanceTest : public testing::TestWithParam<bool> {
+protected:
+    SingleInstanceTest()
+    {
+        qputenv("XDG_RUNTIME_DIR", _runtimeFolder.path().toUtf8());
+        if (GetParam())
+            _bus.emplace();
+    }
+    ~SingleInstanceTest() override
+    {
+        for (const char* name : {"first", "second"})
+            QDBusConnection::disconnectFromBus(name);
+        qunsetenv("XDG_RUNTIME_DIR");
+    }
+
+    std::unique_ptr<SingleInstance> start(const QString& name) const
+    {
+        if (!GetParam())
+            return std::make_unique<SingleInstance>(QDBusConnection("none"));
+        const auto address = qEnvironmentVariable("DBUS_SESSION_BUS_ADDRESS");
+        return std::make_unique<SingleInstance>(QDBusConnection::connectToBus(address, name));
+    }
+
+private:
+    QTemporaryDir _runtimeFolder;
+    std::optional<SessionBus> _bus;
+};
+
+} // namespace
+
+TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
+{
+    auto first = start("first");
+    ASSERT_TRUE(first->tryBecomeFirst());
+    const auto second = start("second");
+    ASSERT_FALSE(second->tryBecomeFirst());
+
+    std::vector<StartRequest> requests;
+    const auto note = [&](const StartRequest& request) { requests.push_back(request); };
+    await(second->handOver({.files = {"/a b/50%#ü.pdf", "/c.pdf"}, .activationToken = "token"}));
+    EXPECT_TRUE(requests.empty()); // the first one is still starting
+    first->serve(note);
+    await(second->handOver({.tile = "key"}));
+    await(second->handOver({}));
+
+    ASSERT_EQ(requests.size(), 3);
+    EXPECT_EQ(requests[0].files, QStringList({"/a b/50%#ü.pdf", "/c.pdf"}));
+    EXPECT_EQ(requests[0].activationToken, "token");
+    EXPECT_EQ(requests[1].tile, "key");
+    EXPECT_TRUE(requests[2].files.isEmpty() && requests[2].tile.isEmpty());
+
+    first.reset();
+    EXPECT_TRUE(second->tryBecomeFirst());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , SingleInstanceTest, testing::Bool(), [](const auto& test) { return test.param ? "onTheBus" : "withoutBus"; });

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "../context/ProgramFixture.h"
+
+#include <context/documents/IDocuments.h>
+#include <context/settings/ISettings.h>
+#include <document/DataShapes.h>
+#include <document/IPdfPage.h>
+#include <document/SearchQueries.h>
+#include <drawing/CanvasService.h>
+#include <geometry/FrameworkSettings.h>
+#include <presentation/Presentation.h>
+
+class FakeClipboard : public IClipboardService {
+public:
+    std::optional<QString> text;
+    std::vector<std::shared_ptr<IFile>> images;
+
+    void addText(const QString& added) override { text = added; }
+    Task<std::optional<QString>> tryGetText() override { co_return text; }
+    Task<std::vector<std::shared_ptr<IFile>>> tryGetImages() override { co_return images; }
+    Task<std::optional<EncodedImage>> tryGetBitmap(ImageFormat) override { co_return std::nullopt; }
+    void clear() override { text.reset(); }
+};
+
+// Picks what the test has laid ready; nothing: cancelled.
+class PickingStorage : public FileService {
+public:
+    std::shared_ptr<IFile> pick;
+
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
+    Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString>) override { co_return pick; }
+};
+
+class FakeMain : public IMain {
+public:
+    IModalService& modal() override { return *_modal; }
+    void toggleFavourites(bool) override { }
+    Task<> openFile(std::shared_ptr<UserFile>) override { return completedTask(); }
+
+private:
+    void showTabbedDocuments() override { }
+    void showExplorer() override { }
+    void showWorkspace() override { }
+    Task<> closeAllDocuments() override { return completedTask(); }
+    void showHelp() override { }
+    Task<> openFilesBrowser() override { return completedTask(); }
+
+    const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
+};
+
+// View models in the real program, without a window.
+class PresentationTest : public ProgramTest {
+protected:
+    PresentationTest()
+    {
+        [[maybe_unused]] static const bool isSet =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
+    }
+
+    // A new document of letter paper, in a tab of its own.
+    std::shared_ptr<ContextDoc> createDocument(quint32 pageCount)
+    {
+        const PaperSize letter(PageType::USLetter);
+        return await(context().documents().createAndSelectContextDoc("New", pageCount, letter, 0xFFFFFFFF)).result;
+    }
+
+    const std::shared_ptr<FakeClipboard> clipboard = std::make_shared<FakeClipboard>();
+    const std::shared_ptr<PickingStorage> storage = std::make_shared<PickingStorage>();
+    FakeMain main;
+    Presentation presentation{{nullptr, storage, clipboard, nullptr}, start(), main};
+};

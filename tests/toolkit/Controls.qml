@@ -1,0 +1,101 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// Every control in each of its states.
+Rectangle {
+    id: page
+
+    property bool refused: true // a view model that takes no change
+    property string told
+
+    width: 1020
+    height: 880
+    color: Theme.panel
+
+    component Head: Label { muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } topPadding: Theme.inset; bottomPadding: Theme.gap }
+
+    Column {
+        x: Theme.wide
+        y: Theme.gap
+
+        Head { text: "Buttons: the way on, others, dangerous, off, keyboard focus" }
+        Row {
+            spacing: Theme.inset
+            PushButton { text: "Save"; primary: true }
+            PushButton { text: "Cancel" }
+            PushButton { text: "Print"; icon.name: "Print" }
+            PushButton { text: "Delete"; dangerous: true; primary: true }
+            PushButton { text: "Off"; enabled: false }
+            PushButton { objectName: "focused"; text: "Focus" }
+        }
+        Head { text: "Icon buttons: at rest, pressed, checked, off" }
+        Row {
+            IconButton { icon.name: "ToolPen"; text: "Pen" }
+            IconButton { icon.name: "ToolTextHighlight"; text: "Marker"; down: true }
+            IconButton { icon.name: "ToolEraser"; text: "Eraser"; checked: true }
+            IconButton { icon.name: "Undo"; text: "Undo"; enabled: false }
+            IconButton { icon.name: "Protractor"; text: "Protractor" }
+            IconButton { icon.name: "PatternNotebookPitman"; text: "Paper" }
+        }
+        Head { text: "Tabs" }
+        Row {
+            Tab { text: "Bookmarks"; checked: true; width: 110 }
+            Tab { objectName: "tab"; text: "History"; width: 100 }
+            Tab { text: "Search"; width: 100; enabled: false }
+        }
+        Row {
+            spacing: 2 * Theme.wide
+            Column {
+                Head { text: "Text fields: empty, filled, wrong, off" }
+                Column {
+                    spacing: Theme.gap
+                    TextBox { width: 290; placeholderText: "Name of the signature" }
+                    TextBox { objectName: "box"; width: 290; value: "Garden plan"; onEdited: value => page.told += value }
+                    Field { width: 290; label: "Pages"; error: "The document has 12 pages"; TextBox { width: 290; text: "300"; wrong: true } }
+                    TextBox { width: 290; text: "Off"; enabled: false }
+                }
+                Head { text: "Sliders: a number, several values, opacity, off" }
+                ValueSlider { objectName: "slider"; width: 290; from: 1; to: 20; value: 7; onMoved: value => page.told += value }
+                ValueSlider { width: 290; from: 1; to: 20; value: 12; several: true }
+                ValueSlider { width: 290; from: 0; to: 100; value: 60; unit: "%"; fading: true; tint: Theme.selection }
+                ValueSlider { width: 290; from: 1; to: 20; value: 3; enabled: false }
+            }
+            Column {
+                Head { text: "Rows: icon, two lines, checked, ending, off" }
+                ListItem { width: 290; icon.name: "Folder"; text: "Documents" }
+                ListItem { width: 290; icon.name: "File"; text: "Lease agreement"; detail: "Yesterday"; checked: true; IconButton { icon.name: "More"; text: "More" } }
+                ListItem { width: 290; icon.name: "Settings"; text: "Settings"; enabled: false }
+                TreeItem { width: 290; text: "Chapter 1"; branch: true; open: true }
+                TreeItem { width: 290; text: "Section 1.1"; level: 1 }
+                Head { text: "Switches and ticks: on, off, not now" }
+                Toggle { objectName: "toggle"; width: 290; text: "Night mode"; checked: page.refused; onEdited: value => page.told += value }
+                Toggle { width: 290; text: "Show annotations" }
+                Toggle { width: 290; text: "Not now"; enabled: false }
+                Tick { objectName: "tick"; text: "Smaller file"; checked: page.refused }
+                Tick { text: "Some of them"; checkState: Qt.PartiallyChecked }
+                Tick { text: "Not now"; enabled: false }
+            }
+            Column {
+                Head { text: "Choices and numbers" }
+                Choice { objectName: "choice"; width: 200; model: ["A3", "A4", "Letter"]; value: "A4"; onEdited: value => page.told += value }
+                Item { width: 1; height: Theme.gap }
+                NumericTextBox { objectName: "number"; width: 200; from: 1; to: 500; value: 10 }
+                Head { text: "Colours" }
+                Row {
+                    Swatch { value: "#ff4f68"; text: "Red" }
+                    Swatch { objectName: "swatch"; value: "#3676f5"; text: "Blue"; checked: page.refused }
+                    Swatch { value: "#000000"; text: "Black" }
+                    Swatch { value: "#ffffff"; text: "White" }
+                }
+                Head { text: "Sheets" }
+                ToolStrip { IconButton { icon.name: "Copy"; text: "Copy" } IconButton { icon.name: "Delete"; text: "Delete"; ink: Theme.danger } }
+                Item { width: 1; height: Theme.margin }
+                Readout { text: "120 %" }
+                Item { width: 1; height: Theme.margin }
+                Thumbnail { text: "1"; checked: true }
+                LoadingAnimation { running: false }
+            }
+        }
+    }
+    DialogFrame { objectName: "dialog"; anchors.fill: parent; visible: false; title: "Sure?"; buttons: PushButton { text: "Yes"; primary: true } }
+}

@@ -1,0 +1,157 @@
+#include "Desk.h"
+
+#include <framework/Commands.h>
+#include <QDir>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QtQml/qqmlextensionplugin.h>
+#include <support/Await.h>
+
+Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
+
+namespace {
+
+// The controls of all views, in a real window. Whatever markup complains about fails the test.
+class ControlsTest : public testing::Test {
+protected:
+    ControlsTest()
+    {
+        _engine.addImportPath("qrc:/qt/qml");
+        _engine.setOutputWarningsToStandardError(false);
+        QObject::connect(&_engine, &QQmlEngine::warnings, [](const QList<QQmlError>& warnings) {
+            for (const auto& warning : warnings)
+                ADD_FAILURE() << warning.toString().toStdString();
+        });
+    }
+
+    void show(const QByteArray& markup, const QVariantMap& properties = {})
+    {
+        QQmlComponent component(&_engine);
+        component.setData("import QtQuick\nimport Quillmark.Toolkit\n" + markup, {});
+        take(component, properties);
+    }
+    void showPage()
+    {
+        QQmlComponent component(&_engine, QUrl("qrc:/Controls.qml"));
+        take(component, {});
+        desk.window.resize(view->size().toSize());
+    }
+    QQuickItem& item(const char* name) const { return *view->findChild<QQuickItem*>(name); }
+    void press(const QQuickItem& pressed)
+    {
+        const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
+        desk.mouseDown(centre);
+        desk.mouseUp(centre);
+    }
+    void setTheme(bool isDark)
+    {
+        QQmlComponent component(&_engine);
+        component.setData(
+            "import QtQml\nimport Quillmark.Toolkit\nQtObject { readonly property QtObject theme: Theme }", {});
+        const std::unique_ptr<QObject> holder(component.create());
+        holder->property("theme").value<QObject*>()->setProperty("dark", isDark);
+    }
+
+private:
+    void take(QQmlComponent& component, const QVariantMap& properties)
+    {
+        view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
+        ASSERT_TRUE(view) << component.errorString().toStdString();
+        view->setParentItem(desk.window.contentItem());
+        desk.frame();
+    }
+
+    QQmlEngine _engine;
+
+protected:
+    Desk desk;
+    std::unique_ptr<QQuickItem> view;
+};
+
+} // namespace
+
+TEST_F(ControlsTest, allStatesShowInBothThemes)
+{
+    showPage();
+    item("focused").forceActiveFocus(Qt::TabFocusReason);
+    QDir().mkpath(LOOK_FOLDER);
+    QImage pictures[2];
+    for (const bool isDark : {false, true}) {
+        setTheme(isDark);
+        QTest::qWait(300); // colours fade
+        pictures[isDark] = desk.window.grabWindow();
+        EXPECT_TRUE(
+            pictures[isDark].save(QStringLiteral(LOOK_FOLDER "/Controls-%1.png").arg(isDark ? "dark" : "light")));
+    }
+    EXPECT_GT(pictures[0].pixelColor(5, 5).lightness(), 240);
+    EXPECT_LT(pictures[1].pixelColor(5, 5).lightness(), 50);
+}
+
+TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
+{
+    showPage();
+    for (const char* name : {"toggle", "tick", "swatch"}) {
+        const auto& control = item(name);
+        view->setProperty("refused", true);
+        press(control);
+        EXPECT_TRUE(control.property("checked").toBool()) << name;
+        view->setProperty("refused", false); // it still follows
+        EXPECT_FALSE(control.property("checked").toBool()) << name;
+    }
+    EXPECT_EQ(view->property("told"), "false");
+    view->setProperty("told", QString());
+
+    auto& box = item("box");
+    press(box);
+    QTest::keyClick(&desk.window, Qt::Key_End);
+    QTest::keyClick(&desk.window, Qt::Key_X);
+    QTest::keyClick(&desk.window, Qt::Key_Return);
+    press(item("toggle")); // leaving the field says nothing new
+    EXPECT_EQ(box.property("text"), "Garden plan");
+    EXPECT_EQ(view->property("told"), "Garden planxtrue");
+}
+
+TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
+{
+    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick"}) {
+        int runs = 0;
+        DelegateCommand<int> command([&](int steps) { runs += steps; });
+        show(QByteArray(type) + R"( { property bool free: true; text: "Go"; enabled: free; commandParameter: 3 })",
+            {{"command", QVariant::fromValue<ICommand*>(&command)}});
+        press(*view);
+        EXPECT_EQ(runs, 3) << type;
+        EXPECT_FALSE(view->property("checked").toBool()) << type;
+
+        command.setIsEnabled(false);
+        EXPECT_FALSE(view->isEnabled()) << type;
+        press(*view);
+        view->setProperty("free", false);
+        command.setIsEnabled(true);
+        EXPECT_FALSE(view->isEnabled()) << type;
+        view->setProperty("free", true);
+        EXPECT_TRUE(view->isEnabled()) << type;
+        EXPECT_EQ(runs, 3) << type;
+        view.reset();
+    }
+}
+
+TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
+{
+    show("ValueSlider { id: slider; property real wanted; width: 300; from: 1; to: 20; value: 7; onMoved: value => "
+         "wanted = value }");
+    const auto thumbAt = [&] {
+        const QImage picture = desk.window.grabWindow();
+        int x = 0; // the coloured part of the track ends at the thumb
+        while (x < 200 && picture.pixelColor(x + 1, 22).green() > picture.pixelColor(x + 1, 22).red() + 20)
+            ++x;
+        return x;
+    };
+    desk.mouseDown({70, 22});
+    desk.mouseMove({90, 22});
+    desk.mouseMove({180, 22});
+    EXPECT_GT(view->property("wanted").toDouble(), 13);
+    EXPECT_GT(thumbAt(), 150);
+    desk.mouseUp({180, 22});
+    EXPECT_LT(thumbAt(), 100);
+}

@@ -1,0 +1,82 @@
+#pragma once
+
+#include "../context/ProgramFixture.h"
+#include "../toolkit/Desk.h"
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QtQml/qqmlextensionplugin.h>
+
+Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_PresentationPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ViewsPlugin)
+
+// Shows views in a real window. Whatever markup complains about, such as a name that no view model has, fails the test.
+class ViewTest : public ProgramTest {
+protected:
+    ViewTest()
+    {
+        _engine.addImportPath("qrc:/qt/qml");
+        _engine.setOutputWarningsToStandardError(false);
+        QObject::connect(&_engine, &QQmlEngine::warnings, [](const QList<QQmlError>& warnings) {
+            for (const auto& warning : warnings)
+                ADD_FAILURE() << warning.toString().toStdString();
+        });
+    }
+
+    // The view model's own view.
+    void show(QObject& viewModel)
+    {
+        const auto* const type = viewModel.metaObject();
+        const char* const name = type->classInfo(type->indexOfClassInfo("View")).value();
+        show(QByteArray(name) + " { }", {{QStringLiteral("viewModel"), QVariant::fromValue(&viewModel)}});
+    }
+    // A piece of markup that uses the program's own controls and types.
+    void show(const QByteArray& markup, const QVariantMap& properties)
+    {
+        QQmlComponent component(&_engine);
+        component.setData("import QtQuick\nimport Quillmark.Presentation\nimport Quillmark.Views\n" + markup, {});
+        _view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
+        ASSERT_TRUE(_view) << component.errorString().toStdString();
+        _view->setParentItem(_desk.window.contentItem());
+        _view->setSize(_desk.window.size());
+        _desk.frame(); // lists make their items
+    }
+    void hide() { _view.reset(); }
+
+    QQuickItem& view() const { return *_view; }
+    QQuickItem& item(const char* name) const
+    {
+        auto* const found = _view->findChild<QQuickItem*>(name);
+        if (!found)
+            throw Error(QStringLiteral("The view has no '%1'.").arg(name));
+        return *found;
+    }
+    // What a list shows of its item at that place.
+    QQuickItem& row(const char* list, int index) const
+    {
+        QQuickItem* row = nullptr;
+        QMetaObject::invokeMethod(&item(list), "itemAtIndex", Q_RETURN_ARG(QQuickItem*, row), Q_ARG(int, index));
+        if (!row)
+            throw Error(QStringLiteral("'%1' does not show its item %2.").arg(list).arg(index));
+        return *row;
+    }
+    void press(const QQuickItem& pressed)
+    {
+        const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
+        _desk.mouseDown(centre);
+        _desk.mouseUp(centre);
+    }
+    void press(const char* name) { press(item(name)); }
+
+private:
+    QQmlEngine _engine;
+    Desk _desk;
+    std::unique_ptr<QQuickItem> _view;
+};
