@@ -310,6 +310,28 @@ TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)
     EXPECT_FALSE(again->page(1).obj().find("Lost").at(0));
 }
 
+TEST(PDFDoc, picturesWithTooFewParametersAreSaved)
+{
+    const auto source = newDocument(1);
+    Obj picture = source->createStream("x");
+    picture.put("Parms", NewArray());
+    picture.put("Names", std::vector{1.0, 2.0});
+    source->page(1).obj().put("Picture", picture);
+    source->page(1).obj().find("Resources").put("XObject", NewDict()).put("P", picture);
+    QByteArray file = source->saveToBuffer(); // the engine itself writes no such thing
+    file.replace("/Filter/FlateDecode", "").replace("/Parms[]", "/DecodeParms[]");
+    file.replace("/Names[1 2]", "/Filter[/ASCIIHexDecode/FlateDecode]");
+    file.truncate(file.lastIndexOf("xref\n"));
+
+    const auto document = PDFDoc::open(file);
+    ASSERT_TRUE(document->page(1).obj().find("Picture").find("DecodeParms").isArray());
+    addNote(*document, 1, "new");
+    EXPECT_EQ(notes(PDFDoc::open(document->saveToBuffer())->page(1)), std::vector<QString>{"new"});
+    const auto target = newDocument(1);
+    target->appendPage(target->importPages(*PDFDoc::open(file), {1}, false).front());
+    EXPECT_EQ(PDFDoc::open(target->saveToBuffer())->pageCount(), 2);
+}
+
 // The engine then meets the description of the encryption while it looks for lost objects.
 TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
 {

@@ -119,6 +119,7 @@ void Copier::copyContent(int original, pdf_obj* copy, Copies& copies)
     pdf_document* const to = Access::pdf(_target);
     const ObjHold content(call([&](fz_context* context) { return pdf_load_object(context, from, original); }));
     const ObjHold copied = copyValue(content.get(), copies);
+    call([&](fz_context* context) { mendFilters(context, copied.get()); });
     const int number = numberOf(copy);
     edit(_target, [&](fz_context* context, auto) { pdf_update_object(context, to, number, copied.get()); });
     if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, from, original) != 0; }))

@@ -50,6 +50,7 @@ public:
                 pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
                 cutLooseEnds(context, object);
                 mendLength(context, object, number);
+                mendFilters(context, object);
             });
         if (_state.encryption)
             call([&](fz_context* context) { restoreEncryption(context); });
@@ -105,6 +106,15 @@ private:
 };
 
 } // namespace
+
+void mendFilters(fz_context* context, pdf_obj* stream)
+{
+    pdf_obj* const parameters = pdf_dict_get(context, stream, PDF_NAME(DecodeParms));
+    if (pdf_is_array(context, parameters))
+        for (int i = pdf_array_len(context, parameters);
+            i < pdf_array_len(context, pdf_dict_get(context, stream, PDF_NAME(Filter))); ++i)
+            pdf_array_push(context, parameters, PDF_NULL);
+}
 
 EditLock::EditLock(const PDFDoc& document) : _lock(document)
 {

@@ -109,6 +109,9 @@ private:
     bool _hasRepaired = false;
 };
 
+// MuPDF cannot save a stream whose list of parameters is shorter than that of its filters.
+void mendFilters(fz_context* context, pdf_obj* stream);
+
 // A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
 template <class F>
 auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())
