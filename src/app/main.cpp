@@ -72,7 +72,7 @@ Task<> run(QQmlApplicationEngine& engine, StartRequest request, QString pictureP
     }
     const auto program = makeShared<Program>(co_await createContext());
     engine.setInitialProperties({{QStringLiteral("program"), QVariant::fromValue(program.get())}});
-    engine.load(QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/Window.qml")));
+    engine.load(QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/MainWindow.qml")));
     // Goes before the state that it shows, also after a failure.
     const std::unique_ptr<QQuickWindow> window(qobject_cast<QQuickWindow*>(engine.rootObjects().value(0)));
     if (!window)

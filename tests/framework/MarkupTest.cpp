@@ -77,7 +77,7 @@ public:
 TEST(Markup, listViewFollowsEveryKindOfEdit)
 {
     Screen screen;
-    auto& texts = *screen.texts;
+    auto& texts = screen.texts;
     const QAbstractItemModelTester tester(&texts, QAbstractItemModelTester::FailureReportingMode::Fatal);
     const Markup markup(screen, R"(ListView {
         width: 200; height: 400; model: screen.texts

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr auto markup = R"(
+constexpr auto controls = R"(
 import QtQuick
 import QtQuick.Controls
 
@@ -46,7 +46,7 @@ TEST(PointerHub, realControlsWorkOverTheListeningPage)
 {
     QQmlEngine engine;
     QQmlComponent component(&engine);
-    component.setData(markup, QUrl());
+    component.setData(controls, QUrl());
     const std::unique_ptr<QObject> root(component.create());
     ASSERT_TRUE(root) << component.errorString().toStdString();
     auto& window = *qobject_cast<QQuickWindow*>(root.get());
