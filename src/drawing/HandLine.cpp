@@ -9,7 +9,7 @@ namespace {
 
 constexpr double shortestStep = 0.5; // shorter ones have no direction
 constexpr double mouseError = 0.6; // pixels
-constexpr double penError = 0.25;
+constexpr double penError = 0.4;
 constexpr double quickStep = 4; // along longer ones an error is a smaller turn, and is left
 constexpr double looseLength = 12; // of the end that new readings still move
 constexpr std::size_t fewestLoose = 2;
