@@ -8,8 +8,12 @@ Task<bool> runCommand(
 {
     const auto self = owner.weak_from_this().lock();
     command.setIsEnabled(false);
-    const Hold enabling([&command] { command.setIsEnabled(true); });
-    co_return co_await runTold(context, owner, failureTitle, std::move(work));
+    // It is enabled again before a failure is told: that stays on the screen until somebody closes it.
+    const std::function<Task<>()> workAndEnable = [&command, work = std::move(work)]() -> Task<> {
+        const Hold enabling([&command] { command.setIsEnabled(true); });
+        co_await work();
+    };
+    co_return co_await runTold(context, owner, failureTitle, workAndEnable);
 }
 
 Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work)

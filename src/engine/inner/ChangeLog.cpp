@@ -40,6 +40,8 @@ bool ChangeLog::isPossibleFor(const PDFDoc& document)
 
 qint64 ChangeLog::wholeSize(const QByteArray& content)
 {
+    if (content.size() < markSize) // in a text that is shorter than its pattern, Qt searches outside of it
+        return content.size();
     for (qsizetype at = content.lastIndexOf(markStart); at > 0; at = content.lastIndexOf(markStart, at - 1)) {
         const qint64 size = content.mid(at + markStart.size(), lengthDigits).toLongLong();
         const qint64 end = at + markSize + size;

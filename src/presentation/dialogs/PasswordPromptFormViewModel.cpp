@@ -19,15 +19,19 @@ Task<> PasswordPromptFormViewModel::unlock()
     const QString tried = _password;
     _isUnlocking = true;
     commandUnlock.setIsEnabled(false);
+    bool isUnlocked = false;
+    std::exception_ptr failure;
+    co_await toPool();
     try {
-        co_await toPool();
-        const bool isUnlocked = _document->setPassword(tried);
-        co_await toUi();
-        _isUnlocked = isUnlocked;
+        isUnlocked = _document->setPassword(tried);
     } catch (...) {
-        fail(std::current_exception());
+        failure = std::current_exception(); // the right password for a damaged file
     }
+    co_await toUi();
     _isUnlocking = false;
+    if (failure)
+        co_return fail(failure);
+    _isUnlocked = isUnlocked;
     if (_isUnlocked)
         submit();
     else if (tried == _password)
