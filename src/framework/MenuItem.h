@@ -11,8 +11,8 @@ Q_ENUM_NS(MenuMode)
 } // namespace MenuModes
 using MenuModes::MenuMode;
 
-// A menu entry as a view model offers it: what it runs, and the entries of its submenu. The command belongs to that view
-// model, and lives at least as long.
+// A menu entry as a view model offers it: what it runs, and the entries of its submenu. The command belongs to that
+// view model, and lives at least as long.
 class MenuItem : public NotifyBase {
     Q_OBJECT
     QML_NAMED_ELEMENT(MenuEntry)

@@ -214,7 +214,8 @@ TEST_F(AppContextTest, editsSurviveAKilledProgram)
         await(context().files().open(file));
         const auto doc = context().documents().selectedContextDoc().value();
         const auto isKept = [&, copy = "data/v2/Scratch/" + doc->sourceKey() + "/Document.pdf"] {
-            return read(copy) != read("data/a.pdf");
+            const QByteArray content = read(copy);
+            return content != read("data/a.pdf") && content.endsWith("%%EOF\n"); // whole: it grows in two steps
         };
         ASSERT_FALSE(isKept());
         await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));

@@ -229,8 +229,7 @@ Task<ITools::ToolResponse> ToolsController::addFavourite(ToolPtr tool)
     const ToolPtr twin = findTool(*_favouriteTools, &Tool::type, tool->type);
     if (twin && isUnique(tool->type))
         co_return ToolResponse(ContextResponseType::AlreadyExists, twin);
-    co_return co_await addFavourite(
-        tool->type, tool->opacity.value(), tool->thickness.value(), tool->color.value());
+    co_return co_await addFavourite(tool->type, tool->opacity.value(), tool->thickness.value(), tool->color.value());
 }
 
 Task<ITools::ToolResponse> ToolsController::addFavourite(ToolType type)

@@ -16,12 +16,14 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 
 Task<> DocVM::undo()
 {
-    co_await runTold(_context, *this, QStringLiteral("Unable to undo"), [this] { return getDataEditor()->undo(); });
+    const auto work = [this] { return getDataEditor()->undo(); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
 }
 
 Task<> DocVM::redo()
 {
-    co_await runTold(_context, *this, QStringLiteral("Unable to redo"), [this] { return getDataEditor()->redo(); });
+    const auto work = [this] { return getDataEditor()->redo(); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to redo"), work);
 }
 
 // The documents controller asks and tells what there is to ask and to tell.
@@ -71,9 +73,10 @@ Task<> DocVM::unlock()
     notify({"password"});
     commandUnlock.setIsEnabled(false);
     bool isUnlocked = false;
-    co_await runTold(_context, *this, QStringLiteral("Unable to open the document"), [&]() -> Task<> {
+    const auto work = [&]() -> Task<> {
         isUnlocked = (co_await _context.documents().unlockDocument(contextDoc(), tried)).isSuccessful();
-    });
+    };
+    co_await runTold(_context, *this, QStringLiteral("Unable to open the document"), work);
     _isUnlocking = false;
     commandUnlock.setIsEnabled(!_password.isEmpty());
     setIsPasswordOk(isUnlocked);
