@@ -115,8 +115,10 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 
 Task<> DocumentScratch::dropWholeCopy()
 {
-    if (std::exchange(_mayHaveWholeCopy, false))
-        co_await _directory->remove(wholeCopyName);
+    if (!_mayHaveWholeCopy)
+        co_return;
+    co_await _directory->remove(wholeCopyName);
+    _mayHaveWholeCopy = false; // not before: one that stays would tell the next start that later edits were saved
 }
 
 Task<> DocumentScratch::noteEdits(bool hasEdits)
