@@ -201,6 +201,7 @@ void DocVM::changePageWithHistory(int toPage)
 void DocVM::moveInHistory(void (PageNavigationHistory::*move)())
 {
     const int page = _currentPage;
+    _pageNavigationHistory.forgetDeletedPages(); // the news of them may still be on its way
     (_pageNavigationHistory.*move)();
     if (page == _currentPage)
         tellPage(); // the ways back and forward are others all the same
