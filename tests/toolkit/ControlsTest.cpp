@@ -1,9 +1,6 @@
-#include "Desk.h"
+#include "Look.h"
 
 #include <framework/Commands.h>
-#include <QDir>
-#include <QQmlComponent>
-#include <QQmlEngine>
 #include <QtQml/qqmlextensionplugin.h>
 #include <support/Await.h>
 
@@ -44,14 +41,7 @@ protected:
         desk.mouseDown(centre);
         desk.mouseUp(centre);
     }
-    void setTheme(bool isDark)
-    {
-        QQmlComponent component(&_engine);
-        component.setData(
-            "import QtQml\nimport Quillmark.Toolkit\nQtObject { readonly property QtObject theme: Theme }", {});
-        const std::unique_ptr<QObject> holder(component.create());
-        holder->property("theme").value<QObject*>()->setProperty("dark", isDark);
-    }
+    look::Pictures takePictures(const char* name) { return look::take(desk, _engine, name); }
 
 private:
     void take(QQmlComponent& component, const QVariantMap& properties)
@@ -75,17 +65,9 @@ TEST_F(ControlsTest, allStatesShowInBothThemes)
 {
     showPage();
     item("focused").forceActiveFocus(Qt::TabFocusReason);
-    QDir().mkpath(LOOK_FOLDER);
-    QImage pictures[2];
-    for (const bool isDark : {false, true}) {
-        setTheme(isDark);
-        QTest::qWait(300); // colours fade
-        pictures[isDark] = desk.window.grabWindow();
-        EXPECT_TRUE(
-            pictures[isDark].save(QStringLiteral(LOOK_FOLDER "/Controls-%1.png").arg(isDark ? "dark" : "light")));
-    }
-    EXPECT_GT(pictures[0].pixelColor(5, 5).lightness(), 240);
-    EXPECT_LT(pictures[1].pixelColor(5, 5).lightness(), 50);
+    const auto pictures = takePictures("Controls");
+    EXPECT_GT(pictures.light.pixelColor(5, 5).lightness(), 240);
+    EXPECT_LT(pictures.dark.pixelColor(5, 5).lightness(), 50);
 }
 
 TEST_F(ControlsTest, theThemeFollowsTheDesktop)
