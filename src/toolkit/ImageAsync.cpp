@@ -36,7 +36,7 @@ QRectF placeOf(const QSizeF& picture, const QSizeF& item, ImageAsync::Stretch st
 
 } // namespace
 
-ImageAsync::ImageAsync()
+ImageAsync::ImageAsync(QQuickItem* parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
 }

@@ -30,7 +30,7 @@ public:
     enum Stretch { None, Fill, Uniform, UniformToFill };
     Q_ENUM(Stretch)
 
-    ImageAsync();
+    explicit ImageAsync(QQuickItem* parent = nullptr);
     ~ImageAsync() override;
 
     const CreateImageHandler& imageHandler() const { return _imageHandler; }

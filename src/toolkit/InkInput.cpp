@@ -5,7 +5,7 @@
 #include <QQuickWindow>
 #include <QSGImageNode>
 
-InkInput::InkInput()
+InkInput::InkInput(QQuickItem* parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
     _capture.usePrecision = true;

@@ -18,7 +18,7 @@ class InkInput : public QQuickItem {
     Q_PROPERTY(bool isEditing READ isEditing NOTIFY isEditingChanged)
 
 public:
-    InkInput();
+    explicit InkInput(QQuickItem* parent = nullptr);
 
     const PathGeometry2D& data() const { return _data; }
     void setData(const PathGeometry2D& data);

@@ -107,7 +107,7 @@ TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
 
 TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
 {
-    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick"}) {
+    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick", "SidebarButton", "SidebarToggle", "SidebarMenuItem"}) {
         int runs = 0;
         DelegateCommand<int> command([&](int steps) { runs += steps; });
         show(QByteArray(type) + R"( { property bool free: true; text: "Go"; enabled: free; commandParameter: 3 })",
@@ -127,6 +127,38 @@ TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
         EXPECT_EQ(runs, 3) << type;
         view.reset();
     }
+}
+
+TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)
+{
+    show("SidebarButton { width: 200; height: 44; icon.name: 'Save'; label: 'Save'; showArrow: true }");
+    const auto place = [&](const char* name) {
+        return item(name).mapRectToItem(view.get(), item(name).boundingRect()).toRect();
+    };
+    EXPECT_EQ(place("icon"), QRect(10, 10, 24, 24));
+    EXPECT_EQ(place("label"), QRect(48, 10, 142, 24));
+    EXPECT_EQ(place("arrow"), QRect(184, 19, 6, 6));
+    view->setProperty("label", "");
+    EXPECT_EQ(place("icon"), QRect(88, 10, 24, 24));
+    EXPECT_FALSE(item("label").isVisible());
+}
+
+TEST_F(ControlsTest, theHandTurnsThePagesOfAFlipView)
+{
+    show(R"(FixedFlipView {
+        width: 400; height: 300; highlightMoveDuration: 10
+        model: 3
+        delegate: Item { width: 400; height: 300 }
+    })");
+    view->setProperty("currentIndex", 1);
+    EXPECT_TRUE(waitUntil([&] { return view->property("contentX") == 400; }));
+    EXPECT_FALSE(view->property("isFlipTouchInitiated").toBool());
+    desk.fingerDown(1, {300, 100});
+    for (int x = 280; x >= 60; x -= 20)
+        desk.fingerMove(1, {x, 100});
+    desk.fingerUp(1, {60, 100});
+    EXPECT_TRUE(waitUntil([&] { return view->property("currentIndex") == 2; }));
+    EXPECT_TRUE(view->property("isFlipTouchInitiated").toBool());
 }
 
 TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
