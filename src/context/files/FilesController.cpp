@@ -97,9 +97,7 @@ Task<IFiles::Response<UserPdfFile>> FilesController::addRecent(QString token)
 Task<std::shared_ptr<UserPdfFile>> FilesController::updateOrCreateRecentFile(QString key, std::shared_ptr<IFile> source)
 {
     const auto recent = co_await _recentFiles->write();
-    // A file that was written anew under another token is still the same file.
-    const auto isListed = [&](const auto& file) { return file->key == key || file->equals(*source); };
-    const int index = findIndex(recent.items, isListed);
+    const int index = findIndex(recent.items, [&](const auto& file) { return file->key == key; });
     if (index >= 0) {
         recent.items.move(index, 0);
         co_return recent.items.at(0);

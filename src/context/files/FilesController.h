@@ -49,7 +49,7 @@ private:
     Task<> onReset() override;
 
     // Opening
-    std::shared_ptr<ContextDoc> findTab(const UserFile& file) const;
+    std::shared_ptr<ContextDoc> findTab(const QString& key) const; // null without a key
     Task<bool> confirmAnotherTab();
     Task<ContextResponse> openInPlace(std::shared_ptr<UserFile> file);
     Task<ContextResponse> openAsNewDocument(std::shared_ptr<UserFile> file);
@@ -57,7 +57,7 @@ private:
     Task<bool> discardOldVersion(std::shared_ptr<ContextDoc> tab);
     static std::shared_ptr<IFile> storedFile(const UserFile& file);
     Task<> ensureKey(std::shared_ptr<UserFile> file);
-    void showOpenFailure(const QString& reason = QStringLiteral("Quillmark cannot access the selected file."));
+    void showOpenFailure();
     std::vector<QString> fileTypes(AcceptedFiles acceptedFiles) const;
 
     // Lists

@@ -31,29 +31,18 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     const auto& tabs = context().documents().tabbedDocs();
     if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end())
         co_return co_await context().documents().selectDocument((*tab)->docId);
-    const bool isNewDocument = asCopy || !UserFile::determineIsPdf(*storedFile(*file));
-    if ((isNewDocument || !findTab(*file)) && !co_await confirmAnotherTab())
+    if (!co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
-    try {
-        co_return co_await (isNewDocument ? openAsNewDocument(file) : openInPlace(file));
-    } catch (const CanceledError&) {
-        throw;
-    } catch (...) {
-        Logger::write(std::current_exception(), true);
-    }
-    showOpenFailure(QStringLiteral("“%1” is missing, damaged, or no PDF file.").arg(file->name));
-    co_return ContextResponseType::Failed;
+    if (asCopy || !UserFile::determineIsPdf(*storedFile(*file)))
+        co_return co_await openAsNewDocument(file);
+    co_return co_await openInPlace(file);
 }
 
-// The same file may have come under several names of ours, and from anywhere: its path counts. Null without a tab.
-std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
+std::shared_ptr<ContextDoc> FilesController::findTab(const QString& key) const
 {
     const auto& tabs = context().documents().tabbedDocs();
-    const auto shows = [&](const auto& tab) {
-        return (!file.key.isEmpty() && tab->sourceKey() == file.key) || tab->sourcePath.value() == file.path;
-    };
-    const auto found = std::ranges::find_if(tabs, shows);
-    return found == tabs.end() ? nullptr : *found;
+    const auto found = std::ranges::find(tabs, key, &ContextDoc::sourceKey);
+    return key.isEmpty() || found == tabs.end() ? nullptr : *found;
 }
 
 Task<bool> FilesController::confirmAnotherTab()
@@ -84,7 +73,7 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
 
 Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file)
 {
-    const auto tab = findTab(*file);
+    const auto tab = findTab(file->key);
     if (tab && !co_await discardOldVersion(tab))
         co_return tab;
     const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = file->key};
@@ -121,22 +110,20 @@ std::shared_ptr<IFile> FilesController::storedFile(const UserFile& file)
     return file.data;
 }
 
-// The token under which the program may open the file again: the one that leads to its path already, if there is one.
+// The token under which the program may open the file again.
 Task<> FilesController::ensureKey(std::shared_ptr<UserFile> file)
 {
     const auto files = serviceFactory().createFileService();
-    if (!file->key.isEmpty() && co_await files->getFile(file->key))
-        co_return;
-    file->key = co_await files->checkFutureAccess(file->data);
-    if (file->key.isEmpty())
+    if (file->key.isEmpty() || !co_await files->getFile(file->key))
         file->key = co_await files->addFutureAccess(file->data);
 }
 
-void FilesController::showOpenFailure(const QString& reason)
+void FilesController::showOpenFailure()
 {
     context()
         .notifications()
-        .alert(QStringLiteral("Quillmark cannot open your file"), reason, SeverityLevel::Error)
+        .alert(QStringLiteral("Quillmark cannot open your file"),
+            QStringLiteral("Quillmark cannot access the selected file."), SeverityLevel::Error)
         .forget();
 }
 

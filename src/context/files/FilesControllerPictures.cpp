@@ -143,7 +143,7 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     const auto slot = co_await _thumbnailSlots.wait(token);
     const auto turn = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
     throwIfCancellationRequested(token);
-    if (const auto tab = findTab(*file)) {
+    if (const auto tab = findTab(key)) {
         const auto picture = co_await tab->thumbCache()->getThumb(pageNumber, width, height, token);
         throwIfCancellationRequested(token); // that is answered with no picture
         co_return picture;
