@@ -42,7 +42,13 @@ public:
         using enum FavouriteToolsVisibility;
         favouritesVisibility.set(isVisible ? RightVisible : RightHidden);
     }
-    Task<> openFile(std::shared_ptr<UserFile>) override { return completedTask(); }
+    Task<> openFile(std::shared_ptr<UserFile> file) override
+    {
+        opened = file->name;
+        return completedTask();
+    }
+
+    QString opened;
 
 private:
     void showTabbedDocuments() override { }
