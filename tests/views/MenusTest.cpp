@@ -49,9 +49,9 @@ TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
     EXPECT_TRUE(item("tabs").property("checked").toBool());
     press("tabs", MainMenuVisibility::Minimized);
     press("tabs", MainMenuVisibility::Full);
+    QTest::qWait(300); // the panel slides out
     ViewTest::press("pin");
     EXPECT_TRUE(context().settings().isSubMenuPinned.value());
-    QTest::qWait(300); // the panel slides out
     takePictures();
 
     const auto& panel = *item("panel").property("content").value<QQuickItem*>();
