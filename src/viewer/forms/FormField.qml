@@ -27,6 +27,7 @@ FocusScope {
     Keys.onTabPressed: control.field.moveOn(1)
     Keys.onBacktabPressed: control.field.moveOn(-1)
 
+    // qmllint disable unqualified
     Component {
         id: line
         T.TextField {
@@ -114,12 +115,12 @@ FocusScope {
                 height: control.field.fontSize * 1.6
                 contentItem: Text {
                     leftPadding: 2
-                    text: modelData // qmllint disable unqualified
+                    text: modelData
                     color: Theme.text
                     verticalAlignment: Text.AlignVCenter
                     font.pixelSize: control.field.fontSize
                 }
-                background: Rectangle { color: box.highlightedIndex === index ? Theme.accentSoft : Theme.raised } // qmllint disable unqualified
+                background: Rectangle { color: box.highlightedIndex === index ? Theme.accentSoft : Theme.raised }
             }
             popup: T.Popup {
                 y: box.height
@@ -130,4 +131,5 @@ FocusScope {
             }
         }
     }
+    // qmllint enable unqualified
 }

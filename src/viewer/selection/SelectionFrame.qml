@@ -43,7 +43,7 @@ SelectionVisual {
 
     Repeater {
         model: visual.isChanging ? [] : visual.handles
-        Knob { required property point modelData; place: modelData; pixel: visual.pixel }
+        Knob { required property point modelData; place: modelData; pixel: visual.pixel } // qmllint disable unqualified
     }
 
     Shape {
@@ -53,12 +53,12 @@ SelectionVisual {
             strokeWidth: 1.5 * visual.pixel
             strokeStyle: ShapePath.DashLine
             fillColor: "transparent"
-            PathPolyline { path: visual.vertices.length > 0 ? visual.vertices.concat([visual.vertices[0]]) : [] }
+            PathPolyline { path: visual.outline }
         }
     }
     Repeater {
         model: visual.vertices
-        Knob { required property point modelData; place: modelData; pixel: visual.pixel; size: 16; color: Theme.selection }
+        Knob { required property point modelData; place: modelData; pixel: visual.pixel; size: 16; color: Theme.selection } // qmllint disable unqualified
     }
 
     Rectangle {

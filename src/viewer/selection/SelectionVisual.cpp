@@ -242,3 +242,11 @@ QVariantList SelectionVisual::vertices() const
         points << toQt(vertex);
     return points;
 }
+
+QVariantList SelectionVisual::outline() const
+{
+    QVariantList points = vertices();
+    if (!points.isEmpty())
+        points.push_back(points.constFirst());
+    return points;
+}

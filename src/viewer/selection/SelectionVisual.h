@@ -21,6 +21,7 @@ class SelectionVisual : public QQuickItem, private PointerListener {
     Q_PROPERTY(double turnInDegrees READ turnInDegrees NOTIFY previewChanged)
     Q_PROPERTY(QString angleText READ angleText NOTIFY previewChanged) // empty unless it is being turned
     Q_PROPERTY(QVariantList vertices READ vertices NOTIFY previewChanged)
+    Q_PROPERTY(QVariantList outline READ outline NOTIFY previewChanged) // from the last vertex back to the first
 
 public:
     explicit SelectionVisual(QQuickItem* parent = nullptr);
@@ -48,6 +49,7 @@ public:
     double turnInDegrees() const { return _turn.degrees(); }
     QString angleText() const;
     QVariantList vertices() const;
+    QVariantList outline() const;
 
     bool contains(const QPointF& point) const override;
 
