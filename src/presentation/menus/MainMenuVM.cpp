@@ -41,7 +41,7 @@ Task<> MainMenuVM::onDispose()
     _subscriptions.clear();
     _loadingStateChanged.reset();
     _pausing.request_stop();
-    co_await _showHideLock.lock();
+    const auto turn = co_await _showHideLock.lock();
 }
 
 bool MainMenuVM::isFavouritesVisible() const
