@@ -27,7 +27,7 @@ protected:
     // The workspace follows the documents controller a moment later.
     bool showsPages(int count)
     {
-        return waitUntil([&] { return workspace->pageCount() == count; });
+        return waitUntil([&] { return workspace->getPageCount() == count; });
     }
 
     const std::shared_ptr<WorkspaceViewModel> workspace =
@@ -53,7 +53,7 @@ TEST_F(WorkspaceTest, showsTheDocumentThatWasSelectedLast)
     await(context().documents().removeAllContextDocs());
     ASSERT_TRUE(waitUntil([&] { return !workspace->documentVM(); }));
     EXPECT_EQ(workspace->docTitle(), "");
-    EXPECT_EQ(workspace->pageCount(), 0);
+    EXPECT_EQ(workspace->getPageCount(), 0);
     EXPECT_FALSE(workspace->isPageIndicatorEnabled());
     EXPECT_FALSE(workspace->commandCloseAllDocuments.isEnabled());
 }

@@ -336,6 +336,17 @@ Task<> WorkspaceViewModel::openFile(std::shared_ptr<UserFile> file)
         commandShowTabbedDocuments.execute();
 }
 
+Task<> WorkspaceViewModel::openReadOnly(QStringList paths)
+{
+    const auto self = sharedFrom(this);
+    for (const QString& path : paths) {
+        const auto work = [&]() -> Task<> {
+            co_await _context.files().open(UserFile::create(_presentation.fileAt(path)), true);
+        };
+        co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(path.section(u'/', -1)), work);
+    }
+}
+
 Task<> WorkspaceViewModel::openFilesBrowser()
 {
     const auto self = sharedFrom(this);

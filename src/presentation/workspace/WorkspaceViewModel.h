@@ -1,5 +1,6 @@
 #pragma once
 
+#include <context/tools/ITools.h>
 #include <presentation/menus/MainMenuVM.h>
 #include <presentation/pages/IPageManagerVmDelegate.h>
 #include <presentation/workspace/IFavouriteToolsVMDelegate.h>
@@ -47,6 +48,7 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandShowShare, [this] { forward(&DocVM::commandShare); })
     COMMAND(commandUndo, [this] { undo(); })
     COMMAND(commandRedo, [this] { redo(); })
+    COMMAND_WITH(int, commandSelectTool, [this](int type) { _context.tools().selectTool(ToolType(type)); })
     COMMAND(commandInsertImageFromFile, [this] { insertImageFromFile(); })
     COMMAND(commandInsertImageFromCamera, [this] { insertImageFromCamera(); })
 
@@ -75,6 +77,8 @@ public:
     using IMain::toggleFavourites;
     void toggleFavourites(bool isVisible) override;
     Task<> openFile(std::shared_ptr<UserFile> file) override;
+    // One after the other, as new documents: nothing that is done to them reaches the files.
+    Task<> openReadOnly(QStringList paths);
 
     // For the main menu
     std::shared_ptr<DocVM> getSelectedDocVM() const override { return documentVM(); }
