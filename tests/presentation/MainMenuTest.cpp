@@ -250,6 +250,7 @@ TEST_F(MainMenuTest, openingTheFirstAndClosingTheLastDocumentClosesTheMenu)
     menu->commandShow.execute();
     createDocument(1);
     EXPECT_EQ(menu->visibilityState.value(), Full);
+    dialogs->answers = {false}; // nothing is saved
     await(context().documents().removeAllContextDocs());
     EXPECT_EQ(menu->visibilityState.value(), Minimized);
     EXPECT_FALSE(menu->isDocumentActive());

@@ -232,12 +232,6 @@ void MainMenuVM::setDocHasUnsavedChanges(QUuid docId, bool hasUnsavedChanges)
         _tabs->setIsDocUnsavedState(docId, hasUnsavedChanges);
 }
 
-template <class... A, class... B> void MainMenuVM::tellTabs(void (TabsViewModel::*change)(A...), const B&... arguments)
-{
-    if (_tabs && isActive())
-        (_tabs.get()->*change)(arguments...);
-}
-
 const std::shared_ptr<TabsViewModel>& MainMenuVM::tabs()
 {
     if (!_tabs) {

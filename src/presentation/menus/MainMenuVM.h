@@ -109,7 +109,11 @@ private:
 
     const std::shared_ptr<TabsViewModel>& tabs();
     const std::shared_ptr<DocumentOptionsViewModel>& options();
-    template <class... A, class... B> void tellTabs(void (TabsViewModel::*change)(A...), const B&... arguments);
+    template <class... A, class... B> void tellTabs(void (TabsViewModel::*change)(A...), const B&... arguments)
+    {
+        if (_tabs && isActive())
+            (_tabs.get()->*change)(arguments...);
+    }
 
     ObservableReadOnlyBase* visibilityStateInMarkup() { return &visibilityState; }
     ObservableReadOnlyBase* pinningStateInMarkup() { return &pinningState; }
