@@ -20,19 +20,34 @@ std::optional<PaperSize> extractPaperSize(const QString& name)
 
 } // namespace
 
-// The engine opens documents on the pool while the window's markup is read here.
-Task<> App::ensureAppIsLaunched(StartSwitches switches)
+// The engine opens documents on the pool while the window's markup is read and made here.
+Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
 {
-    const auto hold = co_await _launchLocker.lock();
-    if (_hasLaunched)
-        co_return;
-    const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
-    _window.load();
-    co_await booting;
-    co_await workspace().activate();
-    _window.show(workspace());
-    _hasLaunched = true;
+    auto hold = co_await _launchLocker.lock();
+    if (_launched.task().isDone())
+        co_return false;
+    try {
+        const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
+        _window.load();
+        co_await booting;
+        for (const QString& path : files)
+            co_await workspace().openFile(fileAt(path)); // as soon as the workspace is active
+        const auto activation = workspace().activate();
+        _window.show(workspace());
+        _launched.complete();
+        hold.release();
+        co_await activation;
+    } catch (...) {
+        _launched.fail(std::current_exception());
+        throw;
+    }
     _bootstrapper.context().campaign().triggerUpdateCampaign();
+    co_return true;
+}
+
+std::shared_ptr<UserFile> App::fileAt(const QString& path) const
+{
+    return UserFile::create(makeShared<FileWrapper>(path, StorageType::External));
 }
 
 Task<> App::onLaunched(QString tile)
@@ -63,15 +78,17 @@ Task<> App::onShareTargetActivated(QStringList paths)
 
 Task<> App::openFiles(QStringList paths, FileOpenMethod method)
 {
-    co_await ensureAppIsLaunched();
+    const bool areOpen = co_await ensureAppIsLaunched({}, paths);
     _bootstrapper.context().analytics().trackDocumentOpen(method);
+    if (areOpen)
+        co_return;
     for (const QString& path : paths)
-        co_await workspace().openFile(UserFile::create(makeShared<FileWrapper>(path, StorageType::External)));
+        co_await workspace().openFile(fileAt(path));
 }
 
 Task<> App::onActivated(QString argument)
 {
-    return ensureAppIsLaunched(StartSwitches::parse(argument));
+    co_await ensureAppIsLaunched(StartSwitches::parse(argument));
 }
 
 Task<> App::processVoiceCommands(QString name, QStringList texts)
@@ -102,7 +119,7 @@ Task<> App::createDocument(PaperSize size, quint32 pageCount)
 
 Task<> App::onSuspending()
 {
-    if (!_hasLaunched)
+    if (!isRunning())
         co_return;
     try {
         co_await workspace().deactivate();
@@ -115,7 +132,7 @@ Task<> App::onSuspending()
 
 Task<> App::onResuming()
 {
-    if (!_hasLaunched)
+    if (!isRunning())
         co_return;
     co_await workspace().activate();
     _bootstrapper.context().analytics().trackEvent(AnalyticsCategory::App, QStringLiteral("Resuming"));

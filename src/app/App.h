@@ -25,18 +25,23 @@ public:
     // Commands that do something without a hand on the program: "CreateMultiPage" with the texts "A4" and "3".
     Task<> processVoiceCommands(QString name, QStringList texts);
 
+    Task<> launched() const { return _launched.task(); } // done when the window is there
+
     // The program may end after this, or sleep and go on.
     Task<> onSuspending();
     Task<> onResuming();
 
 private:
-    Task<> ensureAppIsLaunched(StartSwitches switches = {});
+    // The first files open while the window is being made. False: the program was there already.
+    Task<bool> ensureAppIsLaunched(StartSwitches switches = {}, QStringList files = {});
+    std::shared_ptr<UserFile> fileAt(const QString& path) const;
     Task<> openFiles(QStringList paths, FileOpenMethod method);
     Task<> createDocument(PaperSize size, quint32 pageCount);
+    bool isRunning() const { return launched().isDone() && !launched().isFailed(); }
     WorkspaceViewModel& workspace() { return *_bootstrapper.workspace(); }
 
     Bootstrapper& _bootstrapper;
     IAppWindow& _window;
     AsyncLock _launchLocker;
-    bool _hasLaunched = false;
+    const TaskSource<> _launched;
 };

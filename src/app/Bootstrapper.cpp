@@ -12,6 +12,7 @@
 #include <platform/PrintManager.h>
 #include <platform/ShareService.h>
 #include <platform/SystemService.h>
+#include <platform/TerminalDialogService.h>
 #include <platform/TileService.h>
 #include <platform/ToastService.h>
 #include <QCoreApplication>
@@ -76,7 +77,11 @@ Task<AppContextSettings> Bootstrapper::createServices()
     services.cryptoService = std::make_shared<CryptoService>();
     const TileService::Logos logos{iconName, iconName, iconName};
     services.tileServiceFactory = [logos] { return std::make_shared<TileService>(logos); };
-    services.dialogServiceFactory = [] { return std::make_shared<DialogService>(); };
+    services.dialogServiceFactory = [answers = _answers]() -> std::shared_ptr<IDialogService> {
+        if (answers == Answers::None)
+            return std::make_shared<TerminalDialogService>();
+        return std::make_shared<DialogService>();
+    };
     co_return services;
 }
 

@@ -12,10 +12,14 @@ struct StartSwitches {
     static StartSwitches parse(const QString& argument);
 };
 
+// Who answers the program's questions. Where nobody does, each of them is a failure, and so is each notice.
+enum class Answers { ByUser, None };
+
 // Builds the program: the services of this desktop, the state on top of them, and the workspace. The only place where
 // concrete services are made.
 class Bootstrapper {
 public:
+    explicit Bootstrapper(Answers answers = Answers::ByUser) : _answers(answers) { }
     virtual ~Bootstrapper() = default;
 
     // Does nothing when it has been done. A failure leaves nothing behind that could be used.
@@ -29,6 +33,7 @@ private:
     virtual PresentationServices createPresentationServices(const AppContextSettings& services);
     void applyDeployment();
 
+    const Answers _answers;
     AsyncLock _locker;
     std::shared_ptr<ISystemService> _system;
     std::shared_ptr<AppContext> _context;

@@ -61,11 +61,13 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     }
     const TaskSource<> end;
     const auto endProgram = [end] { end.complete(); };
-    Bootstrapper bootstrapper;
+    Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
     AppWindow window(endProgram);
     App app(bootstrapper, window);
-    co_await app.onActivated(switches);
+    if (!switches.isEmpty())
+        co_await app.onActivated(switches);
     const auto opening = serve(app, std::move(request));
+    co_await app.launched();
     if (instance)
         instance->serve([&](const StartRequest& later) { serveLater(app, window, later).forget(); });
     const SessionEvents session(

@@ -4,6 +4,7 @@
 #include <context/files/IFiles.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
+#include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
 
 namespace {
@@ -16,6 +17,7 @@ WorkspaceViewModel::WorkspaceViewModel(PresentationServices services, IAppContex
     : _context(context), _presentation(std::move(services), context, *this)
 {
     setMenuVM(makeShared<MainMenuVM>(_presentation, *this));
+    setFavouriteToolsVM(makeShared<FavouriteToolsViewModel>(_presentation, *this));
 }
 
 void WorkspaceViewModel::setHelp(std::function<void()> show)
@@ -48,10 +50,10 @@ Task<> WorkspaceViewModel::onInitialize()
 
 Task<> WorkspaceViewModel::onActivate()
 {
-    std::vector<Task<>> openings;
-    for (auto& file : std::exchange(_startupQueue, {}))
-        openings.push_back(openFile(std::move(file)));
-    co_await all(std::move(openings));
+    for (; !_startupQueue.empty(); _startupQueue.pop_front())
+        co_await openFile(_startupQueue.front());
+    if (!documentVM() && !overlayVM())
+        showWorkspace();
 }
 
 // Nothing is lost if the program ends after this; what could not be stored is told by the failure.
@@ -409,15 +411,20 @@ void WorkspaceViewModel::showTabbedDocuments()
     menuVM()->commandShowTabbedDocuments.execute();
 }
 
-// The desktop's own, as long as the program has none.
 void WorkspaceViewModel::showExplorer()
 {
-    commandOpenFilesBrowser.execute();
+    if (!_explorer)
+        _explorer = makeShared<ExplorerViewModel>(_presentation);
+    setOverlayVM(_explorer);
 }
 
+// While files are on their way, their place stays free.
 void WorkspaceViewModel::showWorkspace()
 {
-    setOverlayVM(nullptr);
+    if (getDocCount() > 0 || !_startupQueue.empty())
+        setOverlayVM(nullptr);
+    else if (!std::dynamic_pointer_cast<LandingViewModel>(overlayVM()))
+        setOverlayVM(makeShared<LandingViewModel>(_presentation));
 }
 
 void WorkspaceViewModel::toggleMainMenuPinned()

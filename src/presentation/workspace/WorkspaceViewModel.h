@@ -1,9 +1,10 @@
 #pragma once
 
 #include <context/tools/ITools.h>
+#include <presentation/files/ExplorerViewModel.h>
 #include <presentation/menus/MainMenuVM.h>
 #include <presentation/pages/IPageManagerVmDelegate.h>
-#include <presentation/workspace/IFavouriteToolsVMDelegate.h>
+#include <presentation/workspace/FavouriteToolsViewModel.h>
 
 #include <deque>
 #include <map>
@@ -24,7 +25,7 @@ class WorkspaceViewModel : public IMain,
     // The regions of the window. Each shows the view of its view model, and nothing without one.
     DEPENDENT_PROPERTY(DocVM, documentVM, setDocumentVM)
     DEPENDENT_PROPERTY(MainMenuVM, menuVM, setMenuVM)
-    DEPENDENT_PROPERTY(ViewModelBase, favouriteToolsVM, setFavouriteToolsVM)
+    DEPENDENT_PROPERTY(FavouriteToolsViewModel, favouriteToolsVM, setFavouriteToolsVM)
     DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a whole screen above the document
     Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // above everything
 
@@ -163,6 +164,7 @@ private:
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
     Presentation _presentation;
     std::function<void()> _showHelp;
+    std::shared_ptr<ExplorerViewModel> _explorer; // made when first shown
 
     AsyncLock _documentLocker; // one change of the document after the other
     std::deque<std::shared_ptr<UserFile>> _startupQueue; // files that came while the workspace was not active

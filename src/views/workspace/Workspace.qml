@@ -11,6 +11,11 @@ FocusScope {
     required property WorkspaceViewModel viewModel
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
 
+    // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
+    readonly property int strip: Theme.rail + Theme.gap
+    readonly property int menuRoom: strip + Theme.gap + (viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900 ? Theme.sidePanel : 0)
+    readonly property int favourites: viewModel.favouritesVisibility.value
+
     focus: true
     Keys.onEscapePressed: screen.viewModel.commandShowWorkspace.execute()
 
@@ -40,17 +45,27 @@ FocusScope {
     ViewRegion {
         id: documentRegion
         objectName: "document"
-        anchors { fill: parent; leftMargin: tools.visible ? Theme.rail + 2 * Theme.gap : 0; rightMargin: tools.visible ? Theme.rail + 2 * Theme.gap : 0 }
+        anchors {
+            fill: parent
+            topMargin: tools.height + Theme.gap
+            leftMargin: screen.menuRoom + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
+            rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
+        }
         focus: true
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel.documentVM
         isRecyclingEnabled: true
     }
 
-    ToolRow { id: tools; anchors.fill: parent; visible: screen.viewModel.documentVM; viewModel: screen.viewModel }
+    ToolRow {
+        id: tools
+        anchors { top: parent.top; topMargin: Theme.gap; horizontalCenter: documentRegion.horizontalCenter }
+        visible: screen.viewModel.documentVM
+        viewModel: screen.viewModel
+    }
 
     Fading {
-        anchors { bottom: parent.bottom; horizontalCenter: parent.horizontalCenter; bottomMargin: Theme.gap }
+        anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
         isWanted: screen.viewModel.isPageIndicatorEnabled || indicator.isEditMode
         isUsed: indicator.isEditMode
 
@@ -92,8 +107,16 @@ FocusScope {
         ZoomControls { id: zoom; viewModel: screen.viewModel }
     }
 
-    ViewRegion { id: menu; objectName: "menu"; height: parent.height; viewModel: screen.viewModel.menuVM }
-    ViewRegion { objectName: "favourites"; anchors.fill: parent; viewModel: screen.viewModel.favouriteToolsVM }
+    ViewRegion {
+        objectName: "favourites"
+        readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
+        visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
+        x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
+        y: (parent.height - height) / 2 - Theme.control
+        height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
+        viewModel: screen.viewModel.favouriteToolsVM
+    }
+    ViewRegion { id: menu; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
     ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.overlayVM }
 
     DropArea {
