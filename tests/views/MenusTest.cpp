@@ -49,9 +49,11 @@ TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
     EXPECT_TRUE(item("tabs").property("checked").toBool());
     press("tabs", MainMenuVisibility::Minimized);
     press("tabs", MainMenuVisibility::Full);
+    const auto& pin = item("pin");
+    QTest::mouseMove(view().window(), pin.mapToScene(pin.boundingRect().center()).toPoint());
+    QTest::qWait(400); // the panel slides out, and the name of the button that was left goes
     ViewTest::press("pin");
     EXPECT_TRUE(context().settings().isSubMenuPinned.value());
-    QTest::qWait(300); // the panel slides out
     takePictures();
 
     const auto& panel = *item("panel").property("content").value<QQuickItem*>();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <context/files/IFiles.h>
 #include <presentation/Presentation.h>
 
 // A file or folder in one of the explorer's lists.

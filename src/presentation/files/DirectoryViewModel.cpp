@@ -1,6 +1,5 @@
 #include <presentation/files/DirectoryViewModel.h>
 
-#include <context/files/IFiles.h>
 #include <context/INotification.h>
 #include <framework/UIThread.h>
 #include <presentation/RunCommand.h>

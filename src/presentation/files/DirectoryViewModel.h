@@ -4,6 +4,8 @@
 #include <framework/MenuItem.h>
 #include <presentation/files/DirectoryItemViewModelBase.h>
 
+#include <deque>
+
 // A folder. While it is selected it lists its subfolders and the files that can be opened, and follows the disk.
 class DirectoryViewModel : public DirectoryItemViewModelBase {
     Q_OBJECT

@@ -1,6 +1,5 @@
 #include <presentation/files/HistoryViewModel.h>
 
-#include <context/files/IFiles.h>
 #include <context/INotification.h>
 #include <presentation/RunCommand.h>
 

@@ -1,6 +1,5 @@
 #include <presentation/files/LandingViewModel.h>
 
-#include <context/files/IFiles.h>
 
 Task<> LandingViewModel::onInitialize()
 {

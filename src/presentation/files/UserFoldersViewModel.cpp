@@ -1,6 +1,5 @@
 #include <presentation/files/UserFoldersViewModel.h>
 
-#include <context/files/IFiles.h>
 #include <presentation/RunCommand.h>
 
 Task<> UserFoldersViewModel::onActivate()

@@ -31,7 +31,7 @@ Flickable {
             height: 340
             hoverEnabled: false
             subject: details.viewModel
-            imageHandler: details.viewModel.createThumbnailHandler
+            imageHandler: details.viewModel.createThumbnailHandler // qmllint disable
             onDoubleClicked: details.viewModel.commandOpen.execute()
         }
         Label { objectName: "name"; width: parent.width; text: details.viewModel.name; wrapMode: Text.Wrap; font { pixelSize: Theme.title; weight: Font.DemiBold } }

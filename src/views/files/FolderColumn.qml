@@ -37,19 +37,19 @@ ListView {
         icon.name: folder ? "Folder" : file.isPicture ? "Image" : "File"
         text: item.name
         checked: item.isSelected && !folder
-        within: item.isSelected && folder
+        within: item.isSelected && folder !== null
         onClicked: list.items.selectedItem.value = item
         onDoubleClicked: list.chosen(item)
 
         IconButton {
             objectName: "unpin"
-            visible: row.folder?.option && (row.hovered || row.within)
+            visible: row.folder !== null && row.folder.option !== null && (row.hovered || row.within)
             icon.name: "Unpin"
             iconSize: Theme.iconSmall
             text: row.folder?.option?.label ?? ""
             command: row.folder?.option?.command ?? null
         }
-        IconPresenter { visible: row.folder; anchors.verticalCenter: parent?.verticalCenter; name: "ArrowRight"; size: 16; color: Theme.textMuted }
+        IconPresenter { visible: row.folder !== null; anchors.verticalCenter: parent?.verticalCenter; name: "ArrowRight"; size: 16; color: Theme.textMuted }
     }
     // qmllint enable unqualified
 }

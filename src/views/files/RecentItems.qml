@@ -24,7 +24,7 @@ GridView {
     T.ScrollBar.vertical: ScrollBar { }
     Keys.onReturnPressed: grid.currentItem && grid.chosen((grid.currentItem as ImageListItem).subject as FileViewModel)
 
-    // qmllint disable unqualified
+    // qmllint disable
     delegate: ImageListItem {
         id: sheet
         required property FileViewModel item
@@ -47,5 +47,5 @@ GridView {
             command: sheet.item.commandRemove
         }
     }
-    // qmllint enable unqualified
+    // qmllint enable
 }

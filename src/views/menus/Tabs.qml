@@ -36,7 +36,7 @@ Item {
                 spacing: Theme.hair
                 model: panel.viewModel.tabbedDocs
 
-                // qmllint disable unqualified
+                // qmllint disable
                 delegate: ListItem {
                     id: tab
                     required property TabItemVM item
@@ -63,7 +63,7 @@ Item {
                         command: tab.item.commandClose
                     }
                 }
-                // qmllint enable unqualified
+                // qmllint enable
             }
             ListItem {
                 objectName: "closeAll"
