@@ -4,6 +4,7 @@
 #include <context/files/IFiles.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
+#include <presentation/dialogs/DialogViewModelBase.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
 
@@ -436,4 +437,10 @@ void WorkspaceViewModel::toggleMainMenuPinned()
 ViewModelBase* WorkspaceViewModel::dialogVM() const
 {
     return dynamic_cast<ViewModelBase*>(_modal->current().value().get());
+}
+
+void WorkspaceViewModel::cancelDialog()
+{
+    if (auto* const dialog = dynamic_cast<DialogViewModelBase*>(dialogVM()))
+        dialog->commandCancel.execute();
 }

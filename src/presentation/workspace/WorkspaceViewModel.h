@@ -28,6 +28,7 @@ class WorkspaceViewModel : public IMain,
     DEPENDENT_PROPERTY(FavouriteToolsViewModel, favouriteToolsVM, setFavouriteToolsVM)
     DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a whole screen above the document
     Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // above everything
+    COMMAND(commandCancelDialog, [this] { cancelDialog(); })
 
     // Of the document that is shown
     PROPERTY(QString, docTitle, setDocTitle)
@@ -159,6 +160,7 @@ private:
     void setZoom(int percentage);
     void zoomToFit(PageFitMode mode);
     void toggleMainMenuPinned();
+    void cancelDialog();
 
     IAppContext& _context;
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();

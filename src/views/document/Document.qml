@@ -10,12 +10,13 @@ FocusScope {
 
     required property DocVM viewModel
 
+    focus: true
     Keys.onPressed: event => event.accepted = code.pressKey(event.key, event.modifiers)
 
-    DocumentCode { id: code; viewer: viewer; viewModel: view.viewModel }
+    DocumentCode { id: code; viewer: pages; viewModel: view.viewModel }
 
     DocumentViewer {
-        id: viewer
+        id: pages
         objectName: "viewer"
         anchors.fill: parent
         focus: true

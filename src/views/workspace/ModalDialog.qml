@@ -6,7 +6,9 @@ import Quillmark.Views
 ViewRegion {
     id: dialog
 
-    readonly property DialogViewModelBase operation: viewModel as DialogViewModelBase
+    required property WorkspaceViewModel workspace
 
-    Keys.onEscapePressed: operation.commandCancel.execute()
+    focus: workspace.dialogVM !== null
+    viewModel: workspace.dialogVM
+    Keys.onEscapePressed: dialog.workspace.commandCancelDialog.execute()
 }

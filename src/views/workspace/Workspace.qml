@@ -19,7 +19,7 @@ FocusScope {
     focus: true
     Keys.onEscapePressed: screen.viewModel.commandShowWorkspace.execute()
 
-    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menu }
+    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion }
 
     // qmllint disable unqualified
     // Fades with the others, but for what somebody is using.
@@ -60,7 +60,7 @@ FocusScope {
     ToolRow {
         id: tools
         anchors { top: parent.top; topMargin: Theme.gap; horizontalCenter: documentRegion.horizontalCenter }
-        visible: screen.viewModel.documentVM
+        visible: screen.viewModel.documentVM !== null
         viewModel: screen.viewModel
     }
 
@@ -101,7 +101,7 @@ FocusScope {
 
     Fading {
         anchors { right: parent.right; bottom: parent.bottom; margins: Theme.gap }
-        isWanted: screen.viewModel.isZoomEnabled.value && screen.viewModel.documentVM
+        isWanted: screen.viewModel.isZoomEnabled.value && screen.viewModel.documentVM !== null
         isUsed: zoom.isUsed
 
         ZoomControls { id: zoom; viewModel: screen.viewModel }
@@ -116,7 +116,7 @@ FocusScope {
         height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
         viewModel: screen.viewModel.favouriteToolsVM
     }
-    ViewRegion { id: menu; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
+    ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
     ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.overlayVM }
 
     DropArea {
@@ -132,7 +132,7 @@ FocusScope {
         text: qsTr("Open (Readonly)")
     }
 
-    ModalDialog { anchors.fill: parent; focus: screen.viewModel.dialogVM; viewModel: screen.viewModel.dialogVM }
+    ModalDialog { anchors.fill: parent; workspace: screen.viewModel }
 
     Key { sequence: "Ctrl+Shift+Tab"; command: screen.viewModel.commandPreviousDocument }
     Key { sequence: "Ctrl+Tab"; command: screen.viewModel.commandNextDocument }
@@ -154,5 +154,5 @@ FocusScope {
     DocumentKey { sequence: "Ctrl+H"; command: screen.viewModel.menuVM.commandShowMarkupHistory }
     DocumentKey { sequence: "Ctrl+B"; command: screen.viewModel.menuVM.commandShowBookmarks }
     DocumentKey { sequence: "Ctrl+F"; command: screen.viewModel.menuVM.commandShowSearch }
-    Shortcut { sequence: "Ctrl+G"; enabled: screen.isDocumentFree && screen.viewModel.documentVM; onActivated: indicator.isEditMode = true }
+    Shortcut { sequence: "Ctrl+G"; enabled: screen.isDocumentFree && screen.viewModel.documentVM !== null; onActivated: indicator.isEditMode = true }
 }

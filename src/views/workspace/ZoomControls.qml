@@ -23,17 +23,14 @@ Surface {
         y: Theme.tight
 
         Step { objectName: "zoomIn"; icon.name: "Add"; text: qsTr("Nearer"); command: controls.viewModel.commandZoomIn }
-        PushButton {
+        IconButton {
             objectName: "zoomLevel"
-            implicitWidth: 48
-            implicitHeight: 32
-            leftPadding: 0
-            rightPadding: 0
-            quiet: true
+            width: 48
+            height: 32
             focusPolicy: Qt.TabFocus
-            font.pixelSize: Theme.caption
-            text: controls.viewModel.zoomLevelLabel
+            text: qsTr("Fit")
             onClicked: presets.open()
+            contentItem: Label { horizontalAlignment: Text.AlignHCenter; text: controls.viewModel.zoomLevelLabel; font.pixelSize: Theme.caption }
 
             Flyout {
                 id: presets
