@@ -7,7 +7,8 @@ AppWindow::AppWindow(std::function<void()> closed) : _closed(std::move(closed))
 
 void AppWindow::load()
 {
-    _markup = std::make_unique<QQmlComponent>(&_engine, QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/AppWindow.qml")));
+    _markup =
+        std::make_unique<QQmlComponent>(&_engine, QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/AppWindow.qml")));
 }
 
 void AppWindow::show(WorkspaceViewModel& workspace)

@@ -104,7 +104,8 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
 // Drawing by a graphics driver that only pretends to have a card costs more than not to use one.
 void chooseRenderer()
 {
-    const bool hasCard = !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
+    const bool hasCard =
+        !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
     if (!hasCard)
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 }
@@ -135,7 +136,8 @@ int main(int argc, char** argv)
     const QCommandLineOption share(
         QStringLiteral("share"), QStringLiteral("The files come from another program that shares them."));
     const QCommandLineOption action(QStringLiteral("action"),
-        QStringLiteral("Do this with the texts that follow: CreateSinglePage SIZE, CreateMultiPage SIZE COUNT, OpenRecent."),
+        QStringLiteral(
+            "Do this with the texts that follow: CreateSinglePage SIZE, CreateMultiPage SIZE COUNT, OpenRecent."),
         QStringLiteral("name"));
     arguments.addOptions({picture, tile, share, action});
     arguments.addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));

@@ -4,6 +4,7 @@
 #include <document/IPdfPage.h>
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
+#include <platform/FileWrapper.h>
 
 namespace {
 

@@ -50,7 +50,8 @@ TEST_F(WorkspaceTest, showsTheDocumentThatWasSelectedLast)
     EXPECT_EQ(workspace->getSelectedDocId(), first->docId);
     EXPECT_EQ(workspace->docTitle(), first->sourceName.value());
 
-    await(context().documents().removeAllContextDocs());
+    for (const auto& document : {first, second})
+        await(context().documents().removeContextDoc(document, true));
     ASSERT_TRUE(waitUntil([&] { return !workspace->documentVM(); }));
     EXPECT_EQ(workspace->docTitle(), "");
     EXPECT_EQ(workspace->getPageCount(), 0);

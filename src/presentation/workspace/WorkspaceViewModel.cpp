@@ -36,15 +36,15 @@ Task<> WorkspaceViewModel::onInitialize()
     keep(_modal->current().changed.subscribe([this](const auto&...) { notify({"dialogVM"}); }));
     keep(settings.displayPageIndicator.changed.subscribe(
         [this](const auto&...) { notify({"isPageIndicatorEnabled"}); }));
-    keep(settings.favouritesToolboxSide.attachAndNotify([this](const auto&...) { placeFavourites(areFavouritesShown()); }));
+    keep(settings.favouritesToolboxSide.attachAndNotify(
+        [this](const auto&...) { placeFavourites(areFavouritesShown()); }));
     const auto onRecentFilesChanged = [this](const auto& change) {
         if (change.action == CollectionAction::Add && _context.settings().isRecentFilesDisabled.value())
             keepNoRecentFiles().forget();
     };
     keep(_context.files().recentFiles().changed.subscribe(onRecentFilesChanged));
     keep(documents.tabbedDocs().changed.subscribe([this](const auto& change) { onTabbedDocsChanged(change); }));
-    keep(documents.selectedContextDoc().changed.subscribe(
-        [this](const auto&...) { showSelectedDocument().forget(); }));
+    keep(documents.selectedContextDoc().changed.subscribe([this](const auto&...) { showSelectedDocument().forget(); }));
     addTabs(documents.tabbedDocs().items());
     co_await showSelectedDocument();
 }
@@ -149,7 +149,7 @@ Task<> WorkspaceViewModel::print()
     _context.analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Print Document"));
 }
 
-void WorkspaceViewModel::forward(DelegateCommand<> DocVM::*command)
+void WorkspaceViewModel::forward(DelegateCommand<> DocVM::* command)
 {
     if (const auto shown = documentVM())
         ((*shown).*command).execute();
@@ -228,8 +228,8 @@ void WorkspaceViewModel::addTabs(const std::vector<Document>& documents)
             enableSave();
         };
         subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
-        subscriptions.push_back(document->docStructureChanged.subscribe(
-            [this, id](const auto&) { menuVM()->refreshFirstPage(id); }));
+        subscriptions.push_back(
+            document->docStructureChanged.subscribe([this, id](const auto&) { menuVM()->refreshFirstPage(id); }));
         const auto onPagesChanged = [this, id](const ReadOnlySet<quint32>& pages) {
             if (pages.contains(1))
                 menuVM()->refreshFirstPage(id);
@@ -346,7 +346,8 @@ Task<> WorkspaceViewModel::openReadOnly(QStringList paths)
         const auto work = [&]() -> Task<> {
             co_await _context.files().open(UserFile::create(_presentation.fileAt(path)), true);
         };
-        co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(path.section(u'/', -1)), work);
+        co_await runTold(
+            _context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(path.section(u'/', -1)), work);
     }
 }
 

@@ -155,7 +155,7 @@ private:
     void showHelp() override { _showHelp(); }
     Task<> openFilesBrowser() override;
 
-    void forward(DelegateCommand<> DocVM::*command);
+    void forward(DelegateCommand<> DocVM::* command);
     void saveAs();
     void setZoom(int percentage);
     void zoomToFit(PageFitMode mode);

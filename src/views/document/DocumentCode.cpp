@@ -38,7 +38,7 @@ constexpr Link triggers[] = {
 struct Key {
     int key;
     Qt::KeyboardModifiers modifiers;
-    DelegateCommand<> DocVM::*command;
+    DelegateCommand<> DocVM::* command;
 };
 constexpr Key keys[] = {
     {Qt::Key_Space, Qt::ShiftModifier, &DocVM::commandPreviousPage},
