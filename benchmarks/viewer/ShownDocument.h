@@ -60,6 +60,7 @@ public:
 private:
     QString getCurrentAuthor() const override { return {}; }
     void alertScratchNotSaved(const QString&, const QString&) override { }
+    void alertEditsLost(const QString&, const QString&) override { }
 
     QTemporaryDir _folder;
     std::shared_ptr<ContextDoc> _document;

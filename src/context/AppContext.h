@@ -105,7 +105,7 @@ private:
     static Task<> run(std::vector<Initializer>& initializers);
     Task<> cleanUp();
     Task<> trimData();
-    Task<bool> isDataMissing();
+    Task<std::vector<QString>> wordsOfMalformedLists();
     Task<> alertMissingData();
     Task<> emptyTemporaryStorage();
     Task<std::shared_ptr<IDirectory>> openScratchDirectory();

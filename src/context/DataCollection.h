@@ -8,7 +8,8 @@
 
 // A list of small records that is kept in one file. Its owner loads it once, and saves it after each change that shall
 // last. A record type has `QJsonObject toJson() const` and `void readJson(const QJsonObject&)`; the latter throws for
-// what it cannot use.
+// what it cannot use. That stays in the file, behind the others, as long as the list is not emptied: a later version
+// may have written it.
 template <class T> class DataCollection : public AsyncCollection<std::shared_ptr<T>> {
 public:
     using Item = std::shared_ptr<T>;
@@ -43,10 +44,11 @@ public:
 
 private:
     Task<int> readFile(Acceptance onCreated);
-    std::vector<Item> understood(const std::vector<QJsonObject>& records) const;
+    std::vector<Item> understood(const std::vector<QJsonObject>& records);
     Task<> writeFile();
 
     RecordsFile _file;
+    std::vector<QJsonObject> _notUnderstood;
     AsyncReadWriteLock _saves; // those that run: the list must not go before them
     AsyncCapacitor _saving{false, std::chrono::seconds(1)};
     AsyncLock _writing;
@@ -78,8 +80,9 @@ template <class T> Task<int> DataCollection<T>::readFile(Acceptance onCreated)
 }
 
 template <class T>
-std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<QJsonObject>& records) const
+std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<QJsonObject>& records)
 {
+    _notUnderstood.clear();
     std::vector<Item> items;
     for (const QJsonObject& record : records) {
         try {
@@ -88,6 +91,7 @@ std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<
             items.push_back(item);
         } catch (...) {
             Logger::write(std::current_exception(), true, _file.name());
+            _notUnderstood.push_back(record);
         }
     }
     return items;
@@ -122,6 +126,8 @@ template <class T> Task<> DataCollection<T>::writeFile()
         for (const Item& item : this->items())
             records.push_back(item->toJson());
     }
+    if (!records.empty())
+        records.insert(records.end(), _notUnderstood.begin(), _notUnderstood.end());
     try {
         co_await _file.write(std::move(records));
     } catch (...) {

@@ -149,12 +149,16 @@ TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
     EXPECT_FALSE(QFile::exists(path("cache/Temporary/NewFiles")));
     EXPECT_EQ(read("cache/qmlcache/a.qmlc"), "compiled");
 
-    // While a list is damaged, nobody knows what it needs.
+    // Somebody may repair a damaged list.
     stop();
     write("data/v2/Scratch/forgotten/1.jpg", "picture");
-    write("data/v2/AvailableTools.json", "[");
-    start();
-    EXPECT_EQ(read("data/v2/Scratch/forgotten/1.jpg"), "picture");
+    write("data/v2/Scratch/named/1.jpg", "picture");
+    write("data/v2/RecentFiles.json", R"([{"StorageType":0,"Key":"named"},)");
+    for (int round = 0; round < 2; ++round) {
+        start();
+        EXPECT_FALSE(QFile::exists(path("data/v2/Scratch/forgotten")));
+        EXPECT_EQ(read("data/v2/Scratch/named/1.jpg"), "picture");
+    }
 }
 
 TEST_F(AppContextTest, whatWasOpenIsOpenAgain)

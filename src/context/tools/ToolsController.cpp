@@ -158,7 +158,7 @@ void ToolsController::initializeCurrentTool()
     ToolPtr tool = findTool(*_availableTools, &Tool::id, lastId);
     if (!tool)
         tool = findTool(*_favouriteTools, &Tool::id, lastId);
-    if (!tool)
+    if (!tool || isSingleAction(tool->type))
         tool = findTool(
             *_availableTools, &Tool::type, settings.useTouchToAnnotate.value() ? ToolType::Pan : ToolType::Pen1);
     setCurrentTool(tool);
