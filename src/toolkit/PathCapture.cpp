@@ -69,8 +69,8 @@ void PathCapture::pointerReleased(const PointerSample& last)
         reset();
 }
 
-void PathCapture::pointerCanceled(const PointerSample&)
+void PathCapture::pointerCanceled(const PointerSample& last)
 {
     reset();
-    canceled();
+    canceled(last);
 }

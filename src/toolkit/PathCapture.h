@@ -22,8 +22,8 @@ public:
     Event<std::span<const PointerInput>> pointsAdded;
     // With the last sample; `points` still has the whole path.
     Event<const PointerInput&> ended;
-    // The pointer was lost in the middle of a stroke: undo what was drawn.
-    Event<> canceled;
+    // The pointer was lost in the middle of a stroke: undo what was drawn, unless the last sample was interrupted.
+    Event<const PointerSample&> canceled;
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;
