@@ -72,5 +72,6 @@ void PathCapture::pointerReleased(const PointerSample& last)
 void PathCapture::pointerCanceled(const PointerSample& last)
 {
     reset();
-    canceled(last);
+    _isInterrupted = last.isInterrupted;
+    canceled();
 }

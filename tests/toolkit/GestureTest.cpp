@@ -220,7 +220,7 @@ TEST(PathCapture, lostPointerCancelsTheStroke)
     PathCapture capture(page, page);
     std::string events;
     const Subscription ended = capture.ended.subscribe([&](const PointerInput&) { events += 'e'; });
-    const Subscription canceled = capture.canceled.subscribe([&](const auto&) { events += 'x'; });
+    const Subscription canceled = capture.canceled.subscribe([&] { events += 'x'; });
 
     desk.penDown({10, 10});
     desk.penMove({50, 10});

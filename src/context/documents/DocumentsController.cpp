@@ -3,6 +3,7 @@
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
+#include <framework/Memory.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <framework/Texts.h>
@@ -322,6 +323,8 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         _selectedContextDoc.set(nullptr);
     co_await document->dispose();
     co_await saveTabs();
+    co_await toPool();
+    returnFreeMemory();
     co_return ContextResponseType::Successful;
 }
 
