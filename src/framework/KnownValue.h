@@ -1,5 +1,7 @@
 #pragma once
 
+#include <framework/Errors.h>
+
 #include <QMetaEnum>
 
 // False for the number of an enumeration that this version has no name for: files can come from a later one.
@@ -10,3 +12,9 @@ template <class T> bool isKnownValue(const T& value)
     else
         return true;
 }
+
+// A record that only a later version can use.
+class LaterVersionError : public FormatError {
+public:
+    using FormatError::FormatError;
+};

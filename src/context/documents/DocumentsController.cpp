@@ -27,6 +27,12 @@ QJsonObject toRecord(const ContextDocStub& stub)
         {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
 }
 
+Task<> returnMemoryOfClosedDocument()
+{
+    co_await toPool();
+    returnFreeMemory();
+}
+
 } // namespace
 
 Task<> DocumentsController::onInitialize()
@@ -323,8 +329,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         _selectedContextDoc.set(nullptr);
     co_await document->dispose();
     co_await saveTabs();
-    co_await toPool();
-    returnFreeMemory();
+    returnMemoryOfClosedDocument().forget();
     co_return ContextResponseType::Successful;
 }
 

@@ -1,5 +1,6 @@
 #include <context/tools/Tool.h>
 
+#include <context/tools/ToolKind.h>
 #include <framework/KnownValue.h>
 
 std::shared_ptr<Tool> Tool::createNew(ToolType type, ProportionF opacity, UFloat thickness, ColorComponents color)
@@ -23,8 +24,8 @@ QJsonObject Tool::toJson() const
 void Tool::readJson(const QJsonObject& json)
 {
     type = ToolType(json["Type"].toInt());
-    if (!isKnownValue(type))
-        throw FormatError(QStringLiteral("There is no such tool in this version."));
+    if (!ToolKind::find(type))
+        throw LaterVersionError(QStringLiteral("There is no such tool in this version."));
     opacity.set(ProportionF::clamp(float(json["Opacity"].toDouble()) / 100));
     thickness.set(UFloat::clamp(float(json["Thickness"].toDouble())));
     color.set(ColorComponents::fromJson(json["Color"]));

@@ -12,8 +12,8 @@ ScreenFrame {
 
     title: qsTr("Settings")
     focus: true
-    onBack: viewModel.commandExit.execute(undefined)
-    Keys.onEscapePressed: viewModel.commandExit.execute(undefined)
+    onBack: viewModel.commandExit.execute()
+    Keys.onEscapePressed: viewModel.commandExit.execute()
 
     // qmllint disable unqualified
     ListView {
