@@ -1,12 +1,10 @@
+import QtQuick.Controls
 import Quillmark.Presentation
-import Quillmark.Toolkit
 
 // One of the user's settings that is on or off.
-Toggle {
-    id: control
-
+Switch {
     required property Observable setting
 
     checked: setting.value
-    onEdited: value => control.setting.value = value
+    onToggled: setting.value = checked
 }
