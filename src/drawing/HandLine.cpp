@@ -7,7 +7,7 @@
 // All lengths here are in view units.
 namespace {
 
-constexpr double shortestStep = 1.2; // shorter ones have no sure direction
+constexpr double shortestStep = 0.5; // shorter ones have no direction
 constexpr double mouseError = 0.6; // pixels
 constexpr double penError = 0.4;
 constexpr double quickStep = 4; // along longer ones an error is a smaller turn, and is left
@@ -21,7 +21,7 @@ constexpr double precision = 0.02;
 
 HandLine::HandLine(const PointerInput& first, double scale, double pixelRatio)
     : _scale(scale), _error(first.type == PointerType::Pen ? penError : mouseError / pixelRatio),
-      _nodes{{first, first.point, first.point}}
+      _nodes{{first, first.point}}
 {
 }
 
@@ -49,22 +49,17 @@ std::vector<PointerInput> HandLine::rest() const
     return line;
 }
 
-// The line ends at the last reading, until the next one shows what it was worth.
+// The last reading always counts; it goes when the next one comes and it has led nowhere.
 void HandLine::append(const PointerInput& reading)
 {
-    const std::size_t lastIndex = _nodes.size() - 1;
-    Node& last = _nodes[lastIndex];
-    Node node{reading, reading.point, reading.point};
-    if (lastIndex == 0)
-        return _nodes.push_back(node);
-    if ((last.mean() - _nodes[lastIndex - 1].reading.point).length() * _scale >= shortestStep) {
-        last.reading.point = last.mean();
-        return _nodes.push_back(node);
+    const std::size_t last = _nodes.size() - 1;
+    Node node{reading, reading.point};
+    if (last > 0 && (_nodes[last].place - _nodes[last - 1].reading.point).length() * _scale < shortestStep) {
+        node.reading.pressure = std::max<float>(reading.pressure, _nodes[last].reading.pressure);
+        _nodes[last] = node;
+    } else {
+        _nodes.push_back(node);
     }
-    node.reading.pressure = std::max<float>(reading.pressure, last.reading.pressure);
-    node.sum = node.sum + last.sum;
-    node.count += last.count;
-    last = node;
 }
 
 void HandLine::smooth()
@@ -79,8 +74,7 @@ void HandLine::smooth()
             const Point2D ideal = hasTwoBeside ? (between * 8 - place(i - 2) - place(i + 2)) / 6 : between;
             const Point2D reading = _nodes[i].reading.point;
             const double longest = std::max(step(i - 1), step(i)) * _scale;
-            const double error = _error / std::sqrt(_nodes[i].count);
-            const double most = error * std::min(1.0, quickStep / longest) / _scale;
+            const double most = _error * std::min(1.0, quickStep / longest) / _scale;
             const Point2D way = ideal - reading;
             _nodes[i].place = reading + way * std::min(1.0, most / std::max(way.length(), most));
         }

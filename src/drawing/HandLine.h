@@ -23,14 +23,9 @@ public:
     std::vector<PointerInput> rest() const;
 
 private:
-    // The readings within one short step: their mean is wrong by less than each of them.
     struct Node {
         PointerInput reading;
         Point2D place;
-        Point2D sum;
-        int count = 1;
-
-        Point2D mean() const { return sum / count; }
     };
 
     void append(const PointerInput& reading);
