@@ -39,7 +39,7 @@ QByteArray largeDocument()
 }
 
 // Runs the event loop until the task is done. Answers its longest step.
-Milliseconds longestPause(const Task<>& task)
+template <class T> Milliseconds longestPause(const Task<T>& task)
 {
     Milliseconds longest{};
     while (!task.isDone()) {
@@ -122,7 +122,7 @@ std::shared_ptr<DataPath> handwriting(ContextDoc& doc, int number)
 void strokeIsSafe(benchmark::State& state)
 {
     const OpenDocument doc;
-    const auto write = [&, number = 0]() mutable {
+    auto write = [&, number = 0]() mutable {
         longestPause(doc->addAnnotation(handwriting(*doc, ++number)));
         longestPause(doc->saveScratch());
     };
