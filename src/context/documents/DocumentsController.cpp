@@ -3,6 +3,7 @@
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
+#include <framework/Memory.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <framework/Texts.h>
@@ -24,6 +25,12 @@ QJsonObject toRecord(const ContextDocStub& stub)
 {
     return {{"SourceKey", stub.sourceKey}, {"IsTemporary", stub.isTemporary}, {"IsModified", stub.isModified},
         {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
+}
+
+Task<> returnMemoryOfClosedDocument()
+{
+    co_await toPool();
+    returnFreeMemory();
 }
 
 } // namespace
@@ -52,11 +59,12 @@ Task<> DocumentsController::restoreTabs()
 {
     const auto hold = co_await _tabFileLock.lock(); // nothing is written before everything is read
     std::vector<Task<Doc>> restorations;
+    QStringList missing;
     std::set<QString> keys;
     const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
         for (const ContextDocStub& stub : stubs)
             if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
-                restorations.push_back(restoreTab(stub));
+                restorations.push_back(restoreTab(stub, missing));
     };
     const auto forgotten = co_await findForgottenDocuments();
     restore(co_await readStubs());
@@ -64,6 +72,8 @@ Task<> DocumentsController::restoreTabs()
 
     auto docs = co_await all(std::move(restorations));
     std::erase(docs, nullptr);
+    if (!missing.isEmpty())
+        alertNotRestored(missing);
     bool isOneSelected = false;
     for (const Doc& doc : docs)
         doc->isSelected = doc->isSelected && !std::exchange(isOneSelected, true);
@@ -98,7 +108,7 @@ Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
 }
 
 // Nothing when that fails: the working copy stays where it is, for the next start.
-Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub stub)
+Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub stub, QStringList& missing)
 {
     try {
         std::shared_ptr<UserPdfFile> source;
@@ -111,7 +121,22 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub st
     } catch (...) {
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
     }
+    co_await toUi();
+    if (!stub.fileName.isEmpty()) // from the next start on it is a forgotten one, and has no name
+        missing << stub.fileName;
     co_return nullptr;
+}
+
+void DocumentsController::alertNotRestored(const QStringList& names)
+{
+    const auto message =
+        QStringLiteral("%1\n\nIf there were unsaved changes, Quillmark keeps them, and tries again when "
+                       "it is started next.");
+    context()
+        .notifications()
+        .alert(
+            QStringLiteral("Unable to open again what was open"), message.arg(names.join(u'\n')), SeverityLevel::Error)
+        .forget();
 }
 
 Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key)
@@ -240,6 +265,21 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
     co_return ContextResponseType::Unauthorized;
 }
 
+// False when what is being typed cannot be kept: the user knows, and the documents stay open.
+Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
+{
+    std::vector<Task<>> texts;
+    for (const Doc& doc : docs)
+        texts.push_back(doc->finishOpenEditors());
+    const auto failures = co_await failuresOf(std::move(texts));
+    if (failures.empty())
+        co_return true;
+    Logger::write(failures.front(), true);
+    co_await context().notifications().alert(
+        QStringLiteral("Unable to keep what you typed"), failureText(failures.front()), SeverityLevel::Error);
+    co_return false;
+}
+
 // Answers those with unsaved changes. When there are none, nobody edits any of the documents from then on. Whatever is
 // being saved or edited is finished first, so that the last stroke counts as well.
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
@@ -261,6 +301,8 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     Guard::isNotNull(document, "document");
     const std::vector documents{document};
     while (true) {
+        if (!forceClose && !co_await finishOpenEditors(documents))
+            co_return ContextResponseType::Failed;
         const auto modified = co_await endEditing(documents);
         if (modified.empty() || forceClose)
             break;
@@ -287,6 +329,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         _selectedContextDoc.set(nullptr);
     co_await document->dispose();
     co_await saveTabs();
+    returnMemoryOfClosedDocument().forget();
     co_return ContextResponseType::Successful;
 }
 
@@ -299,6 +342,8 @@ Task<> DocumentsController::dispose(Doc document)
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
 {
     while (true) {
+        if (!co_await finishOpenEditors(_tabs.items()))
+            co_return ContextResponseType::Failed;
         const auto modified = co_await endEditing(_tabs.items());
         if (modified.empty())
             break;
@@ -351,6 +396,7 @@ Task<> DocumentsController::onSuspend()
 Task<> DocumentsController::keepEdits(Doc doc)
 {
     try {
+        co_await doc->finishOpenEditors();
         const auto edits = co_await doc->lockEdits(); // after those that still run
         co_await doc->saveScratch();
     } catch (...) {
@@ -372,5 +418,16 @@ void DocumentsController::alertScratchNotSaved(const QString& sourceName, const 
     context()
         .notifications()
         .alert(QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason), SeverityLevel::Error)
+        .forget();
+}
+
+void DocumentsController::alertEditsLost(const QString& sourceName, const QString& damagedCopy)
+{
+    const auto message =
+        QStringLiteral("The disk has damaged the unsaved changes of '%1'. The document is as it was saved "
+                       "last.\n\nWhat is left of the changes: '%2'");
+    context()
+        .notifications()
+        .alert(QStringLiteral("Changes are lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)
         .forget();
 }

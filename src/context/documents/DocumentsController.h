@@ -46,12 +46,14 @@ private:
     Task<> onSuspend() override;
     QString getCurrentAuthor() const override;
     void alertScratchNotSaved(const QString& sourceName, const QString& reason) override;
+    void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
 
     // The tab file
     Task<> restoreTabs();
     Task<std::vector<ContextDocStub>> readStubs();
     Task<std::vector<ContextDocStub>> findForgottenDocuments();
-    Task<Doc> restoreTab(ContextDocStub stub);
+    Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing);
+    void alertNotRestored(const QStringList& names);
     Task<std::shared_ptr<UserPdfFile>> findSource(QString key);
     Task<> saveTabs();
 
@@ -74,6 +76,7 @@ private:
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
     Task<> alertNotSaved(QString place, std::exception_ptr failure);
     Task<bool> confirmAllPages(QString operation);
+    Task<bool> finishOpenEditors(std::vector<Doc> docs);
     static Task<std::vector<Doc>> endEditing(std::vector<Doc> docs);
     static Task<> keepEdits(Doc doc);
     Task<> dispose(Doc document);

@@ -9,6 +9,7 @@
 #include <document/SearchQueries.h>
 #include <framework/ObservableWaits.h>
 #include <framework/SafeName.h>
+#include <framework/Steps.h>
 #include <services/IFileService.h>
 #include <services/IShareService.h>
 
@@ -31,6 +32,14 @@ QString placeOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
     return path.isEmpty() ? document.sourceName.value() : path;
+}
+
+// The save dialog makes the file that the user names. It goes when nothing was written into it after all.
+Task<> removeIfEmpty(std::shared_ptr<IFile> target)
+{
+    const bool isEmpty = (co_await target->openRead())->size() == 0;
+    if (isEmpty)
+        co_await target->remove(true);
 }
 
 } // namespace
@@ -83,6 +92,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     QString message;
     std::exception_ptr failure;
     try {
+        co_await document->finishOpenEditors();
         co_await document->saveToSourceAndRefresh();
         document->setSavingState(LoadingState::LoadSuccessful);
         co_return ContextResponseType::Successful;
@@ -126,9 +136,12 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     std::exception_ptr failure;
     bool isRefused = false;
     try {
+        co_await document->finishOpenEditors();
         if (options.isAnnotatedPagesOnly && !co_await hasAnnotations(document)) {
-            if (!co_await confirmAllPages(QStringLiteral("save")))
+            if (!co_await confirmAllPages(QStringLiteral("save"))) {
+                co_await withLoggedFailure(removeIfEmpty(target));
                 co_return ContextResponseType::Canceled;
+            }
             options.isAnnotatedPagesOnly = false;
         }
         co_await saveToTarget(document, target, options);
@@ -144,6 +157,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
         co_await saveTabs();
         co_return ContextResponseType::Successful;
     }
+    co_await withLoggedFailure(removeIfEmpty(target));
     co_await alertNotSaved(target->path(), failure);
     co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
@@ -203,24 +217,42 @@ Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocS
     if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
         name += QStringLiteral(".pdf");
     const auto copy = co_await serviceFactory().temporaryStorage()->createFile(name, CollisionOption::ReplaceExisting);
-    co_await document->saveScratchAndCopyTo(copy);
+    co_await document->finishOpenEditors();
+    co_await document->copyTo(copy);
     co_return copy;
 }
 
 Task<> DocumentsController::share(Doc document)
 {
     Guard::isNotNull(document, "document");
-    const auto copy = co_await cloneDocScratchToTempFile(document);
-    serviceFactory().createShareService()->share(copy.result);
+    std::exception_ptr failure;
+    try {
+        const auto copy = co_await cloneDocScratchToTempFile(document);
+        co_await serviceFactory().createShareService()->share(copy.result);
+        co_return;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    Logger::write(failure, true);
+    const auto message = QStringLiteral("'%1'\n\n%2").arg(document->sourceName.value(), failureText(failure));
+    co_await context().notifications().alert(QStringLiteral("Unable to share"), message, SeverityLevel::Error);
 }
 
 Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
 {
+    std::exception_ptr failure;
     try {
+        co_await document->finishOpenEditors();
         co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr));
+        co_return;
+    } catch (const CanceledError&) {
+        co_return;
     } catch (...) {
-        Logger::write(std::current_exception(), true);
+        failure = std::current_exception();
     }
+    Logger::write(failure, true);
+    co_await context().notifications().alert(
+        QStringLiteral("Unable to print"), failureText(failure), SeverityLevel::Error);
 }
 
 // From a copy: the document keeps its other pages.
