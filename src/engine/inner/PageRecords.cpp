@@ -240,7 +240,6 @@ std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& do
 RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
 {
     const PDFDoc& document = *page.obj().document();
-    pdf_document* const pdf = Access::pdf(document);
     const LoadedPage loaded(page);
     auto record = std::make_shared<PageRecord>();
     record->pageNumber = numberOf(raw(page));
