@@ -5,6 +5,8 @@
 #include <geometry/PaperSize.h>
 #include <services/CreateImageHandler.h>
 
+#include <QSizeF>
+
 // A page in a list of thumbnails, whether it lies in the open document, in another file or in one that is being built.
 class IThumbVM : public NotifyBase {
     Q_OBJECT
@@ -14,8 +16,8 @@ class IThumbVM : public NotifyBase {
     PROPERTY(QString, description, setDescription)
     PROPERTY(bool, isHero, setIsHero) // stands out: the page in view, or the first one of its file
     PROPERTY(double, rotationInDegrees, setRotationInDegrees) // in which the picture is shown
-    PROPERTY(Dimensions, imageSize, setImageSize, 160, 160) // in which it is shown at 100 %
     OBSERVABLE(bool, isSelected)
+    Q_PROPERTY(QSizeF imageSize READ imageSize NOTIFY createThumbnailHandlerChanged) // only its shape counts
     // The picture is asked for again when this one is announced.
     Q_PROPERTY(
         CreateImageHandler createThumbnailHandler READ createThumbnailHandler NOTIFY createThumbnailHandlerChanged)
@@ -23,6 +25,12 @@ class IThumbVM : public NotifyBase {
 public:
     virtual CreateImageHandler createThumbnailHandler() const = 0;
     virtual PaperSize paperSize() const = 0;
+
+    QSizeF imageSize() const
+    {
+        const auto size = paperSize().dimensions();
+        return {size.width(), size.height()};
+    }
 
     PageRotation rotation() const { return _rotation; }
     void setRotation(PageRotation rotation) { _rotation = rotation; }
