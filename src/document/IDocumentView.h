@@ -1,13 +1,18 @@
 #pragma once
 
 #include <framework/Event.h>
+#include <framework/Task.h>
 #include <geometry/Rectangle2D.h>
 
-// A view of a document that can point something out on its pages.
+// A view of a document: points something out on its pages, and holds what somebody is typing there.
 class IDocumentView {
 public:
     virtual ~IDocumentView() = default;
 
     // The highlight stays as long as the handle.
     virtual Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) = 0;
+
+    // What is being typed goes into the document, as if the reader had left the field. Done when it is there; a failure
+    // leaves the editor open. A view in which nobody types has nothing to do.
+    virtual Task<> finishOpenEditors() { return completedTask(); }
 };

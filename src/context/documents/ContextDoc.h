@@ -113,6 +113,8 @@ public:
     IDocumentView* view() const { return _view; }
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
+    // Before the document is written, printed or closed: a half-typed text belongs to it as well.
+    Task<> finishOpenEditors() { return _view ? _view->finishOpenEditors() : completedTask(); }
 
     // For the documents controller.
     ContextDocStub stub() const;

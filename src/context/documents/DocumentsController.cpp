@@ -240,6 +240,21 @@ Task<ContextResponse> DocumentsController::unlockDocument(Doc document, QString 
     co_return ContextResponseType::Unauthorized;
 }
 
+// False when what is being typed cannot be kept: the user knows, and the documents stay open.
+Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
+{
+    std::vector<Task<>> texts;
+    for (const Doc& doc : docs)
+        texts.push_back(doc->finishOpenEditors());
+    const auto failures = co_await failuresOf(std::move(texts));
+    if (failures.empty())
+        co_return true;
+    Logger::write(failures.front(), true);
+    co_await context().notifications().alert(
+        QStringLiteral("Unable to keep what you typed"), failureText(failures.front()), SeverityLevel::Error);
+    co_return false;
+}
+
 // Answers those with unsaved changes. When there are none, nobody edits any of the documents from then on. Whatever is
 // being saved or edited is finished first, so that the last stroke counts as well.
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
@@ -261,6 +276,8 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
     Guard::isNotNull(document, "document");
     const std::vector documents{document};
     while (true) {
+        if (!forceClose && !co_await finishOpenEditors(documents))
+            co_return ContextResponseType::Failed;
         const auto modified = co_await endEditing(documents);
         if (modified.empty() || forceClose)
             break;
@@ -299,6 +316,8 @@ Task<> DocumentsController::dispose(Doc document)
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
 {
     while (true) {
+        if (!co_await finishOpenEditors(_tabs.items()))
+            co_return ContextResponseType::Failed;
         const auto modified = co_await endEditing(_tabs.items());
         if (modified.empty())
             break;
@@ -351,6 +370,7 @@ Task<> DocumentsController::onSuspend()
 Task<> DocumentsController::keepEdits(Doc doc)
 {
     try {
+        co_await doc->finishOpenEditors();
         const auto edits = co_await doc->lockEdits(); // after those that still run
         co_await doc->saveScratch();
     } catch (...) {

@@ -74,6 +74,7 @@ private:
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
     Task<> alertNotSaved(QString place, std::exception_ptr failure);
     Task<bool> confirmAllPages(QString operation);
+    Task<bool> finishOpenEditors(std::vector<Doc> docs);
     static Task<std::vector<Doc>> endEditing(std::vector<Doc> docs);
     static Task<> keepEdits(Doc doc);
     Task<> dispose(Doc document);

@@ -83,6 +83,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     QString message;
     std::exception_ptr failure;
     try {
+        co_await document->finishOpenEditors();
         co_await document->saveToSourceAndRefresh();
         document->setSavingState(LoadingState::LoadSuccessful);
         co_return ContextResponseType::Successful;
@@ -126,6 +127,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     std::exception_ptr failure;
     bool isRefused = false;
     try {
+        co_await document->finishOpenEditors();
         if (options.isAnnotatedPagesOnly && !co_await hasAnnotations(document)) {
             if (!co_await confirmAllPages(QStringLiteral("save")))
                 co_return ContextResponseType::Canceled;
@@ -203,6 +205,7 @@ Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocS
     if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
         name += QStringLiteral(".pdf");
     const auto copy = co_await serviceFactory().temporaryStorage()->createFile(name, CollisionOption::ReplaceExisting);
+    co_await document->finishOpenEditors();
     co_await document->saveScratchAndCopyTo(copy);
     co_return copy;
 }
@@ -216,11 +219,19 @@ Task<> DocumentsController::share(Doc document)
 
 Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
 {
+    std::exception_ptr failure;
     try {
+        co_await document->finishOpenEditors();
         co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr));
+        co_return;
+    } catch (const CanceledError&) {
+        co_return;
     } catch (...) {
-        Logger::write(std::current_exception(), true);
+        failure = std::current_exception();
     }
+    Logger::write(failure, true);
+    co_await context().notifications().alert(
+        QStringLiteral("Unable to print"), failureText(failure), SeverityLevel::Error);
 }
 
 // From a copy: the document keeps its other pages.

@@ -1,0 +1,115 @@
+#include "DocumentsFixture.h"
+
+#include <document/SearchQueries.h>
+#include <framework/Delay.h>
+
+namespace {
+
+// Somebody has typed into a field and not left it yet.
+class TypingView : public IDocumentView {
+public:
+    TypingView(ContextDoc& document, std::function<Task<>()> keepText)
+        : _document(document), _keepText(std::move(keepText))
+    {
+        _document.attachView(*this);
+    }
+    ~TypingView() override { _document.detachView(*this); }
+
+    bool isRefused = false; // the document does not take the text
+
+    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+    Task<> finishOpenEditors() override
+    {
+        co_await delay(std::chrono::milliseconds(5));
+        if (isRefused)
+            throw InvalidOperationError("The field is locked.");
+        if (!std::exchange(_isFinished, true))
+            co_await _keepText();
+    }
+
+private:
+    ContextDoc& _document;
+    const std::function<Task<>()> _keepText;
+    bool _isFinished = false;
+};
+
+class OpenEditorsTest : public DocumentsTest {
+protected:
+    // What is typed is a note on the second page.
+    std::unique_ptr<TypingView> type(const Doc& doc)
+    {
+        return std::make_unique<TypingView>(*doc, [doc] { return annotate(*doc, 2); });
+    }
+    bool hasNote(const QString& path) const
+    {
+        const auto pdf = await(pdfService->open(makeShared<FileWrapper>(path, StorageType::External), false));
+        pdf->initialize();
+        return !pdf->searchPages(PageSearchQuery().hasAnnotations()).empty();
+    }
+};
+
+} // namespace
+
+TEST_F(OpenEditorsTest, whatIsBeingTypedBelongsToEveryFileThatIsWritten)
+{
+    const auto pick = [&] { program().fileService->picks.push_back(createPdf("target.pdf", 9)->data); };
+    struct Case {
+        const char* operation;
+        std::function<void(const Doc&)> run;
+        QString file;
+    };
+    const QString copies = program().temporaryStorage()->path() + '/';
+    const std::vector<Case> cases{
+        {"save", [&](const Doc& doc) { save(doc); }, path("save.pdf")},
+        {"save as",
+            [&](const Doc& doc) {
+                pick();
+                await(documents().saveDocumentAs(doc, {.isAnnotatedPagesOnly = true}));
+            },
+            path("target.pdf")},
+        {"share", [&](const Doc& doc) { await(documents().share(doc)); }, copies + "share.pdf"},
+        {"print", [&](const Doc& doc) { await(documents().print(doc, true)); }, copies + "print.pdf"},
+        {"close",
+            [&](const Doc& doc) {
+                user().answers = {true};
+                EXPECT_EQ(close(doc), Response::Successful);
+            },
+            path("close.pdf")},
+    };
+    for (const auto& [operation, run, file] : cases) {
+        SCOPED_TRACE(operation);
+        const auto doc = openTab(QString(operation) + ".pdf", 3);
+        const auto view = type(doc);
+        run(doc);
+        EXPECT_TRUE(hasNote(file));
+    }
+    EXPECT_EQ(program().printer->printedPages, std::vector<quint32>{1});
+}
+
+TEST_F(OpenEditorsTest, whatIsBeingTypedOutlivesTheProgram)
+{
+    const auto doc = openTab("a.pdf", 2);
+    {
+        const auto view = type(doc);
+        await(documents().suspend());
+    }
+    restart();
+    EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf changed selected"});
+}
+
+TEST_F(OpenEditorsTest, aTextThatCannotBeKeptIsToldAndStopsTheRest)
+{
+    const auto doc = openTab("a.pdf", 2);
+    const auto before = contentOf("a.pdf");
+    const auto view = type(doc);
+    view->isRefused = true;
+    EXPECT_EQ(save(doc), Response::Failed);
+    EXPECT_EQ(user().shown.back(), "Unable to save|'" + path("a.pdf") + "'\n\nThe field is locked.");
+    EXPECT_EQ(contentOf("a.pdf"), before);
+    EXPECT_EQ(close(doc), Response::Failed);
+    EXPECT_EQ(user().shown.back(), "Unable to keep what you typed|The field is locked.");
+    await(documents().print(doc, false));
+    EXPECT_EQ(user().shown.back(), "Unable to print|The field is locked.");
+    EXPECT_EQ(documents().tabbedDocs().count(), 1);
+    EXPECT_TRUE(await(documents().removeContextDoc(doc, true)).isSuccessful());
+}
