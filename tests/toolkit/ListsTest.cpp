@@ -29,11 +29,11 @@ protected:
         return QStringList(letters.begin(), letters.end()).join("");
     }
 
-    void show(const QByteArray& properties)
+    void show(const QByteArray& properties, int width = 400)
     {
         QQmlComponent component(&_engine);
-        component.setData("import QtQuick\nimport Quillmark.Toolkit\nItemList { id: list; width: 400; height: 300; "
-                + properties + R"(
+        component.setData("import QtQuick\nimport Quillmark.Toolkit\nItemList { id: list; height: 300; width: "
+                + QByteArray::number(width) + "; " + properties + R"(
             delegate: ListItem {
                 required property int index
                 required property var item
@@ -202,8 +202,8 @@ TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
     items.clear();
     for (int number = 1; number <= 100; ++number)
         items.add(QString::number(number));
-    const QByteArray thumbnails = "width: 600; itemWidth: 80; itemHeight: 95; scrollKey: 'pages'";
-    show(thumbnails);
+    const QByteArray thumbnails = "itemWidth: 80; itemHeight: 95; scrollKey: 'pages'";
+    show(thumbnails, 600);
     EXPECT_EQ(view->property("columns"), 7);
     QMetaObject::invokeMethod(view.get(), "scrollTo", Q_ARG(int, 19));
     EXPECT_TRUE(QTest::qWaitFor([&] { return offset() == 190; }));
@@ -212,7 +212,7 @@ TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
     QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 98));
     EXPECT_EQ(offset(), 15 * 95 - 300);
 
-    show(thumbnails);
+    show(thumbnails, 600);
     EXPECT_EQ(offset(), 15 * 95 - 300);
     show("scrollKey: 'others'");
     EXPECT_EQ(offset(), 0);

@@ -151,7 +151,7 @@ void PageManagerVM::focusOnPage(int pageNumber)
 void PageManagerVM::navigateAndExit(int pageNumber)
 {
     _delegate.changePage(pageNumber);
-    _presentation.main.commandShowWorkspace.execute();
+    commandExit.execute();
 }
 
 Task<> PageManagerVM::edit(ICommand& command, Failure failure, std::function<Task<>()> work)

@@ -83,7 +83,7 @@ FocusScope {
         cellHeight: control.itemHeight
         reuseItems: true
         cacheBuffer: 0
-        interactive: reorder.count === 0 && !mouse.active
+        interactive: reorder.count === 0 && !mouse.active && !finger.isResting
         boundsBehavior: Flickable.StopAtBounds
         keyNavigationEnabled: true
         highlightFollowsCurrentItem: false
@@ -112,11 +112,16 @@ FocusScope {
         enabled: control.canReorder
         target: null
         grabPermissions: PointerHandler.CanTakeOverFromAnything
-        onActiveChanged: active ? reorder.lift(grid.contentItem.mapFromItem(control, centroid.pressPosition)) : reorder.drop()
+        onActiveChanged: {
+            if (active)
+                return reorder.lift(grid.contentItem.mapFromItem(control, centroid.pressPosition))
+            reorder.drop()
+            finger.isResting = false
+        }
         onCentroidChanged: if (active) hand.position = centroid.position
     }
     Drag { acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad }
-    Drag { acceptedDevices: PointerDevice.TouchScreen; dragThreshold: finger.isResting ? 0 : 100000 }
+    Drag { acceptedDevices: PointerDevice.TouchScreen; dragThreshold: finger.isResting ? 0 : 32767 }
     TapHandler {
         id: finger
         property bool isResting: false
@@ -124,7 +129,7 @@ FocusScope {
         acceptedDevices: PointerDevice.TouchScreen
         gesturePolicy: TapHandler.DragThreshold
         onLongPressed: isResting = true
-        onPressedChanged: if (pressed) isResting = false
+        onPressedChanged: if (pressed || reorder.count === 0) isResting = false
     }
     Shortcut { sequence: "Escape"; enabled: reorder.count > 0; onActivated: reorder.cancel() }
 

@@ -66,7 +66,7 @@ void ListReorder::drop()
 void ListReorder::cancel()
 {
     _carried.clear();
-    _held = {};
+    _held = QPersistentModelIndex();
     _row = _column = 0;
     Q_EMIT carriedChanged();
 }

@@ -9,7 +9,7 @@ void ListSelection::setItems(ObservableCollectionBase* items)
     if (_items)
         _items->disconnect(this);
     _items = items;
-    _lastPressed = {};
+    _lastPressed = QPersistentModelIndex();
     if (items) {
         const auto forget = [this](int first, int last) {
             if (_selectedItems && _selectedItems->count() > 0)

@@ -87,23 +87,12 @@ void ThumbViewCode::selectRangeTo(int index)
         else
             selectedPages.deselect(_pages, first, last);
     }
-    showSelectionMenu();
+    endMenu();
 }
 
-void ThumbViewCode::toggleSelectionMenu()
+void ThumbViewCode::endMenu()
 {
-    setToolbarState(
-        _toolbarState == ToolbarState::SelectionMenu ? ToolbarState::EditMode : ToolbarState::SelectionMenu);
-}
-
-void ThumbViewCode::selectRange()
-{
-    setToolbarState(ToolbarState::RangeSelectFirstTip);
-}
-
-void ThumbViewCode::closeMenu()
-{
-    if (_toolbarState == ToolbarState::SelectionMenu)
+    if (_toolbarState == ToolbarState::SelectionMenu || isSelectingRange())
         setToolbarState(ToolbarState::EditMode);
 }
 

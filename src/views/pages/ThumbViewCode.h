@@ -36,7 +36,7 @@ class ThumbViewCode : public NotifyBase {
     Q_PROPERTY(ICommand* commandRotatePages MEMBER commandRotatePages)
     Q_PROPERTY(ICommand* commandDuplicatePages MEMBER commandDuplicatePages)
     Q_PROPERTY(ICommand* commandDeletePages MEMBER commandDeletePages)
-    Q_PROPERTY(ICommand* commandPageReorder MEMBER commandPageReorder)
+    Q_PROPERTY(ICommand* commandPageReorder MEMBER commandPageReorder NOTIFY commandPageReorderChanged)
 
 public:
     using Thumb = std::shared_ptr<IThumbVM>;
@@ -62,10 +62,9 @@ public:
 
     // False: the list selects or unselects the page.
     Q_INVOKABLE bool tap(int index);
-    Q_INVOKABLE void toggleSelectionMenu();
     Q_INVOKABLE void showSelectionMenu() { setToolbarState(ToolbarState::SelectionMenu); }
-    Q_INVOKABLE void selectRange(); // the next two taps tell which
-    Q_INVOKABLE void closeMenu();
+    Q_INVOKABLE void selectRange() { setToolbarState(ToolbarState::RangeSelectFirstTip); } // the next two taps tell
+    Q_INVOKABLE void endMenu(); // also that of a range, which is then given up
 
     // For the selected pages, or for one.
     Q_INVOKABLE void rotate(bool isClockwise, IThumbVM* page = nullptr);
@@ -82,6 +81,7 @@ public:
     Q_INVOKABLE void updateVisiblePages(double offset, double height, double itemHeight, int columns);
     const Thumbs& visiblePages() const { return _visiblePages; }
 
+    Q_SIGNAL void commandPageReorderChanged();
     Q_SIGNAL void pagesChanged();
     Q_SIGNAL void hasSelectionChanged();
     Q_SIGNAL void isToolbarVisibleChanged();
