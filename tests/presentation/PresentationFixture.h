@@ -35,7 +35,11 @@ public:
 class FakeMain : public IMain {
 public:
     IModalService& modal() override { return *_modal; }
-    void toggleFavourites(bool) override { }
+    void toggleFavourites(bool isVisible) override
+    {
+        using enum FavouriteToolsVisibility;
+        favouritesVisibility.set(isVisible ? RightVisible : RightHidden);
+    }
     Task<> openFile(std::shared_ptr<UserFile>) override { return completedTask(); }
 
 private:

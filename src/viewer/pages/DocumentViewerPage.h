@@ -7,6 +7,7 @@
 #include <viewer/pages/DocumentViewerPageSegment.h>
 #include <viewer/pages/DocumentViewerVectorLayer.h>
 #include <viewer/pages/IDocumentViewerPage.h>
+#include <viewer/pages/PageContent.h>
 #include <viewer/pages/PagePlacement.h>
 #include <viewer/surface/ViewerCanvas.h>
 
@@ -31,6 +32,9 @@ public:
     // How many pixels a page unit can have, from the smallest picture of the whole page to the closest view.
     const Range<double>& scaleRange() const { return _scaleRange; }
     void setScaleRange(const Range<double>& range) { _scaleRange = range; }
+
+    // What can be touched on the page. It is read by itself as soon as somebody looks at the page for a moment.
+    const std::shared_ptr<PageContent>& content();
 
     // How the page is drawn.
     void setIncludeAnnotations(bool include);
@@ -120,6 +124,7 @@ private:
     void dropDrawnLayers();
     void updateSuspension();
 
+    static Task<> readContentSoon(std::weak_ptr<DocumentViewerPage> weak);
     void followPage();
     void onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision);
     void onAdded(const ElementChangeArgs& change, quint64 revision);
@@ -152,6 +157,9 @@ private:
     std::vector<ShownLayer> _layers; // the lowest first
     std::shared_ptr<IDocumentViewerLayer> _gridLayer;
     std::optional<Hold> _suspension; // of scrolling and zooming
+
+    std::shared_ptr<PageContent> _content;
+    bool _isContentAwaited = false;
 
     std::optional<Subscription> _pageEvents;
     Rectangle2D _restingRegion; // is to be drawn again, but nobody would see a difference
