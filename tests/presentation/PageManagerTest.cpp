@@ -2,11 +2,12 @@
 
 #include <document/DataTexts.h>
 #include <presentation/pages/PageManagerVM.h>
+#include <QImage>
 #include <random>
 
 namespace {
 
-class PageManagerTest : public PresentationTest, protected IPageManagerVmDelegate {
+class PageManagerTest : public PresentationTest, public IPageManagerVmDelegate {
 protected:
     ~PageManagerTest() override
     {
@@ -32,15 +33,17 @@ protected:
             chosen.push_back(manager->pages.at(number - 1));
         return chosen;
     }
-    // As the thumbnails show them; their numbers must be right, too.
     std::vector<int> shown() const
     {
         std::vector<int> widths;
-        for (const auto& thumb : manager->pages) {
+        for (const auto& thumb : manager->pages)
             widths.push_back(qRound(thumb->paperSize().dimensions().width()) % 100);
-            EXPECT_EQ(thumb->pageNumber(), int(widths.size()));
-        }
         return widths;
+    }
+    bool areNumbersRight() const
+    {
+        int number = 0;
+        return std::ranges::all_of(manager->pages, [&](const auto& thumb) { return thumb->pageNumber() == ++number; });
     }
     std::vector<int> inDocument() const
     {
@@ -51,8 +54,7 @@ protected:
     }
     bool shows(const std::vector<int>& pages)
     {
-        return waitUntil([&] { return inDocument() == pages && manager->pages.count() == int(pages.size()); })
-            && shown() == pages;
+        return waitUntil([&] { return inDocument() == pages && shown() == pages && areNumbersRight(); });
     }
     // As the thumbnail view does after a drag.
     void drag(int from, int to)
@@ -106,6 +108,7 @@ TEST_F(PageManagerTest, deletesThePagesThatWereChosenAlsoWhenAnEarlierEditMovesT
     EXPECT_EQ(manager->focussedPage(), 3);
     EXPECT_TRUE(manager->pages.at(2)->isHero());
 
+    ASSERT_TRUE(waitUntil([&] { return manager->commandDeletePages.isEnabled(); }));
     manager->commandDeletePages.execute(thumbs({1, 2, 3}));
     ASSERT_TRUE(waitUntil([&] { return dialogs->shown.size() == 2; }));
     EXPECT_TRUE(dialogs->shown.back().contains("must have at least 1 page remaining"));
@@ -174,10 +177,10 @@ TEST_F(PageManagerTest, thumbnailsAndDocumentAgreeAfterAnyEdits)
             document->redo().forget();
             break;
         default:
-            await(document->lockEdits()); // what was asked for is done
+            static_cast<void>(await(document->lockEdits())); // what was asked for is done
         }
         QCoreApplication::processEvents();
     }
-    await(document->lockEdits());
-    EXPECT_TRUE(waitUntil([&] { return shown() == inDocument(); }));
+    static_cast<void>(await(document->lockEdits()));
+    EXPECT_TRUE(waitUntil([&] { return shown() == inDocument() && areNumbersRight(); }));
 }

@@ -212,9 +212,11 @@ TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
     QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 98));
     EXPECT_EQ(offset(), 15 * 95 - 300);
 
+    QTest::qWait(10);
     show(thumbnails, 600);
-    EXPECT_EQ(offset(), 15 * 95 - 300);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return offset() == 15 * 95 - 300; }));
     show("scrollKey: 'others'");
+    QTest::qWait(50);
     EXPECT_EQ(offset(), 0);
 }
 

@@ -25,7 +25,7 @@ private:
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
 };
 
-class PagesTest : public ViewTest, private IPageManagerVmDelegate {
+class PagesTest : public ViewTest, public IPageManagerVmDelegate {
 protected:
     PagesTest()
     {

@@ -83,7 +83,7 @@ FocusScope {
         cellHeight: control.itemHeight
         reuseItems: true
         cacheBuffer: 0
-        interactive: reorder.count === 0 && !mouse.active && !finger.isResting
+        interactive: reorder.count === 0 && !mouse.active
         boundsBehavior: Flickable.StopAtBounds
         keyNavigationEnabled: true
         highlightFollowsCurrentItem: false
@@ -129,7 +129,7 @@ FocusScope {
         acceptedDevices: PointerDevice.TouchScreen
         gesturePolicy: TapHandler.DragThreshold
         onLongPressed: isResting = true
-        onPressedChanged: if (pressed || reorder.count === 0) isResting = false
+        onPressedChanged: if (pressed) isResting = false
     }
     Shortcut { sequence: "Escape"; enabled: reorder.count > 0; onActivated: reorder.cancel() }
 
