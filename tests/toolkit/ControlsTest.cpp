@@ -133,7 +133,7 @@ TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)
 {
     show("SidebarButton { width: 200; height: 44; icon.name: 'Save'; label: 'Save'; showArrow: true }");
     const auto place = [&](const char* name) {
-        return item(name).mapRectToItem(view.get(), item(name).boundingRect()).toRect();
+        return item(name).mapRectToItem(view.get(), QRectF({}, item(name).size())).toRect();
     };
     EXPECT_EQ(place("icon"), QRect(10, 10, 24, 24));
     EXPECT_EQ(place("label"), QRect(48, 10, 142, 24));
