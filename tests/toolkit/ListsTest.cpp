@@ -2,7 +2,6 @@
 
 #include <QQmlComponent>
 #include <QQmlEngine>
-#include <QStyleHints>
 #include <toolkit/lists/ListReorder.h>
 #include <toolkit/lists/ListSelection.h>
 #include <toolkit/NumberEntry.h>
@@ -177,23 +176,16 @@ TEST_F(ListsTest, pressesSelectAndDragsMove)
     EXPECT_EQ(offset(), 0) << "the list was dragged, not the item";
 }
 
-TEST_F(ListsTest, aFingerScrollsUnlessItHasRested)
+TEST_F(ListsTest, aFingerScrollsAndMovesNothing)
 {
     show("canReorder: true");
-    const auto drag = [&](int restMs) {
-        desk.fingerDown(1, {100, 200});
-        QTest::qWait(restMs);
-        for (int y = 190; y >= 70; y -= 20) {
-            desk.fingerMove(1, {100, y});
-            QTest::qWait(5);
-        }
-        desk.fingerUp(1, {100, 70});
-    };
-    drag(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 100);
-    EXPECT_EQ(text(items), "abecdfghij");
-    EXPECT_EQ(offset(), 0);
-    drag(0);
-    EXPECT_EQ(text(items), "abecdfghij");
+    desk.fingerDown(1, {100, 200});
+    for (int y = 190; y >= 70; y -= 20) {
+        desk.fingerMove(1, {100, y});
+        QTest::qWait(5);
+    }
+    desk.fingerUp(1, {100, 70});
+    EXPECT_EQ(text(items), "abcdefghij");
     EXPECT_GT(offset(), 50);
 }
 

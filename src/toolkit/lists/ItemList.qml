@@ -26,7 +26,7 @@ FocusScope {
     property alias delegate: grid.delegate
     property real itemWidth: 0
     property real itemHeight: Theme.control
-    property bool canReorder: false    // with the mouse or a pen at once, with a finger that has rested on the item
+    property bool canReorder: false    // with the mouse or a pen; fingers scroll
     property Component carried: null   // hangs on the hand, if not a pile of sheets
     property string scrollKey          // lists with the same key take over each other's place
     property real padding: 0           // room around an item that is scrolled into view
@@ -108,28 +108,13 @@ FocusScope {
 
     // A mouse that could move items does not flick the list.
     PointHandler { id: mouse; enabled: control.canReorder; acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad }
-    component Drag: DragHandler {
+    DragHandler {
         enabled: control.canReorder
         target: null
+        acceptedDevices: mouse.acceptedDevices
         grabPermissions: PointerHandler.CanTakeOverFromAnything
-        onActiveChanged: {
-            if (active)
-                return reorder.lift(grid.contentItem.mapFromItem(control, centroid.pressPosition))
-            reorder.drop()
-            finger.isResting = false
-        }
+        onActiveChanged: active ? reorder.lift(grid.contentItem.mapFromItem(control, centroid.pressPosition)) : reorder.drop()
         onCentroidChanged: if (active) hand.position = centroid.position
-    }
-    Drag { acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad }
-    Drag { acceptedDevices: PointerDevice.TouchScreen; dragThreshold: finger.isResting ? 0 : 32767 }
-    TapHandler {
-        id: finger
-        property bool isResting: false
-        enabled: control.canReorder
-        acceptedDevices: PointerDevice.TouchScreen
-        gesturePolicy: TapHandler.DragThreshold
-        onLongPressed: isResting = true
-        onPressedChanged: if (pressed) isResting = false
     }
     Shortcut { sequence: "Escape"; enabled: reorder.count > 0; onActivated: reorder.cancel() }
 
