@@ -39,10 +39,10 @@ TEST_F(ThumbCacheTest, picturesStayUntilTheirPagesChange)
         for (const quint32 page : {1, 2, 3, 10, 1, 2, 3, 10})
             get(*cache, page);
         EXPECT_EQ(rendered, 4);
-        EXPECT_EQ(QDir(folder.path()).isEmpty(), isInMemory);
+        EXPECT_TRUE(waitUntil([&] { return QDir(folder.path()).count() == (isInMemory ? 2u : 6u); }));
 
-        await(cache->invalidateThumbs({2}));
-        await(cache->invalidateRange(Range<quint32>(3, 20)));
+        cache->invalidateThumbs({2});
+        cache->invalidateThumbs({3, 10, 20});
         EXPECT_EQ(get(*cache, 1), "1");
         EXPECT_EQ(get(*cache, 2), "5");
         EXPECT_EQ(get(*cache, 10), "6");
@@ -50,6 +50,45 @@ TEST_F(ThumbCacheTest, picturesStayUntilTheirPagesChange)
         EXPECT_EQ(get(*cache, 1), "7");
         await(cache->clearCache());
     }
+}
+
+TEST_F(ThumbCacheTest, drawsAFewAtATimeAndTheLastAskedForFirst)
+{
+    std::vector<quint32> drawn;
+    const TaskSource<> end;
+    const auto render = [&](quint32 page, quint32, quint32, std::stop_token) -> Task<QByteArray> {
+        drawn.push_back(page);
+        co_await end.task();
+        co_return QByteArray("picture");
+    };
+    const auto cache = std::make_shared<ThumbCache>(render, nullptr);
+    std::stop_source scrolledAway;
+    std::vector<Task<QByteArray>> pictures;
+    for (quint32 page = 1; page <= 50; ++page)
+        pictures.push_back(cache->getThumb(page, 10, 10, page == 49 ? scrolledAway.get_token() : std::stop_token()));
+    scrolledAway.request_stop();
+    EXPECT_EQ(drawn.size(), 3u);
+    end.complete();
+    for (const auto& picture : pictures)
+        EXPECT_EQ(await(picture).isEmpty(), &picture == &pictures[48]);
+    ASSERT_EQ(drawn.size(), 49u);
+    EXPECT_EQ(drawn[3], 50u);
+    EXPECT_EQ(drawn[4], 48u);
+}
+
+TEST_F(ThumbCacheTest, drawsAnewWhatIsSmallerThanAskedFor)
+{
+    const auto drawPng = [this](quint32, quint32 width, quint32, std::stop_token) -> Task<QByteArray> {
+        ++rendered;
+        QByteArray header("\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\0\0\0\0\1", 24);
+        header[19] = char(width);
+        co_return header;
+    };
+    const auto cache = std::make_shared<ThumbCache>(drawPng, directory);
+    for (const quint32 width : {50, 100, 80, 100})
+        await(cache->getThumb(1, width, 200));
+    EXPECT_EQ(rendered, 2);
+    await(cache->clearCache());
 }
 
 TEST_F(ThumbCacheTest, aSlowPageHoldsUpNoOtherDocument)
@@ -79,7 +118,7 @@ TEST_F(ThumbCacheTest, pictureOfAPageThatChangedMeanwhileIsNotKept)
     slow.emplace();
     const auto early = cache->getThumb(4, 10, 10);
     ASSERT_TRUE(waitUntil([&] { return rendered == 1; }));
-    await(cache->invalidateThumbs({4}));
+    cache->invalidateThumbs({4});
     slow->complete();
     EXPECT_EQ(await(early), "1");
     EXPECT_EQ(get(*cache, 4), "2");

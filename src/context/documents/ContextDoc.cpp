@@ -123,13 +123,31 @@ void ContextDoc::followPdf()
     };
     _subscriptions.push_back(subscribeOnUi(_pdf->docModified, [this] { onModified(); }));
     _subscriptions.push_back(subscribeOnUi(_pdf->docLayoutModified, [this] {
+        forgetMovedThumbs();
         _pageCount.set(_pdf->pageCount());
         onModified();
         docLayoutModified();
     }));
+    forgetMovedThumbs();
     follow(_pdf->bookmarkAdded, bookmarkAdded);
     follow(_pdf->bookmarkModified, bookmarkModified);
     follow(_pdf->bookmarkRemoved, bookmarkRemoved);
+}
+
+// Pictures are kept by page numbers. Before anybody hears that pages came, went, turned or moved, those of the numbers
+// that now stand for another page, or for a turned one, are marked.
+void ContextDoc::forgetMovedThumbs()
+{
+    std::vector<PlacedPage> pages;
+    for (auto& page : _pdf->getPages())
+        pages.emplace_back(page, page->rotation());
+    std::set<quint32> moved;
+    for (std::size_t i = 0; i < std::max(pages.size(), _placedPages.size()); ++i)
+        if (i >= pages.size() || i >= _placedPages.size() || pages[i] != _placedPages[i])
+            moved.insert(quint32(i + 1));
+    if (!_placedPages.empty())
+        _thumbCache->invalidateThumbs(moved);
+    _placedPages = std::move(pages);
 }
 
 Task<> ContextDoc::readFileFacts(std::shared_ptr<IFile> file)
@@ -181,7 +199,7 @@ Task<> ContextDoc::refreshPages(std::set<quint32> pages)
 {
     const auto self = sharedFrom(this);
     co_await toUi();
-    co_await _thumbCache->invalidateThumbs(pages);
+    _thumbCache->invalidateThumbs(pages);
     pageAppearanceChanged(ReadOnlySet(std::make_shared<const std::set<quint32>>(std::move(pages))));
 }
 
@@ -189,29 +207,6 @@ Task<> ContextDoc::refreshStructure(StructureChangedArgs args)
 {
     const auto self = sharedFrom(this);
     co_await toUi();
-    const auto toLastPage = [this](quint32 first) { return Range(first, std::max(first, _pdf->pageCount())); };
-    switch (args.action) {
-    case DocStructureAction::Add:
-        co_await _thumbCache->invalidateRange(toLastPage(args.pagesAddArgs->startPage));
-        break;
-    case DocStructureAction::Delete: {
-        const auto& pages = args.pagesDeleteArgs->pageNumbers;
-        const auto oldPageCount = _pdf->pageCount() + quint32(pages.size());
-        co_await _thumbCache->invalidateRange(Range(std::ranges::min(pages), oldPageCount));
-        break;
-    }
-    case DocStructureAction::Duplicate:
-        co_await _thumbCache->invalidateRange(toLastPage(args.pagesDuplicateArgs->insertBeforePage));
-        break;
-    case DocStructureAction::Reorder:
-        co_await _thumbCache->invalidateRange(args.pagesReorderArgs->changedRange);
-        break;
-    case DocStructureAction::Rotate: {
-        const auto& pages = args.pagesRotateArgs->pageNumbers;
-        co_await _thumbCache->invalidateThumbs(std::set(pages.begin(), pages.end()));
-        break;
-    }
-    }
     docStructureChanged(args);
 }
 
@@ -239,6 +234,7 @@ Task<> ContextDoc::dispose()
     if (_pdf->isDisposed())
         co_return;
     _subscriptions.clear();
+    _placedPages.clear();
     _pdf->dispose();
     clearHistory();
     _sourceFile = nullptr;

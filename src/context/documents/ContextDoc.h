@@ -174,6 +174,7 @@ private:
     Task<bool> tryPassword(QString password);
     Task<> readFileFacts(std::shared_ptr<IFile> file);
     void followPdf();
+    void forgetMovedThumbs();
 
     void onModified();
     void keepDamagedSource();
@@ -193,6 +194,8 @@ private:
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
+    using PlacedPage = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;
+    std::vector<PlacedPage> _placedPages; // as the pictures show them
     std::shared_ptr<IPdfDocument> _pdf; // the same from creation to the end
     QString _password; // in memory only
     IDocumentView* _view = nullptr;

@@ -6,6 +6,8 @@
 #include <context/documents/commands/PageCommands.h>
 #include <framework/Logger.h>
 
+#include <numeric>
+
 namespace {
 
 // Comes back to the UI thread behind the events of the work: whoever waits for a step finds everybody informed of it.
@@ -50,6 +52,20 @@ template <class Command, class... A> Task<std::shared_ptr<Command>> DataEditor::
     const auto command = std::make_shared<Command>(std::move(arguments)...);
     co_await applyHeld(command);
     co_return command;
+}
+
+Task<> DataEditor::applyToPages(Pages pages, MakeCommand makeCommand)
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toPool();
+    Guard::isNotDisposed(_isClosed, "DataEditor");
+    std::vector<quint32> numbers;
+    for (const auto& page : pages) // one that is gone keeps its last number
+        if (const quint32 number = page->pageNumber(); getPdf()->getPage(number) == page)
+            numbers.push_back(number);
+    if (!numbers.empty())
+        co_await applyHeld(makeCommand(std::move(numbers)));
 }
 
 Task<> DataEditor::applyHeld(std::shared_ptr<IDocumentCommand> command)
@@ -312,6 +328,57 @@ Task<> DataEditor::duplicatePages(PagesDuplicateArgs duplications)
 Task<> DataEditor::reorderPages(PagesReorderArgs args)
 {
     co_await apply<CommandReorderPages>(std::move(args));
+}
+
+Task<> DataEditor::rotatePages(Pages pages, RotationDirection direction)
+{
+    return applyToPages(std::move(pages), [direction](std::vector<quint32> numbers) {
+        return std::make_shared<CommandRotatePages>(
+            PagesRotateArgs(std::move(numbers), PageRotation::Clockwise90, direction));
+    });
+}
+
+Task<> DataEditor::deletePages(Pages pages)
+{
+    return applyToPages(std::move(pages), [](std::vector<quint32> numbers) {
+        return std::make_shared<CommandDeletePages>(PagesDeleteArgs(std::move(numbers)));
+    });
+}
+
+Task<> DataEditor::duplicatePages(Pages pages)
+{
+    return applyToPages(std::move(pages), [](std::vector<quint32> numbers) {
+        const quint32 last = std::ranges::max(numbers);
+        return std::make_shared<CommandDuplicatePages>(PagesDuplicateArgs(std::move(numbers), last + 1));
+    });
+}
+
+Task<> DataEditor::reorderPages(Pages pages)
+{
+    return applyToPages(std::move(pages), [](std::vector<quint32> numbers) {
+        auto places = numbers;
+        std::ranges::sort(places);
+        std::vector<quint32> before(places.back() - places.front() + 1);
+        std::iota(before.begin(), before.end(), places.front());
+        auto after = before;
+        for (std::size_t i = 0; i < places.size(); ++i)
+            after[places[i] - places.front()] = numbers[i];
+        return std::make_shared<CommandReorderPages>(PagesReorderArgs(std::move(before), std::move(after)));
+    });
+}
+
+Task<> DataEditor::clearAnnotations(std::shared_ptr<IPdfPage> page)
+{
+    return applyToPages({std::move(page)}, [](const std::vector<quint32>& numbers) {
+        return std::make_shared<CommandClearPageAnnotations>(Range(numbers.front(), numbers.front()));
+    });
+}
+
+Task<> DataEditor::flattenAnnotations(std::shared_ptr<IPdfPage> page, bool includeForms)
+{
+    return applyToPages({std::move(page)}, [includeForms](const std::vector<quint32>& numbers) {
+        return std::make_shared<CommandFlattenPage>(Range(numbers.front(), numbers.front()), includeForms);
+    });
 }
 
 Task<std::shared_ptr<IPdfBookmark>> DataEditor::addBookmark(std::shared_ptr<DataBookmark> data)

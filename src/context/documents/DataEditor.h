@@ -69,6 +69,16 @@ public:
     Task<> duplicatePages(PagesDuplicateArgs duplications);
     Task<> reorderPages(PagesReorderArgs args);
 
+    // Lists of pages name the pages themselves, as an earlier edit may still move or delete some: they are counted when
+    // this edit's turn has come. Those that are gone by then are left out, and without any nothing happens.
+    using Pages = std::vector<std::shared_ptr<IPdfPage>>;
+    Task<> rotatePages(Pages pages, RotationDirection direction); // by 90°
+    Task<> deletePages(Pages pages); // cannot be undone
+    Task<> duplicatePages(Pages pages); // the copies stand behind the last of them
+    Task<> reorderPages(Pages pages); // into this order, on the places that they have among the others
+    Task<> clearAnnotations(std::shared_ptr<IPdfPage> page);
+    Task<> flattenAnnotations(std::shared_ptr<IPdfPage> page, bool includeForms);
+
     Task<std::shared_ptr<IPdfBookmark>> addBookmark(std::shared_ptr<DataBookmark> data); // the live one
     Task<> updateBookmark(std::shared_ptr<IPdfBookmark> bookmark, std::shared_ptr<DataBookmark> data);
     Task<> deleteBookmark(std::shared_ptr<IPdfBookmark> bookmark); // cannot be undone
@@ -118,6 +128,9 @@ private:
     };
 
     template <class Command, class... A> Task<std::shared_ptr<Command>> apply(A... arguments);
+    // The numbers are in the order of the pages, at least one.
+    using MakeCommand = std::function<std::shared_ptr<IDocumentCommand>(std::vector<quint32> pageNumbers)>;
+    Task<> applyToPages(Pages pages, MakeCommand makeCommand);
 
     Hold beginEdit();
     void record(std::shared_ptr<IDocumentCommand> command);

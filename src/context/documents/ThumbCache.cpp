@@ -2,68 +2,104 @@
 #include <framework/Steps.h>
 
 #include <QBuffer>
+#include <QtEndian>
+
+namespace {
+
+// The rest of the pool is for the pages in the viewer.
+constexpr int drawnAtATime = 3;
+
+// A picture fills the room that it was made for in one direction. Only PNG pictures tell; others count as large.
+bool isLargeEnough(const QByteArray& picture, quint32 width, quint32 height)
+{
+    constexpr int sizeOffset = 16;
+    if (!picture.startsWith("\x89PNG") || picture.size() < sizeOffset + 8)
+        return true;
+    const char* const size = picture.constData() + sizeOffset;
+    return qFromBigEndian<quint32>(size) + 1 >= width || qFromBigEndian<quint32>(size + 4) + 1 >= height;
+}
+
+} // namespace
 
 Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token)
 {
     const auto self = shared_from_this();
-    const auto turn = co_await _turns.lock(pageId, token);
     co_await toUi();
-    if (const auto cached = co_await read(pageId); !cached.isEmpty())
-        co_return cached;
+    const auto turn = co_await waitForTurn();
     if (token.stop_requested())
         co_return QByteArray();
-    _rendering.insert(pageId);
+    const auto pageTurn = co_await _pageTurns.lock(pageId, token);
+    co_await toUi();
+    if (const auto kept = co_await find(pageId); !kept.isEmpty() && isLargeEnough(kept, width, height))
+        co_return kept;
+    if (token.stop_requested())
+        co_return QByteArray();
+
+    const quint64 lastChange = _lastChange;
     const auto picture = co_await _renderThumb(pageId, width, height, token);
+    co_await toUi();
     if (picture.isEmpty() || token.stop_requested())
         co_return QByteArray();
-    if (_rendering.contains(pageId))
-        co_await withLoggedFailure(write(pageId, picture)); // a full disk keeps none, but it is shown
-    if (_rendering.erase(pageId) == 0)
-        co_await invalidateThumbs({pageId}); // it changed while its picture was being written
+    if (isUnchangedSince(pageId, lastChange)) {
+        _pictures[pageId] = picture;
+        updateFolder().forget(); // shown first, written afterwards
+    }
     co_return picture;
 }
 
-Task<> ThumbCache::invalidateThumbs(std::set<quint32> pageIds)
+Task<Hold> ThumbCache::waitForTurn()
 {
-    const auto self = shared_from_this();
-    co_await toUi();
-    for (const quint32 pageId : pageIds) {
-        _rendering.erase(pageId);
-        _pictures.erase(pageId);
+    if (_drawingCount < drawnAtATime) {
+        ++_drawingCount;
+    } else {
+        const TaskSource<> turn;
+        _waiting.push_back(turn);
+        co_await turn.task();
     }
-    if (!_directory)
-        co_return;
-    for (const quint32 pageId : pageIds)
-        co_await _directory->remove(createCacheId(pageId));
+    co_return Hold([weak = weak_from_this()] {
+        postToUi([weak] {
+            if (const auto self = weak.lock())
+                self->endTurn();
+        });
+    });
 }
 
-Task<> ThumbCache::invalidateRange(Range<quint32> pages)
+void ThumbCache::endTurn()
 {
-    const auto self = shared_from_this();
-    co_await toUi();
-    const auto eraseIn = [&](auto& items) {
-        items.erase(items.lower_bound(pages.min()), items.upper_bound(pages.max()));
-    };
-    eraseIn(_rendering);
-    eraseIn(_pictures);
-    if (!_directory)
-        co_return;
-    // Of thousands of pages few have a picture.
-    for (const auto& item : co_await _directory->getItems()) {
-        const quint32 pageId = item->name().section(u'.', 0, 0).toUInt();
-        if (pages.isBetween(pageId) && item->name() == createCacheId(pageId))
-            co_await _directory->remove(item->name());
+    if (_waiting.empty()) {
+        --_drawingCount;
+        return;
     }
+    const TaskSource<> next = _waiting.back();
+    _waiting.pop_back();
+    next.complete();
+}
+
+void ThumbCache::invalidateThumbs(const std::set<quint32>& pageIds)
+{
+    ++_lastChange;
+    for (const quint32 pageId : pageIds) {
+        _changes[pageId] = _lastChange;
+        _pictures.erase(pageId);
+    }
+    if (!_directory || pageIds.empty())
+        return;
+    _outdated.insert(pageIds.begin(), pageIds.end());
+    updateFolder().forget();
 }
 
 Task<> ThumbCache::clearCache()
 {
     const auto self = shared_from_this();
     co_await toUi();
-    _rendering.clear();
+    _lastClearing = ++_lastChange;
     _pictures.clear();
-    if (_directory)
-        co_await _directory->deleteAny(QStringLiteral("*.jpg"));
+    if (!_directory)
+        co_return;
+    const auto hold = co_await _folderLock.lock();
+    co_await _directory->deleteAny(QStringLiteral("*.jpg"));
+    co_await toUi();
+    _outdated.clear();
 }
 
 QString ThumbCache::createCacheId(quint32 pageId)
@@ -77,14 +113,69 @@ Task<Hold> ThumbCache::lock(quint32 pageNumber, std::stop_token token)
     return locks.lock(pageNumber, std::move(token));
 }
 
-Task<QByteArray> ThumbCache::read(quint32 pageId) const
+Task<QByteArray> ThumbCache::find(quint32 pageId) const
 {
-    if (_directory) {
-        const auto hold = co_await lock(pageId);
-        co_return co_await readPicture(_directory, pageId);
-    }
     const auto picture = _pictures.find(pageId);
-    co_return picture == _pictures.end() ? QByteArray() : picture->second;
+    if (picture != _pictures.end())
+        co_return picture->second;
+    if (!_directory || _outdated.contains(pageId))
+        co_return QByteArray();
+    const quint64 lastChange = _lastChange;
+    const auto read = co_await readFile(pageId);
+    co_await toUi();
+    co_return isUnchangedSince(pageId, lastChange) ? read : QByteArray();
+}
+
+bool ThumbCache::isUnchangedSince(quint32 pageId, quint64 lastChange) const
+{
+    const auto change = _changes.find(pageId);
+    return _lastClearing <= lastChange && (change == _changes.end() || change->second <= lastChange);
+}
+
+Task<QByteArray> ThumbCache::readFile(quint32 pageId) const
+{
+    const auto hold = co_await lock(pageId);
+    co_return co_await readPicture(_directory, pageId);
+}
+
+// Deletes the files of pages that have changed, and writes the new pictures.
+Task<> ThumbCache::updateFolder()
+{
+    const auto self = shared_from_this();
+    if (!_directory)
+        co_return;
+    const auto hold = co_await _folderLock.lock();
+    co_await toUi();
+    while (!_outdated.empty() || !_pictures.empty()) {
+        if (!_outdated.empty()) {
+            co_await deleteOutdated();
+            continue; // pages may have changed meanwhile
+        }
+        const auto [pageId, picture] = *_pictures.begin();
+        co_await withLoggedFailure(writeFile(pageId, picture)); // a full disk keeps none
+        co_await toUi();
+        if (const auto written = _pictures.find(pageId); written != _pictures.end() && written->second == picture)
+            _pictures.erase(written);
+    }
+}
+
+Task<> ThumbCache::deleteOutdated()
+{
+    const auto outdated = _outdated;
+    for (const auto& item : co_await _directory->getItems()) { // of thousands of pages few have a picture
+        const quint32 pageId = item->name().section(u'.', 0, 0).toUInt();
+        if (outdated.contains(pageId) && item->name() == createCacheId(pageId))
+            co_await _directory->remove(item->name());
+    }
+    co_await toUi();
+    for (const quint32 pageId : outdated)
+        _outdated.erase(pageId);
+}
+
+Task<> ThumbCache::writeFile(quint32 pageId, QByteArray picture) const
+{
+    const auto hold = co_await lock(pageId);
+    co_await writePicture(_directory, pageId, std::move(picture));
 }
 
 Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId)
@@ -96,16 +187,6 @@ Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, 
     picture.open(QIODevice::WriteOnly);
     co_await file->copyTo(picture);
     co_return picture.data();
-}
-
-Task<> ThumbCache::write(quint32 pageId, QByteArray picture)
-{
-    if (_directory) {
-        const auto hold = co_await lock(pageId);
-        co_await writePicture(_directory, pageId, std::move(picture));
-    } else {
-        _pictures[pageId] = std::move(picture);
-    }
 }
 
 Task<> ThumbCache::writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture)

@@ -1,0 +1,273 @@
+#include <presentation/pages/PageManagerVM.h>
+
+#include <context/INotification.h>
+#include <framework/Hold.h>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+using Page = std::shared_ptr<IPdfPage>;
+using Thumb = std::shared_ptr<IThumbVM>;
+
+Page pageOf(const Thumb& thumb)
+{
+    return static_cast<const PageThumbVM&>(*thumb).page;
+}
+
+DataEditor::Pages pagesOf(const std::vector<Thumb>& thumbs)
+{
+    DataEditor::Pages pages;
+    std::ranges::transform(thumbs, std::back_inserter(pages), pageOf);
+    return pages;
+}
+
+QString pleaseReport(const char* what)
+{
+    return QStringLiteral("An error occured while %1. If this persists, please contact Quillmark support.").arg(what);
+}
+
+// The largest set of places that stand in ascending order already: only the others have to move.
+std::vector<bool> findInOrder(const std::vector<int>& places)
+{
+    std::vector<int> ends; // of the best run of each length
+    std::vector<int> previous(places.size(), -1);
+    for (int index = 0; index < static_cast<int>(places.size()); ++index) {
+        const auto length = std::ranges::lower_bound(ends, places[index], {}, [&](int end) { return places[end]; });
+        if (length != ends.begin())
+            previous[index] = *(length - 1);
+        if (length == ends.end())
+            ends.push_back(index);
+        else
+            *length = index;
+    }
+    std::vector<bool> isInOrder(places.size());
+    for (int index = ends.empty() ? -1 : ends.back(); index >= 0; index = previous[index])
+        isInOrder[places[index]] = true;
+    return isInOrder;
+}
+
+// Both hold the same pages.
+void bringIntoOrder(ObservableCollectionX<Thumb>& thumbs, const std::vector<Page>& pages)
+{
+    std::unordered_map<Page, int> placeOf;
+    for (const Page& page : pages)
+        placeOf.emplace(page, static_cast<int>(placeOf.size()));
+    std::vector<int> places;
+    std::vector<Thumb> wanted(pages.size());
+    for (const Thumb& thumb : thumbs) {
+        places.push_back(placeOf.at(pageOf(thumb)));
+        wanted[places.back()] = thumb;
+    }
+    const auto isInOrder = findInOrder(places);
+    for (int place = 0; place < static_cast<int>(wanted.size()); ++place) {
+        if (isInOrder[place])
+            continue;
+        const int current = thumbs.indexOf(wanted[place]);
+        const int behind = place == 0 ? 0 : thumbs.indexOf(wanted[place - 1]) + 1;
+        thumbs.move(current, current < behind ? behind - 1 : behind);
+    }
+}
+
+} // namespace
+
+PageManagerVM::PageManagerVM(
+    Presentation& presentation, std::shared_ptr<ContextDoc> document, IPageManagerVmDelegate& delegate)
+    : _presentation(presentation), _document(std::move(document)), _delegate(delegate)
+{
+    _subscriptions.push_back(_document->docLayoutModified.subscribe([this] { showPages(); }));
+    _subscriptions.push_back(_document->pageAppearanceChanged.subscribe([this](const auto& changedPages) {
+        for (const quint32 number : changedPages)
+            if (isValidIndex(pages.items(), int(number) - 1))
+                pages.at(int(number) - 1)->refreshThumbnail();
+    }));
+    showPages();
+}
+
+Task<> PageManagerVM::onDispose()
+{
+    _subscriptions.clear();
+    return completedTask();
+}
+
+void PageManagerVM::showPages()
+{
+    const auto wanted = _document->getPages();
+    const std::unordered_set<Page> existing(wanted.begin(), wanted.end());
+    const int focussedIndex = pages.indexOf(_focussed);
+
+    std::vector<Thumb> gone;
+    std::unordered_set<Page> shown;
+    for (const Thumb& thumb : pages)
+        existing.contains(pageOf(thumb)) ? void(shown.insert(pageOf(thumb))) : gone.push_back(thumb);
+    pages.removeAll(gone);
+
+    std::vector<Page> kept;
+    std::ranges::copy_if(wanted, std::back_inserter(kept), [&](const Page& page) { return shown.contains(page); });
+    bringIntoOrder(pages, kept);
+
+    for (std::size_t index = 0; index < wanted.size(); ++index) {
+        std::vector<Thumb> added;
+        for (std::size_t next = index; next < wanted.size() && !shown.contains(wanted[next]); ++next)
+            added.push_back(makeShared<PageThumbVM>(wanted[next], _document->thumbCache()));
+        const auto count = added.size();
+        pages.insert(int(index), std::move(added));
+        index += count;
+    }
+    renumber();
+    if (pages.indexOf(_focussed) < 0) // it was deleted: what stands there now is in view
+        focusOnPage(focussedIndex < 0 ? _delegate.getCurrentPage() : std::min(focussedIndex + 1, pages.count()));
+}
+
+void PageManagerVM::renumber()
+{
+    const int focussedBefore = focussedPage();
+    const QString name = _document->sourceName.value();
+    for (int index = 0; index < pages.count(); ++index) {
+        auto& thumb = *pages.at(index);
+        thumb.setDescription(name);
+        const auto rotation = pageOf(pages.at(index))->rotation();
+        const bool isTurned = thumb.rotation() != rotation;
+        thumb.setRotation(rotation);
+        // Pictures are asked for by number: one that is on its way may be another page's.
+        if (thumb.setPageNumber(index + 1) || isTurned)
+            thumb.refreshThumbnail();
+    }
+    if (focussedPage() != focussedBefore)
+        notify({"focussedPage"});
+}
+
+void PageManagerVM::focusOnPage(int pageNumber)
+{
+    if (!isValidIndex(pages.items(), pageNumber - 1) || pages.at(pageNumber - 1) == _focussed)
+        return;
+    if (_focussed)
+        _focussed->setIsHero(false);
+    _focussed = pages.at(pageNumber - 1);
+    _focussed->setIsHero(true);
+    notify({"focussedPage"});
+}
+
+void PageManagerVM::navigateAndExit(int pageNumber)
+{
+    _delegate.changePage(pageNumber);
+    commandExit.execute();
+}
+
+Task<> PageManagerVM::edit(ICommand& command, Failure failure, std::function<Task<>()> work)
+{
+    const auto self = sharedFrom(this);
+    command.setIsEnabled(false);
+    bool hasFailed = false;
+    try {
+        co_await work();
+    } catch (const CanceledError&) {
+    } catch (...) {
+        hasFailed = true;
+        Logger::write(std::current_exception(), true, failure.log);
+    }
+    if (!isDisposed())
+        showPages();
+    command.setIsEnabled(true);
+    if (hasFailed)
+        co_await _presentation.context.notifications().alert(
+            failure.title, failure.message, SeverityLevel::Information);
+}
+
+Task<> PageManagerVM::deletePages(Thumbs chosen)
+{
+    const auto self = sharedFrom(this);
+    auto& notifications = _presentation.context.notifications();
+    commandDeletePages.setIsEnabled(false);
+    const Hold enabling([this] { commandDeletePages.setIsEnabled(true); });
+    if (pages.count() - static_cast<int>(chosen.size()) < 1) {
+        co_await notifications.alert(QStringLiteral("Delete"),
+            QStringLiteral("Cannot continue, the document must have at least 1 page remaining."),
+            SeverityLevel::Warning);
+        co_return;
+    }
+    if (!co_await notifications.confirm(QStringLiteral("Delete"),
+            QStringLiteral("Deleting pages is permanent and cannot be undone. Are you sure?")))
+        co_return;
+    const std::function<Task<>()> work = [this, chosen] { return _document->deletePages(pagesOf(chosen)); };
+    const Failure failure{QStringLiteral("Failed to delete pages from page manager."),
+        QStringLiteral("Deletion failed"), pleaseReport("deleting pages")};
+    co_await edit(commandDeletePages, failure, work);
+}
+
+void PageManagerVM::rotatePages(const RotatePagesRequest& request)
+{
+    const auto work = [this, request] { return _document->rotatePages(pagesOf(request.pages), request.direction); };
+    edit(commandRotatePages,
+        {QStringLiteral("Failed to rotate pages from page manager."), QStringLiteral("Rotation failed"),
+            pleaseReport("rotating pages")},
+        work)
+        .forget();
+}
+
+void PageManagerVM::duplicatePages(const Thumbs& chosen)
+{
+    const auto work = [this, chosen] { return _document->duplicatePages(pagesOf(chosen)); };
+    edit(commandDuplicatePages,
+        {QStringLiteral("Failed to duplicate pages from page manager."), QStringLiteral("Duplication failed"),
+            pleaseReport("duplicating pages")},
+        work)
+        .forget();
+}
+
+Task<> PageManagerVM::clearAnnotations(Thumbs chosen)
+{
+    const auto self = sharedFrom(this);
+    if (chosen.empty())
+        co_return;
+    const Page page = pageOf(chosen.front());
+    const int number = chosen.front()->pageNumber();
+    const bool isWanted = co_await _presentation.context.notifications().confirm(
+        QStringLiteral("Clear annotations on page %1").arg(number),
+        QStringLiteral("This action will remove all annotation on this page. Are you sure?"),
+        QStringLiteral("Clear All"), QStringLiteral("Cancel"));
+    if (!isWanted)
+        co_return;
+    const std::function<Task<>()> work = [this, page] { return _document->clearAnnotations(page); };
+    const Failure failure{QStringLiteral("Failed to clear annotations on page %1 from page manager").arg(number),
+        QStringLiteral("Clearing failed"),
+        pleaseReport(QStringLiteral("clearing annotations on %1").arg(number).toUtf8().constData())};
+    co_await edit(commandClearAnnots, failure, work);
+}
+
+Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
+{
+    const auto self = sharedFrom(this);
+    if (chosen.empty())
+        co_return;
+    const Page page = pageOf(chosen.front());
+    const int number = chosen.front()->pageNumber();
+    const bool isWanted =
+        co_await _presentation.context.notifications().confirm(QStringLiteral("Flattening page %1").arg(number),
+            QStringLiteral("You have selected to flatten all annotations associated with page %1. If you proceed, "
+                           "these annotations will become part of the page and will no longer be editable. This "
+                           "action cannot be undone.\n\nAre you sure?")
+                .arg(number));
+    if (!isWanted)
+        co_return;
+    const bool includeForms = _presentation.context.settings().flattenFormFields.value();
+    const std::function<Task<>()> work = [this, page, includeForms] {
+        return _document->flattenAnnotations(page, includeForms);
+    };
+    const Failure failure{QStringLiteral("Failed to flatten annotations on page %1 from page manager").arg(number),
+        QStringLiteral("Flattening failed"),
+        pleaseReport(QStringLiteral("flattening annotations on page %1").arg(number).toUtf8().constData())};
+    co_await edit(commandFlattenAnnots, failure, work);
+}
+
+void PageManagerVM::reorderPages(const ReorderPayload<IThumbVM>& payload)
+{
+    if (!payload.hasChange())
+        return;
+    const auto work = [this, order = pagesOf(payload.afterReorder())] { return _document->reorderPages(order); };
+    edit(commandPageReorder,
+        {QStringLiteral("Failed to reorder pages from page manager."), QStringLiteral("Reordering failed"),
+            pleaseReport("reordering pages")},
+        work)
+        .forget();
+}

@@ -1,0 +1,186 @@
+#include "PresentationFixture.h"
+
+#include <document/DataTexts.h>
+#include <presentation/pages/PageManagerVM.h>
+#include <QImage>
+#include <random>
+
+namespace {
+
+class PageManagerTest : public PresentationTest, public IPageManagerVmDelegate {
+protected:
+    ~PageManagerTest() override
+    {
+        if (manager)
+            await(manager->disposeAsync());
+    }
+
+    // Pages are told apart by their widths: 101, 102, …
+    void open(int pageCount)
+    {
+        document = createDocument(pageCount);
+        DataEditor::Pages originals = document->getPages();
+        for (int page = 1; page <= pageCount; ++page)
+            await(document->createPages(PagesAddArgs(quint32(page), 1, PaperSize(100 + page, 200), 0xFFFFFFFF)));
+        await(document->deletePages(originals));
+        manager = makeShared<PageManagerVM>(presentation, document, *this);
+        await(manager->activate());
+    }
+    std::vector<std::shared_ptr<IThumbVM>> thumbs(std::initializer_list<int> numbers) const
+    {
+        std::vector<std::shared_ptr<IThumbVM>> chosen;
+        for (const int number : numbers)
+            chosen.push_back(manager->pages.at(number - 1));
+        return chosen;
+    }
+    std::vector<int> shown() const
+    {
+        std::vector<int> widths;
+        for (const auto& thumb : manager->pages)
+            widths.push_back(qRound(thumb->paperSize().dimensions().width()) % 100);
+        return widths;
+    }
+    bool areNumbersRight() const
+    {
+        int number = 0;
+        return std::ranges::all_of(manager->pages, [&](const auto& thumb) { return thumb->pageNumber() == ++number; });
+    }
+    std::vector<int> inDocument() const
+    {
+        std::vector<int> widths;
+        for (const auto& page : document->getPages())
+            widths.push_back(qRound(page->bounds().width()) % 100);
+        return widths;
+    }
+    bool shows(const std::vector<int>& pages)
+    {
+        return waitUntil([&] { return inDocument() == pages && shown() == pages && areNumbersRight(); });
+    }
+    // As the thumbnail view does after a drag.
+    void drag(int from, int to)
+    {
+        const auto before = manager->pages.items();
+        manager->pages.move(from - 1, to - 1);
+        manager->commandPageReorder.execute(ReorderPayload<IThumbVM>(before, manager->pages.items()));
+    }
+
+    int getPageCount() const override { return document->getPages().size(); }
+    int getCurrentPage() const override { return currentPage; }
+    void changePage(int pageNumber) override { currentPage = pageNumber; }
+    std::shared_ptr<DataEditor> getDataEditor() const override { return document; }
+    QString getCurrentDocumentName() const override { return {}; }
+    Task<QByteArray> getThumb(quint32, quint32, quint32, std::stop_token) override { co_return QByteArray(); }
+    std::optional<PaperSize> getPaperSize(int) const override { return std::nullopt; }
+
+    std::shared_ptr<ContextDoc> document;
+    std::shared_ptr<PageManagerVM> manager;
+    int currentPage = 1;
+};
+
+} // namespace
+
+TEST_F(PageManagerTest, thumbnailsFollowEveryEditFromHereAndElsewhere)
+{
+    open(5);
+    EXPECT_TRUE(shows({1, 2, 3, 4, 5}));
+    drag(2, 4);
+    EXPECT_TRUE(shows({1, 3, 4, 2, 5}));
+    manager->commandDuplicatePages.execute(thumbs({3, 1}));
+    EXPECT_TRUE(shows({1, 3, 4, 1, 4, 2, 5}));
+    await(document->undo());
+    await(document->undo());
+    EXPECT_TRUE(shows({1, 2, 3, 4, 5}));
+    await(document->redo());
+    EXPECT_TRUE(shows({1, 3, 4, 2, 5}));
+}
+
+TEST_F(PageManagerTest, deletesThePagesThatWereChosenAlsoWhenAnEarlierEditMovesThem)
+{
+    open(5);
+    currentPage = 5;
+    manager->focusOnPage(5);
+    dialogs->answers = {true};
+    const auto chosen = thumbs({2, 3});
+    const auto moving = document->reorderPages(PagesReorderArgs({1, 2, 3}, {3, 1, 2}));
+    manager->commandDeletePages.execute(chosen);
+    EXPECT_TRUE(shows({1, 4, 5}));
+    await(moving);
+    EXPECT_EQ(manager->focussedPage(), 3);
+    EXPECT_TRUE(manager->pages.at(2)->isHero());
+
+    ASSERT_TRUE(waitUntil([&] { return manager->commandDeletePages.isEnabled(); }));
+    manager->commandDeletePages.execute(thumbs({1, 2, 3}));
+    ASSERT_TRUE(waitUntil([&] { return dialogs->shown.size() == 2; }));
+    EXPECT_TRUE(dialogs->shown.back().contains("must have at least 1 page remaining"));
+    EXPECT_TRUE(shows({1, 4, 5}));
+    EXPECT_TRUE(manager->commandDeletePages.isEnabled());
+}
+
+TEST_F(PageManagerTest, aFailedEditIsToldAndTakenBack)
+{
+    open(3);
+    document->closeEditor();
+    drag(1, 3);
+    ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
+    EXPECT_TRUE(dialogs->shown.front().startsWith("Reordering failed|An error occured while reordering pages."));
+    EXPECT_EQ(shown(), (std::vector{1, 2, 3}));
+    EXPECT_TRUE(manager->commandPageReorder.isEnabled());
+}
+
+TEST_F(PageManagerTest, eachThumbnailHasThePictureOfItsOwnPage)
+{
+    open(5);
+    const auto widthOfPicture = [&](int number) {
+        const auto handler = manager->pages.at(number - 1)->createThumbnailHandler();
+        return QImage::fromData(await(handler({1000, 200}, {}))).width() % 100;
+    };
+    const auto pictures = [&] {
+        std::vector<int> widths;
+        for (int number = 1; number <= manager->pages.count(); ++number)
+            widths.push_back(widthOfPicture(number));
+        return widths;
+    };
+    EXPECT_EQ(pictures(), shown());
+    int refreshed = 0;
+    QObject::connect(manager->pages.at(4).get(), &IThumbVM::createThumbnailHandlerChanged, [&] { ++refreshed; });
+    await(document->deletePages(DataEditor::Pages{document->getPage(2)}));
+    EXPECT_EQ(pictures(), (std::vector{1, 3, 4, 5}));
+    EXPECT_TRUE(waitUntil([&] { return refreshed == 1; })) << "its number has changed while a picture was on its way";
+}
+
+// Whatever is done in whatever order, thumbnails and document agree afterwards.
+TEST_F(PageManagerTest, thumbnailsAndDocumentAgreeAfterAnyEdits)
+{
+    open(6);
+    std::mt19937 random(7);
+    dialogs->answers.assign(60, true);
+    for (int step = 0; step < 60; ++step) {
+        const int count = manager->pages.count();
+        const int one = 1 + int(random() % count);
+        const int other = 1 + int(random() % count);
+        switch (random() % 7) {
+        case 0:
+            manager->commandDuplicatePages.execute(thumbs({one}));
+            break;
+        case 1:
+            if (count > 3)
+                manager->commandDeletePages.execute(thumbs({one}));
+            break;
+        case 2:
+        case 3:
+            drag(one, other);
+            break;
+        case 4:
+            document->undo().forget();
+            break;
+        case 5:
+            document->redo().forget();
+            break;
+        default:
+            static_cast<void>(await(document->lockEdits())); // what was asked for is done
+        }
+        QCoreApplication::processEvents();
+    }
+    static_cast<void>(await(document->lockEdits()));
+    EXPECT_TRUE(waitUntil([&] { return shown() == inDocument() && areNumbersRight(); }));
+}
