@@ -37,7 +37,5 @@ Item {
             joinStyle: ShapePath.RoundJoin
             PathSvg { path: IconMap.strokes[icon.name] ?? "" }
         }
-        // Without a graphics card, a layer misses a stroke's new colour unless something else in it changes, too.
-        Rectangle { anchors.fill: parent; color: Qt.alpha(icon.color, 1 / 255) }
     }
 }
