@@ -181,7 +181,7 @@ bool isContinuous(DocLayoutMode mode)
     return static_cast<int>(mode) % 2 == 0;
 }
 
-bool isSingePage(DocLayoutMode mode)
+bool isSinglePage(DocLayoutMode mode)
 {
     return isArrangement(mode, Arrangement::Single);
 }
@@ -196,7 +196,7 @@ bool isCoverPage(DocLayoutMode mode)
     return isArrangement(mode, Arrangement::Cover);
 }
 
-DocLayoutMode asSingePage(DocLayoutMode mode)
+DocLayoutMode asSinglePage(DocLayoutMode mode)
 {
     return arrange(mode, Arrangement::Single);
 }

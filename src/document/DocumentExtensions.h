@@ -20,11 +20,11 @@ bool canHaveComments(PdfAnnotationType type);
 bool hasVertices(PdfAnnotationType type);
 
 bool isContinuous(DocLayoutMode mode);
-bool isSingePage(DocLayoutMode mode);
+bool isSinglePage(DocLayoutMode mode);
 bool isDoublePage(DocLayoutMode mode);
 bool isCoverPage(DocLayoutMode mode);
 // The conversions keep what they do not name: `asDoublePage` of a continuous mode is continuous.
-DocLayoutMode asSingePage(DocLayoutMode mode);
+DocLayoutMode asSinglePage(DocLayoutMode mode);
 DocLayoutMode asDoublePage(DocLayoutMode mode);
 DocLayoutMode asCoverPage(DocLayoutMode mode);
 DocLayoutMode asContinuous(DocLayoutMode mode);

@@ -5,8 +5,8 @@
 #include <framework/Logger.h>
 #include <viewer/layouts/DocumentViewerGridLayout.h>
 #include <viewer/layouts/DocumentViewerSingleLayout.h>
-#include <viewer/layouts/ViewerHighlight.h>
 #include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/surface/ViewerHighlight.h>
 
 #include <QScopedValueRollback>
 #include <unordered_map>
@@ -198,8 +198,8 @@ void DocumentViewer::prepare(std::shared_ptr<IPdfPage> page)
 
 std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<IPdfPage> page)
 {
-    const double minScale = _scaleRange.min() / _dpiScaleFactor;
-    auto viewerPage = std::make_shared<DocumentViewerPage>(*this, _cache, std::move(page), minScale, _dpiScaleFactor);
+    auto viewerPage = std::make_shared<DocumentViewerPage>(_cache, std::move(page), _dpiScaleFactor);
+    viewerPage->setScaleRange(_scaleRange);
     viewerPage->setIncludeAnnotations(_includeAnnotations);
     viewerPage->setHighlightForms(_highlightForms);
     viewerPage->setInvertColor(_isNightMode);
@@ -337,6 +337,8 @@ void DocumentViewer::setScaleRange(const Range<double>& range)
     if (range == _scaleRange)
         return;
     _scaleRange = range;
+    for (const auto& page : _pages)
+        page->setScaleRange(range);
     if (_layout)
         _layout->setScaleRange(layoutScaleRange());
     Q_EMIT scaleRangeChanged();

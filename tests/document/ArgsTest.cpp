@@ -58,7 +58,7 @@ TEST(DocLayoutMode, keepsWhatAConversionDoesNotName)
 {
     using enum DocLayoutMode;
     EXPECT_EQ(asCoverPage(DoubleContinuous), CoverContinuous);
-    EXPECT_EQ(asSingePage(Cover), Single);
+    EXPECT_EQ(asSinglePage(Cover), Single);
     EXPECT_EQ(asContinuous(Double), DoubleContinuous);
     EXPECT_EQ(asContinuous(SingleContinuous), SingleContinuous);
     EXPECT_EQ(asNonContinuous(CoverContinuous), Cover);

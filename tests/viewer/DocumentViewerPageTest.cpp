@@ -8,8 +8,8 @@
 #include <QPainter>
 #include <QQuickWindow>
 #include <viewer/DocumentViewer.h>
-#include <viewer/layouts/ViewerScroller.h>
 #include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/surface/ViewerScroller.h>
 
 using namespace std::chrono_literals;
 
@@ -508,6 +508,26 @@ TEST_F(DocumentViewerPageTest, placedItemsCoverTheirRegionUpright)
         }
         viewer.setDocument(nullptr);
     }
+}
+
+TEST_F(DocumentViewerPageTest, placedItemsComeBackWithTheirPage)
+{
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    viewer.setAnimatePageTransitions(false);
+    auto& page = show(openPages(std::vector<QByteArray>(10, "")));
+    QQuickItem item;
+    auto gone = std::make_unique<QQuickItem>();
+    page.place(item, {100, 500, 300, 600});
+    page.place(*gone, {100, 500, 300, 600});
+    const QPointF place = item.mapToScene({0, 0});
+    viewer.navigateTo(10, false);
+    EXPECT_FALSE(item.window()); // its screen has gone
+    gone.reset();
+    viewer.navigateTo(1, false);
+    EXPECT_EQ(item.window(), &window);
+    EXPECT_LT(QLineF(item.mapToScene({0, 0}), place).length(), 0.01);
+    page.unplace(item);
+    EXPECT_FALSE(item.parentItem());
 }
 
 TEST(DocumentViewerPage, aTurnedFieldIsFoundAgainFromItsBounds)

@@ -202,30 +202,6 @@ TEST(Layout, aPagedDocumentShowsWholeScreens)
     }
 }
 
-TEST(Layout, aFarScreenStaysOnlyForTheItemsThatLieOnIt)
-{
-    DocumentViewerSingleLayout layout(1, 5, true, 0);
-    const auto pages = createPages(std::vector<PaperSize>(10, {600, 800}));
-    arrange(layout, pages);
-    const LayoutWindow window(layout, {600, 800});
-    const auto isFirstScreenThere = [&] {
-        layout.goTo(10, PageFitMode::FitPage, false);
-        const bool isThere = pages[0]->state() != PageRenderMode::OutOfRange;
-        layout.goTo(1, PageFitMode::FitPage, false);
-        return isThere;
-    };
-    auto item = std::make_unique<QQuickItem>();
-    layout.attach(*item, 1, {});
-    EXPECT_TRUE(isFirstScreenThere());
-    EXPECT_TRUE(item->parentItem());
-    layout.detach(*item, 11); // pages may have come before it
-    EXPECT_FALSE(item->parentItem());
-    EXPECT_FALSE(isFirstScreenThere());
-    layout.attach(*item, 1, {});
-    item.reset();
-    EXPECT_FALSE(isFirstScreenThere());
-}
-
 TEST(Layout, pagesAreDrawnSoonAfterAScrollAndLaterAfterAZoom)
 {
     DocumentViewerStackLayout layout(5, false, false, false);

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <support/Await.h>
-#include <viewer/layouts/ViewerFlipView.h>
+#include <viewer/surface/ViewerFlipView.h>
 
 namespace {
 

@@ -210,7 +210,7 @@ void DocVM::moveInHistory(void (PageNavigationHistory::*move)())
 void DocVM::turnPages(int direction)
 {
     const int count = getPageCount();
-    const int step = ::isSingePage(_docLayoutMode) ? 1 : 2;
+    const int step = ::isSinglePage(_docLayoutMode) ? 1 : 2;
     if (count > 0)
         changePage(std::clamp(_currentPage + direction * step, 1, count));
 }
@@ -251,7 +251,7 @@ bool DocVM::isContinuousMode() const
 
 bool DocVM::isSinglePage() const
 {
-    return ::isSingePage(_docLayoutMode);
+    return ::isSinglePage(_docLayoutMode);
 }
 
 bool DocVM::isDoublePage() const
@@ -272,7 +272,7 @@ void DocVM::setIsContinuousMode(bool isContinuous)
 void DocVM::setIsSinglePage(bool isSingle)
 {
     if (isSingle)
-        setDocLayoutMode(asSingePage(_docLayoutMode));
+        setDocLayoutMode(asSinglePage(_docLayoutMode));
 }
 
 void DocVM::setIsDoublePage(bool isDouble)

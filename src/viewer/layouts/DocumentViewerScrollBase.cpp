@@ -4,7 +4,7 @@
 #include <framework/Collections.h>
 #include <framework/Delay.h>
 #include <framework/Guard.h>
-#include <viewer/layouts/ViewerHighlight.h>
+#include <viewer/surface/ViewerHighlight.h>
 
 #include <QPropertyAnimation>
 #include <QTimer>
@@ -557,15 +557,4 @@ std::shared_ptr<IDocumentViewerPage> DocumentViewerScrollBase::getPageFromDocVie
     const Point2D& docViewPoint) const
 {
     return getPageFromCanvasPoint(canvasFromDocView(docViewPoint), true);
-}
-
-void DocumentViewerScrollBase::attach(QQuickItem& element, int, const Matrix2D& placement)
-{
-    element.setZ(1); // above the pages
-    _scroller.canvas().place(element, placement);
-}
-
-void DocumentViewerScrollBase::detach(QQuickItem& element, int)
-{
-    _scroller.canvas().remove(element);
 }

@@ -2,8 +2,8 @@
 
 #include <framework/Task.h>
 #include <viewer/layouts/IDocumentViewerLayout.h>
-#include <viewer/layouts/ViewerScroller.h>
 #include <viewer/pages/IDocumentViewerPage.h>
+#include <viewer/surface/ViewerScroller.h>
 
 // A layout whose pages scroll. It follows the view, tells the pages how near they are, and has them drawn: the visible
 // ones first, then what lies around them, last the small pictures. Subclasses say where each page lies.
@@ -47,9 +47,6 @@ public:
     std::shared_ptr<IDocumentViewerPage> getPageFromCanvasPoint(
         const Point2D& canvasPoint, bool isVisiblePagesOnly) const override;
     std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const override;
-
-    void attach(QQuickItem& element, int pageNumber, const Matrix2D& placement) override;
-    void detach(QQuickItem& element, int pageNumber) override;
 
 protected:
     explicit DocumentViewerScrollBase(bool isChild);

@@ -181,21 +181,6 @@ std::shared_ptr<IDocumentViewerPage> DocumentViewerSingleLayout::getPageFromDocV
     return screen ? screen->getPageFromDocViewPoint(docViewPoint) : nullptr;
 }
 
-void DocumentViewerSingleLayout::attach(QQuickItem& element, int pageNumber, const Matrix2D& placement)
-{
-    layoutOf(pageNumber).attach(element, pageNumber, placement);
-    auto& elements = _screens[screenIndexOf(pageNumber)].elements;
-    std::erase(elements, &element); // it may only have been moved
-    elements.emplace_back(&element);
-}
-
-void DocumentViewerSingleLayout::detach(QQuickItem& element, int pageNumber)
-{
-    for (Screen& screen : _screens) // the page may have had another number when the item was attached
-        if (std::erase(screen.elements, &element) > 0)
-            screen.layout->detach(element, pageNumber);
-}
-
 DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex) const
 {
     Guard::isBetween(screenIndex, 0, static_cast<int>(_screens.size()) - 1, "pageNumber");
@@ -220,8 +205,7 @@ DocumentViewerStackLayout* DocumentViewerSingleLayout::selected() const
 void DocumentViewerSingleLayout::showScreen(int index)
 {
     for (int i = 0; i < static_cast<int>(_screens.size()); ++i)
-        if (std::abs(i - index) > screensAhead
-            && std::ranges::all_of(_screens[i].elements, &QPointer<QQuickItem>::isNull))
+        if (std::abs(i - index) > screensAhead)
             _screens[i].layout.reset();
     auto& screen = layoutAt(index);
     _selectedViewport = screen.viewportChanged.subscribe(

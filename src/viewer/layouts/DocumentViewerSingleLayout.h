@@ -1,7 +1,7 @@
 #pragma once
 
 #include <viewer/layouts/DocumentViewerStackLayout.h>
-#include <viewer/layouts/ViewerFlipView.h>
+#include <viewer/surface/ViewerFlipView.h>
 
 // One screen at a time: a page, or two side by side. Each screen is a layout of its own, which scrolls and zooms; this
 // one turns from screen to screen. Only the screens near the one that is shown exist.
@@ -46,14 +46,10 @@ public:
         const Point2D& canvasPoint, bool isVisiblePagesOnly) const override;
     std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const override;
 
-    void attach(QQuickItem& element, int pageNumber, const Matrix2D& placement) override;
-    void detach(QQuickItem& element, int pageNumber) override;
-
 private:
     struct Screen {
         Pages pages;
         std::unique_ptr<DocumentViewerStackLayout> layout;
-        std::vector<QPointer<QQuickItem>> elements; // that lie on the layout's canvas
     };
 
     int screenIndexOf(int pageNumber) const { return (_skipCount - 1 + pageNumber) / _pagesPerScreen; }

@@ -79,9 +79,4 @@ public:
         const Point2D& canvasPoint, bool isVisiblePagesOnly) const = 0;
     // Among the visible pages.
     virtual std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const = 0;
-
-    // Lays an item over the pages, on the canvas where the given page lies. `placement` leads from the item's
-    // coordinates to the canvas's. The caller keeps the item.
-    virtual void attach(QQuickItem& element, int pageNumber, const Matrix2D& placement) = 0;
-    virtual void detach(QQuickItem& element, int pageNumber) = 0;
 };

@@ -5,10 +5,9 @@
 #include <drawing/Conversions.h>
 #include <framework/Delay.h>
 #include <framework/Guard.h>
-#include <viewer/layouts/ViewerCanvas.h>
-#include <viewer/layouts/ViewerScroller.h>
 #include <viewer/pages/DocumentViewerGridLayer.h>
 #include <viewer/pages/PageItem.h>
+#include <viewer/surface/ViewerScroller.h>
 
 using namespace std::chrono_literals;
 
@@ -60,10 +59,10 @@ Task<> shrink(
 
 } // namespace
 
-DocumentViewerPage::DocumentViewerPage(DocumentViewer& viewer, std::shared_ptr<DocumentCache> cache,
-    std::shared_ptr<IPdfPage> page, double minScale, double resolution)
-    : _viewer(viewer), _cache(std::move(cache)), _page(std::move(page)),
-      _pageNumber(static_cast<int>(_page->pageNumber())), _minScale(minScale), _resolution(resolution)
+DocumentViewerPage::DocumentViewerPage(
+    std::shared_ptr<DocumentCache> cache, std::shared_ptr<IPdfPage> page, double resolution)
+    : _cache(std::move(cache)), _page(std::move(page)), _pageNumber(static_cast<int>(_page->pageNumber())),
+      _resolution(resolution)
 {
 }
 
@@ -125,6 +124,7 @@ void DocumentViewerPage::updateView(
 
 void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
 {
+    _canvas = &canvas;
     const bool isNeeded = _state >= PageRenderMode::InRange || _suspension.has_value();
     if (!isNeeded) {
         _container.reset();
@@ -136,6 +136,9 @@ void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
         std::erase(_elements, nullptr);
         for (const auto& element : _elements)
             element->setParentItem(_container.get());
+        std::erase_if(_placedElements, [](const PlacedElement& element) { return !element.item; });
+        for (const PlacedElement& element : _placedElements)
+            lay(element);
         showOverlay();
     }
     updateLook();
@@ -301,7 +304,7 @@ Task<> DocumentViewerPage::renderBackground()
     if (_background)
         return completedTask();
     constexpr double maxPixels = 1 << 20; // for posters
-    const double scale = std::min(_minScale * _resolution, std::sqrt(maxPixels / cropBounds().area()));
+    const double scale = std::min(_scaleRange.min(), std::sqrt(maxPixels / cropBounds().area()));
     const PixelGrid grid{cropBounds().bottomLeft(), scale};
     _background = createSegment(grid, pixelsOf(grid, cropBounds()));
     _segments.insert(_segments.begin(), _background);

@@ -2,15 +2,16 @@
 
 #include <document/ElementChangeArgs.h>
 #include <framework/Hold.h>
+#include <framework/Range.h>
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
 #include <viewer/pages/DocumentViewerPageSegment.h>
 #include <viewer/pages/DocumentViewerVectorLayer.h>
 #include <viewer/pages/IDocumentViewerPage.h>
 #include <viewer/pages/PagePlacement.h>
+#include <viewer/surface/ViewerCanvas.h>
 
 #include <QPointer>
 
-class DocumentViewer;
 class PageItem;
 
 // What the viewer shows of one page: its place, its pictures, and the layers that tools draw on. There is one for each
@@ -20,14 +21,16 @@ class PageItem;
 // there, and below all of them a small picture of the whole page.
 class DocumentViewerPage : public IDocumentViewerPage, public std::enable_shared_from_this<DocumentViewerPage> {
 public:
-    // `minScale` is the scale of the small picture of the whole page, `resolution` the number of pixels in a view unit.
-    DocumentViewerPage(DocumentViewer& viewer, std::shared_ptr<DocumentCache> cache, std::shared_ptr<IPdfPage> page,
-        double minScale, double resolution);
+    // `resolution` is the number of pixels in a view unit.
+    DocumentViewerPage(std::shared_ptr<DocumentCache> cache, std::shared_ptr<IPdfPage> page, double resolution);
     ~DocumentViewerPage() override;
 
-    DocumentViewer& viewer() const { return _viewer; }
     // The layout scale at which the page is shown.
     double scale() const { return _scale; }
+    double resolution() const { return _resolution; }
+    // How many pixels a page unit can have, from the smallest picture of the whole page to the closest view.
+    const Range<double>& scaleRange() const { return _scaleRange; }
+    void setScaleRange(const Range<double>& range) { _scaleRange = range; }
 
     // How the page is drawn.
     void setIncludeAnnotations(bool include);
@@ -51,7 +54,7 @@ public:
 
     // Lays an item over a region of the page that `transform` has moved, upright for the reader, on the canvas above
     // all pages. It gets a size at which its texts and lines are sharp. Answers the way from its coordinates to the
-    // canvas's.
+    // canvas's. When the page comes back to the view, so does the item.
     Matrix2D place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform = {});
     void unplace(QQuickItem& element);
     // What a transformation in the coordinates of a placed item does to the page below: `placement` is the answer of
@@ -85,6 +88,10 @@ public:
 
 private:
     using Segment = std::shared_ptr<DocumentViewerPageSegment>;
+    struct PlacedElement {
+        QPointer<QQuickItem> item;
+        Matrix2D placement;
+    };
 
     Rectangle2D toPage(const Rectangle2D& scaled) const;
     double distance(const Rectangle2D& region) const; // from the view, in view units
@@ -103,6 +110,7 @@ private:
     void refreshScreen();
 
     void ensureDrawReady(const char* operation);
+    void lay(const PlacedElement& element) const;
     void showOverlay();
     std::vector<ShownLayer>::iterator findLayer(const IDocumentViewerLayer& layer);
     std::vector<ShownLayer>::iterator findLayerOf(const IPdfElement& annotation);
@@ -120,12 +128,11 @@ private:
     void reloadAll(); // with what is to be seen now
     Task<> reloadWhenPenRests(Rectangle2D region);
 
-    DocumentViewer& _viewer;
     std::shared_ptr<DocumentCache> _cache;
     std::shared_ptr<IPdfPage> _page;
     int _pageNumber;
-    double _minScale;
     double _resolution;
+    Range<double> _scaleRange{0.2, 10};
     bool _includeAnnotations = true;
     bool _highlightForms = false;
     bool _invertColor = false;
@@ -152,4 +159,6 @@ private:
 
     std::unique_ptr<PageItem> _container;
     std::vector<QPointer<QQuickItem>> _elements; // that lie over the page
+    std::vector<PlacedElement> _placedElements; // that lie above all pages
+    QPointer<ViewerCanvas> _canvas; // on which the page lies
 };

@@ -1,7 +1,6 @@
 #include <viewer/pages/DocumentViewerPage.h>
 
 #include <drawing/Conversions.h>
-#include <viewer/DocumentViewer.h>
 #include <viewer/pages/PageItem.h>
 
 // Items that lie over a page.
@@ -35,15 +34,24 @@ Matrix2D DocumentViewerPage::place(QQuickItem& element, const Rectangle2D& pageB
         * Matrix2D::createScale(1 / stretchX, 1 / stretchY) * Matrix2D::createTranslation(pageBounds.center())
         * transform * layoutMatrix();
     element.setSize({size.width(), size.height()});
-    if (auto* const layout = _viewer.layout())
-        layout->attach(element, _pageNumber, placement);
+    std::erase_if(_placedElements, [&](const PlacedElement& placed) { return placed.item == &element; });
+    lay(_placedElements.emplace_back(&element, placement));
     return placement;
 }
 
 void DocumentViewerPage::unplace(QQuickItem& element)
 {
-    if (auto* const layout = _viewer.layout())
-        layout->detach(element, _pageNumber);
+    std::erase_if(_placedElements, [&](const PlacedElement& placed) { return placed.item == &element; });
+    if (auto* const canvas = qobject_cast<ViewerCanvas*>(element.parentItem()))
+        canvas->remove(element);
+}
+
+void DocumentViewerPage::lay(const PlacedElement& element) const
+{
+    if (!_canvas)
+        return; // the page has not been near the view yet
+    element.item->setZ(1); // above the pages
+    _canvas->place(*element.item, element.placement);
 }
 
 Matrix2D DocumentViewerPage::computePageMatrix(

@@ -19,7 +19,7 @@ BlobInk PenToolBase::createInk() const
     BlobInk ink;
     ink.strokeThickness = _thickness;
     ink.enablePressure = false;
-    ink.flatteningTolerance = static_cast<float>(tolerance / page()->viewer().scaleRange().max());
+    ink.flatteningTolerance = static_cast<float>(tolerance / page()->scaleRange().max());
     ink.overlap = static_cast<float>(overlap / page()->scale());
     return ink;
 }

@@ -29,7 +29,7 @@ void PenToolPressure::start(const PointerInput& first)
     activateSurface();
     _ink = std::make_shared<BlobInk>(createInk());
     _ink->enablePressure = first.type == PointerType::Pen && context().settings().enablePressureSensitiveInk.value();
-    _hand.emplace(first, page()->scale(), page()->viewer().dpiScaleFactor());
+    _hand.emplace(first, page()->scale(), page()->resolution());
     _first = first;
     paint(_ink->start(first));
 }

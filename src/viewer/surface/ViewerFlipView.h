@@ -1,7 +1,7 @@
 #pragma once
 
 #include <framework/Event.h>
-#include <viewer/layouts/ViewerScroller.h>
+#include <viewer/surface/ViewerScroller.h>
 
 #include <map>
 #include <QVariantAnimation>

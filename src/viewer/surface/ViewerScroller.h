@@ -4,7 +4,7 @@
 #include <framework/Hold.h>
 #include <framework/Range.h>
 #include <toolkit/PointerHub.h>
-#include <viewer/layouts/ViewerCanvas.h>
+#include <viewer/surface/ViewerCanvas.h>
 
 #include <QAbstractAnimation>
 

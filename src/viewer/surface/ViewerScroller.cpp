@@ -1,7 +1,7 @@
-#include <viewer/layouts/ViewerScroller.h>
+#include <viewer/surface/ViewerScroller.h>
 
 #include <drawing/Conversions.h>
-#include <viewer/layouts/ViewerScrollBar.h>
+#include <viewer/surface/ViewerScrollBar.h>
 
 #include <deque>
 #include <QGuiApplication>

@@ -1,4 +1,4 @@
-#include <viewer/layouts/ViewerHighlight.h>
+#include <viewer/surface/ViewerHighlight.h>
 
 #include <drawing/Conversions.h>
 

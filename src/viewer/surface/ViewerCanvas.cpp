@@ -1,4 +1,4 @@
-#include <viewer/layouts/ViewerCanvas.h>
+#include <viewer/surface/ViewerCanvas.h>
 
 #include <drawing/Conversions.h>
 

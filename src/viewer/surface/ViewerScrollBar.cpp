@@ -1,4 +1,4 @@
-#include <viewer/layouts/ViewerScrollBar.h>
+#include <viewer/surface/ViewerScrollBar.h>
 
 #include <QSGRectangleNode>
 

@@ -1,4 +1,4 @@
-#include <viewer/layouts/ViewerFlipView.h>
+#include <viewer/surface/ViewerFlipView.h>
 
 #include <QGuiApplication>
 #include <QStyleHints>
