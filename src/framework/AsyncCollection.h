@@ -21,9 +21,10 @@ public:
         Hold hold;
     };
 
-    explicit AsyncCollection(Hook onItemAdded, Hook onItemRemoved = {})
-        : _onItemAdded(std::move(onItemAdded)), _onItemRemoved(std::move(onItemRemoved))
+    explicit AsyncCollection(Hook onItemAdded, Hook onItemRemoved = {}) : AsyncCollection()
     {
+        _onItemAdded = std::move(onItemAdded);
+        _onItemRemoved = std::move(onItemRemoved);
     }
     AsyncCollection(const AsyncCollection&) = delete;
     AsyncCollection& operator=(const AsyncCollection&) = delete;
@@ -73,7 +74,7 @@ public:
     AsyncLock locker;
 
 protected:
-    AsyncCollection() = default;
+    AsyncCollection() { _items.closeToMarkup(); } // which knows neither lock nor hooks
 
     virtual Task<> onItemAdded(T item) { return _onItemAdded ? _onItemAdded(std::move(item)) : completedTask(); }
     virtual Task<> onItemRemoved(T item) { return _onItemRemoved ? _onItemRemoved(std::move(item)) : completedTask(); }

@@ -5,8 +5,10 @@
 #include <framework/Threads.h>
 
 #include <QAbstractListModel>
+#include <unordered_set>
 
-// What markup sees of a list: a model with the one role `item`, and the property `count`.
+// What markup sees of a list: a model with the one role `item`, and the property `count`. Views also change it, as when
+// the user selects or drags items; whatever fails in that is reported and goes no further.
 class ObservableCollectionBase : public QAbstractListModel {
     Q_OBJECT
     QML_NAMED_ELEMENT(ObservableCollection)
@@ -24,10 +26,42 @@ public:
     QVariant data(const QModelIndex& index, int role) const override;
     QHash<int, QByteArray> roleNames() const override;
 
+    // Null outside the list.
+    Q_INVOKABLE QVariant at(int index) const;
+    // −1 when no item is equal.
+    Q_INVOKABLE int indexOf(const QVariant& item) const noexcept;
+    Q_INVOKABLE bool contains(const QVariant& item) const noexcept { return indexOf(item) >= 0; }
+
+    Q_INVOKABLE void add(const QVariant& item) noexcept { insert(count(), item); }
+    Q_INVOKABLE void insert(int index, const QVariant& item) noexcept;
+    Q_INVOKABLE void remove(const QVariant& item) noexcept;
+    Q_INVOKABLE void removeRange(int index, int count) noexcept;
+    Q_INVOKABLE void clear() noexcept { removeRange(0, count()); }
+    Q_INVOKABLE void move(int oldIndex, int newIndex) noexcept;
+
+    // For a list that is a choice from another one, such as the selected pages of all. Adds the items `first` to `last`
+    // of that list, but for those that it holds already.
+    Q_INVOKABLE void select(ObservableCollectionBase* source, int first, int last) noexcept;
+    // Removes the items `first` to `last` of the other list.
+    Q_INVOKABLE void deselect(ObservableCollectionBase* source, int first, int last) noexcept;
+
     Q_SIGNAL void countChanged();
+
+    // From now on markup may only read the list: its owner has more to do than to change it.
+    void closeToMarkup() { _isClosedToMarkup = true; }
 
 protected:
     virtual QVariant itemToVariant(int index) const = 0;
+    virtual int indexOfVariant(const QVariant& item) const = 0;
+    virtual void insertFromMarkup(int index, const QVariant& item) = 0;
+    virtual void removeFromMarkup(int index, int count) = 0;
+    virtual void moveFromMarkup(int oldIndex, int newIndex) = 0;
+    virtual void selectFromMarkup(const ObservableCollectionBase& source, int first, int last, bool isSelected) = 0;
+
+private:
+    template <class F> void changeFromMarkup(F change) noexcept;
+
+    bool _isClosedToMarkup = false;
 };
 
 enum class CollectionAction { Add, Remove, Replace, Move, Reset };
@@ -72,6 +106,7 @@ protected:
     static void checkIndex(int index, int last) { Guard::isBetween(index, 0, last, "index"); }
 
     QVariant itemToVariant(int index) const override { return markup::toVariant(_items[index]); }
+    int indexOfVariant(const QVariant& item) const override { return indexOf(markup::fromVariant<T>(item)); }
 
     std::vector<T> _items;
 };
@@ -100,6 +135,8 @@ public:
     bool remove(const T& item);
     T removeAt(int index);
     void removeRange(int index, int count);
+    // Removes these items wherever they stand; neighbours go as one change.
+    void removeAll(const std::vector<T>& items);
     void clear();
 
     void replace(int index, T item);
@@ -107,21 +144,78 @@ public:
     void move(int oldIndex, int newIndex);
 
 private:
+    void insertFromMarkup(int index, const QVariant& item) final { insert(index, markup::fromVariant<T>(item)); }
+    void removeFromMarkup(int index, int count) final { removeRange(index, count); }
+    void moveFromMarkup(int oldIndex, int newIndex) final { move(oldIndex, newIndex); }
+    void selectFromMarkup(const ObservableCollectionBase& source, int first, int last, bool isSelected) final;
+
     void checkMayChange() const;
     void announce(CollectionChange<T> change, bool isCountChanged = true);
 
     int _announcements = 0;
 };
 
+// Tells which of many items have been seen: thousands of pages are selected at once.
+template <class T> class SeenItems {
+public:
+    explicit SeenItems(const std::vector<T>& items) : _items(items.begin(), items.end()) { }
+
+    bool contains(const T& item) const
+    {
+        if constexpr (isHashed)
+            return _items.contains(item);
+        else
+            return std::ranges::any_of(_items, [&](const T& other) { return isSameValue(other, item); });
+    }
+    // False when it has been seen before.
+    bool add(const T& item)
+    {
+        if (contains(item))
+            return false;
+        _items.insert(_items.end(), item);
+        return true;
+    }
+
+private:
+    // Numbers with a fraction are not: NaN is the same as NaN here.
+    static constexpr bool isHashed =
+        std::equality_comparable<T> && !std::floating_point<T> && requires(const T& item) { std::hash<T>()(item); };
+
+    std::conditional_t<isHashed, std::unordered_set<T>, std::vector<T>> _items;
+};
+
 template <class T> void ObservableCollectionX<T>::addRangeIfUnique(const std::vector<T>& items)
 {
+    SeenItems<T> seen(this->_items);
     std::vector<T> added;
-    for (const T& item : items) {
-        const auto isSame = [&](const T& other) { return isSameValue(other, item); };
-        if (!this->contains(item) && std::ranges::none_of(added, isSame))
-            added.push_back(item);
-    }
+    std::ranges::copy_if(items, std::back_inserter(added), [&](const T& item) { return seen.add(item); });
     addRange(std::move(added));
+}
+
+template <class T> void ObservableCollectionX<T>::removeAll(const std::vector<T>& items)
+{
+    const SeenItems<T> removed(items);
+    for (int end = this->count(); end > 0;) {
+        int index = end;
+        while (index > 0 && removed.contains(this->_items[index - 1]))
+            --index;
+        removeRange(index, end - index);
+        end = index - 1; // the item before them stays
+    }
+}
+
+template <class T>
+void ObservableCollectionX<T>::selectFromMarkup(
+    const ObservableCollectionBase& source, int first, int last, bool isSelected)
+{
+    std::vector<T> items;
+    const auto* sameKind = dynamic_cast<const ReadOnlyObservableCollection<T>*>(&source);
+    for (int index = first; index <= last; ++index)
+        items.push_back(sameKind ? sameKind->at(index) : markup::fromVariant<T>(source.at(index)));
+    if (isSelected)
+        addRangeIfUnique(items);
+    else
+        removeAll(items);
 }
 
 template <class T> void ObservableCollectionX<T>::insert(int index, std::vector<T> items)

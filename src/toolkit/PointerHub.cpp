@@ -31,6 +31,13 @@ bool isSecondHand(const QMouseEvent& event)
         || type == Puck;
 }
 
+// The stock controls never see these: a slider below an item that can be dragged would not move.
+bool isOfPen(const QEvent& event)
+{
+    return event.type() == QEvent::TabletPress || event.type() == QEvent::TabletMove
+        || event.type() == QEvent::TabletRelease;
+}
+
 } // namespace
 
 struct PointerHub::Pointer {
@@ -153,9 +160,12 @@ bool PointerHub::eventFilter(QObject* watched, QEvent* event)
     } else if (event->type() == QEvent::TabletLeaveProximity) {
         penLeft();
     }
-    if (watched != &_window || _isPassingOn || !filter(*event))
+    if (watched != &_window || _isPassingOn)
         return false;
-    event->accept(); // or it would come again as a mouse event
+    const bool isTaken = filter(*event);
+    if (!isTaken && !isOfPen(*event))
+        return false;
+    event->setAccepted(isTaken); // what is not accepted comes again as a mouse event
     return true;
 }
 

@@ -63,9 +63,14 @@ QQuickItem* tryFindChild(const QQuickItem* parent, const char* type)
     return nullptr;
 }
 
+bool hasState(QObject* group, const QString& stateName)
+{
+    return anyOf(group, "states", "name", stateName);
+}
+
 Task<bool> gotoStateAsync(QPointer<QObject> group, QString stateName)
 {
-    if (!group || !anyOf(group, "states", "name", stateName))
+    if (!group || !hasState(group, stateName))
         co_return false;
     group->setProperty("state", stateName);
     // A transition's type is Qt's own: its signal cannot be reached from here.

@@ -13,6 +13,8 @@
 QQuickItem* tryFindParent(const QQuickItem* child, const char* type);
 QQuickItem* tryFindChild(const QQuickItem* parent, const char* type);
 
+bool hasState(QObject* group, const QString& stateName);
+
 // Puts an item or a StateGroup into one of its states. Done when the transitions have ended: false when there is no
 // such state, or another one came in between.
 Task<bool> gotoStateAsync(QPointer<QObject> group, QString stateName);

@@ -332,6 +332,35 @@ TEST(PDFDoc, picturesWithTooFewParametersAreSaved)
     EXPECT_EQ(PDFDoc::open(target->saveToBuffer())->pageCount(), 2);
 }
 
+TEST(PDFDoc, picturesInHexadecimalDigitsSurviveEverySave)
+{
+    const auto source = newDocument(1);
+    // Two streams that share one list of filters.
+    Obj filters = source->createObject(NewArray());
+    filters.append(Name{"ASCIIHexDecode"});
+    filters.append(Name{"ASCII85Decode"});
+    for (const char* key : {"First", "Second"}) {
+        Obj picture = source->createStream("38 37 63 55 52 44 5D 69 2C 22 45 62 6F 38 30 7E 3E >"); // "Hello World!"
+        picture.put("Latter", filters);
+        source->page(1).obj().put(key, picture);
+    }
+    QByteArray file = qpdf::run(source->saveToBuffer(), {"--stream-data=uncompress"}, true);
+    file.replace("/Latter ", "/Filter ");
+
+    const auto document = PDFDoc::open(file);
+    const auto copy = newDocument(1);
+    copy->appendPage(copy->importPages(*document, {1}, false).front());
+    copy->page(2).obj().put("First", copy->copyObject(document->page(1).obj().find("First")));
+    for (int save = 0; save < 3; ++save) {
+        addNote(*document, 1, "new");
+        const auto saved = PDFDoc::open(document->saveToBuffer());
+        const auto savedCopy = PDFDoc::open(copy->saveToBuffer());
+        EXPECT_EQ(saved->page(1).obj().find("First").streamData(), "Hello World!") << save;
+        EXPECT_EQ(saved->page(1).obj().find("Second").streamData(), "Hello World!") << save;
+        EXPECT_EQ(savedCopy->page(2).obj().find("First").streamData(), "Hello World!") << save;
+    }
+}
+
 // The engine then meets the description of the encryption while it looks for lost objects.
 TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
 {

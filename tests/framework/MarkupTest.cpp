@@ -24,6 +24,7 @@ class Screen : public ViewModelBase {
     Q_OBJECT
     Q_PROPERTY(SingleSelectBase* rows READ rows CONSTANT)
     LIST(QString, texts)
+    LIST(QString, chosen)
     OBSERVABLE(int, zoom, 1)
     OBJECT_PROPERTY(Row, child, setChild)
     COMMAND_WITH(int, commandZoom, [this](int value) { zoom.set(value); })
@@ -128,6 +129,43 @@ TEST(Markup, listViewKeepsTheSelectedItemHighlightedWhenOthersGo)
     EXPECT_EQ(markup.item->property("currentIndex"), 0);
     QMetaObject::invokeMethod(markup.item.get(), "selectLast");
     EXPECT_EQ(rows.selectedItem.value(), rows.at(1));
+}
+
+TEST(Markup, changesAListAndSelectsFromIt)
+{
+    std::vector<QString> reported;
+    setFailureHandler([&](const auto& failure, const auto&) { reported.push_back(failureText(failure)); });
+    Screen screen;
+    screen.texts.addRange({"a", "b", "c", "d", "e"});
+    const Markup markup(screen, R"(Item {
+        function run(code) { return eval(code) }
+    })");
+    const auto run = [&](const char* code) {
+        QVariant result;
+        QMetaObject::invokeMethod(markup.item.get(), "run", Q_RETURN_ARG(QVariant, result), Q_ARG(QVariant, code));
+        return result;
+    };
+    struct Case {
+        const char* code;
+        const char* texts;
+        const char* chosen;
+    };
+    for (const auto& [code, texts, chosen] : {
+             Case{"screen.texts.move(0, 3)", "bcdae", ""},
+             Case{"screen.texts.insert(1, 'x'); screen.texts.remove('b')", "xcdae", ""},
+             Case{"screen.chosen.add('d'); screen.chosen.select(screen.texts, 1, 4)", "xcdae", "dcae"},
+             Case{"screen.chosen.deselect(screen.texts, 0, 2)", "xcdae", "ae"},
+             Case{"screen.texts.move(0, 9); screen.chosen.select(null, 0, 1)", "xcdae", "ae"},
+             Case{"screen.rows.items.add(null); screen.chosen.removeRange(0, 1)", "xcdae", "e"},
+         }) {
+        run(code);
+        EXPECT_EQ(QStringList(screen.texts.begin(), screen.texts.end()).join(""), texts) << code;
+        EXPECT_EQ(QStringList(screen.chosen.begin(), screen.chosen.end()).join(""), chosen) << code;
+    }
+    EXPECT_EQ(run("[screen.chosen.at(0), screen.chosen.at(1), screen.texts.contains('e')].join()"), "e,,true");
+    setFailureHandler(nullptr);
+    EXPECT_EQ(reported.size(), 3) << "a place outside, no list, a list with an owner";
+    EXPECT_EQ(screen.selectableRows->count(), 0);
 }
 
 TEST(Markup, readsAndWritesValuesAndRunsCommandsWithoutLettingFailuresOut)

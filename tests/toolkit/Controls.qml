@@ -8,7 +8,7 @@ Rectangle {
     property bool refused: true // a view model that takes no change
     property string told
 
-    width: 1020
+    width: 1240
     height: 880
     color: Theme.panel
 
@@ -87,12 +87,25 @@ Rectangle {
                     Swatch { value: "#000000"; text: "Black" }
                     Swatch { value: "#ffffff"; text: "White" }
                 }
+                Head { text: "Sidebar: entries, buttons, switches" }
+                Row {
+                    SidebarMenuItem { icon.name: "Tabs"; text: "Documents"; checked: true }
+                    SidebarMenuItem { icon.name: "Pages"; text: "Pages" }
+                    SidebarToggle { icon.name: "Pin"; text: "Pin"; checked: true }
+                    SidebarToggle { icon.name: "Pin"; text: "Pin"; enabled: false }
+                }
+                SidebarButton { objectName: "sidebar"; width: 200; icon.name: "Save"; label: "Save and close"; showArrow: true }
+                SidebarButton { width: 200; icon.name: "Print"; label: "Print"; enabled: false }
                 Head { text: "Sheets" }
                 ToolStrip { IconButton { icon.name: "Copy"; text: "Copy" } IconButton { icon.name: "Delete"; text: "Delete"; ink: Theme.danger } }
                 Item { width: 1; height: Theme.margin }
                 Readout { text: "120 %" }
                 Item { width: 1; height: Theme.margin }
-                Thumbnail { text: "1"; checked: true }
+            }
+            Column {
+                Head { text: "Pictures: chosen, left out, loading" }
+                ImageListItem { objectName: "picture"; title: "Garden plan"; description: "12 pages"; isSelected: true; optionsFlyout: Flyout { } }
+                ImageListItem { title: "2"; isIncluded: false; imageRotation: 90 }
                 LoadingAnimation { running: false }
             }
         }

@@ -1,9 +1,6 @@
-#include "Desk.h"
+#include "Look.h"
 
 #include <framework/Commands.h>
-#include <QDir>
-#include <QQmlComponent>
-#include <QQmlEngine>
 #include <QtQml/qqmlextensionplugin.h>
 #include <support/Await.h>
 
@@ -44,14 +41,7 @@ protected:
         desk.mouseDown(centre);
         desk.mouseUp(centre);
     }
-    void setTheme(bool isDark)
-    {
-        QQmlComponent component(&_engine);
-        component.setData(
-            "import QtQml\nimport Quillmark.Toolkit\nQtObject { readonly property QtObject theme: Theme }", {});
-        const std::unique_ptr<QObject> holder(component.create());
-        holder->property("theme").value<QObject*>()->setProperty("dark", isDark);
-    }
+    look::Pictures takePictures(const char* name) { return look::take(desk, _engine, name); }
 
 private:
     void take(QQmlComponent& component, const QVariantMap& properties)
@@ -75,17 +65,9 @@ TEST_F(ControlsTest, allStatesShowInBothThemes)
 {
     showPage();
     item("focused").forceActiveFocus(Qt::TabFocusReason);
-    QDir().mkpath(LOOK_FOLDER);
-    QImage pictures[2];
-    for (const bool isDark : {false, true}) {
-        setTheme(isDark);
-        QTest::qWait(300); // colours fade
-        pictures[isDark] = desk.window.grabWindow();
-        EXPECT_TRUE(
-            pictures[isDark].save(QStringLiteral(LOOK_FOLDER "/Controls-%1.png").arg(isDark ? "dark" : "light")));
-    }
-    EXPECT_GT(pictures[0].pixelColor(5, 5).lightness(), 240);
-    EXPECT_LT(pictures[1].pixelColor(5, 5).lightness(), 50);
+    const auto pictures = takePictures("Controls");
+    EXPECT_GT(pictures.light.pixelColor(5, 5).lightness(), 240);
+    EXPECT_LT(pictures.dark.pixelColor(5, 5).lightness(), 50);
 }
 
 TEST_F(ControlsTest, theThemeFollowsTheDesktop)
@@ -125,7 +107,7 @@ TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
 
 TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
 {
-    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick"}) {
+    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick", "SidebarButton", "SidebarToggle", "SidebarMenuItem"}) {
         int runs = 0;
         DelegateCommand<int> command([&](int steps) { runs += steps; });
         show(QByteArray(type) + R"( { property bool free: true; text: "Go"; enabled: free; commandParameter: 3 })",
@@ -145,6 +127,38 @@ TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
         EXPECT_EQ(runs, 3) << type;
         view.reset();
     }
+}
+
+TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)
+{
+    show("SidebarButton { width: 200; height: 44; icon.name: 'Save'; label: 'Save'; showArrow: true }");
+    const auto place = [&](const char* name) {
+        return item(name).mapRectToItem(view.get(), item(name).boundingRect()).toRect();
+    };
+    EXPECT_EQ(place("icon"), QRect(10, 10, 24, 24));
+    EXPECT_EQ(place("label"), QRect(48, 10, 142, 24));
+    EXPECT_EQ(place("arrow"), QRect(184, 19, 6, 6));
+    view->setProperty("label", "");
+    EXPECT_EQ(place("icon"), QRect(88, 10, 24, 24));
+    EXPECT_FALSE(item("label").isVisible());
+}
+
+TEST_F(ControlsTest, theHandTurnsThePagesOfAFlipView)
+{
+    show(R"(FixedFlipView {
+        width: 400; height: 300; highlightMoveDuration: 10
+        model: 3
+        delegate: Item { width: 400; height: 300 }
+    })");
+    view->setProperty("currentIndex", 1);
+    EXPECT_TRUE(waitUntil([&] { return view->property("contentX") == 400; }));
+    EXPECT_FALSE(view->property("isFlipTouchInitiated").toBool());
+    desk.fingerDown(1, {300, 100});
+    for (int x = 280; x >= 60; x -= 20)
+        desk.fingerMove(1, {x, 100});
+    desk.fingerUp(1, {60, 100});
+    EXPECT_TRUE(waitUntil([&] { return view->property("currentIndex") == 2; }));
+    EXPECT_TRUE(view->property("isFlipTouchInitiated").toBool());
 }
 
 TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)

@@ -2,6 +2,7 @@
 
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <qpa/qwindowsysteminterface_p.h>
 #include <support/Await.h>
 
 namespace {
@@ -77,4 +78,37 @@ TEST(PointerHub, realControlsWorkOverTheListeningPage)
             QMetaObject::invokeMethod(popup, "close");
         EXPECT_TRUE(waitUntil([&] { return !popup->property("visible").toBool(); })) << name;
     }
+}
+
+TEST(PointerHub, aPenMovesASliderOnAPanelThatCanBeDragged)
+{
+    QQmlEngine engine;
+    QQmlComponent component(&engine);
+    component.setData(R"(
+        import QtQuick
+        import QtQuick.Controls
+        Item {
+            width: 400; height: 300
+            DragHandler { objectName: "drag"; target: null; property bool hasMoved: false; onActiveChanged: hasMoved = true }
+            Slider { objectName: "slider"; width: 200; height: 40 }
+        })",
+        QUrl());
+    const std::unique_ptr<QQuickItem> panel(qobject_cast<QQuickItem*>(component.create()));
+    ASSERT_TRUE(panel) << component.errorString().toStdString();
+    Desk desk;
+    panel->setParentItem(desk.window.contentItem());
+    PointerHub::of(desk.window);
+    QWindowSystemInterfacePrivate::TabletEvent::setPlatformSynthesizesMouse(false); // as on a real desktop
+    ulong time = 0;
+    const auto pen = [&](const QPointF& point, Qt::MouseButtons buttons) {
+        QWindowSystemInterface::handleTabletEvent(&desk.window, time += 10, &desk.penDevice(), point,
+            desk.window.mapToGlobal(point), buttons, 0.5, 0, 0, 0, 0, 0);
+        QCoreApplication::processEvents();
+    };
+    pen({20, 20}, Qt::LeftButton);
+    for (int x = 20; x <= 150; x += 10)
+        pen({double(x), 20}, Qt::LeftButton);
+    EXPECT_GT(panel->findChild<QObject*>("slider")->property("value").toDouble(), 0.6);
+    pen({150, 20}, Qt::NoButton);
+    EXPECT_FALSE(panel->findChild<QObject*>("drag")->property("hasMoved").toBool());
 }

@@ -519,13 +519,13 @@ TEST_F(DocumentViewerPageTest, placedItemsComeBackWithTheirPage)
     auto gone = std::make_unique<QQuickItem>();
     page.place(item, {100, 500, 300, 600});
     page.place(*gone, {100, 500, 300, 600});
-    const QPointF place = item.mapToScene({0, 0});
+    const QPointF place = item.mapToItem(page.container(), {0, 0});
     viewer.navigateTo(10, false);
     EXPECT_FALSE(item.window()); // its screen has gone
     gone.reset();
     viewer.navigateTo(1, false);
     EXPECT_EQ(item.window(), &window);
-    EXPECT_LT(QLineF(item.mapToScene({0, 0}), place).length(), 0.01);
+    EXPECT_LT(QLineF(item.mapToItem(page.container(), {0, 0}), place).length(), 0.01);
     page.unplace(item);
     EXPECT_FALSE(item.parentItem());
 }

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "../context/ProgramFixture.h"
-#include "../toolkit/Desk.h"
+#include "../toolkit/Look.h"
 
-#include <QQmlComponent>
-#include <QQmlEngine>
+#include <framework/ViewModelBase.h>
 #include <QtQml/qqmlextensionplugin.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
@@ -30,25 +29,44 @@ protected:
         });
     }
 
-    // The view model's own view.
-    void show(QObject& viewModel)
+    // The view model's own view, or another one of its views, in a region as large as the window: so it is active.
+    void show(ViewModelBase& viewModel, const QString& view = {})
     {
-        const auto* const type = viewModel.metaObject();
-        const char* const name = type->classInfo(type->indexOfClassInfo("View")).value();
-        show(QByteArray(name) + " { }", {{QStringLiteral("viewModel"), QVariant::fromValue(&viewModel)}});
+        show("ViewRegion { }",
+            {{QStringLiteral("viewModel"), QVariant::fromValue(&viewModel)}, {QStringLiteral("view"), view}});
+        await(viewModel.activate());
+        _view = _shown->property("content").value<QQuickItem*>();
+        ASSERT_TRUE(_view) << viewModel.metaObject()->className() << " has no view.";
+        _desk.frame();
     }
     // A piece of markup that uses the program's own controls and types.
     void show(const QByteArray& markup, const QVariantMap& properties)
     {
         QQmlComponent component(&_engine);
         component.setData("import QtQuick\nimport Quillmark.Presentation\nimport Quillmark.Views\n" + markup, {});
-        _view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
-        ASSERT_TRUE(_view) << component.errorString().toStdString();
-        _view->setParentItem(_desk.window.contentItem());
-        _view->setSize(_desk.window.size());
+        _shown.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
+        ASSERT_TRUE(_shown) << component.errorString().toStdString();
+        _view = _shown.get();
+        _shown->setParentItem(_desk.window.contentItem());
+        _shown->setSize(_desk.window.size());
         _desk.frame(); // lists make their items
     }
-    void hide() { _view.reset(); }
+    void hide() { _shown.reset(); }
+    void resize(int width, int height)
+    {
+        _desk.window.resize(width, height);
+        if (_shown)
+            _shown->setSize({double(width), double(height)});
+    }
+
+    // Writes a light and a dark picture of the view, as it looks now. Every view needs them: show it at its best.
+    void takePictures() { takePictures(*_view); }
+    // The same of a view that stands in another one.
+    void takePictures(const QQuickItem& view)
+    {
+        const QByteArray type = view.metaObject()->className(); // with a number behind the file's name
+        look::take(_desk, _engine, type.left(type.indexOf("_QML")), &view);
+    }
 
     QQuickItem& view() const { return *_view; }
     QQuickItem& item(const char* name) const
@@ -78,5 +96,6 @@ protected:
 private:
     QQmlEngine _engine;
     Desk _desk;
-    std::unique_ptr<QQuickItem> _view;
+    std::unique_ptr<QQuickItem> _shown;
+    QPointer<QQuickItem> _view;
 };

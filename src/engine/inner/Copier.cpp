@@ -45,6 +45,9 @@ Obj Copier::copy(const Obj& original, Copies& copies)
         _open.pop_back();
         copyContent(task.original, task.copy, *task.copies);
     }
+    // Only now are their lists of filters there, if these are objects of their own.
+    for (pdf_obj* const stream : std::exchange(_newStreams, {}))
+        mendFilters(Access::pdf(_target), stream);
     return Access::adopt(_target, result.release());
 }
 
@@ -119,7 +122,6 @@ void Copier::copyContent(int original, pdf_obj* copy, Copies& copies)
     pdf_document* const to = Access::pdf(_target);
     const ObjHold content(call([&](fz_context* context) { return pdf_load_object(context, from, original); }));
     const ObjHold copied = copyValue(content.get(), copies);
-    call([&](fz_context* context) { mendFilters(context, copied.get()); });
     const int number = numberOf(copy);
     edit(_target, [&](fz_context* context, auto) { pdf_update_object(context, to, number, copied.get()); });
     if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, from, original) != 0; }))
@@ -127,6 +129,7 @@ void Copier::copyContent(int original, pdf_obj* copy, Copies& copies)
     const BufferHold data(
         call([&](fz_context* context) { return pdf_load_raw_stream_number(context, from, original); }));
     call([&](fz_context* context) { pdf_update_stream(context, to, copy, data.get(), 1); });
+    _newStreams.push_back(copy);
 }
 
 // Fonts, pictures, colour profiles, attached files, layers: nobody edits them in place.

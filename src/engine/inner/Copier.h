@@ -46,6 +46,7 @@ private:
         Copies* copies;
     };
     std::vector<Task> _open;
+    std::vector<pdf_obj*> _newStreams;
 };
 
 } // namespace rudu::inner

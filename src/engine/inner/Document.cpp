@@ -50,8 +50,12 @@ public:
                 pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
                 cutLooseEnds(context, object);
                 mendLength(context, object, number);
-                mendFilters(context, object);
             });
+        for (int number = 1; number < _count; ++number)
+            if (isFiltered(number))
+                mendFilters(_state.pdf, ObjHold(call([&](fz_context* context) {
+                    return pdf_new_indirect(context, _state.pdf, number, 0);
+                })).get());
         if (_state.encryption)
             call([&](fz_context* context) { restoreEncryption(context); });
     }
@@ -90,6 +94,15 @@ private:
             pdf_dict_put_int(context, object, PDF_NAME(Length), 0);
     }
 
+    bool isFiltered(int number) const
+    {
+        return call([&](fz_context* context) {
+            pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
+            return pdf_is_array(context, pdf_dict_get(context, object, PDF_NAME(Filter)))
+                && pdf_obj_num_is_stream(context, _state.pdf, number);
+        });
+    }
+
     // A repair has read its description again, and deciphered it.
     void restoreEncryption(fz_context* context)
     {
@@ -105,15 +118,54 @@ private:
     int _count;
 };
 
+// Without the first of its filters, which is the one for hexadecimal digits.
+void decodeDigits(pdf_document* pdf, pdf_obj* stream)
+{
+    const BufferHold raw(call(
+        [&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, pdf_to_num(context, stream)); }));
+    const StreamHold digits(call([&](fz_context* context) { return fz_open_buffer(context, raw.get()); }));
+    const StreamHold decoder(call([&](fz_context* context) { return fz_open_ahxd(context, digits.get()); }));
+    const BufferHold decoded(call([&](fz_context* context) {
+        int isCut = 0; // a damaged one keeps what it has
+        return fz_read_best(context, decoder.get(), 0, &isCut, 0);
+    }));
+    for (pdf_obj* const key : {PDF_NAME(Filter), PDF_NAME(DecodeParms)}) {
+        // Other streams may have the same list.
+        const ObjHold rest(call([&](fz_context* context) {
+            pdf_obj* const list = pdf_dict_get(context, stream, key);
+            return pdf_is_array(context, list) ? pdf_copy_array(context, list) : nullptr;
+        }));
+        if (rest)
+            call([&](fz_context* context) {
+                pdf_array_delete(context, rest.get(), 0);
+                pdf_dict_put(context, stream, key, rest.get());
+            });
+    }
+    call([&](fz_context* context) { pdf_update_stream(context, pdf, stream, decoded.get(), 1); });
+}
+
 } // namespace
 
-void mendFilters(fz_context* context, pdf_obj* stream)
+void mendFilters(pdf_document* pdf, pdf_obj* stream)
 {
-    pdf_obj* const parameters = pdf_dict_get(context, stream, PDF_NAME(DecodeParms));
-    if (pdf_is_array(context, parameters))
-        for (int i = pdf_array_len(context, parameters);
-            i < pdf_array_len(context, pdf_dict_get(context, stream, PDF_NAME(Filter))); ++i)
-            pdf_array_push(context, parameters, PDF_NULL);
+    // A list of parameters that is shorter than that of the filters cannot be saved.
+    call([&](fz_context* context) {
+        pdf_obj* const parameters = pdf_dict_get(context, stream, PDF_NAME(DecodeParms));
+        const int count = pdf_array_len(context, pdf_dict_get(context, stream, PDF_NAME(Filter)));
+        if (pdf_is_array(context, parameters))
+            for (int i = pdf_array_len(context, parameters); i < count; ++i)
+                pdf_array_push(context, parameters, PDF_NULL);
+    });
+    // Saving decodes hexadecimal digits, and takes their filter off the open document's own list. The next time the
+    // stream could not be read any more.
+    const auto beginsWithDigits = [&] {
+        return call([&](fz_context* context) {
+            pdf_obj* const filters = pdf_dict_get(context, stream, PDF_NAME(Filter));
+            return pdf_name_eq(context, pdf_array_get(context, filters, 0), PDF_NAME(ASCIIHexDecode)) != 0;
+        });
+    };
+    while (beginsWithDigits())
+        decodeDigits(pdf, stream);
 }
 
 EditLock::EditLock(const PDFDoc& document) : _lock(document)

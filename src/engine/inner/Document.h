@@ -109,8 +109,8 @@ private:
     bool _hasRepaired = false;
 };
 
-// MuPDF cannot save a stream whose list of parameters is shorter than that of its filters.
-void mendFilters(fz_context* context, pdf_obj* stream);
+// MuPDF spoils some streams when it saves them. Called with the stream's reference, before it is saved.
+void mendFilters(pdf_document* pdf, pdf_obj* stream);
 
 // A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
 template <class F>

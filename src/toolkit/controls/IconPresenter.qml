@@ -12,6 +12,7 @@ Item {
 
     implicitWidth: size
     implicitHeight: size
+    onNameChanged: name === "" || name in IconMap.letters || name in IconMap.strokes || console.warn("There is no drawing of the icon", name)
 
     Text {
         anchors.centerIn: parent

@@ -5,7 +5,7 @@ import Quillmark.Toolkit
 IconPresenter {
     id: busy
 
-    property bool running: visible
+    property bool running: visible && enabled
 
     name: "LoadingAnimation"
     size: 32

@@ -1,6 +1,7 @@
 #include <viewer/pages/DocumentViewerBitmapLayer.h>
 
 #include <drawing/Conversions.h>
+#include <drawing/InkPixels.h>
 
 namespace {
 
@@ -13,19 +14,6 @@ template <class F> void forEachCell(const QRect& pixels, F call)
     for (int row = cellOf(pixels.top()); row <= cellOf(pixels.bottom()); ++row)
         for (int column = cellOf(pixels.left()); column <= cellOf(pixels.right()); ++column)
             call(std::pair(column, row), QRect(column * cellSize, row * cellSize, cellSize, cellSize));
-}
-
-// Where pieces of ink overlap, the one that covers more counts. Painted over each other, they would lose their soft
-// edges, the more so the slower the pen.
-void lay(const QImage& piece, QImage& cell, const QPoint& place)
-{
-    for (int row = 0; row < piece.height(); ++row) {
-        const auto* from = reinterpret_cast<const QRgb*>(piece.constScanLine(row));
-        auto* to = reinterpret_cast<QRgb*>(cell.scanLine(place.y() + row)) + place.x();
-        for (int column = 0; column < piece.width(); ++column)
-            if (qAlpha(from[column]) > qAlpha(to[column]))
-                to[column] = from[column];
-    }
 }
 
 } // namespace
@@ -66,7 +54,7 @@ void DocumentViewerBitmapLayer::paint(
         const QPoint corner = touched.topLeft() - area.topLeft();
         if (stay == Stay::ForNow)
             _covered.push_back({cell, corner, cell.copy(QRect(corner, touched.size()))});
-        lay(piece, cell, corner);
+        layInk(piece, cell, corner);
     });
     const Rectangle2D painted = _grid.region(pixels);
     if (stay == Stay::ForNow)

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <drawing/BlobInk.h>
+#include <toolkit/PathCapture.h>
+
+#include <QImage>
+
+// A pad to write on with pen, finger or mouse, as for a signature. It shows `data` and the stroke under way; each
+// finished stroke is offered as `edited`, with the whole drawing as it then is.
+class InkInput : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    // The outlines of all strokes, in this item's coordinates.
+    Q_PROPERTY(PathGeometry2D data READ data WRITE setData NOTIFY dataChanged)
+    Q_PROPERTY(double strokeThickness MEMBER _strokeThickness)
+    Q_PROPERTY(QColor color READ color WRITE setColor NOTIFY colorChanged)
+    // Somebody has written here, also if that was cleared since.
+    Q_PROPERTY(bool isEditing READ isEditing NOTIFY isEditingChanged)
+
+public:
+    explicit InkInput(QQuickItem* parent = nullptr);
+
+    const PathGeometry2D& data() const { return _data; }
+    void setData(const PathGeometry2D& data);
+    const QColor& color() const { return _color; }
+    void setColor(const QColor& color);
+    bool isEditing() const { return _isEditing; }
+
+    Q_SIGNAL void dataChanged();
+    Q_SIGNAL void colorChanged();
+    Q_SIGNAL void isEditingChanged();
+    Q_SIGNAL void edited(const PathGeometry2D& data);
+
+protected:
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+    void geometryChange(const QRectF& now, const QRectF& before) override;
+    QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
+
+private:
+    void start(const PointerInput& press);
+    void add(std::span<const PointerInput> samples);
+    void finish();
+
+    void redraw();
+    void lay(const QPainterPath& piece);
+
+    PathCapture _capture{*this, *this};
+    std::vector<Subscription> _subscriptions;
+    PathGeometry2D _data;
+    double _strokeThickness = 3;
+    QColor _color = Qt::black;
+    bool _isEditing = false;
+
+    BlobInk _ink;
+    std::vector<QPainterPath> _stroke; // the pieces of the one under way
+    QImage _surface;
+};

@@ -1,0 +1,53 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A page or a document in a list of pictures: its picture comes when it is needed, in the size in which it is shown.
+Thumbnail {
+    id: control
+
+    property alias title: control.text
+    property alias description: control.detail
+    property alias isSelected: control.checked
+    property bool isIncluded: true           // what stays out of the result is pale
+    property alias imageRotation: control.turned
+    property alias imageSize: control.paper  // of the page: only its shape counts
+    property var imageHandler
+    property QtObject subject: null          // whose picture it is, where lists use their items again
+    property int updateDelay: 0
+    property T.Popup optionsFlyout: null
+    property bool allowOptions: true
+
+    picture: Component {
+        ImageAsync {
+            id: image
+            subject: control.subject
+            imageHandler: control.imageHandler
+            updateDelay: control.updateDelay
+            stretch: ImageAsync.Uniform
+            opacity: control.isIncluded ? 1 : 0.35
+            Behavior on opacity { NumberAnimation { duration: Theme.normal } }
+
+            Timer {
+                id: patience
+                property bool isOver: false
+                interval: Theme.patience
+                running: image.loadingState === LoadingState.Loading
+                onRunningChanged: isOver = isOver && !running
+                onTriggered: isOver = true
+            }
+            Loader {
+                anchors.centerIn: parent
+                active: patience.isOver && image.loadingState === LoadingState.Loading
+                sourceComponent: LoadingAnimation { size: Math.min(32, image.width / 2) }
+            }
+        }
+    }
+
+    IconButton {
+        visible: control.allowOptions && control.optionsFlyout !== null
+        icon.name: "More"
+        text: qsTr("More")
+        onClicked: control.optionsFlyout.open()
+    }
+}

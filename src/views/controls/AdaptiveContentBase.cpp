@@ -1,0 +1,161 @@
+#include <framework/NotifyBase.h>
+#include <services/CommonVisualStates.h>
+#include <toolkit/ViewHelpers.h>
+#include <views/controls/AdaptiveContentBase.h>
+
+#include <QDirIterator>
+#include <QQmlEngine>
+#include <QQmlInfo>
+
+namespace {
+
+// Where the markup of the view lies; empty while nobody has written it.
+QUrl fileOfView(const QString& name)
+{
+    static const QHash<QString, QUrl> files = [] {
+        QHash<QString, QUrl> found;
+        QDirIterator markup(QStringLiteral(":/qt/qml/Quillmark/Views"), {QStringLiteral("*.qml")}, QDir::Files,
+            QDirIterator::Subdirectories);
+        while (markup.hasNext()) {
+            const QString path = markup.next();
+            found.insert(markup.fileInfo().completeBaseName(), QUrl("qrc" + path));
+        }
+        return found;
+    }();
+    return files.value(name);
+}
+
+// What an item shows lives as long as the item.
+void hold(QQuickItem* content, QObject* viewModel)
+{
+    const auto* const object = qobject_cast<NotifyBase*>(viewModel);
+    const std::shared_ptr<const QObject> held = object ? object->weak_from_this().lock() : nullptr;
+    content->setProperty("_held", QVariant::fromValue(held));
+}
+
+bool takesViewModel(const QObject* content)
+{
+    return content->metaObject()->indexOfProperty("viewModel") >= 0;
+}
+
+} // namespace
+
+AdaptiveContentBase::AdaptiveContentBase()
+{
+    setFlag(ItemIsFocusScope);
+}
+
+AdaptiveContentBase::~AdaptiveContentBase()
+{
+    delete _content;
+}
+
+QString AdaptiveContentBase::viewNameOf(const QObject* viewModel)
+{
+    const auto* const type = viewModel->metaObject();
+    const int view = type->indexOfClassInfo("View");
+    return view < 0 ? QString() : QString::fromLatin1(type->classInfo(view).value());
+}
+
+bool AdaptiveContentBase::showView(
+    const QString& name, QObject* viewModel, QQmlComponent* fallback, bool isFallbackDataBound)
+{
+    const QUrl file = fileOfView(name);
+    if (file.isEmpty()) {
+        apply(fallback, isFallbackDataBound ? viewModel : nullptr);
+        return isFallbackDataBound;
+    }
+    QQmlComponent view(qmlEngine(this), file);
+    apply(&view, viewModel);
+    return true;
+}
+
+void AdaptiveContentBase::apply(QQmlComponent* contentTemplate, QObject* viewModel)
+{
+    if (!contentTemplate)
+        return setContent(nullptr);
+    auto* const context = contentTemplate->creationContext();
+    QObject* const made = contentTemplate->beginCreate(context ? context : qmlEngine(this)->rootContext());
+    auto* const content = qobject_cast<QQuickItem*>(made);
+    if (content) {
+        content->setParent(this);
+        content->setParentItem(this);
+        content->setSize(size());
+        if (viewModel && takesViewModel(content)) {
+            contentTemplate->setInitialProperties(
+                content, {{QStringLiteral("viewModel"), QVariant::fromValue(viewModel)}});
+            hold(content, viewModel);
+        }
+        // Before it is complete, it goes there without moving.
+        if (viewModel && hasState(content, CommonVisualStates::STATE_Deactivated))
+            content->setState(CommonVisualStates::STATE_Deactivated);
+    }
+    if (made)
+        contentTemplate->completeCreate();
+    if (contentTemplate->isError())
+        qmlWarning(this, contentTemplate->errors());
+    if (!content)
+        delete made;
+    setContent(content);
+}
+
+void AdaptiveContentBase::setContentViewModel(QObject* viewModel)
+{
+    if (!_content || !takesViewModel(_content))
+        return;
+    _content->setProperty("viewModel", QVariant::fromValue(viewModel));
+    hold(_content, viewModel);
+}
+
+void AdaptiveContentBase::setContent(QQuickItem* content)
+{
+    const QPointer<QQuickItem> old = std::exchange(_content, content);
+    if (old) {
+        disconnect(old, nullptr, this, nullptr);
+        old->setVisible(false);
+        old->deleteLater(); // one of its own buttons may have led here
+    }
+    if (content) {
+        connect(content, &QQuickItem::implicitWidthChanged, this, &AdaptiveContentBase::takeImplicitSize);
+        connect(content, &QQuickItem::implicitHeightChanged, this, &AdaptiveContentBase::takeImplicitSize);
+    }
+    takeImplicitSize();
+    Q_EMIT contentChanged();
+}
+
+void AdaptiveContentBase::takeImplicitSize()
+{
+    setImplicitSize(_content ? _content->implicitWidth() : 0, _content ? _content->implicitHeight() : 0);
+    if (_content)
+        _content->setSize(size());
+}
+
+void AdaptiveContentBase::componentComplete()
+{
+    QQuickItem::componentComplete();
+    setIsLoaded(window());
+}
+
+void AdaptiveContentBase::itemChange(ItemChange change, const ItemChangeData& data)
+{
+    QQuickItem::itemChange(change, data);
+    if (change == ItemSceneChange && isComponentComplete())
+        setIsLoaded(data.window);
+}
+
+void AdaptiveContentBase::setIsLoaded(bool isLoaded)
+{
+    if (std::exchange(_isLoaded, isLoaded) == isLoaded)
+        return;
+    if (isLoaded)
+        onActivate();
+    else
+        onDeactivate();
+}
+
+void AdaptiveContentBase::geometryChange(const QRectF& now, const QRectF& before)
+{
+    QQuickItem::geometryChange(now, before);
+    if (_content)
+        _content->setSize(now.size());
+}

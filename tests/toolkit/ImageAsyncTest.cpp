@@ -1,0 +1,150 @@
+#include "Desk.h"
+
+#include <QBuffer>
+#include <support/Await.h>
+#include <toolkit/ImageAsync.h>
+
+namespace {
+
+QByteArray pictureFile(const Dimensions& size, const QColor& color)
+{
+    QImage image(int(size.width()), int(size.height()), QImage::Format_RGB32);
+    image.fill(color);
+    QBuffer file;
+    image.save(&file, "PNG");
+    return file.data();
+}
+
+Task<QByteArray> ready(QByteArray file)
+{
+    co_return file;
+}
+
+class ImageAsyncTest : public testing::Test {
+protected:
+    // Notes what it is asked for, and answers when the test says so, or at once.
+    CreateImageHandler painter(QColor color = Qt::red)
+    {
+        return [this, color](Dimensions size, std::stop_token) -> Task<QByteArray> {
+            asked.push_back(size.toString());
+            return paint(this, size, color);
+        };
+    }
+    static Task<QByteArray> paint(ImageAsyncTest* test, Dimensions size, QColor color)
+    {
+        if (const auto gate = test->gate)
+            co_await gate->task();
+        co_return pictureFile(size, color);
+    }
+    bool waitToLoad(const ImageAsync& image)
+    {
+        return waitUntil([&] { return image.loadingState() == LoadingState::LoadSuccessful; });
+    }
+    QColor shownAt(int x, int y) { return desk.window.grabWindow().pixelColor(x, y); }
+
+    std::vector<QString> asked;
+    std::shared_ptr<TaskSource<>> gate;
+    Desk desk;
+    ImageAsync& image = desk.add<ImageAsync>({0, 0, 40, 60});
+};
+
+QString text(int width, int height)
+{
+    return Dimensions(width, height).toString();
+}
+
+} // namespace
+
+TEST_F(ImageAsyncTest, isMadeForTheSizeThatStays)
+{
+    image.setImageHandler(painter());
+    ASSERT_TRUE(waitToLoad(image));
+    EXPECT_EQ(shownAt(20, 30), QColor(Qt::red));
+    EXPECT_EQ(image.actualPixelWidth(), 40);
+
+    image.setProperty("updateDelay", 50);
+    image.setWidth(50);
+    image.setWidth(80);
+    EXPECT_TRUE(waitUntil([&] { return image.actualPixelWidth() == 80; }));
+    image.setWidth(50);
+    image.setWidth(80); // back within the delay
+    QTest::qWait(100);
+    EXPECT_EQ(asked, (std::vector{text(40, 60), text(80, 60)}));
+
+    auto* const window = image.parentItem();
+    image.setParentItem(nullptr);
+    image.setParentItem(window);
+    EXPECT_TRUE(waitUntil([&] { return asked.size() == 3; }));
+}
+
+TEST_F(ImageAsyncTest, aReusedItemNeverShowsTheEarlierPicture)
+{
+    QObject first;
+    QObject second;
+    image.setProperty("updateDelay", 10'000); // not for the first picture of each
+    image.setSubject(&first);
+    image.setImageHandler(painter(Qt::red));
+    ASSERT_TRUE(waitToLoad(image));
+
+    gate = std::make_shared<TaskSource<>>();
+    image.setSubject(&second);
+    image.setImageHandler(painter(Qt::blue));
+    EXPECT_EQ(image.loadingState(), LoadingState::Loading);
+    EXPECT_EQ(shownAt(20, 30), QColor(Qt::white));
+    gate->complete();
+    ASSERT_TRUE(waitToLoad(image));
+    EXPECT_EQ(shownAt(20, 30), QColor(Qt::blue));
+}
+
+TEST_F(ImageAsyncTest, isEmptyWhenThereIsNothingToShow)
+{
+    const auto answering = [](const QByteArray& file) {
+        return [file](Dimensions, std::stop_token) { return ready(file); };
+    };
+    const CreateImageHandler handlers[]{nullptr, answering({}), answering("no picture"),
+        [](Dimensions, std::stop_token) -> Task<QByteArray> { throw StorageError("gone"); }};
+    for (const auto& handler : handlers) {
+        image.setImageHandler(painter());
+        ASSERT_TRUE(waitToLoad(image));
+        image.setImageHandler(handler);
+        EXPECT_TRUE(waitUntil([&] { return image.loadingState() == LoadingState::Empty; }));
+        EXPECT_EQ(shownAt(20, 30), QColor(Qt::white));
+    }
+}
+
+TEST_F(ImageAsyncTest, atMostAHundredAreMadeAtOnce)
+{
+    gate = std::make_shared<TaskSource<>>();
+    std::vector<ImageAsync*> images;
+    for (int i = 0; i < 102; ++i) {
+        images.push_back(&desk.add<ImageAsync>({0, 0, 4, 4}));
+        images.back()->setImageHandler(painter());
+    }
+    images[100]->setImageHandler(nullptr); // gives up its place in the line
+    QTest::qWait(20);
+    EXPECT_EQ(asked.size(), 100);
+    gate->complete();
+    EXPECT_TRUE(waitToLoad(*images[101]));
+    EXPECT_EQ(asked.size(), 101);
+}
+
+TEST_F(ImageAsyncTest, fillsItsItemAsAsked)
+{
+    const CreateImageHandler wide = [](Dimensions, std::stop_token) {
+        return ready(pictureFile({80, 40}, Qt::red));
+    };
+    image.setSize({40, 40});
+    image.setImageHandler(wide);
+    ASSERT_TRUE(waitToLoad(image));
+    struct Case {
+        ImageAsync::Stretch stretch;
+        QColor atTop;
+    };
+    for (const auto& [stretch, atTop] : {Case{ImageAsync::None, Qt::red}, Case{ImageAsync::Fill, Qt::red},
+             Case{ImageAsync::Uniform, Qt::white}, Case{ImageAsync::UniformToFill, Qt::red}}) {
+        image.setStretch(stretch);
+        EXPECT_EQ(shownAt(20, 3), atTop) << stretch;
+        EXPECT_EQ(shownAt(20, 20), QColor(Qt::red)) << stretch;
+        EXPECT_EQ(shownAt(50, 20), QColor(Qt::white)) << stretch;
+    }
+}
