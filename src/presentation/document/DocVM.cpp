@@ -113,8 +113,10 @@ Task<> DocVM::onInitialize()
     follow(document.changeCount, "hasUnsavedChanges");
     follow(_context.settings().defaultDocLayoutMode, "defaultView");
     follow(_context.settings().defaultPageViewMode, "defaultView");
-    _subscriptions.push_back(
-        overlayModes.propertyChanged.subscribe([this](auto&&) { notify({"selectedOverlayMode"}); }));
+    _subscriptions.push_back(overlayModes.propertyChanged.subscribe([this](const QString& name) {
+        if (name == u"index")
+            notify({"selectedOverlayMode"});
+    }));
     // A locked document has no pages yet: only now it is known whether it still has the one where it was left.
     const auto keepPageInside = [this](ContextDoc*, quint32 old, quint32 count) {
         if (old == 0 && count > 0)
@@ -378,6 +380,14 @@ void DocVM::setIsNightMode(bool isNightMode)
         return;
     _isCacheStale = true;
     trackEvent(QStringLiteral("Changed Document Night Mode ") + nameOf(isNightMode));
+}
+
+void DocVM::setSelectedOverlayMode(PageOverlayMode mode)
+{
+    if (mode == selectedOverlayMode())
+        notify({"selectedOverlayMode"});
+    else
+        overlayModes.set(mode);
 }
 
 Tool* DocVM::tool() const

@@ -168,7 +168,7 @@ public:
     bool includeAnnotations() const { return _includeAnnotations; }
     void setIncludeAnnotations(bool include);
     PageOverlayMode selectedOverlayMode() const { return overlayModes.value(); }
-    void setSelectedOverlayMode(PageOverlayMode mode) { overlayModes.set(mode); }
+    void setSelectedOverlayMode(PageOverlayMode mode);
     const QString& password() const { return _password; }
     void setPassword(const QString& password);
     bool isNightMode() const { return _isNightMode; }
