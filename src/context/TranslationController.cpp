@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <context/tools/ToolKind.h>
 #include <context/TranslationController.h>
 
 namespace {
@@ -6,41 +7,6 @@ namespace {
 template <class T> struct Text {
     T value;
     const char* text;
-};
-
-constexpr Text<ToolType> toolTypes[] = {
-    {ToolType::Signature, "Signature"},
-    {ToolType::TextInsert, "Text"},
-    {ToolType::Pen1, "Pen"},
-    {ToolType::Pen2, "Pen"},
-    {ToolType::Pan, "Pan"},
-    {ToolType::Eraser, "Eraser"},
-    {ToolType::Undo, "Undo"},
-    {ToolType::Redo, "Redo"},
-    {ToolType::ShapeArrow, "Arrow"},
-    {ToolType::ShapeEllipse, "Ellipse"},
-    {ToolType::ShapeLine, "Line"},
-    {ToolType::ShapeRectangle, "Rectangle"},
-    {ToolType::ImageInsertFromCamera, "Camera"},
-    {ToolType::ImageInsertFromFile, "File"},
-    {ToolType::TextSelect, "Text Select"},
-    {ToolType::GroupSelect, "Group Select"},
-    {ToolType::NoteInsert, "Note"},
-    {ToolType::SoundInsert, "Sound"},
-    {ToolType::Bookmark, "Bookmark"},
-    {ToolType::TextHighlight, "Highlight"},
-    {ToolType::TextReviewEraser, "Remove"},
-    {ToolType::TextSquiggly, "Squiggly"},
-    {ToolType::TextUnderline, "Underline"},
-    {ToolType::TextStrikeout, "Strikeout"},
-    {ToolType::LaserPen, "Laser Pointer"},
-    {ToolType::LineSelect, "Line Select"},
-    {ToolType::ShapePolygon, "Polygon"},
-    {ToolType::ShapeRectangleCloud, "Cloud"},
-    {ToolType::MeasureCalibration, "Calibrate"},
-    {ToolType::MeasureLinear, "Linear"},
-    {ToolType::MeasureAreaRectangle, "Area Rectangle"},
-    {ToolType::MeasureAreaPolygon, "Area Polygon"},
 };
 
 constexpr Text<RotationDirection> rotationDirections[] = {
@@ -85,6 +51,11 @@ constexpr Text<FavouritesToolBoxState> favouritesToolBoxStates[] = {
     {FavouritesToolBoxState::RememberState, "Remember last used"},
 };
 
+constexpr Text<FavouritesToolBoxSide> favouritesToolBoxSides[] = {
+    {FavouritesToolBoxSide::Left, "Left"},
+    {FavouritesToolBoxSide::Right, "Right"},
+};
+
 constexpr Text<DoubleTapAction> doubleTapActions[] = {
     {DoubleTapAction::None, "Do nothing"},
     {DoubleTapAction::Zoom, "Zoom on tapped object"},
@@ -92,19 +63,24 @@ constexpr Text<DoubleTapAction> doubleTapActions[] = {
     {DoubleTapAction::Menu, "Open menu where I tap"},
 };
 
+template <class T> QString textOf(const T* found, int value)
+{
+    if (!found)
+        throw ArgumentOutOfRangeError("value", "The value has no text.", QString::number(value));
+    return QString::fromLatin1(found->text);
+}
+
 template <class T, std::size_t count> QString find(const Text<T> (&texts)[count], T value)
 {
-    const auto found = std::ranges::find(texts, value, &Text<T>::value);
-    if (found == std::end(texts))
-        throw ArgumentOutOfRangeError("value", "The value has no text.", QString::number(int(value)));
-    return QString::fromLatin1(found->text);
+    const auto* const found = std::ranges::find(texts, value, &Text<T>::value);
+    return textOf(found == std::end(texts) ? nullptr : found, int(value));
 }
 
 } // namespace
 
 QString TranslationController::get(ToolType type) const
 {
-    return find(toolTypes, type);
+    return textOf(ToolKind::find(type), int(type));
 }
 
 QString TranslationController::get(RotationDirection direction) const
@@ -130,6 +106,11 @@ QString TranslationController::get(PageOverlayMode mode) const
 QString TranslationController::get(FavouritesToolBoxState state) const
 {
     return find(favouritesToolBoxStates, state);
+}
+
+QString TranslationController::get(FavouritesToolBoxSide side) const
+{
+    return find(favouritesToolBoxSides, side);
 }
 
 QString TranslationController::get(DoubleTapAction action) const

@@ -13,7 +13,8 @@
 class ImageAsync : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
-    Q_PROPERTY(CreateImageHandler imageHandler READ imageHandler WRITE setImageHandler NOTIFY imageHandlerChanged)
+    // A CreateImageHandler, or nothing.
+    Q_PROPERTY(QVariant imageHandler READ imageHandlerInMarkup WRITE takeImageHandler NOTIFY imageHandlerChanged)
     // Whose picture it is. Lists use their items again: the picture of one is never shown for another, and the first
     // one of each comes without delay.
     Q_PROPERTY(QObject* subject MEMBER _subject WRITE setSubject NOTIFY subjectChanged)
@@ -55,6 +56,9 @@ protected:
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
 
 private:
+    QVariant imageHandlerInMarkup() const { return QVariant::fromValue(_imageHandler); }
+    void takeImageHandler(const QVariant& handler) { setImageHandler(handler.value<CreateImageHandler>()); }
+
     QSize wantedSize() const;
     // What is shown counts no longer as the right picture.
     void fetchAnew();

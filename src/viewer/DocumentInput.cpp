@@ -14,6 +14,7 @@ DocumentInput DocumentInput::fromTap(DocumentViewer& viewer, const PointerSample
 {
     DocumentInput input(viewer, tap);
     input._hasPointer = false;
+    input._isTap = true;
     input._sample.pointerId = 0;
     input._sample.pressure = 0.5F;
     return input;
@@ -32,6 +33,8 @@ bool DocumentInput::isConstrained() const
 
 bool DocumentInput::isSelecting() const
 {
+    if (_isTap)
+        return _sample.modifiers & Qt::ControlModifier;
     const bool isControlHeld =
         type() == PointerType::Mouse && _sample.buttons & Qt::LeftButton && _sample.modifiers & Qt::ControlModifier;
     return _hasPointer && (_sample.isBarrelPressed() || isControlHeld);
@@ -40,6 +43,11 @@ bool DocumentInput::isSelecting() const
 bool DocumentInput::isTouchEnabled() const
 {
     return _viewer->useTouchToAnnotate();
+}
+
+void DocumentInput::showCursor(Qt::CursorShape shape) const
+{
+    _viewer->input().showCursor(shape);
 }
 
 bool DocumentInput::canHandle(bool pageRequired, bool acceptTouch) const

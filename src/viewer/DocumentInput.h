@@ -16,7 +16,7 @@ class DocumentInput {
 public:
     // A press or a move, in the window's coordinates.
     DocumentInput(DocumentViewer& viewer, const PointerSample& sample);
-    // A tap: it holds no pointer, and asks for nothing special.
+    // A tap holds no pointer. All that it can ask for is to select more.
     static DocumentInput fromTap(DocumentViewer& viewer, const PointerSample& tap);
 
     quint32 pointerId() const { return _sample.pointerId; }
@@ -29,12 +29,16 @@ public:
     bool isEraser() const;
     // The barrel button, or Shift: straight lines, squares.
     bool isConstrained() const;
-    // The barrel button, or the left mouse button with Control: select instead of drawing.
+    // The barrel button, or the left mouse button with Control: select instead of drawing. With a tap, Control alone
+    // asks to add to the selection.
     bool isSelecting() const;
     // Whether fingers draw, by the user's setting.
     bool isTouchEnabled() const;
     // Whether a handler may act on this input. `acceptTouch` lets fingers pass in spite of the setting.
     bool canHandle(bool pageRequired, bool acceptTouch) const;
+
+    // For as long as the pointer hovers here.
+    void showCursor(Qt::CursorShape shape) const;
 
     DocumentViewer& viewer() const { return *_viewer; }
     // The open document, for edits.
@@ -62,5 +66,6 @@ private:
     PointerSample _sample; // in the window's coordinates
     Point2D _point;
     bool _hasPointer = true;
+    bool _isTap = false;
     mutable std::optional<std::shared_ptr<DocumentViewerPage>> _page; // looked up once
 };

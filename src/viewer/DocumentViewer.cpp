@@ -1,28 +1,32 @@
 #include <viewer/DocumentViewer.h>
 
+#include <context/IAppContext.h>
+#include <context/INotification.h>
 #include <drawing/Conversions.h>
-#include <framework/Delay.h>
 #include <framework/Logger.h>
+#include <viewer/forms/DocumentFormLayer.h>
 #include <viewer/layouts/DocumentViewerGridLayout.h>
 #include <viewer/layouts/DocumentViewerSingleLayout.h>
 #include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/selection/DocumentViewerSelectionHelper.h>
 #include <viewer/surface/ViewerHighlight.h>
 
 #include <QScopedValueRollback>
 #include <unordered_map>
 
-using namespace std::chrono_literals;
-
-DocumentViewer::DocumentViewer(QQuickItem* parent) : QQuickItem(parent)
+DocumentViewer::DocumentViewer(QQuickItem* parent)
+    : QQuickItem(parent), _forms(std::make_unique<DocumentFormLayer>(*this))
 {
     setActiveFocusOnTab(true);
-    PointerHub::listen(*this, *this);
+    PointerHub::listen(*this, _input);
+    _wheelTurned = _wheel.turned.subscribe([this] { takeRotation(); });
     load(); // the parent may be in a window already
 }
 
 DocumentViewer::~DocumentViewer()
 {
     runGuarded([this] { unload(); });
+    _selection.reset(); // it still looks at the pages
 }
 
 void DocumentViewer::componentComplete()
@@ -57,14 +61,14 @@ void DocumentViewer::load()
     _isLoaded = true;
     _dpiScaleFactor = window()->effectiveDevicePixelRatio();
     followDocument();
-    addWheelItem();
+    _wheel.show();
 }
 
 void DocumentViewer::unload()
 {
     if (!std::exchange(_isLoaded, false))
         return;
-    removeWheelItem();
+    _wheel.hide();
     leaveDocument();
 }
 
@@ -95,7 +99,8 @@ void DocumentViewer::setDocument(std::shared_ptr<ContextDoc> document)
         return;
     leaveDocument();
     _document = std::move(document);
-    _rotation = {};
+    _wheel.rotation = {};
+    followSelection();
     if (_isLoaded)
         followDocument();
     Q_EMIT documentChanged();
@@ -118,6 +123,7 @@ void DocumentViewer::leaveDocument()
 {
     _preparation.request_stop();
     _documentEvents.clear();
+    _forms->hide();
     _layoutEvents.reset();
     _layout.reset();
     _pages.clear();
@@ -199,20 +205,14 @@ void DocumentViewer::prepare(std::shared_ptr<IPdfPage> page)
 std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<IPdfPage> page)
 {
     auto viewerPage = std::make_shared<DocumentViewerPage>(_cache, std::move(page), _dpiScaleFactor);
-    viewerPage->setScaleRange(_scaleRange);
-    viewerPage->setIncludeAnnotations(_includeAnnotations);
-    viewerPage->setHighlightForms(_highlightForms);
-    viewerPage->setInvertColor(_isNightMode);
-    viewerPage->setOverlayMode(_overlayMode);
+    configure(*viewerPage);
     return viewerPage;
 }
 
-std::unique_ptr<IDocumentViewerLayout> DocumentViewer::createLayoutOf(DocLayoutMode mode) const
+std::unique_ptr<IDocumentViewerLayout> DocumentViewer::createLayoutOf(DocLayoutMode mode)
 {
-    const auto paged = [this](int pagesPerScreen, int skipCount) {
-        auto layout = std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, true, skipCount);
-        layout->setAnimatesTurns(_animatePageTransitions);
-        return layout;
+    const auto paged = [](int pagesPerScreen, int skipCount) {
+        return std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, true, skipCount);
     };
     switch (mode) {
     case DocLayoutMode::Single:
@@ -238,10 +238,8 @@ void DocumentViewer::createLayout()
         return;
     }
     auto layout = createLayoutOf(_docLayoutMode);
-    layout->rotation = _rotation;
-    layout->setScaleRange(layoutScaleRange());
-    layout->intermediateThreshold = _intermediateThreshold;
-    layout->disposalThreshold = _disposalThreshold;
+    layout->rotation = _wheel.rotation;
+    configure(*layout);
     _layoutEvents = layout->viewportChanged.subscribe(
         [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); });
 
@@ -259,10 +257,39 @@ void DocumentViewer::createLayout()
     _layout->view().setSize(size().expandedTo({0, 0}));
 }
 
-Range<double> DocumentViewer::layoutScaleRange() const
+// What the properties apply to
+
+void DocumentViewer::configure(DocumentViewerPage& page) const
+{
+    page.setScaleRange(_scaleRange);
+    page.setIncludeAnnotations(_includeAnnotations);
+    page.setHighlightForms(_highlightForms);
+    page.setInvertColor(_isNightMode);
+    page.setOverlayMode(_overlayMode);
+}
+
+void DocumentViewer::configure(IDocumentViewerLayout& layout) const
 {
     constexpr double smallest = 0.1;
-    return {std::max(_scaleRange.min() / _dpiScaleFactor, smallest), _scaleRange.max() / _dpiScaleFactor};
+    layout.setScaleRange(
+        {std::max(_scaleRange.min() / _dpiScaleFactor, smallest), _scaleRange.max() / _dpiScaleFactor});
+    layout.intermediateThreshold = _intermediateThreshold;
+    layout.disposalThreshold = _disposalThreshold;
+    layout.setAnimatesTurns(_animatePageTransitions);
+}
+
+void DocumentViewer::configurePages()
+{
+    for (const auto& page : _pages)
+        configure(*page);
+    if (_layout)
+        _layout->update();
+}
+
+void DocumentViewer::configureLayout()
+{
+    if (_layout)
+        configure(*_layout);
 }
 
 // What the layout did, and what it is to do
@@ -277,6 +304,8 @@ void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
     _visiblePages = _layout->visiblePages();
     if (_tool)
         _tool->processVisiblePages(*this, getVisiblePages());
+    if (_selection)
+        _selection->followView();
 }
 
 void DocumentViewer::setDisplayScale(double scale)
@@ -297,18 +326,11 @@ void DocumentViewer::setScrollOffset(const Point2D& offset)
         return;
     _scrollOffset = offset;
     if (!_isInternalChange && _layout) {
-        const Point2D possible = limit(offset / _dpiScaleFactor);
+        const Point2D possible = _layout->limit(offset / _dpiScaleFactor);
         _scrollOffset = possible * _dpiScaleFactor;
         _layout->goTo(possible, false);
     }
     Q_EMIT scrollOffsetChanged();
-}
-
-// The nearest place that the layout can scroll to.
-Point2D DocumentViewer::limit(const Point2D& offset) const
-{
-    const Point2D room = _layout->extent().topRight() - _layout->viewport().relativeCenter() * 2;
-    return Point2D::clamp(offset, {}, Point2D::max(room, {}));
 }
 
 void DocumentViewer::setCurrentPage(int pageNumber)
@@ -330,18 +352,6 @@ void DocumentViewer::setCurrentPage(int pageNumber)
         navigateTo(_currentPage, true);
     }
     Q_EMIT pageChanged(_currentPage);
-}
-
-void DocumentViewer::setScaleRange(const Range<double>& range)
-{
-    if (range == _scaleRange)
-        return;
-    _scaleRange = range;
-    for (const auto& page : _pages)
-        page->setScaleRange(range);
-    if (_layout)
-        _layout->setScaleRange(layoutScaleRange());
-    Q_EMIT scaleRangeChanged();
 }
 
 void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
@@ -367,26 +377,6 @@ void DocumentViewer::setFitMode(PageFitMode mode)
         _layout->setFitMode(mode); // the same mode, too: somebody may have zoomed since
     if (isOther)
         Q_EMIT fitModeChanged();
-}
-
-void DocumentViewer::setIntermediateThreshold(int pages)
-{
-    if (pages == _intermediateThreshold)
-        return;
-    _intermediateThreshold = pages;
-    if (_layout)
-        _layout->intermediateThreshold = pages;
-    Q_EMIT intermediateThresholdChanged();
-}
-
-void DocumentViewer::setDisposalThreshold(int pages)
-{
-    if (pages == _disposalThreshold)
-        return;
-    _disposalThreshold = pages;
-    if (_layout)
-        _layout->disposalThreshold = pages;
-    Q_EMIT disposalThresholdChanged();
 }
 
 void DocumentViewer::setTriggerZoomToFitMode(PageFitMode mode)
@@ -430,53 +420,6 @@ void DocumentViewer::pageDown()
         _layout->pageDown();
 }
 
-// How the pages are drawn
-
-template <class F> void DocumentViewer::changeAppearance(F change)
-{
-    for (const auto& page : _pages)
-        change(*page);
-    if (_layout)
-        _layout->update();
-}
-
-void DocumentViewer::setIsNightMode(bool isNightMode)
-{
-    if (isNightMode == _isNightMode)
-        return;
-    _isNightMode = isNightMode;
-    changeAppearance([&](DocumentViewerPage& page) { page.setInvertColor(isNightMode); });
-    Q_EMIT isNightModeChanged();
-}
-
-void DocumentViewer::setIncludeAnnotations(bool include)
-{
-    if (include == _includeAnnotations)
-        return;
-    _includeAnnotations = include;
-    changeAppearance([&](DocumentViewerPage& page) { page.setIncludeAnnotations(include); });
-    Q_EMIT includeAnnotationsChanged();
-}
-
-void DocumentViewer::setHighlightForms(bool highlight)
-{
-    if (highlight == _highlightForms)
-        return;
-    _highlightForms = highlight;
-    changeAppearance([&](DocumentViewerPage& page) { page.setHighlightForms(highlight); });
-    Q_EMIT highlightFormsChanged();
-}
-
-void DocumentViewer::setOverlayMode(PageOverlayMode mode)
-{
-    if (mode == _overlayMode)
-        return;
-    _overlayMode = mode;
-    for (const auto& page : _pages) // a layer, which shows itself
-        page->setOverlayMode(mode);
-    Q_EMIT overlayModeChanged();
-}
-
 // Who acts on the document
 
 void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
@@ -485,6 +428,7 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
         return;
     if (const auto old = std::exchange(_tool, std::move(tool)))
         old->cancel();
+    _input.resetCursor();
     if (_tool) {
         _tool->setScale(layoutScale());
         _tool->processVisiblePages(*this, getVisiblePages());
@@ -507,6 +451,7 @@ void DocumentViewer::setSelectedAnnotations(ObservableCollectionBase* selection)
     if (selection == _selectedAnnotations)
         return;
     _selectedAnnotations = dynamic_cast<SelectedAnnotations*>(selection);
+    followSelection();
     Q_EMIT selectedAnnotationsChanged();
 }
 
@@ -515,30 +460,61 @@ void DocumentViewer::setSelectedText(ObservableCollectionBase* selection)
     if (selection == _selectedText)
         return;
     _selectedText = dynamic_cast<SelectedText*>(selection);
+    followSelection();
     Q_EMIT selectedTextChanged();
 }
 
-void DocumentViewer::setUseTouchToAnnotate(bool use)
+void DocumentViewer::followSelection()
 {
-    if (use == std::exchange(_useTouchToAnnotate, use))
-        return;
-    Q_EMIT useTouchToAnnotateChanged();
+    _selection.reset();
+    if (_selectedAnnotations && _selectedText)
+        _selection = std::make_unique<DocumentViewerSelectionHelper>(*this, *_selectedAnnotations, *_selectedText);
 }
 
-void DocumentViewer::setAnimatePageTransitions(bool animate)
+void DocumentViewer::selectText(std::shared_ptr<const TextSelectionArgs> selection)
 {
-    if (animate == std::exchange(_animatePageTransitions, animate))
-        return;
-    if (auto* layout = dynamic_cast<DocumentViewerSingleLayout*>(_layout.get()))
-        layout->setAnimatesTurns(animate);
-    Q_EMIT animatePageTransitionsChanged();
+    if (_selection)
+        _selection->selectText(std::move(selection));
 }
 
-void DocumentViewer::setDoubleTapAction(DoubleTapAction action)
+void DocumentViewer::selectNone()
 {
-    if (action == std::exchange(_doubleTapAction, action))
-        return;
-    Q_EMIT doubleTapActionChanged();
+    selectText(nullptr);
+}
+
+bool DocumentViewer::zoomToSelection()
+{
+    constexpr double padding = 125;
+    const auto page = _selection && _selection->hasSelection() ? _selection->page() : nullptr;
+    if (!_layout || !page)
+        return false;
+    _layout->goTo(page->pageNumber(), _selection->bounds(), padding, true);
+    return true;
+}
+
+bool DocumentViewer::showFormElements(
+    const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget)
+{
+    return _forms->show(page, widget);
+}
+
+void DocumentViewer::hideAllForms()
+{
+    _forms->hide();
+}
+
+Task<> DocumentViewer::finishOpenEditors()
+{
+    return _forms->finish();
+}
+
+void DocumentViewer::tellFailure(const QString& consequence) const
+{
+    const auto failure = std::current_exception();
+    if (failure)
+        Logger::write(failure, true);
+    if (_context)
+        _context->notifications().notify(failure ? consequence + u' ' + failureText(failure) : consequence);
 }
 
 // The pages
@@ -596,183 +572,20 @@ void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
         showDocument();
 }
 
-// The wheel device
-
-void DocumentViewer::setRadialService(std::shared_ptr<IRadialService> service)
-{
-    removeWheelItem();
-    _radialService = std::move(service);
-    if (_isLoaded)
-        addWheelItem();
-}
-
-void DocumentViewer::addWheelItem()
-{
-    constexpr int rotatePage = 5;
-    if (!_radialService)
-        return;
-    _wheelItem = _radialService->addItem(rotatePage, QStringLiteral("Rotate Page"));
-    _wheelEvents[0] = _wheelItem->rotated.subscribe(
-        [this](Angle delta) { rotatePages(_rotation - delta / _wheelItem->resolution()); }); // a degree for each step
-    _wheelEvents[1] = _wheelItem->actioned.subscribe([this](const Point2D&) { rotatePages({}); });
-}
-
-void DocumentViewer::removeWheelItem()
-{
-    _wheelEvents = {};
-    if (const auto item = std::exchange(_wheelItem, nullptr))
-        _radialService->removeItem(item);
-}
-
 // The view stays on the same place of the document.
-void DocumentViewer::rotatePages(Angle rotation)
+void DocumentViewer::takeRotation()
 {
-    _rotation = rotation;
     if (!_layout || !_layout->viewport().hasDimensions())
         return;
     const Rectangle2D before = _layout->extent();
     const Point2D place = _layout->viewport().bottomLeft();
-    _layout->rotation = rotation;
+    _layout->rotation = _wheel.rotation;
     _layout->apply();
     const Rectangle2D after = _layout->extent();
     _layout->goTo({place.x / before.width() * after.width(), place.y / before.height() * after.height()}, false);
 }
 
-// Input
-
-bool DocumentViewer::offer(Handling process, const DocumentInput& input)
-{
-    const auto tool = _tool; // may be replaced by what it does
-    for (auto* handler : {tool.get(), dynamic_cast<IDocumentHandler*>(_selector.get())}) {
-        try {
-            if (handler && (handler->*process)(input))
-                return true;
-        } catch (...) {
-            Logger::write(std::current_exception(), true); // the next one gets its chance
-        }
-    }
-    return false;
-}
-
-bool DocumentViewer::pointerPressed(const PointerSample& press)
-{
-    forceActiveFocus(Qt::MouseFocusReason);
-    if (_layout && _layout->stop() && press.type == PointerType::Touch)
-        _catcher = press.pointerId;
-    const bool isOpen = _document && _document->loadingState.value() == DocLoadingState::Opened;
-    const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // a wheel is pressed by accident
-    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, {*this, press}))
-        return true;
-    if (!_layout || !_layout->navigation().pointerPressed(press))
-        return false;
-    _scrollingPointers.insert(press.pointerId);
-    return true;
-}
-
-void DocumentViewer::pointerMoved(std::span<const PointerSample> samples)
-{
-    const PointerSample& latest = samples.back();
-    if (_layout && _scrollingPointers.contains(latest.pointerId))
-        _layout->navigation().pointerMoved(samples);
-    else
-        offer(&IDocumentHandler::processPointerMoved, {*this, latest});
-}
-
-void DocumentViewer::pointerReleased(const PointerSample& last)
-{
-    if (_scrollingPointers.erase(last.pointerId) > 0 && _layout)
-        _layout->navigation().pointerReleased(last);
-}
-
-void DocumentViewer::pointerCanceled(const PointerSample& last)
-{
-    if (_scrollingPointers.erase(last.pointerId) > 0 && _layout)
-        _layout->navigation().pointerCanceled(last);
-}
-
-bool DocumentViewer::pinched(const PinchStep& step)
-{
-    const bool isTouchpad = _scrollingPointers.empty();
-    return _layout && (isTouchpad || _scrollingPointers.size() > 1) && _layout->navigation().pinched(step);
-}
-
-void DocumentViewer::pointerHovered(const PointerSample& sample)
-{
-    offer(&IDocumentHandler::processPointerMoved, {*this, sample});
-}
-
-bool DocumentViewer::tapped(const PointerSample& tap)
-{
-    if (tap.pointerId == _catcher)
-        return true; // it meant the movement, not what lies under the finger
-    return _layout && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(*this, tap));
-}
-
-bool DocumentViewer::doubleTapped(const PointerSample& tap)
-{
-    const DocumentInput input = DocumentInput::fromTap(*this, tap);
-    if (offer(&IDocumentHandler::processDoubleTap, input))
-        return true;
-    if (!input.page() || _doubleTapAction != DoubleTapAction::Zoom)
-        return false;
-    zoomByDoubleTap(tap).forget();
-    return true;
-}
-
-Task<> DocumentViewer::zoomByDoubleTap(PointerSample tap)
-{
-    const QPointer self = this;
-    co_await delay(125ms);
-    if (self && _layout)
-        _layout->processDoubleTap(tap);
-}
-
-bool DocumentViewer::wheelTurned(const QWheelEvent& event)
-{
-    return _layout && _layout->navigation().wheelTurned(event);
-}
-
 void DocumentViewer::keyPressEvent(QKeyEvent* event)
 {
-    runGuarded([&] { moveByKey(*event); });
-}
-
-void DocumentViewer::moveByKey(QKeyEvent& event)
-{
-    constexpr double line = 48;
-    if (!_layout || _layout->isSuspended()) {
-        event.ignore();
-        return;
-    }
-    const Rectangle2D viewport = _layout->viewport();
-    const Point2D place = viewport.bottomLeft();
-    const auto scroll = [&](const Point2D& way, int screens) {
-        const Point2D target = limit(place + way);
-        if (!target.equalTo(place, 0.5))
-            _layout->goTo(target, true);
-        else if (!event.isAutoRepeat()) // a key that is held stops where the page ends
-            _layout->turn(screens);
-    };
-    constexpr double far = 1e9;
-    const int all = static_cast<int>(_pages.size());
-    switch (event.key()) {
-    case Qt::Key_PageUp:
-        return pageUp();
-    case Qt::Key_PageDown:
-        return pageDown();
-    case Qt::Key_Up:
-        return scroll({0, -line}, -1);
-    case Qt::Key_Down:
-        return scroll({0, line}, 1);
-    case Qt::Key_Left:
-        return scroll({-line, 0}, -1);
-    case Qt::Key_Right:
-        return scroll({line, 0}, 1);
-    case Qt::Key_Home:
-        return scroll({0, -far}, -all);
-    case Qt::Key_End:
-        return scroll({0, far}, all);
-    default:
-        event.ignore();
-    }
+    runGuarded([&] { _input.pressKey(*event); });
 }

@@ -5,59 +5,84 @@
 #include <document/PageDestination.h>
 #include <document/TextSelectionArgs.h>
 #include <framework/ObservableCollectionX.h>
-#include <services/IRadialService.h>
-#include <viewer/DocumentInput.h>
 #include <viewer/IDocumentHandler.h>
 #include <viewer/layouts/IDocumentViewerLayout.h>
-
-#include <QPointer>
-#include <set>
+#include <viewer/RotationWheel.h>
+#include <viewer/ViewerInput.h>
 
 class DocumentCache;
+class DocumentFormLayer;
+class DocumentViewerSelectionHelper;
+class IAppContext;
 class IPdfRasterizer;
+class IPdfWidget;
 class IStrokeGuide;
 
-// Shows one open document: lays out its pages, scrolls and zooms them, and offers what the pointers do to the current
-// tool first, then to the selector.
+// One line for one property: its type, its name, its setter, its first value, and what is configured anew when it
+// changes.
+// clang-format off
+#define VIEWER_PROPERTY(Type, name, setter, initial, ...)                                                              \
+    Q_PROPERTY(Type name READ name WRITE setter NOTIFY name##Changed)                                                  \
+public:                                                                                                                \
+    Type name() const { return _##name; }                                                                              \
+    void setter(Type value)                                                                                            \
+    {                                                                                                                  \
+        if (value == _##name)                                                                                          \
+            return;                                                                                                    \
+        _##name = value;                                                                                               \
+        __VA_ARGS__;                                                                                                   \
+        Q_EMIT name##Changed();                                                                                        \
+    }                                                                                                                  \
+    Q_SIGNAL void name##Changed();                                                                                     \
+private:                                                                                                               \
+    Type _##name = initial;
+// clang-format on
+
+// Shows one open document: lays out its pages, and has them scrolled, zoomed and drawn on.
 //
 // The display scale and the scroll offset count in pixels of the screen; the layout, the pages and the tools work in
 // the layout scale. The display scale is the layout scale times `dpiScaleFactor`.
-class DocumentViewer : public QQuickItem, public IDocumentView, private PointerListener {
+class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(QVariant document READ documentToVariant WRITE setDocumentFromVariant NOTIFY documentChanged)
-    Q_PROPERTY(Range<double> scaleRange READ scaleRange WRITE setScaleRange NOTIFY scaleRangeChanged)
+
+    // The place of the view.
+    VIEWER_PROPERTY(
+        Range<double>, scaleRange, setScaleRange, Range<double>(0.2, 10), configurePages(), configureLayout())
     Q_PROPERTY(double displayScale READ displayScale WRITE setDisplayScale NOTIFY displayScaleChanged)
     Q_PROPERTY(Point2D scrollOffset READ scrollOffset WRITE setScrollOffset NOTIFY scrollOffsetChanged)
     Q_PROPERTY(int currentPage READ currentPage WRITE setCurrentPage NOTIFY pageChanged)
-    Q_PROPERTY(DocLayoutMode docLayoutMode READ docLayoutMode WRITE setDocLayoutMode NOTIFY docLayoutModeChanged)
-    Q_PROPERTY(PageFitMode fitMode READ fitMode WRITE setFitMode NOTIFY fitModeChanged)
-    Q_PROPERTY(int intermediateThreshold READ intermediateThreshold WRITE setIntermediateThreshold NOTIFY
-            intermediateThresholdChanged)
-    Q_PROPERTY(int disposalThreshold READ disposalThreshold WRITE setDisposalThreshold NOTIFY disposalThresholdChanged)
-    Q_PROPERTY(bool isNightMode READ isNightMode WRITE setIsNightMode NOTIFY isNightModeChanged)
-    Q_PROPERTY(
-        bool includeAnnotations READ includeAnnotations WRITE setIncludeAnnotations NOTIFY includeAnnotationsChanged)
-    Q_PROPERTY(bool highlightForms READ highlightForms WRITE setHighlightForms NOTIFY highlightFormsChanged)
-    Q_PROPERTY(PageOverlayMode overlayMode READ overlayMode WRITE setOverlayMode NOTIFY overlayModeChanged)
+    Q_PROPERTY(DocLayoutModes::DocLayoutMode docLayoutMode READ docLayoutMode WRITE setDocLayoutMode NOTIFY
+            docLayoutModeChanged)
+    Q_PROPERTY(PageFitModes::PageFitMode fitMode READ fitMode WRITE setFitMode NOTIFY fitModeChanged)
+    // These two act on every write, also of an equal value.
+    Q_PROPERTY(PageFitModes::PageFitMode triggerZoomToFitMode READ triggerZoomToFitMode WRITE setTriggerZoomToFitMode
+            NOTIFY triggerZoomToFitModeChanged)
+    Q_PROPERTY(PageDestination triggerPageNavigation READ triggerPageNavigation WRITE setTriggerPageNavigation NOTIFY
+            triggerPageNavigationChanged)
+    VIEWER_PROPERTY(int, intermediateThreshold, setIntermediateThreshold, 1, configureLayout())
+    VIEWER_PROPERTY(int, disposalThreshold, setDisposalThreshold, 3, configureLayout())
+
+    // How the pages are drawn.
+    VIEWER_PROPERTY(bool, isNightMode, setIsNightMode, false, configurePages())
+    VIEWER_PROPERTY(bool, includeAnnotations, setIncludeAnnotations, true, configurePages())
+    VIEWER_PROPERTY(bool, highlightForms, setHighlightForms, false, configurePages())
+    VIEWER_PROPERTY(
+        PageOverlayModes::PageOverlayMode, overlayMode, setOverlayMode, PageOverlayMode::None, configurePages())
+
+    // Who acts on the document, and what is selected of it.
     Q_PROPERTY(std::shared_ptr<IDocumentHandler> tool READ tool WRITE setTool NOTIFY toolChanged)
     Q_PROPERTY(QObject* selector READ selector WRITE setSelector NOTIFY selectorChanged)
     Q_PROPERTY(ObservableCollectionBase* selectedAnnotations READ selectedAnnotations WRITE setSelectedAnnotations
             NOTIFY selectedAnnotationsChanged)
     Q_PROPERTY(
         ObservableCollectionBase* selectedText READ selectedText WRITE setSelectedText NOTIFY selectedTextChanged)
+
     // The user's settings.
-    Q_PROPERTY(
-        bool useTouchToAnnotate READ useTouchToAnnotate WRITE setUseTouchToAnnotate NOTIFY useTouchToAnnotateChanged)
-    Q_PROPERTY(bool animatePageTransitions READ animatePageTransitions WRITE setAnimatePageTransitions NOTIFY
-            animatePageTransitionsChanged)
-    Q_PROPERTY(
-        DoubleTapAction doubleTapAction READ doubleTapAction WRITE setDoubleTapAction NOTIFY doubleTapActionChanged)
-    // These two act on every write, also of an equal value.
-    Q_PROPERTY(PageFitMode triggerZoomToFitMode READ triggerZoomToFitMode WRITE setTriggerZoomToFitMode NOTIFY
-            triggerZoomToFitModeChanged)
-    Q_PROPERTY(PageDestination triggerPageNavigation READ triggerPageNavigation WRITE setTriggerPageNavigation NOTIFY
-            triggerPageNavigationChanged)
+    VIEWER_PROPERTY(bool, useTouchToAnnotate, setUseTouchToAnnotate, false)
+    VIEWER_PROPERTY(bool, animatePageTransitions, setAnimatePageTransitions, true, configureLayout())
+    VIEWER_PROPERTY(DoubleTapActions::DoubleTapAction, doubleTapAction, setDoubleTapAction, DoubleTapAction::Zoom)
 
 public:
     using SelectedAnnotations = ObservableCollectionX<std::shared_ptr<IPdfElement>>;
@@ -75,8 +100,6 @@ public:
     // all of them are its own.
     void switchTo(std::shared_ptr<ContextDoc> document);
 
-    const Range<double>& scaleRange() const { return _scaleRange; }
-    void setScaleRange(const Range<double>& range);
     double displayScale() const { return _displayScale; }
     void setDisplayScale(double scale);
     double dpiScaleFactor() const { return _dpiScaleFactor; }
@@ -92,50 +115,42 @@ public:
     void setDocLayoutMode(DocLayoutMode mode);
     PageFitMode fitMode() const { return _fitMode; }
     void setFitMode(PageFitMode mode);
-    int intermediateThreshold() const { return _intermediateThreshold; }
-    void setIntermediateThreshold(int pages);
-    int disposalThreshold() const { return _disposalThreshold; }
-    void setDisposalThreshold(int pages);
-
-    bool isNightMode() const { return _isNightMode; }
-    void setIsNightMode(bool isNightMode);
-    bool includeAnnotations() const { return _includeAnnotations; }
-    void setIncludeAnnotations(bool include);
-    bool highlightForms() const { return _highlightForms; }
-    void setHighlightForms(bool highlight);
-    PageOverlayMode overlayMode() const { return _overlayMode; }
-    void setOverlayMode(PageOverlayMode mode);
+    PageFitMode triggerZoomToFitMode() const { return _triggerZoomToFitMode; }
+    void setTriggerZoomToFitMode(PageFitMode mode);
+    const PageDestination& triggerPageNavigation() const { return _triggerPageNavigation; }
+    void setTriggerPageNavigation(const PageDestination& destination);
 
     const std::shared_ptr<IDocumentHandler>& tool() const { return _tool; }
     void setTool(std::shared_ptr<IDocumentHandler> tool);
     // An object that is an IDocumentHandler as well.
     QObject* selector() const { return _selector; }
     void setSelector(QObject* selector);
-
     SelectedAnnotations* selectedAnnotations() const { return _selectedAnnotations; }
     void setSelectedAnnotations(ObservableCollectionBase* selection);
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
 
-    bool useTouchToAnnotate() const { return _useTouchToAnnotate; }
-    void setUseTouchToAnnotate(bool use);
-    bool animatePageTransitions() const { return _animatePageTransitions; }
-    void setAnimatePageTransitions(bool animate);
-    DoubleTapAction doubleTapAction() const { return _doubleTapAction; }
-    void setDoubleTapAction(DoubleTapAction action);
+    // In place of all that was selected.
+    void selectText(std::shared_ptr<const TextSelectionArgs> selection);
+    void selectNone();
+
+    // Lets a form field be filled in. False for one that cannot be.
+    bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
+    void hideAllForms();
+
+    // Through it the user hears of what has failed.
+    void setContext(IAppContext* context) { _context = context; }
+    // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
+    void tellFailure(const QString& consequence) const;
 
     // Draws the pages; without one they stay empty.
     void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
     // The wheel device turns the pages while the viewer is shown.
-    void setRadialService(std::shared_ptr<IRadialService> service);
+    void setRadialService(std::shared_ptr<IRadialService> service) { _wheel.setService(std::move(service)); }
     // Null while none lies on the pages.
     std::shared_ptr<IStrokeGuide> guide() const { return _guide.lock(); }
     void setGuide(const std::shared_ptr<IStrokeGuide>& guide) { _guide = guide; }
-
-    PageFitMode triggerZoomToFitMode() const { return _triggerZoomToFitMode; }
-    void setTriggerZoomToFitMode(PageFitMode mode);
-    const PageDestination& triggerPageNavigation() const { return _triggerPageNavigation; }
-    void setTriggerPageNavigation(const PageDestination& destination);
+    ViewerInput& input() { return _input; }
 
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
@@ -152,29 +167,22 @@ public:
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const;
 
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
+    Task<> finishOpenEditors() override;
+    // Shows what is selected as large as it fits. False without a selection.
+    bool zoomToSelection();
 
     Q_SIGNAL void documentChanged();
-    Q_SIGNAL void scaleRangeChanged();
     Q_SIGNAL void displayScaleChanged(double displayScale);
     Q_SIGNAL void scrollOffsetChanged();
     Q_SIGNAL void pageChanged(int pageNumber);
     Q_SIGNAL void docLayoutModeChanged();
     Q_SIGNAL void fitModeChanged();
-    Q_SIGNAL void intermediateThresholdChanged();
-    Q_SIGNAL void disposalThresholdChanged();
-    Q_SIGNAL void isNightModeChanged();
-    Q_SIGNAL void includeAnnotationsChanged();
-    Q_SIGNAL void highlightFormsChanged();
-    Q_SIGNAL void overlayModeChanged();
+    Q_SIGNAL void triggerZoomToFitModeChanged();
+    Q_SIGNAL void triggerPageNavigationChanged();
     Q_SIGNAL void toolChanged();
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
-    Q_SIGNAL void useTouchToAnnotateChanged();
-    Q_SIGNAL void animatePageTransitionsChanged();
-    Q_SIGNAL void doubleTapActionChanged();
-    Q_SIGNAL void triggerZoomToFitModeChanged();
-    Q_SIGNAL void triggerPageNavigationChanged();
 
 protected:
     void componentComplete() override;
@@ -183,8 +191,6 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    using Handling = bool (IDocumentHandler::*)(const DocumentInput&);
-
     QVariant documentToVariant() const;
     void setDocumentFromVariant(const QVariant& document); // markup sets the rest, too
 
@@ -200,31 +206,19 @@ private:
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
-    std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode) const;
-    Range<double> layoutScaleRange() const;
-    Point2D limit(const Point2D& offset) const;
+    static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
+
+    // Hand the properties on to pages and layout.
+    void configure(DocumentViewerPage& page) const;
+    void configure(IDocumentViewerLayout& layout) const;
+    void configurePages();
+    void configureLayout();
+
+    void followSelection();
     void takeViewport(const Rectangle2D& viewport, double scale);
-    template <class F> void changeAppearance(F change);
-
-    void addWheelItem();
-    void removeWheelItem();
-    void rotatePages(Angle rotation);
-
-    bool pointerPressed(const PointerSample& press) override;
-    void pointerMoved(std::span<const PointerSample> samples) override;
-    void pointerReleased(const PointerSample& last) override;
-    void pointerCanceled(const PointerSample& last) override;
-    bool pinched(const PinchStep& step) override;
-    bool tapped(const PointerSample& tap) override;
-    bool doubleTapped(const PointerSample& tap) override;
-    bool wheelTurned(const QWheelEvent& event) override;
-    void pointerHovered(const PointerSample& sample) override;
-    void moveByKey(QKeyEvent& event);
-    bool offer(Handling process, const DocumentInput& input);
-    Task<> zoomByDoubleTap(PointerSample tap);
+    void takeRotation();
 
     std::shared_ptr<ContextDoc> _document;
-    Range<double> _scaleRange{0.2, 10};
     double _displayScale = 1;
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
@@ -232,22 +226,20 @@ private:
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
     PageFitMode _fitMode = PageFitMode::FitWidth;
-    int _intermediateThreshold = 1;
-    int _disposalThreshold = 3;
-    bool _isNightMode = false;
-    bool _includeAnnotations = true;
-    bool _highlightForms = false;
-    PageOverlayMode _overlayMode = PageOverlayMode::None;
+    PageFitMode _triggerZoomToFitMode = PageFitMode::FitHeight;
+    PageDestination _triggerPageNavigation;
+
     std::shared_ptr<IDocumentHandler> _tool;
     QPointer<QObject> _selector;
     QPointer<SelectedAnnotations> _selectedAnnotations;
     QPointer<SelectedText> _selectedText;
-    PageFitMode _triggerZoomToFitMode = PageFitMode::FitHeight;
-    PageDestination _triggerPageNavigation;
-
-    bool _useTouchToAnnotate = false;
-    bool _animatePageTransitions = true;
-    DoubleTapAction _doubleTapAction = DoubleTapAction::Zoom;
+    std::unique_ptr<DocumentViewerSelectionHelper> _selection;
+    std::unique_ptr<DocumentFormLayer> _forms;
+    IAppContext* _context = nullptr;
+    std::weak_ptr<IStrokeGuide> _guide;
+    ViewerInput _input{*this};
+    RotationWheel _wheel;
+    Subscription _wheelTurned;
 
     bool _isLoaded = false;
     bool _isInternalChange = false; // the viewer takes over what its layout did
@@ -258,12 +250,6 @@ private:
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
     Subscription _layoutEvents;
-    std::set<quint32> _scrollingPointers; // those that nobody else wanted
-    quint32 _catcher = 0; // the finger that stopped the pages last
-
-    std::weak_ptr<IStrokeGuide> _guide;
-    std::shared_ptr<IRadialService> _radialService;
-    std::shared_ptr<IRadialServiceItem> _wheelItem;
-    std::array<Subscription, 2> _wheelEvents;
-    Angle _rotation; // of the pages, by the wheel device
 };
+
+#undef VIEWER_PROPERTY

@@ -27,16 +27,28 @@ public:
 class PickingStorage : public FileService {
 public:
     std::shared_ptr<IFile> pick;
+    std::shared_ptr<IDirectory> pickedFolder;
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
     Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString>) override { co_return pick; }
+    Task<std::shared_ptr<IDirectory>> browseForDirectory() override { co_return pickedFolder; }
 };
 
 class FakeMain : public IMain {
 public:
     IModalService& modal() override { return *_modal; }
-    void toggleFavourites(bool) override { }
-    Task<> openFile(std::shared_ptr<UserFile>) override { return completedTask(); }
+    void toggleFavourites(bool isVisible) override
+    {
+        using enum FavouriteToolsVisibility;
+        favouritesVisibility.set(isVisible ? RightVisible : RightHidden);
+    }
+    Task<> openFile(std::shared_ptr<UserFile> file) override
+    {
+        opened = file->name;
+        return completedTask();
+    }
+
+    QString opened;
 
 private:
     void showTabbedDocuments() override { }
@@ -68,5 +80,13 @@ protected:
     const std::shared_ptr<FakeClipboard> clipboard = std::make_shared<FakeClipboard>();
     const std::shared_ptr<PickingStorage> storage = std::make_shared<PickingStorage>();
     FakeMain main;
-    Presentation presentation{{nullptr, storage, clipboard, nullptr}, start(), main};
+    Presentation presentation{{nullptr, storage, clipboard, nullptr}, startWith(storage), main};
+
+private:
+    AppContext& startWith(std::shared_ptr<IFileService> files)
+    {
+        auto services = this->services();
+        services.fileService = std::move(files);
+        return start(std::move(services));
+    }
 };

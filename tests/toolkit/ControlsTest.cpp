@@ -1,63 +1,14 @@
-#include "Look.h"
+#include "MarkupDesk.h"
 
 #include <framework/Commands.h>
 #include <QtQml/qqmlextensionplugin.h>
-#include <support/Await.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 
 namespace {
 
-// The controls of all views, in a real window. Whatever markup complains about fails the test.
-class ControlsTest : public testing::Test {
-protected:
-    ControlsTest()
-    {
-        _engine.addImportPath("qrc:/qt/qml");
-        _engine.setOutputWarningsToStandardError(false);
-        QObject::connect(&_engine, &QQmlEngine::warnings, [](const QList<QQmlError>& warnings) {
-            for (const auto& warning : warnings)
-                ADD_FAILURE() << warning.toString().toStdString();
-        });
-    }
-
-    void show(const QByteArray& markup, const QVariantMap& properties = {})
-    {
-        QQmlComponent component(&_engine);
-        component.setData("import QtQuick\nimport Quillmark.Toolkit\n" + markup, {});
-        take(component, properties);
-    }
-    void showPage()
-    {
-        QQmlComponent component(&_engine, QUrl("qrc:/Controls.qml"));
-        take(component, {});
-        desk.window.resize(view->size().toSize());
-    }
-    QQuickItem& item(const char* name) const { return *view->findChild<QQuickItem*>(name); }
-    void press(const QQuickItem& pressed)
-    {
-        const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
-        desk.mouseDown(centre);
-        desk.mouseUp(centre);
-    }
-    look::Pictures takePictures(const char* name) { return look::take(desk, _engine, name); }
-
-private:
-    void take(QQmlComponent& component, const QVariantMap& properties)
-    {
-        view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
-        ASSERT_TRUE(view) << component.errorString().toStdString();
-        view->setParentItem(desk.window.contentItem());
-        desk.frame();
-    }
-
-    QQmlEngine _engine;
-
-protected:
-    Desk desk;
-    std::unique_ptr<QQuickItem> view;
-};
+class ControlsTest : public MarkupDesk { };
 
 } // namespace
 
@@ -107,7 +58,8 @@ TEST_F(ControlsTest, whatTheViewModelRefusesIsNotShown)
 
 TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
 {
-    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick", "SidebarButton", "SidebarToggle", "SidebarMenuItem"}) {
+    for (const char* type : {"PushButton", "IconButton", "ListItem", "Tab", "Toggle", "Tick", "SidebarButton",
+             "SidebarToggle", "SidebarMenuItem"}) {
         int runs = 0;
         DelegateCommand<int> command([&](int steps) { runs += steps; });
         show(QByteArray(type) + R"( { property bool free: true; text: "Go"; enabled: free; commandParameter: 3 })",
@@ -133,7 +85,7 @@ TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)
 {
     show("SidebarButton { width: 200; height: 44; icon.name: 'Save'; label: 'Save'; showArrow: true }");
     const auto place = [&](const char* name) {
-        return item(name).mapRectToItem(view.get(), item(name).boundingRect()).toRect();
+        return item(name).mapRectToItem(view.get(), QRectF({}, item(name).size())).toRect();
     };
     EXPECT_EQ(place("icon"), QRect(10, 10, 24, 24));
     EXPECT_EQ(place("label"), QRect(48, 10, 142, 24));

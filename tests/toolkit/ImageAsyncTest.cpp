@@ -130,9 +130,7 @@ TEST_F(ImageAsyncTest, atMostAHundredAreMadeAtOnce)
 
 TEST_F(ImageAsyncTest, fillsItsItemAsAsked)
 {
-    const CreateImageHandler wide = [](Dimensions, std::stop_token) {
-        return ready(pictureFile({80, 40}, Qt::red));
-    };
+    const CreateImageHandler wide = [](Dimensions, std::stop_token) { return ready(pictureFile({80, 40}, Qt::red)); };
     image.setSize({40, 40});
     image.setImageHandler(wide);
     ASSERT_TRUE(waitToLoad(image));

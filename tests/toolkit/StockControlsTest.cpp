@@ -1,8 +1,8 @@
 #include "Desk.h"
 
+#include <qpa/qwindowsysteminterface_p.h>
 #include <QQmlComponent>
 #include <QQmlEngine>
-#include <qpa/qwindowsysteminterface_p.h>
 #include <support/Await.h>
 
 namespace {

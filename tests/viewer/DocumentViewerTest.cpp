@@ -381,7 +381,8 @@ TEST_F(DocumentViewerTest, tellsWhatAPointerAsksFor)
         EXPECT_EQ(input.pageRegion().radius, c.reach) << index;
 
         const DocumentInput tap = DocumentInput::fromTap(viewer, sample);
-        EXPECT_FALSE(tap.isEraser() || tap.isConstrained() || tap.isSelecting()) << index;
+        EXPECT_FALSE(tap.isEraser() || tap.isConstrained()) << index;
+        EXPECT_EQ(tap.isSelecting(), c.modifiers == Qt::ControlModifier) << index;
         EXPECT_EQ(tap.capturePath(true), nullptr) << index;
     }
 }

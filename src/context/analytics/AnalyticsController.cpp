@@ -1,5 +1,6 @@
 #include <context/analytics/AnalyticsController.h>
 #include <context/settings/ISettings.h>
+#include <context/tools/ToolKind.h>
 #include <framework/IAnalyticsService.h>
 #include <framework/Logger.h>
 #include <services/ISystemService.h>
@@ -17,45 +18,6 @@ enum Dimension {
     ApplicationVersion = 11,
     BetaUser = 13,
     ApplicationVersion2 = 14
-};
-
-struct ToolLabel {
-    ToolType type;
-    const char* text; // {t}: thickness, {o}: opacity, {c}: colour
-};
-constexpr ToolLabel toolLabels[] = {
-    {ToolType::Pen1, "Pen.{t}.{o}.#{c}"},
-    {ToolType::Pen2, "Pen.{t}.{o}.#{c}"},
-    {ToolType::Eraser, "Eraser.{t}"},
-    {ToolType::TextInsert, "TextInsert.{t}.{o}.#{c}"},
-    {ToolType::ShapeArrow, "ShapeArrow.{t}.{o}.#{c}"},
-    {ToolType::ShapeEllipse, "ShapeEllipse.{t}.{o}.#{c}"},
-    {ToolType::ShapeLine, "ShapeLine.{t}.{o}.#{c}"},
-    {ToolType::ShapeRectangle, "ShapeRectangle.{t}.{o}.#{c}"},
-    {ToolType::LaserPen, "LaserPen.{t}.{o}.#{c}"},
-    {ToolType::ShapePolygon, "ShapePolygon.{t}.{o}.#{c}"},
-    {ToolType::ShapeRectangleCloud, "ShapeRectangleCloud.{t}.{o}.#{c}"},
-    {ToolType::MeasureLinear, "MeasureLinear.{t}.{o}.#{c}"},
-    {ToolType::MeasureAreaRectangle, "MeasureAreaRectangle.{t}.{o}.#{c}"},
-    {ToolType::MeasureAreaPolygon, "MeasureAreaPolygon.{t}.{o}.#{c}"},
-    {ToolType::TextHighlight, "TextReview.TextHighlight.{o}.#{c}"},
-    {ToolType::TextSquiggly, "TextReview.TextSquiggly.{o}.#{c}"},
-    {ToolType::TextUnderline, "TextReview.TextUnderline.{o}.#{c}"},
-    {ToolType::TextStrikeout, "TextReview.TextStrikeout.{o}.#{c}"},
-    {ToolType::TextReviewEraser, "TextReview.Eraser"},
-    {ToolType::Signature, "Signature"},
-    {ToolType::Pan, "Pan"},
-    {ToolType::Undo, "Undo"},
-    {ToolType::Redo, "Redo"},
-    {ToolType::ImageInsertFromCamera, "ImageInsertFromCamera"},
-    {ToolType::ImageInsertFromFile, "ImageInsertFromFile"},
-    {ToolType::TextSelect, "TextSelect"},
-    {ToolType::GroupSelect, "GroupSelect"},
-    {ToolType::NoteInsert, "NoteInsert"},
-    {ToolType::SoundInsert, "SoundInsert"},
-    {ToolType::Bookmark, "Bookmark"},
-    {ToolType::LineSelect, "LineSelect"},
-    {ToolType::MeasureCalibration, "MeasureCalibration"},
 };
 
 QString threeParts(const QVersionNumber& version)
@@ -136,12 +98,12 @@ void AnalyticsController::trackDocumentOpen(FileOpenMethod method)
 
 void AnalyticsController::trackToolSelection(const std::shared_ptr<Tool>& tool)
 {
-    const auto found = std::ranges::find(toolLabels, tool->type, &ToolLabel::type);
-    if (found == std::end(toolLabels)) {
+    const auto* const kind = ToolKind::find(tool->type);
+    if (!kind) {
         Logger::write(SeverityLevel::Warning, QStringLiteral("Unsupported tool type: %1").arg(int(tool->type)));
         return;
     }
-    const auto label = QString::fromLatin1(found->text)
+    const auto label = QString::fromLatin1(kind->report)
                            .replace("{t}", QString::number(tool->thickness.value()))
                            .replace("{o}", QString::number(tool->opacity.value()))
                            .replace("{c}", tool->color.value().hexRgb());

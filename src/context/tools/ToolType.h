@@ -3,7 +3,7 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
-// The kinds of tools; kept in files by their numbers.
+// The kinds of tools; kept in files by their numbers. `ToolKind` tells what there is to know of each.
 namespace ToolTypes {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(ToolType)
@@ -44,7 +44,3 @@ enum class ToolType {
 Q_ENUM_NS(ToolType)
 } // namespace ToolTypes
 using ToolTypes::ToolType;
-
-bool isSingleAction(ToolType type); // acts once, and is never the current tool
-bool isUnique(ToolType type); // one of it is enough among the favourites
-bool isTextReview(ToolType type); // marks text

@@ -1,62 +1,16 @@
 #include <context/analytics/IAnalytics.h>
 #include <context/settings/ISettings.h>
+#include <context/tools/ToolKind.h>
 #include <context/tools/ToolsController.h>
 
 namespace {
 
-struct ToolDefault {
-    ToolType type;
-    float opacity;
-    float thickness;
-    ColorComponents color;
-};
+// Of a new installation.
+constexpr ToolType firstFavourites[] = {ToolType::Undo, ToolType::Pen1, ToolType::Pen2};
 
-using namespace ColorPalette;
-
-constexpr ToolDefault toolDefaults[] = {
-    {ToolType::LineSelect, 1, 0, black},
-    {ToolType::TextSelect, 1, 0, black},
-    {ToolType::GroupSelect, 1, 0, black},
-    {ToolType::MeasureCalibration, 1, 0, black},
-    {ToolType::NoteInsert, 1, 0, black},
-    {ToolType::SoundInsert, 1, 0, black},
-    {ToolType::Bookmark, 1, 0, black},
-    {ToolType::Undo, 1, 0, black},
-    {ToolType::Redo, 1, 0, black},
-    {ToolType::ImageInsertFromFile, 1, 0, black},
-    {ToolType::ImageInsertFromCamera, 1, 0, black},
-    {ToolType::Signature, 1, 0.5F, black},
-    {ToolType::TextInsert, 1, 12, black},
-    {ToolType::Pen1, 1, 2, black},
-    {ToolType::Pen2, 0.4F, 12, yellow},
-    {ToolType::ShapeArrow, 1, 5, black},
-    {ToolType::ShapeEllipse, 1, 5, blue},
-    {ToolType::ShapeLine, 1, 3, green},
-    {ToolType::ShapeRectangleCloud, 1, 3, red},
-    {ToolType::ShapeRectangle, 1, 3, red},
-    {ToolType::TextHighlight, 1, 1, yellow},
-    {ToolType::TextSquiggly, 1, 1, red},
-    {ToolType::TextUnderline, 1, 1, red},
-    {ToolType::TextStrikeout, 1, 1, red},
-    {ToolType::TextReviewEraser, 1, 0, red},
-    {ToolType::Pan, 0, 0, black},
-    {ToolType::Eraser, 0, 10, lightGray},
-    {ToolType::LaserPen, 0.4F, 2, red},
-    {ToolType::ShapePolygon, 1, 5, red},
-    {ToolType::MeasureLinear, 1, 1, red},
-    {ToolType::MeasureAreaRectangle, 1, 1, red},
-    {ToolType::MeasureAreaPolygon, 1, 1, red},
-};
-
-constexpr ToolDefault firstFavourites[] = {
-    {ToolType::Undo, 1, 0, black},
-    {ToolType::Pen1, 1, 2, black},
-    {ToolType::Pen2, 0.4F, 12, yellow},
-};
-
-std::shared_ptr<Tool> create(const ToolDefault& tool)
+std::shared_ptr<Tool> create(const ToolKind& kind)
 {
-    return Tool::createNew(tool.type, tool.opacity, tool.thickness, tool.color);
+    return Tool::createNew(kind.type, kind.opacity, kind.thickness, kind.color);
 }
 
 template <class Tools, class Key> std::shared_ptr<Tool> findTool(const Tools& tools, Key Tool::* member, const Key& key)
@@ -68,20 +22,21 @@ template <class Tools, class Key> std::shared_ptr<Tool> findTool(const Tools& to
 // Marks of text are as thick as the text wants them. True when the tool changed.
 bool tryUpgradeTool(Tool& tool)
 {
-    return isTextReview(tool.type) && tool.type != ToolType::TextReviewEraser && tool.thickness.set(1);
+    return ToolKind::has(tool.type, ToolKind::TextReview) && tool.type != ToolType::TextReviewEraser
+        && tool.thickness.set(1);
 }
 
 // Each type is there once. True when the list changed.
-bool ensureTool(ObservableCollectionX<std::shared_ptr<Tool>>& tools, const ToolDefault& defaults)
+bool ensureTool(ObservableCollectionX<std::shared_ptr<Tool>>& tools, const ToolKind& kind)
 {
-    const auto tool = findTool(tools, &Tool::type, defaults.type);
+    const auto tool = findTool(tools, &Tool::type, kind.type);
     if (!tool) {
-        tools.add(create(defaults));
+        tools.add(create(kind));
         return true;
     }
     bool isChanged = tryUpgradeTool(*tool);
     for (int i = tools.count() - 1; tools.at(i) != tool; --i) {
-        if (tools.at(i)->type != defaults.type)
+        if (tools.at(i)->type != kind.type)
             continue;
         tools.removeAt(i);
         isChanged = true;
@@ -96,7 +51,7 @@ template <class T> Task<> load(DataCollection<T>& list)
 
 void checkSelectable(ToolType type, const char* name)
 {
-    Guard::isInRange(!isSingleAction(type), name, "Cannot select a single action type.");
+    Guard::isInRange(!ToolKind::has(type, ToolKind::SingleAction), name, "Cannot select a single action type.");
 }
 
 } // namespace
@@ -118,8 +73,8 @@ Task<> ToolsController::initializeTools()
     co_await withNotedFailure(load(*_availableTools));
     const auto list = co_await _availableTools->write();
     bool isChanged = false;
-    for (const ToolDefault& tool : toolDefaults)
-        isChanged |= ensureTool(list.items, tool);
+    for (const ToolKind& kind : ToolKind::all())
+        isChanged |= ensureTool(list.items, kind);
     const auto save = [this] { _availableTools->save().forget(); };
     if (isChanged)
         save();
@@ -147,8 +102,10 @@ Task<> ToolsController::initializeFavourites()
 
 Task<> ToolsController::addFirstFavourites()
 {
-    for (const ToolDefault& tool : firstFavourites)
-        co_await addFavourite(tool.type, tool.opacity, tool.thickness, tool.color);
+    for (const ToolType type : firstFavourites) {
+        const ToolKind& kind = *ToolKind::find(type);
+        co_await addFavourite(type, kind.opacity, kind.thickness, kind.color);
+    }
 }
 
 void ToolsController::initializeCurrentTool()
@@ -158,7 +115,7 @@ void ToolsController::initializeCurrentTool()
     ToolPtr tool = findTool(*_availableTools, &Tool::id, lastId);
     if (!tool)
         tool = findTool(*_favouriteTools, &Tool::id, lastId);
-    if (!tool)
+    if (!tool || ToolKind::has(tool->type, ToolKind::SingleAction))
         tool = findTool(
             *_availableTools, &Tool::type, settings.useTouchToAnnotate.value() ? ToolType::Pan : ToolType::Pen1);
     setCurrentTool(tool);
@@ -227,7 +184,7 @@ Task<ITools::ToolResponse> ToolsController::addFavourite(ToolPtr tool)
 {
     throwIfNotInitialized();
     const ToolPtr twin = findTool(*_favouriteTools, &Tool::type, tool->type);
-    if (twin && isUnique(tool->type))
+    if (twin && ToolKind::has(tool->type, ToolKind::Unique))
         co_return ToolResponse(ContextResponseType::AlreadyExists, twin);
     co_return co_await addFavourite(tool->type, tool->opacity.value(), tool->thickness.value(), tool->color.value());
 }

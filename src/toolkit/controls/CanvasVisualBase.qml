@@ -32,7 +32,8 @@ T.Button {
     ButtonCommand { id: runner }
     Binding on enabled { when: !runner.canExecute; value: false }
 
-    contentItem: Item {
+    // qmllint disable deferred-property-id
+    contentItem: Item { // every button needs its content at once, so that the name inside costs nothing
         IconPresenter {
             objectName: "icon"
             x: (control.label === "" ? (parent.width - size) / 2 : (control.side - size) / 2) + control.iconOffset.x
@@ -54,6 +55,7 @@ T.Button {
         }
     }
 
+    // qmllint enable deferred-property-id
     background: Rectangle {
         radius: Theme.radius
         color: control.checked ? Theme.accentSoft : "transparent"

@@ -18,6 +18,7 @@ Thumbnail {
     property T.Popup optionsFlyout: null
     property bool allowOptions: true
 
+    // qmllint disable unqualified
     picture: Component {
         ImageAsync {
             id: image
@@ -43,6 +44,7 @@ Thumbnail {
             }
         }
     }
+    // qmllint enable unqualified
 
     IconButton {
         visible: control.allowOptions && control.optionsFlyout !== null

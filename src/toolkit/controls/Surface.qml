@@ -23,7 +23,7 @@ Rectangle {
                 required property int index
                 readonly property real reach: Math.pow(index, 1.5) / 3 // dense at the sheet, thin further out
                 anchors { fill: parent; margins: -reach }
-                radius: (parent as Rectangle).radius + reach
+                radius: ((parent as Rectangle)?.radius ?? 0) + reach
                 color: Theme.shade
             }
         }

@@ -19,6 +19,12 @@ T.TextField {
             text = value
     }
 
+    // Tells what stands here now, though the user may go on typing.
+    function write() {
+        if (_isTyping && acceptableInput && text !== value)
+            edited(text)
+    }
+
     implicitWidth: 200
     implicitHeight: Theme.control
     leftPadding: Theme.inset
@@ -34,8 +40,7 @@ T.TextField {
     onTextEdited: _isTyping = true
     onValueChanged: _isTyping || showValue()
     onEditingFinished: { // on Enter, and again on leaving
-        if (_isTyping && text !== value)
-            edited(text)
+        write()
         showValue()
     }
     onActiveFocusChanged: activeFocus || acceptableInput || showValue() // half a number is none

@@ -10,9 +10,6 @@ public:
     // `skipCount` leaves places empty before the first page.
     DocumentViewerSingleLayout(int pagesPerScreen, double spacing, bool isHorizontal, int skipCount);
 
-    // Whether a turn is shown as a movement.
-    void setAnimatesTurns(bool animates) { _flipView.setAnimatesTurns(animates); }
-
     QQuickItem& view() override { return _flipView; }
     PointerListener& navigation() override { return _flipView; }
     bool stop() override;
@@ -34,6 +31,7 @@ public:
     void pageUp() override;
     void pageDown() override;
     void turn(int screens) override;
+    void setAnimatesTurns(bool animates) override { _flipView.setAnimatesTurns(animates); }
     void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
     void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;

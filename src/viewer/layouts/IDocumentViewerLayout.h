@@ -41,6 +41,12 @@ public:
 
     virtual Rectangle2D viewport() const = 0;
     virtual Rectangle2D extent() const = 0; // in viewport points
+    // The nearest offset that the layout can scroll to.
+    Point2D limit(const Point2D& scrollOffset) const
+    {
+        const Point2D room = extent().topRight() - viewport().relativeCenter() * 2;
+        return Point2D::clamp(scrollOffset, {}, Point2D::max(room, {}));
+    }
     virtual ReadOnlySet<int> visiblePages() const = 0;
     virtual int currentPage() const = 0;
     virtual double scale() const = 0;
@@ -60,8 +66,9 @@ public:
     // One screen up or down.
     virtual void pageUp() = 0;
     virtual void pageDown() = 0;
-    // Shows the screen that many further on, as far as there are several.
+    // For layouts of several screens: shows the screen that many further on, and whether one sees the pages turn.
     virtual void turn(int) { }
+    virtual void setAnimatesTurns(bool) { }
 
     // Page numbers beyond the document lead to its end.
     virtual void goTo(int pageNumber, PageFitMode mode, bool useAnimations) = 0;

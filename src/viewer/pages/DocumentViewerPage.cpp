@@ -136,13 +136,11 @@ void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
         std::erase(_elements, nullptr);
         for (const auto& element : _elements)
             element->setParentItem(_container.get());
-        std::erase_if(_placedElements, [](const PlacedElement& element) { return !element.item; });
-        for (const PlacedElement& element : _placedElements)
-            lay(element);
         showOverlay();
     }
     updateLook();
     canvas.place(*_container, layoutMatrix());
+    showPlaced();
 }
 
 void DocumentViewerPage::updateLook()
@@ -258,6 +256,8 @@ void DocumentViewerPage::onLoaded(const DocumentViewerPageSegment& loaded)
         return isCell && !isCurrent(segment) && loaded.bounds().contains(segment->bounds(), tolerance);
     });
     refreshScreen();
+    if (!_content && !std::exchange(_isContentAwaited, true))
+        readContentSoon(weak_from_this()).forget();
 }
 
 void DocumentViewerPage::disposeObsoleteSegments(double scale)
@@ -268,6 +268,8 @@ void DocumentViewerPage::disposeObsoleteSegments(double scale)
 
 void DocumentViewerPage::disposeBitmaps(bool includeBackground)
 {
+    if (_state == PageRenderMode::OutOfRange)
+        _content.reset();
     dispose([](const Segment&) { return true; });
     if (const auto background = includeBackground ? std::exchange(_background, nullptr) : nullptr) {
         background->dispose();
@@ -498,6 +500,25 @@ void DocumentViewerPage::dropDrawnLayers()
 }
 
 // The annotations
+
+const std::shared_ptr<PageContent>& DocumentViewerPage::content()
+{
+    if (!_content)
+        _content = PageContent::create(_page);
+    return _content;
+}
+
+// Pages that fly past are not read.
+Task<> DocumentViewerPage::readContentSoon(std::weak_ptr<DocumentViewerPage> weak)
+{
+    co_await delay(50ms);
+    const auto page = weak.lock();
+    if (!page)
+        co_return;
+    page->_isContentAwaited = false;
+    if (page->_state == PageRenderMode::Visible)
+        page->content();
+}
 
 void DocumentViewerPage::followPage()
 {

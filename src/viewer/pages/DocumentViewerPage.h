@@ -7,6 +7,7 @@
 #include <viewer/pages/DocumentViewerPageSegment.h>
 #include <viewer/pages/DocumentViewerVectorLayer.h>
 #include <viewer/pages/IDocumentViewerPage.h>
+#include <viewer/pages/PageContent.h>
 #include <viewer/pages/PagePlacement.h>
 #include <viewer/surface/ViewerCanvas.h>
 
@@ -32,6 +33,9 @@ public:
     const Range<double>& scaleRange() const { return _scaleRange; }
     void setScaleRange(const Range<double>& range) { _scaleRange = range; }
 
+    // What can be touched on the page. It is read by itself as soon as somebody looks at the page for a moment.
+    const std::shared_ptr<PageContent>& content();
+
     // How the page is drawn.
     void setIncludeAnnotations(bool include);
     void setHighlightForms(bool highlight);
@@ -54,8 +58,10 @@ public:
 
     // Lays an item over a region of the page that `transform` has moved, upright for the reader, on the canvas above
     // all pages. It gets a size at which its texts and lines are sharp. Answers the way from its coordinates to the
-    // canvas's. When the page comes back to the view, so does the item.
+    // canvas's. When the page moves, or comes back to the view, so does the item.
     Matrix2D place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform = {});
+    // The same for an item that covers a turned region and turns with it. Its units are the page's.
+    void placeTurned(QQuickItem& element, const Rectangle2D& region, Angle regionRotation);
     void unplace(QQuickItem& element);
     // What a transformation in the coordinates of a placed item does to the page below: `placement` is the answer of
     // `place`. Without one, the item is as large as the page.
@@ -90,7 +96,7 @@ private:
     using Segment = std::shared_ptr<DocumentViewerPageSegment>;
     struct PlacedElement {
         QPointer<QQuickItem> item;
-        Matrix2D placement;
+        Matrix2D toPage;
     };
 
     Rectangle2D toPage(const Rectangle2D& scaled) const;
@@ -110,7 +116,8 @@ private:
     void refreshScreen();
 
     void ensureDrawReady(const char* operation);
-    void lay(const PlacedElement& element) const;
+    void lay(QQuickItem& element, const Matrix2D& toPage);
+    void showPlaced() const;
     void showOverlay();
     std::vector<ShownLayer>::iterator findLayer(const IDocumentViewerLayer& layer);
     std::vector<ShownLayer>::iterator findLayerOf(const IPdfElement& annotation);
@@ -120,6 +127,7 @@ private:
     void dropDrawnLayers();
     void updateSuspension();
 
+    static Task<> readContentSoon(std::weak_ptr<DocumentViewerPage> weak);
     void followPage();
     void onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision);
     void onAdded(const ElementChangeArgs& change, quint64 revision);
@@ -152,6 +160,9 @@ private:
     std::vector<ShownLayer> _layers; // the lowest first
     std::shared_ptr<IDocumentViewerLayer> _gridLayer;
     std::optional<Hold> _suspension; // of scrolling and zooming
+
+    std::shared_ptr<PageContent> _content;
+    bool _isContentAwaited = false;
 
     std::optional<Subscription> _pageEvents;
     Rectangle2D _restingRegion; // is to be drawn again, but nobody would see a difference

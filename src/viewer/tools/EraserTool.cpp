@@ -7,6 +7,7 @@
 #include <drawing/Conversions.h>
 #include <framework/AsyncLock.h>
 #include <framework/Logger.h>
+#include <viewer/pages/AnnotationArea.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
 namespace {
@@ -20,20 +21,12 @@ struct Touched {
 // Where the drawing covers the page. Empty when it holds no shapes: pictures and text count with their bounds.
 QPainterPath outlineOf(IPdfDocument& document, const IPdfAnnotation& annotation)
 {
+    if (!annotation.appearance())
+        Logger::write(SeverityLevel::Warning, QStringLiteral("Trying to delete annotation without appearance."));
     QPainterPath outline;
     outline.setFillRule(Qt::WindingFill);
-    const auto appearance = annotation.appearance();
-    if (!appearance) {
-        Logger::write(SeverityLevel::Warning, QStringLiteral("Trying to delete annotation without appearance."));
-        return outline;
-    }
-    if (appearance->imageCount() > 0)
-        return outline;
-    const Matrix2D toPage = appearance->computeAppearanceSpaceToAnnotSpaceTransform().value_or(Matrix2D());
-    for (const Path2D& path : document.getPaths(appearance)) {
-        const QPainterPath area = path.hasFill() ? toQt(path.data, {}, Figures::Filled) : strokeOutline(path);
-        outline.addPath(toQt(path.transform * toPage).map(area));
-    }
+    for (const QPainterPath& shape : outlinesOf(document, annotation))
+        outline.addPath(shape);
     return outline;
 }
 

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <context/tools/ToolType.h>
+#include <geometry/ColorComponents.h>
+
+#include <span>
+
+// What the program knows of one kind of tool. A new kind is one more row of the table.
+struct ToolKind {
+    enum Trait {
+        SingleAction = 1, // acts once, and is never the current tool
+        Unique = 2, // one of it is enough among the favourites
+        TextReview = 4, // marks text
+    };
+
+    ToolType type;
+    int traits;
+    // As the user first gets it.
+    float opacity;
+    float thickness;
+    ColorComponents color;
+    const char* text; // in menus
+    const char* icon; // its name; empty when there is none
+    const char* report; // in usage events. {t} stands for the thickness, {o} for the opacity, {c} for the colour
+
+    bool has(Trait trait) const { return traits & trait; }
+
+    // In the order in which the user sees them.
+    static std::span<const ToolKind> all();
+    static const ToolKind* find(ToolType type); // null for a number without a tool
+    static bool has(ToolType type, Trait trait);
+};

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <context/files/IFiles.h>
+#include <presentation/files/HistoryViewModel.h>
+#include <presentation/files/UserFoldersViewModel.h>
+
+// The screen that leads to files which are not open: its parts, one at a time, and the other ways to a document.
+class ExplorerViewModel : public ViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(Explorer)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+    // Switches of the parts: each selects its part, and none is ever switched off but by another.
+    Q_PROPERTY(bool isHistoryActive READ isHistoryActive WRITE setIsHistoryActive NOTIFY isHistoryActiveChanged)
+    Q_PROPERTY(bool isUserFoldersActive READ isUserFoldersActive WRITE setIsUserFoldersActive NOTIFY
+            isUserFoldersActiveChanged)
+    COMMAND(commandOpenFile, [this] { browse(commandOpenFile, AcceptedFiles::DocumentFileType).forget(); })
+    COMMAND(commandFromImageFile, [this] { browse(commandFromImageFile, AcceptedFiles::ImageFileTypes).forget(); })
+    COMMAND(commandTakePhoto, [this] { takePhoto().forget(); })
+    Q_PROPERTY(ICommand* commandExit READ commandExit CONSTANT)
+    Q_PROPERTY(ICommand* commandShowHelp READ commandShowHelp CONSTANT)
+    Q_PROPERTY(ICommand* commandOpenFilesBrowser READ commandOpenFilesBrowser CONSTANT)
+    Q_PROPERTY(ICommand* commandShowExplorer READ commandShowExplorer CONSTANT)
+
+public:
+    explicit ExplorerViewModel(Presentation& presentation);
+
+    const std::shared_ptr<DependentCollectionSingleSelect<ExplorerViewModel, IViewModelPart>> parts =
+        createCollectionSingleSelect(this);
+
+    bool isHistoryActive() const { return isActivePart<HistoryViewModel>(); }
+    void setIsHistoryActive(bool isOn) { activatePart<HistoryViewModel>(isOn); }
+    bool isUserFoldersActive() const { return isActivePart<UserFoldersViewModel>(); }
+    void setIsUserFoldersActive(bool isOn) { activatePart<UserFoldersViewModel>(isOn); }
+
+    ICommand* commandExit() const { return &_presentation.main.commandShowWorkspace; }
+    ICommand* commandShowHelp() const { return &_presentation.main.commandShowHelp; }
+    ICommand* commandOpenFilesBrowser() const { return &_presentation.main.commandOpenFilesBrowser; }
+    ICommand* commandShowExplorer() const { return &_presentation.main.commandShowExplorer; }
+
+    Q_SIGNAL void isHistoryActiveChanged();
+    Q_SIGNAL void isUserFoldersActiveChanged();
+
+private:
+    using Part = std::shared_ptr<IViewModelPart>;
+
+    Task<> onInitialize() override;
+    template <class T> static bool isPart(const Part& part) { return std::dynamic_pointer_cast<T>(part) != nullptr; }
+    template <class T> bool isActivePart() const { return isPart<T>(parts->selectedItem.value()); }
+    template <class T> void activatePart(bool isOn)
+    {
+        const auto found = std::find_if(parts->begin(), parts->end(), &isPart<T>);
+        if (isOn && found != parts->end())
+            parts->selectedItem.set(*found);
+    }
+    Task<> browse(ICommand& command, AcceptedFiles acceptedFiles);
+    Task<> takePhoto();
+    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+
+    Presentation& _presentation;
+    Subscription _partSelected;
+};

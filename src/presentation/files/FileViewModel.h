@@ -1,0 +1,53 @@
+#pragma once
+
+#include <context/analytics/IAnalytics.h>
+#include <presentation/files/DirectoryItemViewModelBase.h>
+#include <services/CreateImageHandler.h>
+#include <services/LoadingState.h>
+
+// A file that can be opened and pinned to the start menu. Its size and the like are read once it is selected.
+class FileViewModel : public DirectoryItemViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(File, FileDetails)
+    Q_PROPERTY(QString fileType READ fileType CONSTANT)
+    Q_PROPERTY(QDateTime dateCreated READ dateCreated CONSTANT)
+    Q_PROPERTY(bool isPicture READ isPicture CONSTANT)
+    Q_PROPERTY(CreateImageHandler createThumbnailHandler READ createThumbnailHandler CONSTANT)
+    PROPERTY(quint64, size, setSize) // bytes
+    PROPERTY(QDateTime, dateModified, setDateModified)
+    PROPERTY(LoadingStates::LoadingState, pinningState, setPinningState)
+    COMMAND(commandOpen, [this] { open().forget(); })
+    COMMAND(commandPin, [this] { changePin(true).forget(); }, false)
+    COMMAND(commandUnpin, [this] { changePin(false).forget(); }, false)
+    COMMAND(commandRemove, [this] { remove().forget(); }) // from the recent files
+
+public:
+    FileViewModel(Presentation& presentation, std::shared_ptr<UserFile> file, bool isRemoveEnabled = false);
+
+    std::shared_ptr<UserFile> file() const { return std::static_pointer_cast<UserFile>(data()); }
+    QString fileType() const { return file()->fileType; }
+    QDateTime dateCreated() const { return file()->dateCreated; }
+    bool isPicture() const { return !pdfFile(); }
+    CreateImageHandler createThumbnailHandler() const;
+
+    Task<> updateDetails();
+    Task<> updatePinCommands();
+
+private:
+    Task<> onActivate() override { return isSelected() ? updateDetails() : completedTask(); }
+    void onIsSelectedChanged(bool isSelected) override;
+
+    std::shared_ptr<UserPdfFile> pdfFile() const { return std::dynamic_pointer_cast<UserPdfFile>(data()); }
+    static Task<QByteArray> createThumbnail(
+        IFiles& files, std::shared_ptr<UserFile> file, Dimensions size, std::stop_token token);
+    void showPinned(bool isPinned);
+    Task<> open();
+    Task<> changePin(bool isPinned);
+    Task<> remove();
+
+    const bool _isRemoveEnabled;
+    const bool _isRemembered; // else it was found in a pinned folder
+};
+
+// What the screens do once the user has opened a file: count it, or lead to the document that was open already.
+void followOpening(Presentation& presentation, ContextResponseType status, FileOpenMethod method);

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <presentation/files/DirectoryViewModel.h>
+
+// The part of the explorer with the folders that the user has pinned. It lists them while it is active, and comes back
+// to what was selected in them.
+class UserFoldersViewModel : public ViewModelPartBase {
+    Q_OBJECT
+    VIEW_MODEL(UserFolders)
+    Q_PROPERTY(QString name READ name CONSTANT)
+    Q_PROPERTY(SingleSelectBase* folders READ foldersInMarkup CONSTANT)
+    COMMAND(commandAddDirectory, [this] { addDirectory().forget(); })
+
+public:
+    explicit UserFoldersViewModel(Presentation& presentation) : _presentation(presentation) { }
+
+    QString name() const { return QStringLiteral("My Folders"); }
+    const std::shared_ptr<DependentCollectionSingleSelect<UserFoldersViewModel, DirectoryViewModel>> folders =
+        createCollectionSingleSelect<DirectoryViewModel>(this);
+
+private:
+    using Change = CollectionChange<std::shared_ptr<UserDirectory>>;
+
+    Task<> onActivate() override;
+    Task<> onDeactivate() override;
+    void saveLastSelection();
+    void restoreLastSelection();
+    Task<> addDirectory();
+    Task<> followChange(Change change);
+    Task<> insert(int index, std::vector<std::shared_ptr<UserDirectory>> directories);
+    SingleSelectBase* foldersInMarkup() const { return folders.get(); }
+
+    Presentation& _presentation;
+    DirectoryViewModel::SelectionQueue _lastSelection;
+    AsyncLock _changeLock; // one change after the other
+    Subscription _directoriesChanged;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <presentation/ViewType.h>
+
+// The panel that leads through a document: its text search, the list of its markup, and its bookmarks, one at a time.
+class DocNavigationVM : public ViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(DocumentNavigation, Navigation)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+
+public:
+    using Part = std::shared_ptr<IViewModelPart>;
+    enum PartIndex { Search = 0, MarkupHistory = 1, Bookmarks = 2 };
+
+    DocNavigationVM(Part search, Part markupHistory, Part bookmarks) : _parts{search, markupHistory, bookmarks} { }
+
+    const std::shared_ptr<DependentCollectionSingleSelect<DocNavigationVM, IViewModelPart>> parts =
+        createCollectionSingleSelect(this);
+
+private:
+    Task<> onInitialize() override { return parts->add(_parts); }
+    Task<> onActivate() override
+    {
+        if (parts->selectedIndex.value() < 0)
+            parts->selectedIndex.set(Search);
+        return completedTask();
+    }
+    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+
+    const std::vector<Part> _parts;
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <presentation/document/DocVM.h>
+#include <presentation/menus/MenuDelegates.h>
+
+// The panel with what can be done with the shown document as a whole.
+class DocumentOptionsViewModel : public ViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(DocumentOptions, Options)
+    OBJECT_PROPERTY(DocVM, selectedDocument, selectDoc)
+    Q_PROPERTY(QString saveLabel READ saveLabel NOTIFY saveLabelChanged)
+    COMMAND(commandShowSaveAdvanced, [this] { showSaveAdvanced().forget(); })
+
+public:
+    DocumentOptionsViewModel(Presentation& presentation, IDocOptVMDelegate& delegate)
+        : _presentation(presentation), _delegate(delegate)
+    {
+    }
+
+    QString saveLabel() const;
+    Task<> showSaveAdvanced(); // done when the dialog has gone
+
+    Q_SIGNAL void saveLabelChanged();
+
+private:
+    Task<> onActivate() override;
+
+    Presentation& _presentation;
+    IDocOptVMDelegate& _delegate;
+};

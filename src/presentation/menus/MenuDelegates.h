@@ -1,0 +1,44 @@
+#pragma once
+
+#include <framework/ViewModels.h>
+
+#include <QUuid>
+
+class DocNavigationVM;
+class DocVM;
+
+// What the main menu and its panels ask of the workspace: the open documents, by their ids. A document that is no
+// longer open has no name, no picture and no changes.
+
+class ITabItemVMDelegate {
+public:
+    virtual ~ITabItemVMDelegate() = default;
+
+    // An encoded picture of the first page; empty when there is none.
+    virtual Task<QByteArray> getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token) = 0;
+    virtual QString getDocName(QUuid docId) const = 0;
+    virtual Task<> closeDoc(QUuid docId) = 0; // asks about unsaved changes
+};
+
+class IDocOptVMDelegate {
+public:
+    virtual ~IDocOptVMDelegate() = default;
+
+    virtual std::shared_ptr<DocVM> getSelectedDocVM() const = 0; // null while none is shown
+};
+
+class ITabsViewModelDelegate : public ITabItemVMDelegate, public IDocOptVMDelegate {
+public:
+    virtual Task<> selectDoc(QUuid docId) = 0;
+    virtual std::vector<QUuid> getDocIds() const = 0; // in the order of the tabs
+    virtual QUuid getSelectedDocId() const = 0; // of the document that is shown; null without one
+    virtual bool hasUnsavedChanges(QUuid docId) const = 0;
+};
+
+class IMainMenuDelegate : public ITabsViewModelDelegate {
+public:
+    virtual std::shared_ptr<IViewModel> getPageManagerVM() = 0; // null when there is none
+    virtual std::shared_ptr<DocNavigationVM> getDocNavigationVM() const = 0; // of the shown document; null without one
+    virtual void saveDocument() = 0;
+    virtual int getDocCount() const = 0;
+};

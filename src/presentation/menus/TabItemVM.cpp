@@ -1,0 +1,20 @@
+#include <presentation/menus/TabItemVM.h>
+
+#include <framework/Hold.h>
+
+CreateImageHandler TabItemVM::createThumbnailHandler() const
+{
+    return [docId = docId, &delegate = _delegate](Dimensions size, std::stop_token token) {
+        const auto width = static_cast<quint32>(size.width());
+        const auto height = static_cast<quint32>(size.height());
+        return delegate.getDocThumb(docId, width, height, std::move(token));
+    };
+}
+
+Task<> TabItemVM::close()
+{
+    const auto self = sharedFrom(this);
+    commandClose.setIsEnabled(false);
+    const Hold enabling([this] { commandClose.setIsEnabled(true); });
+    co_await _delegate.closeDoc(docId);
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <presentation/document/DocVM.h>
+#include <presentation/menus/TabItemVM.h>
+
+// The panel that lists the open documents. It reads the whole list whenever it is activated; meanwhile its owner tells
+// it what changes.
+class TabsViewModel : public ViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(Tabs)
+    LIST(std::shared_ptr<TabItemVM>, tabbedDocs)
+    Q_PROPERTY(TabItemVM* selectedDoc READ selectedDocInMarkup NOTIFY selectedDocChanged)
+    OBJECT_PROPERTY(DocVM, viewAndLayoutDoc, setViewAndLayoutDoc) // whose layout and fit can be chosen here
+    Q_PROPERTY(ICommand* commandExplore READ commandExplore CONSTANT)
+    Q_PROPERTY(ICommand* commandCloseAll READ commandCloseAll CONSTANT)
+    COMMAND_WITH(std::shared_ptr<TabItemVM>, commandSelect, [this](const auto& tab) { select(tab).forget(); })
+
+public:
+    TabsViewModel(IMain& main, ITabsViewModelDelegate& parent) : _main(main), _parent(parent) { }
+
+    // A tab that has been removed stays the selected one until another is chosen.
+    const std::shared_ptr<TabItemVM>& selectedDoc() const { return _selectedDoc; }
+    void setSelectedDoc(std::shared_ptr<TabItemVM> tab);
+    void setSelectedDoc(QUuid docId);
+
+    void addDocs(const std::vector<QUuid>& docIds);
+    void removeDocs(const std::vector<QUuid>& docIds);
+    void clearDocs();
+    std::shared_ptr<TabItemVM> tryGetTab(QUuid docId) const; // null when there is none
+    void notifyDocNameChanged(QUuid docId);
+    void refreshThumb(QUuid docId);
+    void setIsDocUnsavedState(QUuid docId, bool hasUnsavedChanges);
+
+    ICommand* commandExplore() const { return &_main.commandShowExplorer; }
+    ICommand* commandCloseAll() const { return &_main.commandCloseAllDocuments; }
+
+    Q_SIGNAL void selectedDocChanged();
+
+private:
+    Task<> onActivate() override;
+    Task<> select(std::shared_ptr<TabItemVM> tab);
+    TabItemVM* selectedDocInMarkup() const { return _selectedDoc.get(); }
+
+    IMain& _main;
+    ITabsViewModelDelegate& _parent;
+    std::shared_ptr<TabItemVM> _selectedDoc;
+};

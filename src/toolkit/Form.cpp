@@ -1,0 +1,189 @@
+#include <toolkit/Form.h>
+
+#include <QKeyEvent>
+#include <QQuickWindow>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// In the order in which they are seen, the outermost first.
+void findButtons(const QQuickItem* item, const Form* form, std::vector<FormButton*>& buttons)
+{
+    for (auto* const button : item->findChildren<FormButton*>(Qt::FindDirectChildrenOnly))
+        if (button->form() == form)
+            buttons.push_back(button);
+    for (const QQuickItem* child : item->childItems())
+        findButtons(child, form, buttons);
+}
+
+std::vector<FormButton*> buttonsOf(const Form* form)
+{
+    std::vector<FormButton*> buttons;
+    findButtons(static_cast<QQuickItem*>(form->parent()), form, buttons);
+    return buttons;
+}
+
+QQuickItem* submitButton(const Form* form)
+{
+    QQuickItem* last = nullptr;
+    for (const FormButton* button : buttonsOf(form))
+        if (qobject_cast<const FormSubmit*>(button))
+            last = button->element();
+    return last;
+}
+
+// As the user does.
+void press(QQuickItem* button)
+{
+    if (button->isEnabled() && button->isVisible())
+        QMetaObject::invokeMethod(button, "clicked");
+}
+
+void focusAndPress(QQuickItem* button)
+{
+    const QPointer<QQuickItem> life(button);
+    button->forceActiveFocus(Qt::OtherFocusReason); // a field that loses it may change what the button does
+    if (life)
+        press(button);
+}
+
+bool isTypedInto(const QQuickItem* item)
+{
+    return item && (item->inherits("QQuickTextInput") || item->inherits("QQuickTextEdit"));
+}
+
+} // namespace
+
+void Form::componentComplete()
+{
+    if (!panel())
+        return;
+    panel()->installEventFilter(this);
+    connect(panel(), &QQuickItem::windowChanged, this, &Form::followWindow);
+    followWindow(panel()->window());
+}
+
+void Form::followWindow(QQuickWindow* window)
+{
+    if (_window) {
+        _window->removeEventFilter(this);
+        disconnect(_window, nullptr, this, nullptr);
+    }
+    _window = window;
+    if (window)
+        connect(window, &QQuickWindow::activeFocusItemChanged, this, &Form::followFocus);
+    followFocus();
+}
+
+void Form::followFocus()
+{
+    auto* const focused = _window ? _window->activeFocusItem() : nullptr;
+    _field = isTypedInto(focused) && panel()->isAncestorOf(focused) ? focused : nullptr;
+    if (!_window)
+        return;
+    _window->removeEventFilter(this);
+    if (_field)
+        _window->installEventFilter(this);
+}
+
+bool Form::eventFilter(QObject* watched, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress: {
+        const auto* const key = static_cast<QKeyEvent*>(event);
+        if (watched != panel() || !handleKey(key->key(), key->isAutoRepeat()))
+            return false;
+        event->accept();
+        return true;
+    }
+    case QEvent::MouseButtonPress:
+    case QEvent::TabletPress:
+    case QEvent::TouchBegin:
+        if (watched == _window)
+            leaveFieldSoon(static_cast<QPointerEvent*>(event)->point(0).scenePosition());
+        return false;
+    default:
+        return false;
+    }
+}
+
+bool Form::handleKey(int key, bool isHeld)
+{
+    const bool isEnter = key == Qt::Key_Return || key == Qt::Key_Enter;
+    bool isOurs = isEnter;
+    if (isEnter && !isHeld) {
+        auto* const focused = _window ? _window->activeFocusItem() : nullptr;
+        if (focused && focused->inherits("QQuickAbstractButton"))
+            press(focused);
+        else if (auto* const submit = submitButton(this))
+            focusAndPress(submit);
+    }
+    for (const QPointer<FormButton> button : buttonsOf(this)) {
+        const bool isSame = button && (button->key == key || (isEnter && button->key == Qt::Key_Return));
+        if (!isSame || qobject_cast<FormSubmit*>(button))
+            continue;
+        isOurs = true;
+        if (!isHeld)
+            focusAndPress(button->element());
+    }
+    return isOurs;
+}
+
+void Form::submit()
+{
+    if (_field && _field->metaObject()->indexOfMethod("write()") >= 0)
+        QMetaObject::invokeMethod(_field, "write");
+    if (auto* const button = submitButton(this))
+        press(button);
+}
+
+// Only if the press does not lead the focus elsewhere.
+void Form::leaveFieldSoon(const QPointF& press)
+{
+    if (panel()->contains(panel()->mapFromScene(press)))
+        return;
+    QTimer::singleShot(10ms, this, [this, field = _field] {
+        auto* const button = submitButton(this);
+        if (button && field && field->hasActiveFocus())
+            button->forceActiveFocus(Qt::OtherFocusReason);
+    });
+}
+
+Form* FormElement::form() const
+{
+    for (auto* item = element() ? element()->parentItem() : nullptr; item; item = item->parentItem())
+        if (auto* const found = item->findChild<Form*>(QString(), Qt::FindDirectChildrenOnly))
+            return found;
+    return nullptr;
+}
+
+void FormElement::submitForm()
+{
+    if (auto* const found = form())
+        found->submit();
+}
+
+void FormText::componentComplete()
+{
+    _pause.setSingleShot(true);
+    connect(&_pause, &QTimer::timeout, this, &FormText::submitForm);
+    connect(element(), SIGNAL(textEdited()), this, SLOT(wait()));
+}
+
+void FormText::wait()
+{
+    if (submitDelay > 0)
+        _pause.start(submitDelay);
+}
+
+void FormToggle::componentComplete()
+{
+    connect(element(), SIGNAL(edited(bool)), this, SLOT(change()));
+}
+
+void FormToggle::change()
+{
+    if (submitOnChange)
+        submitForm();
+}

@@ -1,0 +1,35 @@
+#include <viewer/RotationWheel.h>
+
+void RotationWheel::setService(std::shared_ptr<IRadialService> service)
+{
+    const bool wasShown = _isShown;
+    hide();
+    _service = std::move(service);
+    if (wasShown)
+        show();
+}
+
+void RotationWheel::show()
+{
+    constexpr int rotatePage = 5;
+    _isShown = true;
+    if (!_service)
+        return;
+    _entry = _service->addItem(rotatePage, QStringLiteral("Rotate Page"));
+    _events[0] = _entry->rotated.subscribe([this](Angle delta) { turnTo(rotation - delta / _entry->resolution()); });
+    _events[1] = _entry->actioned.subscribe([this](const Point2D&) { turnTo({}); });
+}
+
+void RotationWheel::hide()
+{
+    _isShown = false;
+    _events = {};
+    if (const auto entry = std::exchange(_entry, nullptr))
+        _service->removeItem(entry);
+}
+
+void RotationWheel::turnTo(Angle newRotation)
+{
+    rotation = newRotation;
+    turned();
+}

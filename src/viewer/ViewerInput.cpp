@@ -1,0 +1,159 @@
+#include <viewer/ViewerInput.h>
+
+#include <framework/Delay.h>
+#include <framework/Logger.h>
+#include <viewer/DocumentViewer.h>
+
+using namespace std::chrono_literals;
+
+bool ViewerInput::offer(Handling process, const DocumentInput& input) const
+{
+    const auto tool = _viewer.tool(); // may be replaced by what it does
+    for (auto* handler : {tool.get(), dynamic_cast<IDocumentHandler*>(_viewer.selector())}) {
+        try {
+            if (handler && (handler->*process)(input))
+                return true;
+        } catch (...) {
+            Logger::write(std::current_exception(), true); // the next one gets its chance
+        }
+    }
+    return false;
+}
+
+bool ViewerInput::pointerPressed(const PointerSample& press)
+{
+    _viewer.forceActiveFocus(Qt::MouseFocusReason);
+    auto* const layout = _viewer.layout();
+    if (layout && layout->stop() && press.type == PointerType::Touch)
+        _catcher = press.pointerId;
+    const auto& document = _viewer.document();
+    const bool isOpen = document && document->loadingState.value() == DocLoadingState::Opened;
+    const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // a wheel is pressed by accident
+    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, {_viewer, press})) {
+        _viewer.hideAllForms();
+        return true;
+    }
+    if (!_viewer.layout() || !_viewer.layout()->navigation().pointerPressed(press))
+        return false;
+    _scrollingPointers.insert(press.pointerId);
+    return true;
+}
+
+void ViewerInput::pointerMoved(std::span<const PointerSample> samples)
+{
+    const PointerSample& latest = samples.back();
+    if (_viewer.layout() && _scrollingPointers.contains(latest.pointerId))
+        _viewer.layout()->navigation().pointerMoved(samples);
+    else
+        offerMove(latest);
+}
+
+void ViewerInput::pointerHovered(const PointerSample& sample)
+{
+    offerMove(sample);
+}
+
+void ViewerInput::offerMove(const PointerSample& sample)
+{
+    _cursor = Qt::ArrowCursor;
+    offer(&IDocumentHandler::processPointerMoved, {_viewer, sample});
+    _viewer.setCursor(_cursor);
+}
+
+void ViewerInput::resetCursor()
+{
+    _viewer.setCursor(Qt::ArrowCursor);
+}
+
+void ViewerInput::pointerReleased(const PointerSample& last)
+{
+    if (_scrollingPointers.erase(last.pointerId) > 0 && _viewer.layout())
+        _viewer.layout()->navigation().pointerReleased(last);
+}
+
+void ViewerInput::pointerCanceled(const PointerSample& last)
+{
+    if (_scrollingPointers.erase(last.pointerId) > 0 && _viewer.layout())
+        _viewer.layout()->navigation().pointerCanceled(last);
+}
+
+bool ViewerInput::pinched(const PinchStep& step)
+{
+    const bool isTouchpad = _scrollingPointers.empty();
+    return _viewer.layout() && (isTouchpad || _scrollingPointers.size() > 1)
+        && _viewer.layout()->navigation().pinched(step);
+}
+
+bool ViewerInput::tapped(const PointerSample& tap)
+{
+    if (tap.pointerId == _catcher)
+        return true; // it meant the movement, not what lies under the finger
+    if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap)))
+        return true;
+    _viewer.hideAllForms();
+    return false;
+}
+
+bool ViewerInput::doubleTapped(const PointerSample& tap)
+{
+    const DocumentInput input = DocumentInput::fromTap(_viewer, tap);
+    if (offer(&IDocumentHandler::processDoubleTap, input))
+        return true;
+    if (!input.page() || _viewer.doubleTapAction() != DoubleTapAction::Zoom)
+        return false;
+    if (!_viewer.zoomToSelection())
+        zoomByDoubleTap(&_viewer, tap).forget();
+    return true;
+}
+
+Task<> ViewerInput::zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap)
+{
+    co_await delay(125ms);
+    if (viewer && viewer->layout())
+        viewer->layout()->processDoubleTap(tap);
+}
+
+bool ViewerInput::wheelTurned(const QWheelEvent& event)
+{
+    return _viewer.layout() && _viewer.layout()->navigation().wheelTurned(event);
+}
+
+void ViewerInput::pressKey(QKeyEvent& event) const
+{
+    constexpr double line = 48;
+    auto* const layout = _viewer.layout();
+    if (!layout || layout->isSuspended()) {
+        event.ignore();
+        return;
+    }
+    const Point2D place = layout->viewport().bottomLeft();
+    const auto scroll = [&](const Point2D& way, int screens) {
+        const Point2D target = layout->limit(place + way);
+        if (!target.equalTo(place, 0.5))
+            layout->goTo(target, true);
+        else if (!event.isAutoRepeat()) // a key that is held stops where the page ends
+            layout->turn(screens);
+    };
+    constexpr double far = 1e9;
+    const int all = static_cast<int>(_viewer.pages().size());
+    switch (event.key()) {
+    case Qt::Key_PageUp:
+        return layout->pageUp();
+    case Qt::Key_PageDown:
+        return layout->pageDown();
+    case Qt::Key_Up:
+        return scroll({0, -line}, -1);
+    case Qt::Key_Down:
+        return scroll({0, line}, 1);
+    case Qt::Key_Left:
+        return scroll({-line, 0}, -1);
+    case Qt::Key_Right:
+        return scroll({line, 0}, 1);
+    case Qt::Key_Home:
+        return scroll({0, -far}, -all);
+    case Qt::Key_End:
+        return scroll({0, far}, all);
+    default:
+        event.ignore();
+    }
+}

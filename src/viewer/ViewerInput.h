@@ -1,0 +1,45 @@
+#pragma once
+
+#include <framework/Task.h>
+#include <toolkit/PointerHub.h>
+#include <viewer/DocumentInput.h>
+
+#include <set>
+
+class IDocumentHandler;
+class QKeyEvent;
+
+// What pointers, wheel and keys do in a viewer. The tool gets every event first, then the selector; what neither wants
+// scrolls, zooms and turns pages.
+class ViewerInput : public PointerListener {
+public:
+    explicit ViewerInput(DocumentViewer& viewer) : _viewer(viewer) { }
+
+    // For the event that is being offered: whoever wants another cursor than the arrow asks for it with each move.
+    void showCursor(Qt::CursorShape shape) { _cursor = shape; }
+    void resetCursor();
+
+    void pressKey(QKeyEvent& event) const;
+
+    bool pointerPressed(const PointerSample& press) override;
+    void pointerMoved(std::span<const PointerSample> samples) override;
+    void pointerReleased(const PointerSample& last) override;
+    void pointerCanceled(const PointerSample& last) override;
+    bool pinched(const PinchStep& step) override;
+    bool tapped(const PointerSample& tap) override;
+    bool doubleTapped(const PointerSample& tap) override;
+    bool wheelTurned(const QWheelEvent& event) override;
+    void pointerHovered(const PointerSample& sample) override;
+
+private:
+    using Handling = bool (IDocumentHandler::*)(const DocumentInput&);
+
+    bool offer(Handling process, const DocumentInput& input) const;
+    void offerMove(const PointerSample& sample);
+    static Task<> zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap);
+
+    DocumentViewer& _viewer;
+    std::set<quint32> _scrollingPointers; // those that nobody else wanted
+    quint32 _catcher = 0; // the finger that stopped the pages last
+    Qt::CursorShape _cursor = Qt::ArrowCursor;
+};

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <geometry/Circle2D.h>
+
+#include <memory>
+#include <QPainterPath>
+#include <vector>
+
+class IPdfAnnotation;
+class IPdfDocument;
+
+// Where the shapes of an annotation cover its page, each for itself. None when it has no drawing, or one that holds
+// pictures: then its bounds count. Waits for the engine.
+std::vector<QPainterPath> outlinesOf(IPdfDocument& document, const IPdfAnnotation& annotation);
+
+// The same area, made for being touched: coarse, and searched at once however much ink it holds.
+class AnnotationArea {
+public:
+    explicit AnnotationArea(const std::vector<QPainterPath>& outlines);
+
+    bool isEmpty() const { return _shapes.empty(); }
+    bool isTouchedBy(const Circle2D& circle) const;
+
+private:
+    using Ring = std::vector<Point2D>;
+    struct Shape {
+        Qt::FillRule fillRule;
+        Rectangle2D bounds;
+        std::vector<Ring> rings;
+    };
+
+    std::vector<Shape> _shapes;
+};

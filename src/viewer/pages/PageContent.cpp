@@ -1,0 +1,149 @@
+#include <viewer/pages/PageContent.h>
+
+#include <document/IPdfDocument.h>
+#include <document/SearchQueries.h>
+#include <framework/Logger.h>
+#include <framework/Task.h>
+
+#include <unordered_map>
+
+std::shared_ptr<PageContent> PageContent::create(std::shared_ptr<IPdfPage> page)
+{
+    const std::shared_ptr<PageContent> content(new PageContent(std::move(page)));
+    content->follow();
+    content->readAgain();
+    return content;
+}
+
+PageContent::~PageContent()
+{
+    _end.request_stop();
+}
+
+// Events come on the thread of the edit.
+void PageContent::follow()
+{
+    const auto weak = weak_from_this();
+    _events.push_back(_page->annotationsChanged.subscribe([weak](const auto&, const ElementChangeArgs& change) {
+        postToUi([weak, change] {
+            if (const auto self = weak.lock())
+                self->onAnnotationsChanged(change);
+        });
+    }));
+    _events.push_back(_page->viewportsChanged.subscribe([weak](const auto&, const auto&) {
+        postToUi([weak] {
+            if (const auto self = weak.lock())
+                self->readAgain();
+        });
+    }));
+}
+
+void PageContent::onAnnotationsChanged(const ElementChangeArgs& change)
+{
+    for (const auto& element : change.elements())
+        _changed.insert(element.get());
+    if (change.action() == PageElementAction::Flatten)
+        _isTextStale = true;
+    readAgain();
+}
+
+void PageContent::readAgain()
+{
+    _isStale = true;
+    if (!_isReading)
+        read(shared_from_this()).forget();
+}
+
+Task<> PageContent::read(std::shared_ptr<PageContent> self)
+{
+    const std::weak_ptr<PageContent> weak = self;
+    const auto page = self->_page;
+    const auto token = self->_end.get_token();
+    self->_isReading = true;
+    while (self && std::exchange(self->_isStale, false)) {
+        const auto known = self->_items;
+        const auto changed = std::exchange(self->_changed, {});
+        const bool isTextStale = std::exchange(self->_isTextStale, false);
+        self.reset(); // the page may leave the view meanwhile
+        auto items = std::make_shared<Items>();
+        auto viewports = std::make_shared<Viewports>();
+        std::shared_ptr<const IPdfTextElement> text;
+        try {
+            co_await toPool();
+            *items = list(*page, *known, changed);
+            *viewports = page->searchViewports();
+            co_await toUi();
+            if ((self = weak.lock())) {
+                self->_items = std::make_shared<Items>(*items);
+                self->_viewports = viewports;
+            }
+            self.reset();
+            co_await toPool();
+            if (isTextStale && !token.stop_requested())
+                text = page->extractText();
+            readAreas(*page, *items, token);
+        } catch (const std::exception&) {
+            Logger::write(std::current_exception(), true); // what is known already still counts
+        }
+        co_await toUi();
+        self = weak.lock();
+        if (!self)
+            co_return;
+        self->_items = items;
+        if (text)
+            self->_text = text;
+    }
+    self->_isReading = false;
+    self->completed();
+}
+
+PageContent::Items PageContent::list(
+    IPdfPage& page, const Items& known, const std::unordered_set<const IPdfElement*>& changed)
+{
+    std::unordered_map<const IPdfElement*, const Item*> knownItems;
+    for (const Item& item : known)
+        knownItems.emplace(item.annotation.get(), &item);
+    Items items;
+    for (const auto& annotation : page.searchAnnotations({})) {
+        if (annotation->type() == PdfAnnotationType::Unknown)
+            continue; // such as the window of a note, which nobody sees on the page
+        const auto before = knownItems.find(annotation.get());
+        const bool isSame = before != knownItems.end() && !changed.contains(annotation.get());
+        items.push_back({annotation, annotation->bounds(), isSame ? before->second->area : nullptr});
+    }
+    return items;
+}
+
+void PageContent::readAreas(IPdfPage& page, Items& items, const std::stop_token& token)
+{
+    const auto document = page.document();
+    for (Item& item : items) {
+        if (!document || token.stop_requested())
+            return;
+        if (!item.area)
+            item.area = std::make_shared<AnnotationArea>(outlinesOf(*document, *item.annotation));
+    }
+}
+
+PageContent::Annotations PageContent::findTouched(const Circle2D& circle) const
+{
+    const Rectangle2D reach = circle.bounds();
+    Annotations touched;
+    for (const Item& item : *_items) {
+        if (!item.bounds.intersectsWith(reach) || item.annotation->objectState() != PdfObjectState::Attached)
+            continue;
+        const bool isDrawn = item.area && !item.area->isEmpty();
+        if (isDrawn ? item.area->isTouchedBy(circle) : item.annotation->hitTest(circle))
+            touched.push_back(item.annotation);
+    }
+    return touched;
+}
+
+std::vector<std::shared_ptr<IPdfWidget>> PageContent::widgets() const
+{
+    std::vector<std::shared_ptr<IPdfWidget>> widgets;
+    for (const Item& item : *_items)
+        if (auto widget = std::dynamic_pointer_cast<IPdfWidget>(item.annotation))
+            widgets.push_back(std::move(widget));
+    return widgets;
+}

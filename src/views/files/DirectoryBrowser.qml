@@ -1,0 +1,17 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Views
+
+// What lies in a folder, and beside it what was chosen there: a further folder, or a file.
+Row {
+    id: browser
+
+    required property DirectoryViewModel viewModel
+
+    FolderColumn {
+        objectName: "items"
+        items: browser.viewModel.parts
+        onChosen: item => (item as FileViewModel)?.commandOpen.execute()
+    }
+    ViewRegion { height: parent?.height ?? 0; viewModel: browser.viewModel.parts.selectedItem.value }
+}

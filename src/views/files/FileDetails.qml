@@ -1,0 +1,69 @@
+import QtQuick
+import QtQuick.Layouts
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The file that was chosen: its first page, what is known about it, and what can be done with it.
+Flickable {
+    id: details
+
+    required property FileViewModel viewModel
+    readonly property bool isPinning: viewModel.pinningState === LoadingState.Loading
+
+    implicitWidth: 300
+    contentHeight: column.height
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+
+    component Fact: Label { Layout.fillWidth: true; elide: Text.ElideMiddle }
+    component Word: Label { muted: true; Layout.alignment: Qt.AlignTop }
+
+    Column {
+        id: column
+        x: Theme.margin
+        width: parent.width - 2 * Theme.margin
+        spacing: Theme.gap
+
+        ImageListItem {
+            x: -Theme.gap
+            width: parent.width
+            height: 340
+            hoverEnabled: false
+            subject: details.viewModel
+            imageHandler: details.viewModel.createThumbnailHandler // qmllint disable
+            onDoubleClicked: details.viewModel.commandOpen.execute()
+        }
+        Label { objectName: "name"; width: parent.width; text: details.viewModel.name; wrapMode: Text.Wrap; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+        GridLayout {
+            width: parent.width
+            columns: 2
+            columnSpacing: Theme.margin
+            rowSpacing: Theme.tight
+
+            Word { text: qsTr("Folder") }
+            Fact { text: details.viewModel.folder }
+            Word { text: qsTr("Size") }
+            Fact { objectName: "size"; text: Qt.locale().formattedDataSize(details.viewModel.size) }
+            Word { text: qsTr("Changed") }
+            Fact { text: details.viewModel.dateModified.toLocaleString(Qt.locale(), Locale.ShortFormat) }
+            Word { text: qsTr("Created") }
+            Fact { text: details.viewModel.dateCreated.toLocaleString(Qt.locale(), Locale.ShortFormat) }
+        }
+        Item { width: 1; height: Theme.tight }
+        Row {
+            spacing: Theme.gap
+
+            PushButton { objectName: "open"; primary: true; text: qsTr("Open"); command: details.viewModel.commandOpen }
+            PushButton {
+                objectName: "pin"
+                readonly property bool isPinned: details.viewModel.commandUnpin.isEnabled
+                visible: !details.viewModel.isPicture
+                icon.name: isPinned ? "Unpin" : "Pin"
+                text: isPinned ? qsTr("Unpin from start") : qsTr("Pin to start")
+                enabled: !details.isPinning
+                command: isPinned ? details.viewModel.commandUnpin : details.viewModel.commandPin
+            }
+        }
+    }
+}

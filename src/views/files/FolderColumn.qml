@@ -1,0 +1,55 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The folders and files of one level.
+ListView {
+    id: list
+
+    required property SingleSelect items
+
+    signal chosen(DirectoryItem item)
+
+    width: 252
+    height: parent?.height ?? 0
+    leftMargin: Theme.gap
+    rightMargin: Theme.gap
+    spacing: Theme.hair
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+    activeFocusOnTab: true
+    model: items.items
+    currentIndex: items.selectedIndex.value
+    T.ScrollBar.vertical: ScrollBar { }
+    Keys.onReturnPressed: list.chosen(items.selectedItem.value)
+
+    Separator { parent: list; standing: true; anchors.right: parent.right; height: parent.height }
+
+    // qmllint disable unqualified
+    delegate: ListItem {
+        id: row
+        required property DirectoryItem item
+        readonly property DirectoryViewModel folder: item as DirectoryViewModel
+        readonly property FileViewModel file: item as FileViewModel
+        width: list.width - 2 * Theme.gap
+        icon.name: folder ? "Folder" : file.isPicture ? "Image" : "File"
+        text: item.name
+        checked: item.isSelected && !folder
+        within: item.isSelected && folder !== null
+        onClicked: list.items.selectedItem.value = item
+        onDoubleClicked: list.chosen(item)
+
+        IconButton {
+            objectName: "unpin"
+            visible: row.folder !== null && row.folder.option !== null && (row.hovered || row.within)
+            icon.name: "Unpin"
+            iconSize: Theme.iconSmall
+            text: row.folder?.option?.label ?? ""
+            command: row.folder?.option?.command ?? null
+        }
+        IconPresenter { visible: row.folder !== null; anchors.verticalCenter: parent?.verticalCenter; name: "ArrowRight"; size: 16; color: Theme.textMuted }
+    }
+    // qmllint enable unqualified
+}

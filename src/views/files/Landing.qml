@@ -1,0 +1,62 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// No document is open: the last ones lie on the desk, the ways to others stand where the menu always is.
+Rectangle {
+    id: screen
+
+    required property LandingViewModel viewModel
+    readonly property bool isNarrow: width < 700
+
+    color: Theme.desk
+
+    Surface {
+        id: side
+        anchors { left: parent.left; top: parent.top; bottom: parent.bottom; margins: Theme.gap }
+        width: screen.isNarrow ? 220 : Theme.sidePanel
+
+        Row {
+            x: Theme.gap + Theme.inset
+            y: Theme.wide
+            spacing: Theme.inset
+
+            Rectangle { width: 44; height: 44; radius: 22; color: Theme.discClosed; IconPresenter { anchors.centerIn: parent; name: "Logo"; size: 28; color: Theme.ringInk } }
+            Label { height: 44; text: "Quillmark"; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
+        }
+        Column {
+            x: Theme.gap
+            y: 100
+            width: parent.width - 2 * Theme.gap
+            spacing: Theme.hair
+
+            PushButton { objectName: "open"; x: Theme.inset; width: parent.width - 2 * Theme.inset; primary: true; icon.name: "Open"; text: qsTr("Open a file"); command: screen.viewModel.commandOpenFilesBrowser }
+            Item { width: 1; height: Theme.inset }
+            ListItem { objectName: "explore"; width: parent.width; icon.name: "Folder"; text: qsTr("Look through my files"); command: screen.viewModel.commandShowExplorer }
+        }
+        Column {
+            anchors { bottom: parent.bottom; bottomMargin: Theme.gap }
+            x: Theme.gap
+            width: parent.width - 2 * Theme.gap
+            spacing: Theme.hair
+
+            ListItem { objectName: "help"; width: parent.width; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: qsTr("Help"); command: screen.viewModel.commandShowHelp }
+        }
+    }
+
+    Item {
+        anchors { left: side.right; leftMargin: Theme.wide; right: parent.right; rightMargin: Theme.gap; top: parent.top; bottom: parent.bottom }
+
+        Label { id: heading; visible: recent.count > 0; x: Theme.inset; y: Theme.wide + Theme.gap; text: qsTr("Recent Files"); font { pixelSize: Theme.headline; weight: Font.DemiBold } Accessible.role: Accessible.Heading; Accessible.name: text }
+        RecentItems {
+            id: recent
+            objectName: "recent"
+            anchors { fill: parent; topMargin: 92 }
+            files: screen.viewModel.recentItems
+            onPressed: file => screen.viewModel.commandOpen.execute(file)
+            onChosen: file => screen.viewModel.commandOpen.execute(file)
+        }
+        FirstSheet { anchors.centerIn: parent; visible: recent.count === 0 }
+    }
+}

@@ -1,0 +1,36 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The part of the explorer with the recent files, and the details of the one that was pressed.
+Item {
+    id: part
+
+    required property HistoryViewModel viewModel
+
+    RecentItems {
+        id: recent
+        objectName: "recent"
+        anchors { left: parent.left; right: details.left; top: parent.top; bottom: clear.top; leftMargin: Theme.gap }
+        files: part.viewModel.parts
+        onPressed: file => part.viewModel.parts.selectedItem.value = file
+        onChosen: file => file.commandOpen.execute()
+    }
+    Label { anchors.centerIn: parent; visible: recent.count === 0; muted: true; text: qsTr("What you open is listed here") }
+    ListItem {
+        id: clear
+        objectName: "clear"
+        anchors { left: parent.left; bottom: parent.bottom; margins: Theme.gap }
+        visible: recent.count > 0
+        icon.name: "Delete"
+        text: part.viewModel.option.label
+        command: part.viewModel.option.command
+    }
+    ViewRegion {
+        id: details
+        objectName: "details"
+        anchors { right: parent.right; top: parent.top; bottom: parent.bottom }
+        viewModel: part.viewModel.parts.selectedItem.value
+    }
+}

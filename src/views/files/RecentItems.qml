@@ -1,0 +1,51 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The files that were opened lately, as sheets of paper side by side.
+GridView {
+    id: grid
+
+    required property SingleSelect files
+    readonly property int columns: Math.max(1, Math.floor(width / 184))
+
+    // With the file that was pressed, and with the one that is to be opened: pressed twice, or chosen by Enter.
+    signal pressed(FileViewModel file)
+    signal chosen(FileViewModel file)
+
+    model: files.items
+    cellWidth: Math.floor(width / columns)
+    cellHeight: Math.floor(cellWidth * 1.41) + 28
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+    activeFocusOnTab: true
+    T.ScrollBar.vertical: ScrollBar { }
+    Keys.onReturnPressed: grid.currentItem && grid.chosen((grid.currentItem as ImageListItem).subject as FileViewModel)
+
+    // qmllint disable
+    delegate: ImageListItem {
+        id: sheet
+        required property FileViewModel item
+        width: grid.cellWidth
+        height: grid.cellHeight
+        padding: Theme.inset
+        title: item.name
+        description: item.folder.split("/").pop()
+        subject: item
+        imageHandler: item.createThumbnailHandler
+        isSelected: item.isSelected
+        onClicked: grid.pressed(item)
+        onDoubleClicked: grid.chosen(item)
+
+        IconButton {
+            objectName: "remove"
+            icon.name: "Close"
+            iconSize: Theme.iconSmall
+            text: qsTr("Remove from this list")
+            command: sheet.item.commandRemove
+        }
+    }
+    // qmllint enable
+}

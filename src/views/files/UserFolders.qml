@@ -1,0 +1,31 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The part of the explorer with the pinned folders. Each level that is opened gets a column of its own; the last one stays in sight.
+Flickable {
+    id: part
+
+    required property UserFoldersViewModel viewModel
+
+    contentWidth: columns.width
+    contentX: Math.max(0, contentWidth - width)
+    clip: true
+    boundsBehavior: Flickable.StopAtBounds
+
+    Row {
+        id: columns
+        height: part.height
+
+        FolderColumn {
+            objectName: "folders"
+            items: part.viewModel.folders
+
+            // qmllint disable unqualified
+            footer: ListItem { objectName: "add"; width: ListView.view?.width ?? 0; icon.name: "Add"; text: qsTr("Pin a folder"); command: part.viewModel.commandAddDirectory }
+            // qmllint enable unqualified
+        }
+        ViewRegion { objectName: "content"; height: parent.height; viewModel: part.viewModel.folders.selectedItem.value }
+    }
+}

@@ -1,0 +1,48 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The rail that is always there, and beside it the panel that it opens. Panels leave room for the pin in their header.
+Item {
+    id: menu
+
+    required property MainMenuVM viewModel
+    readonly property bool isOpen: viewModel.visibilityState.value === MainMenuVisibility.Full
+
+    implicitWidth: sheet.width + 2 * Theme.gap
+
+    Surface {
+        id: sheet
+        anchors { left: parent.left; top: parent.top; bottom: parent.bottom; margins: Theme.gap }
+        width: Theme.rail + (menu.isOpen ? Theme.sidePanel : 0)
+        Behavior on width { NumberAnimation { duration: Theme.normal; easing.type: menu.isOpen ? Theme.easingIn : Theme.easingOut } }
+
+        Sidebar { width: Theme.rail; height: parent.height; viewModel: menu.viewModel }
+
+        Item {
+            anchors { fill: parent; leftMargin: Theme.rail }
+            visible: width > 0
+            clip: true
+
+            Separator { standing: true; height: parent.height }
+            ViewRegion {
+                objectName: "panel"
+                x: 1
+                width: Theme.sidePanel - 1
+                height: parent.height
+                viewModel: menu.viewModel.subMenu.value
+            }
+            IconButton {
+                objectName: "pin"
+                x: Theme.sidePanel - width - Theme.gap + 2
+                y: (Theme.rail - height) / 2
+                enabled: menu.viewModel.canTogglePinMenu.value
+                checked: menu.viewModel.isSubMenuPinned.value
+                icon.name: checked ? "Unpin" : "Pin"
+                text: checked ? qsTr("Let this panel close") : qsTr("Keep this panel open")
+                onClicked: menu.viewModel.isSubMenuPinned.value = !checked
+            }
+        }
+    }
+}

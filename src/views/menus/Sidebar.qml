@@ -1,0 +1,61 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The strip of the main menu: what opens its panels at the top, switches at the bottom.
+Item {
+    id: sidebar
+
+    required property MainMenuVM viewModel
+    readonly property int shown: viewModel.visibilityState.value === MainMenuVisibility.Full ? viewModel.subMenu.value?.id ?? 0 : 0
+
+    SidebarCode { id: code }
+
+    component RailButton: IconButton {
+        width: 48
+        height: 48
+        focusPolicy: Qt.TabFocus // the keys keep turning the pages after a click
+    }
+    // qmllint disable unqualified
+    // Pressed again, it closes its panel.
+    component PanelButton: RailButton {
+        required property int panel
+        required property Command show
+        checked: sidebar.shown === panel
+        command: checked && sidebar.viewModel.commandHide.isEnabled ? sidebar.viewModel.commandHide : show
+    }
+    // qmllint enable unqualified
+
+    Column {
+        x: Theme.tight
+        y: Theme.tight
+        spacing: Theme.hair
+
+        PanelButton { objectName: "tabs"; panel: ViewType.Tabs; icon.name: "Tabs"; text: qsTr("Open documents"); show: sidebar.viewModel.commandShowTabbedDocuments }
+        Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
+        RailButton { objectName: "save"; icon.name: "Save"; text: qsTr("Save"); command: sidebar.viewModel.commandSave }
+    }
+    Column {
+        x: Theme.tight
+        anchors { bottom: parent.bottom; bottomMargin: Theme.tight }
+        spacing: Theme.hair
+
+        RailButton {
+            objectName: "touch"
+            visible: sidebar.viewModel.isTouchEnabled
+            icon.name: "TouchAnnotation"
+            text: qsTr("Write with the finger")
+            checked: sidebar.viewModel.isAnnotatingWithTouch
+            onClicked: sidebar.viewModel.isAnnotatingWithTouch = !checked
+        }
+        RailButton {
+            id: fullscreen
+            objectName: "fullscreen"
+            icon.name: checked ? "FullscreenLeave" : "Fullscreen"
+            text: checked ? qsTr("Leave full screen") : qsTr("Full screen")
+            checked: Window.visibility === Window.FullScreen
+            onClicked: code.toggleFullscreen(fullscreen.Window.window)
+        }
+    }
+}

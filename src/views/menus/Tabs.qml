@@ -1,0 +1,82 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The open documents, and how the shown one is laid out.
+Item {
+    id: panel
+
+    required property TabsViewModel viewModel
+
+    PanelHeader {
+        id: header
+        width: parent.width - Theme.control // the pin
+        title: qsTr("Open documents")
+
+        IconButton { objectName: "explore"; icon.name: "Open"; text: qsTr("Open a file"); command: panel.viewModel.commandExplore }
+    }
+    Flickable {
+        anchors { fill: parent; topMargin: header.height }
+        contentHeight: column.height
+        clip: true
+        boundsBehavior: Flickable.StopAtBounds
+        ScrollBar.vertical: ScrollBar { }
+
+        Column {
+            id: column
+            width: parent.width
+
+            ListView {
+                objectName: "documents"
+                x: Theme.gap
+                width: parent.width - 2 * Theme.gap
+                height: contentHeight
+                interactive: false
+                spacing: Theme.hair
+                model: panel.viewModel.tabbedDocs
+
+                // qmllint disable
+                delegate: ListItem {
+                    id: tab
+                    required property TabItemVM item
+                    width: ListView.view.width
+                    text: item.name
+                    detail: item.hasUnsavedChanges ? qsTr("Changed") : ""
+                    checked: item.isSelected
+                    picture: Component {
+                        Rectangle {
+                            implicitWidth: 40
+                            implicitHeight: 52
+                            color: Theme.sunken
+                            ImageAsync { anchors.fill: parent; imageHandler: tab.item.createThumbnailHandler; stretch: ImageAsync.Uniform }
+                        }
+                    }
+                    onClicked: panel.viewModel.commandSelect.execute(item)
+
+                    // What has not been saved is marked where the way out is.
+                    IconButton {
+                        objectName: "close"
+                        icon.name: tab.item.hasUnsavedChanges && !tab.hovered ? "Changed" : "Close"
+                        iconSize: Theme.iconSmall
+                        text: qsTr("Close")
+                        command: tab.item.commandClose
+                    }
+                }
+                // qmllint enable
+            }
+            ListItem {
+                objectName: "closeAll"
+                x: Theme.gap
+                width: parent.width - 2 * Theme.gap
+                visible: panel.viewModel.commandCloseAll.isEnabled
+                icon.name: "Close"
+                text: qsTr("Close all")
+                command: panel.viewModel.commandCloseAll
+            }
+            Item { width: 1; height: Theme.gap }
+            Separator { visible: layout.content; width: parent.width }
+            ViewRegion { id: layout; x: Theme.margin; width: parent.width - 2 * Theme.margin; viewModel: panel.viewModel.viewAndLayoutDoc; view: "ViewAndLayout" }
+        }
+    }
+}

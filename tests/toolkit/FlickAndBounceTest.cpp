@@ -1,0 +1,98 @@
+#include "MarkupDesk.h"
+
+#include <toolkit/FlickAndBounce.h>
+
+namespace {
+
+class FlickAndBounceTest : public MarkupDesk {
+protected:
+    FlickAndBounceTest()
+    {
+        show(R"(Item {
+            width: 400; height: 300
+            property int clicks: 0
+            FlickAndBounce {
+                objectName: "panel"
+                width: 100; height: 100
+                PushButton { width: 50; height: 50; text: "Tap"; onClicked: clicks += 1 }
+                Item { y: 50; width: 50; height: 50; FlickAndBouncePanel.ignored: true }
+            }
+        })");
+        panel = qobject_cast<FlickAndBouncePanel*>(&item("panel"));
+    }
+    // A step each 10 ms.
+    void drag(const QPointF& from, const QPointF& step, int steps)
+    {
+        desk.mouse(QEvent::MouseButtonPress, from, Qt::LeftButton, Qt::LeftButton, time);
+        QPointF hand = from;
+        for (int i = 0; i < steps; ++i)
+            desk.mouse(QEvent::MouseMove, hand += step, Qt::LeftButton, Qt::LeftButton, time += 10);
+        desk.mouse(QEvent::MouseButtonRelease, hand, Qt::NoButton, Qt::LeftButton, time += 10);
+        time += 1000;
+    }
+    bool waitToRest()
+    {
+        QPointF before(-1, -1);
+        return waitUntil([&] {
+            QTest::qWait(50);
+            return std::exchange(before, panel->offset()) == panel->offset();
+        });
+    }
+
+    FlickAndBouncePanel* panel = nullptr;
+    quint64 time = 1000;
+};
+
+} // namespace
+
+TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
+{
+    const auto& clicks = [&] { return view->property("clicks").toInt(); };
+    drag({20, 20}, {1, 0}, 3);
+    EXPECT_EQ(clicks(), 1);
+    EXPECT_EQ(panel->offset(), QPointF());
+
+    drag({20, 20}, {8, 4}, 10); // over the button: it is not pressed
+    EXPECT_EQ(clicks(), 1);
+    const QPointF left = panel->offset();
+    EXPECT_NEAR(left.x(), 80, 20);
+    ASSERT_TRUE(waitToRest());
+    EXPECT_GT(panel->offset().x(), left.x() + 50);
+    EXPECT_GT(panel->offset().y(), left.y() + 25);
+
+    panel->resetTranslations();
+    drag({20, 70}, {8, 4}, 10); // where it is to be ignored
+    EXPECT_EQ(panel->offset(), QPointF());
+}
+
+TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
+{
+    drag({70, 70}, {30, 0}, 8); // the right edge is near
+    double farthest = 0;
+    double last = 0;
+    ASSERT_TRUE(waitUntil([&] {
+        QTest::qWait(10);
+        farthest = std::max(farthest, panel->offset().x());
+        return std::exchange(last, panel->offset().x()) == panel->offset().x();
+    }));
+    EXPECT_LE(farthest, 300);
+    EXPECT_LT(last, 290);
+
+    panel->resetTranslations();
+    panel->moveBy(-80, -90);
+    EXPECT_EQ(panel->offset(), QPointF(-80, -90));
+    drag({15, 5}, {0, 0.5}, 40); // let go slowly out of reach
+    ASSERT_TRUE(waitToRest());
+    EXPECT_EQ(panel->offset(), QPointF(0, 0));
+}
+
+TEST_F(FlickAndBounceTest, itsLimitsDoNotDependOnWhereItIsNow)
+{
+    panel->setHeight(50);
+    panel->moveBy(50, 0);
+    panel->setPadding(10);
+    EXPECT_EQ(panel->limits().first.x(), 10);
+    EXPECT_EQ(panel->limits().second, QPointF(290, 240));
+    view->setWidth(500);
+    EXPECT_EQ(panel->offset(), QPointF());
+}

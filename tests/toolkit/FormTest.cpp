@@ -1,0 +1,100 @@
+#include "MarkupDesk.h"
+
+namespace {
+
+class FormTest : public MarkupDesk {
+protected:
+    FormTest()
+    {
+        show(R"(Item {
+            property string written
+            property string done
+            Column {
+                x: 10; y: 10
+                Form { }
+                TextBox { objectName: "field"; value: written; onEdited: value => written = value; FormText { submitDelay: 80 } }
+                Toggle { objectName: "toggle"; onEdited: done += "toggled "; FormToggle { submitOnChange: true } }
+                PushButton { objectName: "other"; text: "Other"; onClicked: done += "other "; FormButton { key: Qt.Key_F2 } }
+                PushButton { objectName: "submit"; text: "Go"; onClicked: done += "submitted " + written + " "; FormSubmit { } }
+            }
+            TextBox { objectName: "outside"; x: 10; y: 240 }
+        })");
+    }
+    void type(const QByteArray& text)
+    {
+        for (const char letter : text)
+            QTest::keyClick(&desk.window, letter);
+    }
+    void key(Qt::Key key) { QTest::keyClick(&desk.window, key); }
+    QString done()
+    {
+        const QString done = view->property("done").toString().trimmed();
+        view->setProperty("done", QString());
+        return done;
+    }
+};
+
+} // namespace
+
+TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
+{
+    press(item("field"));
+    type("ab");
+    key(Qt::Key_Return);
+    EXPECT_EQ(done(), "submitted ab");
+    EXPECT_TRUE(item("submit").hasActiveFocus());
+    press(item("field"));
+    key(Qt::Key_F2);
+    EXPECT_EQ(done(), "other");
+    key(Qt::Key_Return); // the focus is on the other button now
+    EXPECT_EQ(done(), "other");
+
+    press(item("field"));
+    item("submit").setEnabled(false);
+    key(Qt::Key_Return);
+    EXPECT_EQ(done(), "");
+    item("submit").setEnabled(true);
+    QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, {}, true);
+    QCoreApplication::sendEvent(&desk.window, &held);
+    EXPECT_EQ(done(), "");
+    press(item("outside"));
+    key(Qt::Key_Return);
+    EXPECT_EQ(done(), "");
+}
+
+TEST_F(FormTest, aPauseInTypingSubmitsAllOfTheText)
+{
+    press(item("field"));
+    for (const char* letter : {"a", "b", "c"}) {
+        type(letter);
+        QTest::qWait(30);
+        EXPECT_EQ(done(), "");
+    }
+    EXPECT_TRUE(waitUntil([&] { return !view->property("done").toString().isEmpty(); }));
+    QTest::qWait(100);
+    EXPECT_EQ(done(), "submitted abc");
+    EXPECT_TRUE(item("field").hasActiveFocus());
+
+    type("d");
+    press(item("toggle"));
+    EXPECT_EQ(done(), "toggled submitted abcd");
+}
+
+TEST_F(FormTest, aPressElsewhereLeavesTheField)
+{
+    press(item("field"));
+    type("x");
+    press(item("field"));
+    QTest::qWait(20);
+    EXPECT_TRUE(item("field").hasActiveFocus());
+    desk.mouseDown({350, 200});
+    desk.mouseUp({350, 200});
+    EXPECT_TRUE(waitUntil([&] { return item("submit").hasActiveFocus(); }));
+    EXPECT_EQ(view->property("written"), "x");
+    EXPECT_EQ(done(), "");
+
+    press(item("field"));
+    press(item("outside"));
+    QTest::qWait(20);
+    EXPECT_TRUE(item("outside").hasActiveFocus());
+}
