@@ -2,11 +2,29 @@
 
 #include <context/INotification.h>
 #include <framework/Hold.h>
+#include <framework/ViewModelBase.h>
+
+namespace {
+
+// What a command does often asks the view models that own this one, and somebody may leave them meanwhile.
+std::vector<std::shared_ptr<NotifyBase>> holdWithOwners(NotifyBase& owner)
+{
+    std::vector<std::shared_ptr<NotifyBase>> held;
+    for (auto* object = &owner; object;) {
+        held.push_back(object->weak_from_this().lock());
+        const auto* const viewModel = dynamic_cast<ViewModelBase*>(object);
+        auto* const parent = viewModel ? viewModel->parentViewModel() : nullptr;
+        object = parent ? &parent->notifier() : nullptr;
+    }
+    return held;
+}
+
+} // namespace
 
 Task<bool> runCommand(
     IAppContext& context, NotifyBase& owner, ICommand& command, QString failureTitle, std::function<Task<>()> work)
 {
-    const auto self = owner.weak_from_this().lock();
+    const auto self = holdWithOwners(owner);
     command.setIsEnabled(false);
     // It is enabled again before a failure is told: that stays on the screen until somebody closes it.
     const std::function<Task<>()> workAndEnable = [&command, work = std::move(work)]() -> Task<> {
@@ -18,7 +36,7 @@ Task<bool> runCommand(
 
 Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work)
 {
-    const auto self = owner.weak_from_this().lock();
+    const auto self = holdWithOwners(owner);
     QString reason;
     try {
         co_await work();

@@ -7,6 +7,7 @@ TextEntryViewModel::TextEntryViewModel(const Options& options)
     setDeleteLabel(options.deleteLabel);
     setCancelLabel(options.cancelLabel);
     setAutoSelect(options.autoSelect);
+    setCanDelete(options.canDelete);
     commandDelete.setIsEnabled(options.canDelete);
 }
 

@@ -11,6 +11,7 @@ class TextEntryViewModel : public DialogViewModelBase {
     PROPERTY(QString, deleteLabel, setDeleteLabel)
     PROPERTY(QString, cancelLabel, setCancelLabel)
     PROPERTY(bool, autoSelect, setAutoSelect) // the text is selected when the dialog appears
+    PROPERTY(bool, canDelete, setCanDelete)
     Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
     COMMAND(commandSubmit, [this] { submit(); }, false) // enabled while there is a text
     COMMAND(commandDelete, [this] { deleteText(); })

@@ -2,12 +2,15 @@
 
 #include <context/analytics/IAnalytics.h>
 #include <context/INotification.h>
+#include <context/ITranslation.h>
 #include <context/tools/ITools.h>
 #include <document/DocumentExtensions.h>
+#include <framework/Texts.h>
 
 #include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
+#include <QLocale>
 #include <QMetaEnum>
 
 namespace {
@@ -44,10 +47,22 @@ QString nameOf(bool value)
     return value ? QStringLiteral("True") : QStringLiteral("False");
 }
 
+// The day of the week, the date and the time, as the user writes them.
+QString textOf(const QDateTime& date)
+{
+    const QLocale locale;
+    const QDateTime local = date.toLocalTime();
+    return date.isValid() ? locale.dayName(local.date().dayOfWeek(), QLocale::ShortFormat) + u' '
+            + locale.toString(local, QLocale::ShortFormat)
+                          : QString();
+}
+
 } // namespace
 
 DocVM::DocVM(Presentation& presentation, std::unique_ptr<IDocVMDocDelegate> docDelegate, IDocVMAppDelegate& appDelegate)
-    : _presentation(presentation), _context(presentation.context), _docDelegate(std::move(docDelegate)),
+    : overlayModes(IMain::pageGridModes(),
+          [&presentation](auto mode) { return presentation.context.translation().get(mode); }),
+      _presentation(presentation), _context(presentation.context), _docDelegate(std::move(docDelegate)),
       _appDelegate(appDelegate)
 {
 }
@@ -63,7 +78,19 @@ Task<std::shared_ptr<DocVM>> DocVM::create(
         viewModel->_pageFitMode = settings.defaultPageViewMode.value();
         viewModel->_isNightMode = settings.useNightViewMode.value();
     }
+    viewModel->createParts();
     co_return viewModel;
+}
+
+void DocVM::createParts()
+{
+    const auto own = [this](const auto& part) {
+        part->setParentViewModel(this);
+        return part;
+    };
+    setManipulationInsertViewModel(own(makeShared<InsertPageOptionsViewModel>(_context, *this)));
+    setManipulationRotateViewModel(own(makeShared<RotatePageOptionsViewModel>(_context, *this)));
+    setManipulationDeleteViewModel(own(makeShared<DeletePageOptionsViewModel>(_context, *this)));
 }
 
 template <class Value, class... Names> void DocVM::follow(const Value& value, Names... names)
@@ -79,15 +106,25 @@ Task<> DocVM::onInitialize()
     follow(document.savingState, "savingState");
     follow(document.sourceName, "name");
     follow(document.sourcePath, "path", "fileFolder");
-    follow(document.fileSize, "fileSize");
-    follow(document.dateCreated, "dateCreated");
-    follow(document.dateModified, "dateModified");
+    follow(document.fileSize, "fileSize", "fileSizeText");
+    follow(document.dateCreated, "dateCreated", "dateCreatedText");
+    follow(document.dateModified, "dateModified", "dateModifiedText");
     follow(document.title, "documentTitle");
     follow(document.changeCount, "hasUnsavedChanges");
+    follow(_context.settings().defaultDocLayoutMode, "defaultView");
+    follow(_context.settings().defaultPageViewMode, "defaultView");
+    _subscriptions.push_back(overlayModes.propertyChanged.subscribe([this](const QString& name) {
+        if (name == u"index")
+            notify({"selectedOverlayMode"});
+    }));
     // A locked document has no pages yet: only now it is known whether it still has the one where it was left.
     const auto keepPageInside = [this](ContextDoc*, quint32 old, quint32 count) {
         if (old == 0 && count > 0)
             changePage(std::clamp(_currentPage, 1, static_cast<int>(count)));
+        const int highest = std::max(static_cast<int>(count), 1);
+        manipulationInsertViewModel()->setPageCount(highest);
+        manipulationRotateViewModel()->setPageCount(highest);
+        manipulationDeleteViewModel()->setPageCount(highest);
         notify({"pageCount"});
     };
     _subscriptions.push_back(document.pageCount.attachAndNotify(keepPageInside));
@@ -347,8 +384,10 @@ void DocVM::setIsNightMode(bool isNightMode)
 
 void DocVM::setSelectedOverlayMode(PageOverlayMode mode)
 {
-    _selectedOverlayMode = mode;
-    notify({"selectedOverlayMode"});
+    if (mode == selectedOverlayMode())
+        notify({"selectedOverlayMode"});
+    else
+        overlayModes.set(mode);
 }
 
 Tool* DocVM::tool() const
@@ -359,6 +398,28 @@ Tool* DocVM::tool() const
 QString DocVM::fileFolder() const
 {
     return path().isEmpty() ? QString() : QFileInfo(path()).path();
+}
+
+QString DocVM::fileSizeText() const
+{
+    return readableFileSize(fileSize());
+}
+
+QString DocVM::dateCreatedText() const
+{
+    return textOf(dateCreated());
+}
+
+QString DocVM::dateModifiedText() const
+{
+    return textOf(dateModified());
+}
+
+QString DocVM::defaultView() const
+{
+    const auto& translation = _context.translation();
+    return translation.get(_context.settings().defaultDocLayoutMode.value()) + QStringLiteral(", ")
+        + translation.get(_context.settings().defaultPageViewMode.value()).toLower();
 }
 
 bool DocVM::hasOptions() const

@@ -9,7 +9,9 @@
 #include <presentation/document/NavigationDelegates.h>
 #include <presentation/document/PageNavigationHistory.h>
 #include <presentation/document/SelectionDelegates.h>
-#include <presentation/pages/PageOptionsDelegates.h>
+#include <presentation/pages/DeletePageOptionsViewModel.h>
+#include <presentation/pages/InsertPageOptionsViewModel.h>
+#include <presentation/pages/RotatePageOptionsViewModel.h>
 #include <presentation/Presentation.h>
 
 // One open document as its view and its panels show it: where it is read and how, what is selected, and everything that
@@ -52,6 +54,7 @@ class DocVM : public ViewModelPartBase,
         bool includeAnnotations READ includeAnnotations WRITE setIncludeAnnotations NOTIFY includeAnnotationsChanged)
     Q_PROPERTY(PageOverlayModes::PageOverlayMode selectedOverlayMode READ selectedOverlayMode WRITE
             setSelectedOverlayMode NOTIFY selectedOverlayModeChanged)
+    SELECTION(PageOverlayMode, overlayModes) // the same by name
     Q_PROPERTY(QString password READ password WRITE setPassword NOTIFY passwordChanged)
     Q_PROPERTY(bool isNightMode READ isNightMode WRITE setIsNightMode NOTIFY isNightModeChanged)
     SETTING(highlightForms)
@@ -79,6 +82,7 @@ class DocVM : public ViewModelPartBase,
     Q_PROPERTY(bool isFitToPage READ isFitToPage WRITE setIsFitToPage NOTIFY isFitToPageChanged)
     Q_PROPERTY(bool isFitToWidth READ isFitToWidth WRITE setIsFitToWidth NOTIFY isFitToWidthChanged)
     Q_PROPERTY(bool isFitToHeight READ isFitToHeight WRITE setIsFitToHeight NOTIFY isFitToHeightChanged)
+    Q_PROPERTY(QString defaultView READ defaultView NOTIFY defaultViewChanged) // the stored one, in words
     COMMAND(commandSaveViewAndLayout, [this] { saveViewAndLayout(); })
     COMMAND(commandResetViewAndLayout, [this] { resetViewAndLayout(); })
 
@@ -86,15 +90,23 @@ class DocVM : public ViewModelPartBase,
     Q_PROPERTY(QString path READ path NOTIFY pathChanged)
     Q_PROPERTY(QString fileFolder READ fileFolder NOTIFY fileFolderChanged)
     Q_PROPERTY(quint64 fileSize READ fileSize NOTIFY fileSizeChanged) // bytes
+    Q_PROPERTY(QString fileSizeText READ fileSizeText NOTIFY fileSizeTextChanged)
     Q_PROPERTY(int pageCount READ getPageCount NOTIFY pageCountChanged)
     Q_PROPERTY(QString documentTitle READ documentTitle NOTIFY documentTitleChanged)
     Q_PROPERTY(QString docAuthor READ docAuthor NOTIFY docAuthorChanged)
     Q_PROPERTY(QDateTime dateCreated READ dateCreated NOTIFY dateCreatedChanged)
     Q_PROPERTY(QDateTime dateModified READ dateModified NOTIFY dateModifiedChanged)
+    Q_PROPERTY(QString dateCreatedText READ dateCreatedText NOTIFY dateCreatedTextChanged) // empty when unknown
+    Q_PROPERTY(QString dateModifiedText READ dateModifiedText NOTIFY dateModifiedTextChanged)
     Q_PROPERTY(bool isPasswordProtected READ isPasswordProtected NOTIFY isPasswordProtectedChanged)
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
     Q_PROPERTY(bool hasUnsavedChanges READ hasUnsavedChanges NOTIFY hasUnsavedChangesChanged)
     Q_PROPERTY(bool hasOptions READ hasOptions NOTIFY hasOptionsChanged) // there is something to do things with
+
+    // The forms for pages.
+    DEPENDENT_PROPERTY(InsertPageOptionsViewModel, manipulationInsertViewModel, setManipulationInsertViewModel)
+    DEPENDENT_PROPERTY(RotatePageOptionsViewModel, manipulationRotateViewModel, setManipulationRotateViewModel)
+    DEPENDENT_PROPERTY(DeletePageOptionsViewModel, manipulationDeleteViewModel, setManipulationDeleteViewModel)
 
     COMMAND(commandUndo, [this] { undo().forget(); })
     COMMAND(commandRedo, [this] { redo().forget(); })
@@ -156,7 +168,7 @@ public:
     void setScrollOffset(const Point2D& offset);
     bool includeAnnotations() const { return _includeAnnotations; }
     void setIncludeAnnotations(bool include);
-    PageOverlayMode selectedOverlayMode() const { return _selectedOverlayMode; }
+    PageOverlayMode selectedOverlayMode() const { return overlayModes.value(); }
     void setSelectedOverlayMode(PageOverlayMode mode);
     const QString& password() const { return _password; }
     void setPassword(const QString& password);
@@ -186,6 +198,10 @@ public:
     QString docAuthor() const { return contextDoc()->isReady() ? contextDoc()->author() : QString(); }
     QDateTime dateCreated() const { return contextDoc()->dateCreated.value(); }
     QDateTime dateModified() const { return contextDoc()->dateModified.value(); }
+    QString fileSizeText() const;
+    QString dateCreatedText() const;
+    QString dateModifiedText() const;
+    QString defaultView() const;
     bool isPasswordProtected() const { return contextDoc()->isPasswordProtected(); }
     QString name() const { return contextDoc()->sourceName.value(); }
     bool hasUnsavedChanges() const { return contextDoc()->isModified(); }
@@ -258,6 +274,10 @@ public:
     Q_SIGNAL void fileFolderChanged();
     Q_SIGNAL void fileSizeChanged();
     Q_SIGNAL void pageCountChanged();
+    Q_SIGNAL void fileSizeTextChanged();
+    Q_SIGNAL void dateCreatedTextChanged();
+    Q_SIGNAL void dateModifiedTextChanged();
+    Q_SIGNAL void defaultViewChanged();
     Q_SIGNAL void documentTitleChanged();
     Q_SIGNAL void docAuthorChanged();
     Q_SIGNAL void dateCreatedChanged();
@@ -279,6 +299,7 @@ private:
     // Announces these properties whenever the value changes.
     template <class Value, class... Names> void follow(const Value& value, Names... names);
 
+    void createParts();
     QVariant contextDocInMarkup() const { return markup::toVariant(contextDoc()); }
     void trackEvent(const QString& action) const;
     void run(ICommand& command, const char* failureTitle, std::function<Task<>()> work);
@@ -338,7 +359,6 @@ private:
     bool _includeAnnotations = true;
     PageFitMode _triggerZoomToFitMode = PageFitMode::FitPage;
     PageDestination _triggerPageNavigation;
-    PageOverlayMode _selectedOverlayMode = PageOverlayMode::None;
     QString _password;
     bool _isUnlocking = false;
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before

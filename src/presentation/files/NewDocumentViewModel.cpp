@@ -1,0 +1,81 @@
+#include <presentation/files/NewDocumentViewModel.h>
+
+#include <context/documents/IDocuments.h>
+#include <context/ITranslation.h>
+#include <presentation/IMain.h>
+#include <presentation/pages/PaperNames.h>
+#include <presentation/RunCommand.h>
+
+namespace {
+
+std::vector<ColorOption> plainColors()
+{
+    auto colors = IMain::colorOptions();
+    std::erase_if(colors, [](const ColorOption& option) { return option.type == ColorOption::Type::Pattern; });
+    return colors;
+}
+
+std::vector<PageOverlayMode> patterns()
+{
+    auto patterns = IMain::pageGridModes();
+    std::erase(patterns, PageOverlayMode::None);
+    return patterns;
+}
+
+} // namespace
+
+NewDocumentViewModel::NewDocumentViewModel(IAppContext& context)
+    : selectedPageSize(IMain::pageSizes(),
+          [&context](const auto& size) { return nameOf(size, context.settings().isMetric.value()); }),
+      selectedBackgroundPattern(patterns(), [&context](auto pattern) { return context.translation().get(pattern); }),
+      selectedColor(plainColors()), _context(context)
+{
+}
+
+// A value that is not offered any more, such as an unknown size, gives way to the first one.
+Task<> NewDocumentViewModel::onActivate()
+{
+    const ISettings& settings = _context.settings();
+    setTitle(settings.defaultBlankTitle.value());
+    setPageCount(static_cast<int>(std::clamp(settings.defaultBlankPageCount.value(), 1U, quint32(maxPageCount()))));
+    setIsLandscape(settings.defaultBlankIsLandscape.value());
+    setIsPattern(settings.defaultBlankIsPattern.value());
+    selectedPageSize.setOptions(IMain::pageSizes()); // their names follow the unit that the user prefers
+    selectedPageSize.set(PaperSize(settings.defaultBlankPageType.value()));
+    selectedBackgroundPattern.choose(0);
+    selectedBackgroundPattern.set(settings.defaultBlankPattern.value());
+    selectedColor.set(settings.defaultBlankColor.value());
+    return completedTask();
+}
+
+void NewDocumentViewModel::saveDefaults()
+{
+    ISettings& settings = _context.settings();
+    settings.defaultBlankTitle.set(title());
+    settings.defaultBlankPageType.set(selectedPageSize.value().type());
+    settings.defaultBlankPageCount.set(static_cast<quint32>(pageCount()));
+    settings.defaultBlankIsLandscape.set(isLandscape());
+    settings.defaultBlankIsPattern.set(isPattern());
+    settings.defaultBlankPattern.set(selectedBackgroundPattern.value());
+    settings.defaultBlankColor.set(selectedColor.value().value);
+}
+
+void NewDocumentViewModel::create()
+{
+    const auto work = [this] { return createDocument(); };
+    runCommand(_context, *this, commandCreate, QStringLiteral("Unable to create the document"), work).forget();
+}
+
+Task<> NewDocumentViewModel::createDocument()
+{
+    const PaperSize& upright = selectedPageSize.value();
+    const PaperSize size = isLandscape() ? upright.rotated() : upright;
+    const auto count = static_cast<quint32>(std::clamp(pageCount(), 1, maxPageCount()));
+    auto& documents = _context.documents();
+    if (isPattern())
+        co_await documents.createAndSelectContextDoc(title(), count, size, selectedBackgroundPattern.value());
+    else
+        co_await documents.createAndSelectContextDoc(title(), count, size, selectedColor.value());
+    setPageCount(1);
+    setTitle(defaultTitle());
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <document/DocumentEnums.h>
+#include <geometry/PaperSize.h>
+#include <presentation/pages/PaperColor.h>
+#include <presentation/ViewType.h>
+
+// The form for a new document of blank pages. It opens with what the user has stored as defaults.
+class NewDocumentViewModel : public ViewModelPartBase {
+    Q_OBJECT
+    VIEW_MODEL(DocumentNew, NewDocument)
+    Q_PROPERTY(QString name READ name CONSTANT)
+    PROPERTY(QString, title, setTitle, defaultTitle())
+    PROPERTY(int, pageCount, setPageCount, 1)
+    Q_PROPERTY(int maxPageCount READ maxPageCount CONSTANT)
+    PROPERTY(bool, isLandscape, setIsLandscape)
+    PROPERTY(bool, isPattern, setIsPattern) // lined or squared paper instead of a plain colour
+    SELECTION(PaperSize, selectedPageSize)
+    Q_PROPERTY(PaperColor* selectedColor READ selectedColorInMarkup CONSTANT)
+    SELECTION(PageOverlayMode, selectedBackgroundPattern)
+    COMMAND(commandCreate, [this] { create(); })
+    COMMAND(commandSaveDefaults, [this] { saveDefaults(); })
+
+public:
+    explicit NewDocumentViewModel(IAppContext& context);
+
+    static QString name() { return QStringLiteral("Blank Document"); }
+    static int maxPageCount() { return 1000; }
+    PaperColor selectedColor;
+
+private:
+    static QString defaultTitle() { return QStringLiteral("New Document"); }
+
+    Task<> onActivate() override;
+    void saveDefaults();
+    void create();
+    Task<> createDocument();
+
+    PaperColor* selectedColorInMarkup() { return &selectedColor; }
+
+    IAppContext& _context;
+};

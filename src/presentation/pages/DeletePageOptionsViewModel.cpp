@@ -1,0 +1,38 @@
+#include <presentation/pages/DeletePageOptionsViewModel.h>
+
+#include <context/INotification.h>
+#include <presentation/pages/PageNumbers.h>
+#include <presentation/RunCommand.h>
+
+void DeletePageOptionsViewModel::reset()
+{
+    setPageCount(std::max(_delegate.getPageCount(), 1));
+    setDeleteFromPage(_delegate.getCurrentPage());
+    setDeleteToPage(_delegate.getCurrentPage());
+}
+
+void DeletePageOptionsViewModel::deletePages()
+{
+    const auto work = [this] { return askAndDelete(); };
+    runCommand(_context, *this, commandDelete, QStringLiteral("Unable to delete pages"), work).forget();
+}
+
+Task<> DeletePageOptionsViewModel::askAndDelete()
+{
+    const auto title = QStringLiteral("Delete");
+    const int pageCount = _delegate.getPageCount();
+    const auto pages = pageNumbersBetween(deleteFromPage(), deleteToPage(), pageCount);
+    if (pages.empty())
+        co_return;
+    if (std::ssize(pages) == pageCount) {
+        co_await _context.notifications().alert(title,
+            QStringLiteral("Cannot continue, the document must have at least 1 page remaining."),
+            SeverityLevel::Warning);
+        co_return;
+    }
+    if (!co_await _delegate.notificationsConfirm(
+            title, QStringLiteral("Deleting pages is permanent and cannot be undone. Are you sure?")))
+        co_return;
+    co_await _delegate.deletePages(pages);
+    reset(); // these numbers now stand for other pages
+}

@@ -1,0 +1,39 @@
+#include <presentation/pages/InsertPageOptionsViewModel.h>
+
+#include <presentation/RunCommand.h>
+
+namespace {
+
+// As it is read.
+PaperSize shownSize(const IPdfPage& page)
+{
+    const bool isTurned = page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;
+    return isTurned ? page.paperSize().rotated() : page.paperSize();
+}
+
+} // namespace
+
+InsertPageOptionsViewModel::InsertPageOptionsViewModel(
+    IAppContext& context, const IInsertPageOptionsVMDelegate& delegate)
+    : NewPagesForm(context, delegate.getPaperSizes(), delegate.getColorOptions()), _delegate(delegate)
+{
+}
+
+void InsertPageOptionsViewModel::reset()
+{
+    const int current = _delegate.getCurrentPage();
+    const auto page = _delegate.getPage(current);
+    startFrom(page ? shownSize(*page) : PaperSize());
+    setPageCount(std::max(_delegate.getPageCount(), 1));
+    if (page)
+        setInsertPagePosition(current);
+}
+
+void InsertPageOptionsViewModel::insert()
+{
+    const auto work = [this]() -> Task<> {
+        const int neighbour = std::min(insertPagePosition(), _delegate.getPageCount());
+        co_await _delegate.getDataEditor()->createPages(pagesBeside(neighbour));
+    };
+    runCommand(_context, *this, commandInsert, QStringLiteral("Unable to insert pages"), work).forget();
+}

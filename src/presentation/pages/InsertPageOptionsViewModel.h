@@ -1,0 +1,23 @@
+#pragma once
+
+#include <presentation/pages/NewPagesForm.h>
+#include <presentation/pages/PageOptionsDelegates.h>
+
+// The form that inserts new pages beside one of the shown document.
+class InsertPageOptionsViewModel : public NewPagesForm {
+    Q_OBJECT
+    VIEW_MODEL(Unknown, InsertPageOptions)
+    PROPERTY(int, insertPagePosition, setInsertPagePosition, 1)
+    PROPERTY(int, pageCount, setPageCount, 1)
+    COMMAND(commandInsert, [this] { insert(); })
+    COMMAND(commandReset, [this] { reset(); }) // as the current page is, and beside it
+
+public:
+    InsertPageOptionsViewModel(IAppContext& context, const IInsertPageOptionsVMDelegate& delegate);
+
+private:
+    void reset();
+    void insert();
+
+    const IInsertPageOptionsVMDelegate& _delegate;
+};

@@ -1,0 +1,59 @@
+#include <presentation/pages/NewPagesForm.h>
+
+#include <context/ITranslation.h>
+#include <presentation/IMain.h>
+#include <presentation/pages/PaperNames.h>
+
+namespace {
+
+QString nameOf(BeforeOrAfter placement)
+{
+    return placement == BeforeOrAfter::Before ? QStringLiteral("Before") : QStringLiteral("After");
+}
+
+QString nameOf(PageOrientation orientation)
+{
+    return orientation == PageOrientation::Portrait ? QStringLiteral("Portrait") : QStringLiteral("Landscape");
+}
+
+} // namespace
+
+NewPagesForm::NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, std::vector<ColorOption> colors)
+    : selectedPlacement({BeforeOrAfter::Before, BeforeOrAfter::After}, [](auto placement) { return nameOf(placement); }),
+      selectedOrientation({PageOrientation::Portrait, PageOrientation::Landscape},
+          [](auto orientation) { return nameOf(orientation); }),
+      selectedPageSize(
+          pageSizes, [&context](const auto& size) { return ::nameOf(size, context.settings().isMetric.value()); }),
+      selectedBackgroundPattern(
+          IMain::pageGridModes(), [&context](auto pattern) { return context.translation().get(pattern); }),
+      selectedColor(std::move(colors)), _context(context), _pageSizes(std::move(pageSizes))
+{
+    selectedPlacement.set(BeforeOrAfter::After);
+}
+
+void NewPagesForm::startFrom(const PaperSize& neighbour)
+{
+    setPagesToAdd(1);
+    if (neighbour.isEmpty())
+        return selectedPageSize.setOptions(_pageSizes);
+    const PaperSize upright = neighbour.isLandscape() ? neighbour.rotated() : neighbour;
+    auto sizes = _pageSizes;
+    if (std::ranges::find(sizes, upright) == sizes.end())
+        sizes.insert(sizes.begin(), upright);
+    selectedPageSize.setOptions(std::move(sizes));
+    selectedPageSize.set(upright);
+    selectedOrientation.set(neighbour.isLandscape() ? PageOrientation::Landscape : PageOrientation::Portrait);
+}
+
+PagesAddArgs NewPagesForm::pagesBeside(int neighbour) const
+{
+    const bool isAfter = selectedPlacement.value() == BeforeOrAfter::After;
+    const auto startPage = static_cast<quint32>(std::max(neighbour + (isAfter ? 1 : 0), 1));
+    const auto count = static_cast<quint32>(std::clamp(pagesToAdd(), 1, maxPagesToAdd()));
+    const PaperSize& upright = selectedPageSize.value();
+    const bool isLandscape = selectedOrientation.value() == PageOrientation::Landscape;
+    const PaperSize size = isLandscape ? upright.rotated() : upright;
+    if (selectedColor.isPattern())
+        return {startPage, count, size, 0xFFFFFFFF, selectedBackgroundPattern.value()};
+    return {startPage, count, size, selectedColor.value()};
+}

@@ -1,0 +1,13 @@
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+// One of several names, behind a list that opens.
+Choice {
+    id: choice
+
+    required property Selection selection
+
+    model: selection.names
+    value: selection.name
+    onActivated: index => choice.selection.index = index
+}

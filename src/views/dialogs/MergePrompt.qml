@@ -1,0 +1,16 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+DialogFrame {
+    id: dialog
+
+    required property MergePromptFormVM viewModel
+
+    title: "Merge it with other documents?"
+    message: "The document builder opens with the pages of this document. There you can add those of others, and save all of them as a new file."
+    buttons: [
+        PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "submit"; text: "Open the builder"; primary: true; focus: true; command: dialog.viewModel.commandSubmit }
+    ]
+}

@@ -1,0 +1,28 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+DialogFrame {
+    id: dialog
+
+    required property SaveAdvancedViewModel viewModel
+
+    title: "How do you want to save it?"
+    buttons: [
+        PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "save"; text: "Save as…"; primary: true; focus: true; command: dialog.viewModel.commandSaveAs }
+    ]
+
+    Tick {
+        objectName: "optimized"
+        text: "Make the file smaller"
+        checked: dialog.viewModel.isOptimized
+        onEdited: value => dialog.viewModel.isOptimized = value
+    }
+    Tick {
+        objectName: "annotatedOnly"
+        text: "Keep only pages with annotations"
+        checked: dialog.viewModel.isAnnotatedPagesOnly
+        onEdited: value => dialog.viewModel.isAnnotatedPagesOnly = value
+    }
+}

@@ -1,0 +1,57 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+DialogFrame {
+    id: dialog
+
+    required property TextEntryViewModel viewModel
+
+    title: viewModel.title
+    asides: IconButton {
+        objectName: "delete"
+        visible: dialog.viewModel.canDelete
+        icon.name: "Delete"
+        text: dialog.viewModel.deleteLabel
+        ink: Theme.danger
+        command: dialog.viewModel.commandDelete
+    }
+    buttons: [
+        PushButton { objectName: "cancel"; text: dialog.viewModel.cancelLabel; command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit }
+    ]
+
+    // A note may be longer than what shows: it scrolls with the line that is being written.
+    Flickable {
+        x: Theme.inset
+        width: parent.width - 2 * x
+        height: 4 * Theme.control
+        clip: true
+        T.ScrollBar.vertical: ScrollBar { }
+
+        T.TextArea.flickable: T.TextArea {
+            id: entry
+            objectName: "text"
+            padding: Theme.inset
+            focus: true
+            text: dialog.viewModel.text
+            onTextChanged: dialog.viewModel.text = text
+            Component.onCompleted: dialog.viewModel.autoSelect ? selectAll() : cursorPosition = length
+            color: Theme.text
+            selectionColor: Theme.accent
+            selectedTextColor: Theme.accentInk
+            selectByMouse: true
+            font { family: Theme.family; pixelSize: Theme.body }
+            wrapMode: TextEdit.Wrap
+            renderType: Text.NativeRendering
+            Accessible.name: dialog.title
+
+            background: Rectangle {
+                radius: Theme.radius
+                color: Theme.field
+                border { width: entry.activeFocus ? 2 : 1; color: entry.activeFocus ? Theme.accent : Theme.outline }
+            }
+        }
+    }
+}

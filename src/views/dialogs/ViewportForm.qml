@@ -1,0 +1,101 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+DialogFrame {
+    id: dialog
+
+    required property ViewportFormViewModel viewModel
+
+    // A length and its unit.
+    component Measure: Field {
+        id: measure
+
+        property alias value: box.value
+        property alias units: unit.model
+        property alias chosen: unit.currentIndex
+
+        signal valueEdited(real value)
+        signal unitEdited(int index)
+
+        Row {
+            width: parent.width
+            spacing: Theme.gap
+            TextBox {
+                id: box
+                width: parent.width - unit.width - parent.spacing
+                inputMethodHints: Qt.ImhFormattedNumbersOnly
+                validator: DoubleValidator { bottom: 0 }
+                onEdited: text => measure.valueEdited(Number.fromLocaleString(Qt.locale(), text))
+            }
+            Choice { id: unit; width: 88; onActivated: index => measure.unitEdited(index) }
+        }
+    }
+
+    title: viewModel.title
+    message: "A length on the page, and how long it is in reality."
+    buttons: [
+        PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "submit"; text: "Use this scale"; primary: true; command: dialog.viewModel.commandSubmit }
+    ]
+
+    Column {
+        x: Theme.inset
+        width: parent.width - 2 * x
+        spacing: Theme.margin
+
+        Field {
+            width: parent.width
+            label: "Name"
+            TextBox {
+                objectName: "name"
+                width: parent.width
+                value: dialog.viewModel.viewportName
+                onEdited: text => dialog.viewModel.viewportName = text
+            }
+        }
+        Row {
+            width: parent.width
+            spacing: Theme.inset
+
+            Measure {
+                objectName: "from"
+                width: (parent.width - parent.spacing) / 2
+                label: "On the page"
+                value: dialog.viewModel.fromValue.toLocaleString(Qt.locale(), "g", 6)
+                units: dialog.viewModel.fromUnits
+                chosen: dialog.viewModel.selectedFromUnit
+                onValueEdited: value => dialog.viewModel.fromValue = value
+                onUnitEdited: index => dialog.viewModel.selectedFromUnit = index
+            }
+            Measure {
+                objectName: "to"
+                width: (parent.width - parent.spacing) / 2
+                label: "In reality"
+                value: dialog.viewModel.toValue.toLocaleString(Qt.locale(), "g", 6)
+                units: dialog.viewModel.toUnits
+                chosen: dialog.viewModel.selectedToUnit
+                onValueEdited: value => dialog.viewModel.toValue = value
+                onUnitEdited: index => dialog.viewModel.selectedToUnit = index
+            }
+        }
+        Field {
+            width: parent.width
+            label: "Exact to"
+            Choice {
+                objectName: "precision"
+                width: parent.width
+                model: dialog.viewModel.precisions.map(String)
+                currentIndex: dialog.viewModel.selectedPrecision
+                onActivated: index => dialog.viewModel.selectedPrecision = index
+            }
+        }
+    }
+    Toggle {
+        objectName: "applyToDocument"
+        width: parent.width
+        text: "Use it for every page"
+        checked: dialog.viewModel.applyToDocument
+        onEdited: value => dialog.viewModel.applyToDocument = value
+    }
+}

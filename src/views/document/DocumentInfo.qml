@@ -1,0 +1,32 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+// What is known of the document's file.
+Column {
+    id: panel
+
+    required property DocVM viewModel
+
+    component Fact: Row {
+        property alias name: name.text
+        property alias value: value.text
+
+        width: parent.width
+        spacing: Theme.gap
+        Label { id: name; width: 72; muted: true }
+        Label { id: value; objectName: "value"; width: parent.width - name.width - parent.spacing; wrapMode: Text.Wrap; maximumLineCount: 3 }
+    }
+
+    spacing: Theme.gap
+
+    Fact { objectName: "name"; name: "Name"; value: panel.viewModel.name }
+    Fact { objectName: "folder"; name: "Folder"; value: panel.viewModel.fileFolder }
+    Fact { objectName: "size"; name: "Size"; value: panel.viewModel.fileSizeText }
+    Fact { objectName: "pages"; name: "Pages"; value: panel.viewModel.pageCount }
+    Fact { objectName: "title"; name: "Title"; value: panel.viewModel.documentTitle }
+    Fact { objectName: "author"; name: "Author"; value: panel.viewModel.docAuthor }
+    Fact { objectName: "created"; name: "Created"; value: panel.viewModel.dateCreatedText }
+    Fact { objectName: "changed"; name: "Changed"; value: panel.viewModel.dateModifiedText }
+    Fact { objectName: "password"; name: "Password"; value: panel.viewModel.isPasswordProtected ? "Needed to open it" : "None" }
+}

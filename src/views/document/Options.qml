@@ -1,0 +1,52 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// What can be done with the shown document as a whole, and what is known of it.
+Flickable {
+    id: panel
+
+    required property DocumentOptionsViewModel viewModel
+    readonly property DocVM document: viewModel.selectedDocument
+
+    implicitWidth: Theme.sidePanel
+    contentHeight: rows.height + Theme.margin
+    clip: true
+    T.ScrollBar.vertical: ScrollBar { }
+
+    component Action: SidebarButton { width: rows.width - 2 * Theme.gap; x: Theme.gap }
+    component Heading: Label { x: Theme.margin; height: 40; verticalAlignment: Text.AlignBottom; bottomPadding: Theme.gap; muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } }
+    component Line: Item { width: rows.width; height: Theme.margin; Separator { y: Theme.gap } }
+
+    Column {
+        id: rows
+        width: panel.width
+
+        Action { objectName: "saveAndClose"; icon.name: "Save"; label: panel.viewModel.saveLabel; command: panel.document?.commandSaveAndClose ?? null; enabled: panel.document !== null }
+        Action { objectName: "saveAs"; icon.name: "SaveAs"; label: "Save as…"; command: panel.document?.commandSaveAs ?? null; enabled: panel.document !== null }
+        Action { objectName: "saveAdvanced"; icon.name: "EditProperties"; label: "Save with options…"; showArrow: true; command: panel.viewModel.commandShowSaveAdvanced; enabled: panel.document !== null }
+        Action { objectName: "print"; icon.name: "Print"; label: "Print…"; command: panel.document?.commandPrint ?? null; enabled: panel.document !== null }
+        Action { objectName: "share"; icon.name: "Share"; label: "Share…"; command: panel.document?.commandShare ?? null; enabled: panel.document !== null }
+
+        Loader {
+            id: details
+            active: panel.document?.hasOptions ?? false
+            width: parent.width
+
+            sourceComponent: Column {
+                width: details.width
+                Line { }
+                Heading { text: "Annotations" }
+                Annotations { x: Theme.margin; width: parent.width - 2 * x; viewModel: panel.document }
+                Line { }
+                Heading { text: "Pages" }
+                PageManipulation { x: Theme.margin; width: parent.width - 2 * x; viewModel: panel.document }
+                Line { }
+                Heading { text: "File" }
+                DocumentInfo { x: Theme.margin; width: parent.width - 2 * x; viewModel: panel.document }
+            }
+        }
+    }
+}

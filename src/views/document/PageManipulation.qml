@@ -1,0 +1,27 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// Inserts, turns and deletes pages. Only the form that is needed is there, filled for the current page.
+Column {
+    id: panel
+
+    required property DocVM viewModel
+
+    spacing: Theme.inset
+
+    Row {
+        id: tabs
+        property Component shown: insertForm
+        width: parent.width
+        Tab { objectName: "insertTab"; width: parent.width / 3; text: "Insert"; checked: tabs.shown === insertForm; onClicked: tabs.shown = insertForm }
+        Tab { objectName: "rotateTab"; width: parent.width / 3; text: "Turn"; checked: tabs.shown === rotateForm; onClicked: tabs.shown = rotateForm }
+        Tab { objectName: "deleteTab"; width: parent.width / 3; text: "Delete"; checked: tabs.shown === deleteForm; onClicked: tabs.shown = deleteForm }
+    }
+    Loader { width: parent.width; sourceComponent: tabs.shown }
+
+    Component { id: insertForm; InsertPageOptions { viewModel: panel.viewModel.manipulationInsertViewModel } }
+    Component { id: rotateForm; RotatePageOptions { viewModel: panel.viewModel.manipulationRotateViewModel } }
+    Component { id: deleteForm; DeletePageOptions { viewModel: panel.viewModel.manipulationDeleteViewModel } }
+}

@@ -1,0 +1,55 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// How the document is shown, and how new ones are.
+Column {
+    id: panel
+
+    required property DocVM viewModel
+
+    component Heading: Label { height: 32; muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } }
+    component Layout: IconButton {
+        required property int mode
+        width: 46
+        checked: panel.viewModel.docLayoutMode === mode
+        onClicked: panel.viewModel.docLayoutMode = mode
+    }
+    component Fit: IconButton { width: 46 }
+
+    Heading { text: "Layout" }
+    Row {
+        x: -Theme.gap
+        Layout { objectName: "single"; mode: DocLayoutMode.Single; icon.name: "LayoutSingle"; text: "Single page" }
+        Layout { objectName: "singleContinuous"; mode: DocLayoutMode.SingleContinuous; icon.name: "LayoutSingleContinuous"; text: "Single page continuous" }
+        Layout { objectName: "double"; mode: DocLayoutMode.Double; icon.name: "LayoutDouble"; text: "Double page" }
+        Layout { objectName: "doubleContinuous"; mode: DocLayoutMode.DoubleContinuous; icon.name: "LayoutDoubleContinuous"; text: "Double page continuous" }
+        Layout { objectName: "cover"; mode: DocLayoutMode.Cover; icon.name: "LayoutCover"; text: "Cover page" }
+        Layout { objectName: "coverContinuous"; mode: DocLayoutMode.CoverContinuous; icon.name: "LayoutCoverContinuous"; text: "Cover page continuous" }
+    }
+    Heading { text: "Fit" }
+    Row {
+        x: -Theme.gap
+        Fit { objectName: "fitPage"; icon.name: "FitPage"; text: "Fit to page"; checked: panel.viewModel.isFitToPage; onClicked: panel.viewModel.isFitToPage = true }
+        Fit { objectName: "fitWidth"; icon.name: "FitWidth"; text: "Fit to width"; checked: panel.viewModel.isFitToWidth; onClicked: panel.viewModel.isFitToWidth = true }
+        Fit { objectName: "fitHeight"; icon.name: "FitHeight"; text: "Fit to height"; checked: panel.viewModel.isFitToHeight; onClicked: panel.viewModel.isFitToHeight = true }
+    }
+    Heading { text: "Lines over the pages" }
+    SelectionChoice { objectName: "overlay"; width: parent.width; selection: panel.viewModel.overlayModes }
+    Toggle {
+        objectName: "night"
+        x: -Theme.inset
+        width: parent.width + 2 * Theme.inset
+        text: "Night mode"
+        checked: panel.viewModel.isNightMode
+        onEdited: value => panel.viewModel.isNightMode = value
+    }
+    Heading { text: "New documents" }
+    Label { objectName: "defaultView"; width: parent.width; text: panel.viewModel.defaultView; wrapMode: Text.Wrap; bottomPadding: Theme.gap }
+    Row {
+        spacing: Theme.gap
+        PushButton { objectName: "save"; text: "Show them like this"; command: panel.viewModel.commandSaveViewAndLayout }
+        PushButton { objectName: "reset"; text: "Reset"; command: panel.viewModel.commandResetViewAndLayout }
+    }
+}

@@ -1,0 +1,82 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The form for a new document of blank pages.
+Flickable {
+    id: panel
+
+    required property NewDocumentViewModel viewModel
+
+    implicitWidth: 440
+    implicitHeight: form.implicitHeight + 2 * Theme.wide
+    contentHeight: implicitHeight
+    clip: true
+
+    Column {
+        id: form
+        x: Theme.wide
+        y: Theme.wide
+        width: Math.min(panel.width, 440) - 2 * x
+        spacing: Theme.margin
+
+        Label { text: panel.viewModel.name; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
+        Field {
+            width: parent.width
+            label: "Title"
+            TextBox {
+                objectName: "title"
+                width: parent.width
+                text: panel.viewModel.title
+                onTextEdited: panel.viewModel.title = text
+            }
+        }
+        Row {
+            width: parent.width
+            spacing: Theme.inset
+
+            Field {
+                width: parent.width - pages.width - parent.spacing
+                label: "Size"
+                SelectionChoice { objectName: "size"; width: parent.width; selection: panel.viewModel.selectedPageSize }
+            }
+            Field {
+                id: pages
+                width: 140
+                label: "Pages"
+                NumericTextBox {
+                    objectName: "count"
+                    width: parent.width
+                    from: 1
+                    to: panel.viewModel.maxPageCount
+                    value: panel.viewModel.pageCount
+                    onValueModified: panel.viewModel.pageCount = value
+                }
+            }
+        }
+        Row {
+            width: parent.width
+            Tab { objectName: "portrait"; width: parent.width / 2; text: "Portrait"; checked: !panel.viewModel.isLandscape; onClicked: panel.viewModel.isLandscape = false }
+            Tab { objectName: "landscape"; width: parent.width / 2; text: "Landscape"; checked: panel.viewModel.isLandscape; onClicked: panel.viewModel.isLandscape = true }
+        }
+        Row {
+            width: parent.width
+            Tab { objectName: "plain"; width: parent.width / 2; text: "Plain paper"; checked: !panel.viewModel.isPattern; onClicked: panel.viewModel.isPattern = false }
+            Tab { objectName: "ruled"; width: parent.width / 2; text: "Lines and squares"; checked: panel.viewModel.isPattern; onClicked: panel.viewModel.isPattern = true }
+        }
+        PaperColorField { objectName: "colors"; width: parent.width; visible: !panel.viewModel.isPattern; paper: panel.viewModel.selectedColor }
+        Field {
+            width: parent.width
+            visible: panel.viewModel.isPattern
+            label: "Pattern"
+            SelectionChoice { objectName: "patterns"; width: parent.width; selection: panel.viewModel.selectedBackgroundPattern }
+        }
+        Row {
+            anchors.right: parent.right
+            spacing: Theme.gap
+            PushButton { objectName: "saveDefaults"; text: "Keep as defaults"; command: panel.viewModel.commandSaveDefaults }
+            PushButton { objectName: "create"; text: "Create"; primary: true; command: panel.viewModel.commandCreate }
+        }
+    }
+}

@@ -1,0 +1,47 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+// Deletes some pages of the document, after a question.
+Column {
+    id: panel
+
+    required property DeletePageOptionsViewModel viewModel
+
+    spacing: Theme.inset
+    onVisibleChanged: if (visible) viewModel.commandReset.execute()
+    Component.onCompleted: viewModel.commandReset.execute()
+    Keys.onReturnPressed: viewModel.commandDelete.execute()
+    Keys.onEnterPressed: viewModel.commandDelete.execute()
+
+    Row {
+        width: parent.width
+        spacing: Theme.inset
+
+        Field {
+            width: (parent.width - Theme.inset) / 2
+            label: "From page"
+            NumericTextBox {
+                objectName: "from"
+                width: parent.width
+                from: 1
+                to: panel.viewModel.pageCount
+                value: panel.viewModel.deleteFromPage
+                onValueModified: panel.viewModel.deleteFromPage = value
+            }
+        }
+        Field {
+            width: (parent.width - Theme.inset) / 2
+            label: "To page"
+            NumericTextBox {
+                objectName: "to"
+                width: parent.width
+                from: 1
+                to: panel.viewModel.pageCount
+                value: panel.viewModel.deleteToPage
+                onValueModified: panel.viewModel.deleteToPage = value
+            }
+        }
+    }
+    PushButton { objectName: "delete"; anchors.right: parent.right; text: "Delete"; dangerous: true; command: panel.viewModel.commandDelete }
+}

@@ -1,0 +1,50 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// Inserts new pages beside one of the document.
+Column {
+    id: panel
+
+    required property InsertPageOptionsViewModel viewModel
+
+    spacing: Theme.inset
+    onVisibleChanged: if (visible) viewModel.commandReset.execute()
+    Component.onCompleted: viewModel.commandReset.execute()
+    Keys.onReturnPressed: viewModel.commandInsert.execute()
+    Keys.onEnterPressed: viewModel.commandInsert.execute()
+
+    Row {
+        width: parent.width
+        spacing: Theme.inset
+
+        Field {
+            width: (parent.width - Theme.inset) / 2
+            label: "New pages"
+            NumericTextBox {
+                objectName: "count"
+                width: parent.width
+                from: 1
+                to: panel.viewModel.maxPagesToAdd
+                value: panel.viewModel.pagesToAdd
+                onValueModified: panel.viewModel.pagesToAdd = value
+            }
+        }
+        Field {
+            width: (parent.width - Theme.inset) / 2
+            label: "Beside page"
+            NumericTextBox {
+                objectName: "position"
+                width: parent.width
+                from: 1
+                to: panel.viewModel.pageCount
+                value: panel.viewModel.insertPagePosition
+                onValueModified: panel.viewModel.insertPagePosition = value
+            }
+        }
+    }
+    SelectionTabs { objectName: "placement"; width: parent.width; selection: panel.viewModel.selectedPlacement }
+    NewPagesFields { width: parent.width; form: panel.viewModel }
+    PushButton { objectName: "insert"; anchors.right: parent.right; text: "Insert"; command: panel.viewModel.commandInsert }
+}

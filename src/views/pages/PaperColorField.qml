@@ -1,0 +1,51 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The colour of new pages: a spot for each that is offered, and a line to type one's own.
+Column {
+    id: field
+
+    required property PaperColor paper
+
+    spacing: Theme.gap
+
+    Field {
+        width: parent.width
+        label: "Paper: " + field.paper.option.name
+
+        Flow {
+            x: -Theme.gap // a spot is smaller than what reacts to the finger
+            width: parent.width + 2 * Theme.gap
+
+            Repeater {
+                model: field.paper.option.names
+
+                // qmllint disable unqualified
+                delegate: Swatch {
+                    required property int index
+                    required property string modelData
+                    text: modelData
+                    value: field.paper.colors[index]
+                    checked: field.paper.option.index === index
+                    onClicked: field.paper.option.index = index
+                }
+                // qmllint enable unqualified
+            }
+        }
+    }
+
+    Field {
+        width: parent.width
+        visible: field.paper.isCustom
+        label: "Red, green and blue"
+
+        TextBox {
+            objectName: "customColor"
+            width: parent.width
+            value: field.paper.customText
+            onEdited: text => field.paper.customText = text
+        }
+    }
+}

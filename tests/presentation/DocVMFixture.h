@@ -1,0 +1,53 @@
+#pragma once
+
+#include "PresentationFixture.h"
+
+#include <presentation/document/DocVM.h>
+
+// One document shown as the workspace would show it, without a view.
+class DocVMTest : public PresentationTest, public IDocVMAppDelegate {
+protected:
+    ~DocVMTest() override { leave(); }
+
+    DocVM& show(std::shared_ptr<ContextDoc> document)
+    {
+        leave();
+        _shown = await(DocVM::create(presentation, std::move(document), *this));
+        await(_shown->activate());
+        return *_shown;
+    }
+    DocVM& show(quint32 pageCount) { return show(createDocument(pageCount)); }
+    void leave()
+    {
+        if (_shown)
+            await(_shown->disposeAsync());
+        _shown.reset();
+    }
+
+    // Done when nothing that the command started runs any more.
+    template <class Command> void press(Command& command)
+    {
+        command.execute();
+        ASSERT_TRUE(waitUntil([&] { return command.isEnabled(); }));
+    }
+    std::vector<Rectangle2D> annotations(DocVM& view, int page = 1)
+    {
+        std::vector<Rectangle2D> bounds;
+        for (const auto& annotation : view.getPage(page)->searchAnnotations(AnnotationSearchQuery()))
+            bounds.push_back(annotation->bounds());
+        return bounds;
+    }
+
+    std::vector<QString> told; // the page, and whether there is a way back and forward
+
+private:
+    void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) override
+    {
+        told.push_back(QString::number(page) + (canMovePageBack ? " back" : "") + (canMovePageForward ? " on" : ""));
+    }
+    void scaleChanged(double) override { }
+    void shareRequested() override { }
+    Task<> print() override { return completedTask(); }
+
+    std::shared_ptr<DocVM> _shown;
+};

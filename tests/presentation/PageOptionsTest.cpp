@@ -1,0 +1,103 @@
+#include "DocVMFixture.h"
+
+namespace {
+
+class PageOptionsTest : public DocVMTest {
+protected:
+    // Of each page, as it is read.
+    static std::vector<QString> sizes(const DocVM& view)
+    {
+        std::vector<QString> sizes;
+        for (int page = 1; page <= view.getPageCount(); ++page)
+            sizes.push_back(view.getPage(page)->paperSize().dimensions().toString());
+        return sizes;
+    }
+    static std::vector<int> turns(const DocVM& view)
+    {
+        std::vector<int> turns;
+        for (int page = 1; page <= view.getPageCount(); ++page)
+            turns.push_back(static_cast<int>(view.getPage(page)->rotation()));
+        return turns;
+    }
+    static QString size(double width, double height) { return Dimensions(width, height).toString(); }
+};
+
+} // namespace
+
+TEST_F(PageOptionsTest, newPagesAreLikeTheCurrentOne)
+{
+    auto& view = show(1);
+    auto& form = *view.manipulationInsertViewModel();
+    for (const auto& [width, height] : {std::pair{842.0, 595.0}, {800.0, 500.0}, {500.0, 800.0}}) {
+        const PagesAddArgs page(1, 1, PaperSize(width, height), 0xFFFFFFFF);
+        await(view.getDataEditor()->createPages(page));
+        view.changePage(1);
+        form.commandReset.execute();
+        press(form.commandInsert);
+        EXPECT_EQ(sizes(view).at(1), size(width, height));
+        EXPECT_LT(form.selectedPageSize.value().dimensions().width(), 600);
+    }
+    EXPECT_EQ(form.selectedPageSize.options().size(), IMain::pageSizes().size() + 1);
+}
+
+TEST_F(PageOptionsTest, newPagesGoWhereTheyAreWantedInOneStep)
+{
+    auto& view = show(6);
+    auto& form = *view.manipulationInsertViewModel();
+    view.changePage(5);
+    form.commandReset.execute();
+    form.setPagesToAdd(2);
+    form.selectedPageSize.set(PaperSize(PageType::A4));
+    form.selectedOrientation.set(PageOrientation::Landscape);
+    press(form.commandInsert);
+    const auto letter = size(612, 792);
+    const auto landscape = size(842, 595);
+    EXPECT_EQ(sizes(view), (std::vector{letter, letter, letter, letter, letter, landscape, landscape, letter}));
+    EXPECT_EQ(form.pageCount(), 8);
+    await(view.getDataEditor()->undo());
+    EXPECT_EQ(view.getPageCount(), 6);
+
+    form.selectedPlacement.set(BeforeOrAfter::Before);
+    form.setInsertPagePosition(1);
+    form.setPagesToAdd(0);
+    press(form.commandInsert);
+    EXPECT_EQ(sizes(view).front(), landscape);
+    EXPECT_EQ(view.getPageCount(), 7);
+}
+
+TEST_F(PageOptionsTest, turnsEveryPageBetweenTheTwo)
+{
+    auto& view = show(5);
+    auto& form = *view.manipulationRotateViewModel();
+    form.setRotateFromPage(9);
+    form.setRotateToPage(4);
+    press(form.commandRotate);
+    form.setRotateFromPage(-1);
+    form.setRotateToPage(1);
+    form.selectedRotation.set(RotationDirection::CounterClockwise);
+    press(form.commandRotate);
+    EXPECT_EQ(turns(view), (std::vector{270, 0, 0, 90, 90}));
+}
+
+TEST_F(PageOptionsTest, deletesOnlyWhatIsConfirmedAndNeverAllPages)
+{
+    auto& view = show(5);
+    auto& form = *view.manipulationDeleteViewModel();
+    view.changePage(2);
+    form.commandReset.execute();
+    form.setDeleteToPage(4);
+    dialogs->answers = {false, true};
+    press(form.commandDelete);
+    EXPECT_EQ(view.getPageCount(), 5);
+    press(form.commandDelete);
+    EXPECT_EQ(view.getPageCount(), 2);
+    EXPECT_EQ(form.pageCount(), 2);
+
+    form.setDeleteFromPage(1);
+    form.setDeleteToPage(9);
+    press(form.commandDelete);
+    EXPECT_EQ(dialogs->shown.size(), 3u);
+    EXPECT_TRUE(dialogs->shown.back().startsWith(
+        "Delete|Cannot continue, the document must have at least 1 page remaining."));
+    EXPECT_EQ(view.getPageCount(), 2);
+}

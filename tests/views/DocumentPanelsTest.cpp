@@ -1,0 +1,183 @@
+#include "../presentation/PresentationFixture.h"
+#include "ViewFixture.h"
+
+#include <engine/Qpdf.h>
+#include <platform/FileWrapper.h>
+#include <presentation/dialogs/MergePromptFormVM.h>
+#include <presentation/dialogs/PasswordPromptFormViewModel.h>
+#include <presentation/dialogs/PrintAdvancedVM.h>
+#include <presentation/dialogs/SaveAdvancedViewModel.h>
+#include <presentation/dialogs/TextEntryViewModel.h>
+#include <presentation/dialogs/ViewportFormViewModel.h>
+#include <presentation/files/NewDocumentViewModel.h>
+
+namespace {
+
+// The panels around a document of five pages, and the dialogs that concern it.
+class DocumentPanelsTest : public ViewTest, public IDocVMAppDelegate {
+protected:
+    DocumentPanelsTest()
+    {
+        FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
+        const PaperSize letter(PageType::USLetter);
+        const auto created =
+            await(context().documents().createAndSelectContextDoc("Garden plan", 5, letter, 0xFFFFFFFF));
+        document = await(DocVM::create(presentation, created.result, *this));
+        await(document->activate());
+    }
+    ~DocumentPanelsTest() override
+    {
+        hide();
+        await(document->disposeAsync());
+    }
+
+    // As wide as beside the main menu.
+    void showPanel(const char* view)
+    {
+        resize(312, 760);
+        show("import Quillmark.Toolkit\nRectangle { id: panel; required property DocVM viewModel; color: Theme.panel\n" + QByteArray(view)
+                + " { objectName: \"panel\"; x: 16; y: 16; width: parent.width - 32; viewModel: panel.viewModel } }",
+            {{"viewModel", QVariant::fromValue(document.get())}});
+    }
+    void type(const char* name, const QString& text, Qt::Key last = Qt::Key_Return)
+    {
+        auto& field = item(name);
+        press(field);
+        field.forceActiveFocus();
+        for (const QChar letter : text)
+            QTest::keyClick(field.window(), letter.toLatin1());
+        QTest::keyClick(field.window(), last);
+    }
+
+    FakeMain main;
+    Presentation presentation{
+        {nullptr, std::make_shared<PickingStorage>(), std::make_shared<FakeClipboard>(), nullptr}, start(), main};
+    std::shared_ptr<DocVM> document;
+
+private:
+    void pageChanged(int, bool, bool) override { }
+    void scaleChanged(double) override { }
+    void shareRequested() override { }
+    Task<> print() override { return completedTask(); }
+};
+
+} // namespace
+
+TEST_F(DocumentPanelsTest, panelsFitBesideTheMenu)
+{
+    for (const char* view : {"DocumentInfo", "Annotations", "PageManipulation", "ViewAndLayout"}) {
+        SCOPED_TRACE(view);
+        showPanel(view);
+        const auto& panel = item("panel");
+        EXPECT_LE(panel.childrenRect().right(), panel.width() + 12);
+        takePictures(panel);
+        hide();
+    }
+}
+
+TEST_F(DocumentPanelsTest, layoutAndFitShowAndChangeTheDocument)
+{
+    showPanel("ViewAndLayout");
+    press("coverContinuous");
+    press("fitWidth");
+    EXPECT_EQ(document->docLayoutMode(), DocLayoutMode::CoverContinuous);
+    EXPECT_EQ(document->pageFitMode(), PageFitMode::FitWidth);
+    EXPECT_TRUE(item("coverContinuous").property("checked").toBool());
+    press("save");
+    EXPECT_EQ(item("defaultView").property("text"), "Cover page continuous, fit to width");
+    document->setDocLayoutMode(DocLayoutMode::Single);
+    EXPECT_TRUE(item("single").property("checked").toBool());
+    press("reset");
+    EXPECT_EQ(document->docLayoutMode(), DocLayoutMode::CoverContinuous);
+}
+
+TEST_F(DocumentPanelsTest, enterInAPageFormDoesWhatItsButtonDoes)
+{
+    document->changePage(2);
+    showPanel("PageManipulation");
+    type("position", "4"); // what stood there is the current page
+    ASSERT_TRUE(waitUntil([&] { return document->getPageCount() == 6; }));
+
+    document->changePage(3);
+    press("deleteTab");
+    EXPECT_EQ(item("from").property("value"), 3);
+    EXPECT_EQ(item("to").property("value"), 3);
+    dialogs->answers = {true};
+    press("delete");
+    EXPECT_TRUE(waitUntil([&] { return document->getPageCount() == 5; }));
+}
+
+TEST_F(DocumentPanelsTest, aColourCanBeTyped)
+{
+    showPanel("PageManipulation");
+    auto& paper = document->manipulationInsertViewModel()->selectedColor;
+    EXPECT_FALSE(item("customColor").isVisible());
+    paper.option.choose(static_cast<int>(paper.option.options().size()) - 1);
+    ASSERT_TRUE(item("customColor").isVisible());
+    const auto enter = [&](const char* text) {
+        item("customColor").setProperty("text", "");
+        type("customColor", text, Qt::Key_Tab);
+        return paper.value();
+    };
+    EXPECT_EQ(enter("00FF00"), ColorComponents(0xFF00FF00));
+    EXPECT_EQ(enter("green"), ColorComponents(0xFF00FF00));
+    EXPECT_EQ(item("customColor").property("text"), "00FF00");
+}
+
+TEST_F(DocumentPanelsTest, aNewDocumentHasEitherAColourOrAPattern)
+{
+    const auto form = makeShared<NewDocumentViewModel>(context());
+    resize(440, 720);
+    show(*form);
+    takePictures();
+    press("ruled");
+    EXPECT_TRUE(form->isPattern());
+    EXPECT_TRUE(item("patterns").isVisible());
+    EXPECT_FALSE(item("colors").isVisible());
+    form->setIsLandscape(true);
+    EXPECT_TRUE(item("landscape").property("checked").toBool());
+    hide();
+    await(form->disposeAsync());
+}
+
+TEST_F(DocumentPanelsTest, dialogsShowWhatTheyAsk)
+{
+    const auto entry = makeShared<TextEntryViewModel>(TextEntryViewModel::Options{.title = "Note", .canDelete = true});
+    entry->setText("Fewer courgettes next year");
+    const auto viewport = makeShared<ViewportFormViewModel>(true);
+    viewport->setTitle("Calibrate Page");
+    const std::vector<std::shared_ptr<DialogViewModelBase>> shown{entry, viewport, makeShared<MergePromptFormVM>(),
+        makeShared<SaveAdvancedViewModel>(document), makeShared<PrintAdvancedVM>()};
+    resize(480, 560);
+    for (const auto& dialog : shown) {
+        SCOPED_TRACE(dialog->metaObject()->className());
+        show(*dialog);
+        takePictures();
+        press("cancel");
+        EXPECT_TRUE(dialog->task().isDone());
+        hide();
+        await(dialog->disposeAsync());
+    }
+}
+
+TEST_F(DocumentPanelsTest, aWrongPasswordIsMarkedUntilAnotherIsTyped)
+{
+    QFile plain(document->contextDoc()->scratch()->scratchFile()->path());
+    ASSERT_TRUE(plain.open(QIODevice::ReadOnly));
+    write("cache/locked.pdf", qpdf::encrypted(plain.readAll(), "secret", "owner"));
+    const auto file = makeShared<FileWrapper>(path("cache/locked.pdf"), StorageType::External);
+    const auto pdf = await(PdfService().open(file, false));
+    const auto dialog = makeShared<PasswordPromptFormViewModel>(pdf);
+    dialog->setTitle("LEASE AGREEMENT.PDF IS PROTECTED");
+    resize(480, 400);
+    show(*dialog);
+    type("password", "wrong");
+    ASSERT_TRUE(waitUntil([&] { return item("password").property("wrong").toBool(); }));
+    takePictures();
+    item("password").setProperty("text", "");
+    type("password", "secret");
+    ASSERT_TRUE(waitUntil([&] { return dialog->task().isDone(); }));
+    EXPECT_TRUE(dialog->isUnlocked());
+    hide();
+    await(dialog->disposeAsync());
+}
