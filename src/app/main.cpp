@@ -3,6 +3,7 @@
 
 #include <drawing/CanvasService.h>
 #include <framework/Logger.h>
+#include <framework/Memory.h>
 #include <framework/UIThread.h>
 #include <geometry/FrameworkSettings.h>
 #include <pdf/PdfService.h>
@@ -126,6 +127,7 @@ Task<> runAndQuit(QQmlApplicationEngine& engine, StartRequest request, QString p
 
 int main(int argc, char** argv)
 {
+    shareHeaps();
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("quillmark"));
