@@ -68,7 +68,7 @@ TEST_F(DocumentPanelsTest, panelsFitBesideTheMenu)
     for (const char* view : {"DocumentInfo", "Annotations", "PageManipulation", "ViewAndLayout"}) {
         SCOPED_TRACE(view);
         showPanel(view);
-        const auto& panel = item("panel");
+        auto& panel = item("panel");
         EXPECT_LE(panel.childrenRect().right(), panel.width() + 12);
         takePictures(panel);
         hide();
