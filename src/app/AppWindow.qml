@@ -14,7 +14,7 @@ Window {
     minimumWidth: 500
     minimumHeight: 500
     visible: true
-    title: viewModel.docTitle || Qt.application.displayName
+    title: viewModel.docTitle || "Quillmark"
     color: Theme.desk
 
     Workspace { anchors.fill: parent; viewModel: window.viewModel }

@@ -20,6 +20,9 @@ protected:
             (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         resize(1100, 800);
         show(*workspace);
+        view().window()->requestActivate(); // shortcuts need that
+        EXPECT_TRUE(QTest::qWaitForWindowActive(view().window()));
+        view().forceActiveFocus();
     }
     ~WorkspaceViewTest() override
     {
@@ -66,16 +69,18 @@ TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
     open(12);
     viewer().forceActiveFocus();
     key(Qt::Key_G, Qt::ControlModifier);
+    ASSERT_TRUE(waitUntil([&] { return item("input").hasActiveFocus(); }));
     type("999");
-    EXPECT_EQ(workspace->currentPage(), 12);
+    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 12; }));
     EXPECT_TRUE(item("back").isVisible());
     EXPECT_TRUE(viewer().hasActiveFocus()); // the keys turn pages again
     key(Qt::Key_G, Qt::ControlModifier);
+    ASSERT_TRUE(waitUntil([&] { return item("input").hasActiveFocus(); }));
     type("abc");
     EXPECT_EQ(workspace->currentPage(), 12);
     EXPECT_EQ(item("pageIndicator").property("isEditMode"), false);
     key(Qt::Key_Left, Qt::AltModifier);
-    EXPECT_EQ(workspace->currentPage(), 1);
+    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 1; }));
     takePictures();
 }
 
@@ -83,8 +88,9 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
 {
     const auto first = open(9);
     workspace->changePage(5);
+    ASSERT_TRUE(waitUntil([&] { return viewer().layout()->currentPage() == 5; }));
+    QTest::qWait(700); // it still moves
     workspace->commandSetZoom.execute(80);
-    ASSERT_TRUE(waitUntil([&] { return viewer().currentPage() == 5; }));
     const auto second = open(3);
     EXPECT_EQ(viewer().currentPage(), 1);
     select(*first);

@@ -26,6 +26,7 @@ FocusScope {
         doubleTapAction: view.viewModel.doubleTapAction.value
     }
 
+    // qmllint disable unqualified
     Loader {
         objectName: "loading"
         anchors.centerIn: parent
@@ -49,8 +50,9 @@ FocusScope {
         anchors.centerIn: parent
         active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
         sourceComponent: PasswordForm { viewModel: view.viewModel }
-        onLoaded: item.forceActiveFocus()
+        onLoaded: (item as PasswordForm).forceActiveFocus()
     }
+    // qmllint enable unqualified
 
     Surface {
         objectName: "hidden"

@@ -9,9 +9,11 @@ Column {
 
     spacing: Theme.margin
     opacity: 0
-    SequentialAnimation on opacity {
+
+    SequentialAnimation {
+        running: true
         PauseAnimation { duration: 333 }
-        NumberAnimation { to: 1; duration: Theme.normal }
+        NumberAnimation { target: loading; property: "opacity"; to: 1; duration: Theme.normal }
     }
 
     LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter }

@@ -16,7 +16,12 @@ FocusScope {
     implicitHeight: Theme.control
     onPageNumberChanged: isEditMode = false
 
-    PageIndicatorCode { id: code; pageCount: indicator.pageCount; onPageChanged: page => indicator.pageChanged(page) }
+    PageIndicatorCode {
+        id: code
+        pageCount: indicator.pageCount
+        onPageChanged: page => indicator.pageChanged(page)
+        onSubmitted: indicator.isEditMode = false
+    }
 
     Row {
         id: row
@@ -33,6 +38,7 @@ FocusScope {
             focus: true
             active: indicator.isEditMode
             visible: active
+            // qmllint disable unqualified
             sourceComponent: TextBox {
                 objectName: "input"
                 width: 64
@@ -41,11 +47,13 @@ FocusScope {
                 horizontalAlignment: TextInput.AlignHCenter
                 inputMethodHints: Qt.ImhDigitsOnly
                 Component.onCompleted: selectAll()
-                onAccepted: code.submit(text)
-                onEditingFinished: indicator.isEditMode = false
+                Keys.onReturnPressed: code.submit(text)
+                Keys.onEnterPressed: code.submit(text)
+                onEditingFinished: indicator.isEditMode = false // somebody has left it
                 Keys.onEscapePressed: indicator.isEditMode = false
             }
-            onLoaded: item.forceActiveFocus()
+            // qmllint enable unqualified
+            onLoaded: Qt.callLater((item as TextBox).forceActiveFocus) // it may have to appear first
         }
         Label {
             anchors.verticalCenter: parent.verticalCenter

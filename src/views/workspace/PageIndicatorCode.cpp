@@ -8,4 +8,5 @@ void PageIndicatorCode::submit(const QString& text)
     const uint number = text.trimmed().toUInt(&isNumber);
     if (isNumber)
         Q_EMIT pageChanged(static_cast<int>(std::min<uint>(std::max(number, 1U), std::max(_pageCount, 0))));
+    Q_EMIT submitted();
 }

@@ -14,6 +14,7 @@ public:
     Q_INVOKABLE void submit(const QString& text);
 
     Q_SIGNAL void pageChanged(int pageNumber);
+    Q_SIGNAL void submitted(); // after that, also when it was no number
     Q_SIGNAL void pageCountChanged();
 
 private:

@@ -31,7 +31,7 @@ FocusScope {
         width: childrenRect.width
         height: childrenRect.height
         opacity: isShown ? 1 : 0
-        visible: opacity > 0
+        visible: isShown || opacity > 0
         Behavior on opacity { NumberAnimation { duration: isShown ? Theme.quick : Theme.slow } }
     }
     component Key: Shortcut {
@@ -53,6 +53,7 @@ FocusScope {
         }
         focus: true
         enabled: screen.isDocumentFree
+        onEnabledChanged: enabled && forceActiveFocus()
         viewModel: screen.viewModel.documentVM
         isRecyclingEnabled: true
     }
