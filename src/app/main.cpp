@@ -3,6 +3,7 @@
 
 #include <drawing/CanvasService.h>
 #include <framework/Logger.h>
+#include <framework/Memory.h>
 #include <framework/UIThread.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/ColorScheme.h>
@@ -114,6 +115,7 @@ void chooseRenderer()
 
 int main(int argc, char** argv)
 {
+    shareHeaps();
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("quillmark"));
