@@ -2,49 +2,83 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A whole number that one rather steps than slides to: copies, page numbers.
-T.SpinBox {
+// A whole number that one rather steps than slides to: copies, page numbers. It shows `value`, and `valueModified` tells what the user wants instead.
+FocusScope {
     id: control
+
+    property int value: 0
+    property alias from: entry.from
+    property alias to: entry.to
+
+    signal valueModified(int value)
+
+    function showValue() { input.show(entry.print(value)) }
 
     implicitWidth: 3 * Theme.control + Theme.gap
     implicitHeight: Theme.control
-    leftPadding: Theme.control
-    rightPadding: Theme.control
-    editable: true
     opacity: enabled ? 1 : 0.4
-    validator: IntValidator { bottom: control.from; top: control.to }
+    Accessible.role: Accessible.SpinBox
+    onValueChanged: showValue()
+    Component.onCompleted: showValue()
 
-    contentItem: TextInput {
-        text: control.displayText
+    NumberEntry {
+        id: entry
+        value: control.value
+        onEdited: number => control.valueModified(number)
+        onBoundsChanged: if (control.value < from || control.value > to) control.valueModified(Math.max(from, Math.min(control.value, to)))
+    }
+
+    Rectangle {
+        anchors.fill: parent
+        radius: Theme.radius
+        color: Theme.field
+        border { width: input.activeFocus ? 2 : 1; color: input.activeFocus ? Theme.accent : Theme.outline }
+    }
+
+    TextInput {
+        id: input
+        objectName: "input"
+
+        function show(shown: string) { // the caret stays
+            const place = cursorPosition
+            if (text !== shown)
+                text = shown
+            cursorPosition = Math.min(place, text.length)
+        }
+        function step(by: int) {
+            show(entry.step(text, by))
+            selectAll()
+        }
+
+        anchors { fill: parent; leftMargin: Theme.control; rightMargin: Theme.control }
+        focus: true
+        activeFocusOnTab: true
+        clip: true
         color: Theme.text
         selectionColor: Theme.accent
         selectedTextColor: Theme.accentInk
         font { family: Theme.family; pixelSize: Theme.body }
         horizontalAlignment: Text.AlignHCenter
         verticalAlignment: Text.AlignVCenter
-        readOnly: !control.editable
-        validator: control.validator
+        selectByMouse: true
         inputMethodHints: Qt.ImhDigitsOnly
         renderType: Text.NativeRendering
+        onTextEdited: show(entry.type(text))
+        onEditingFinished: show(entry.leave(text))
+        Keys.onUpPressed: step(1)
+        Keys.onDownPressed: step(-1)
     }
 
-    component Step: Rectangle {
-        id: step
-        property alias sign: icon.name
-        property bool active
+    component Step: T.AbstractButton {
+        id: button
         implicitWidth: Theme.control
         implicitHeight: Theme.control
-        radius: Theme.radius
-        color: active ? Theme.pressed : "transparent"
+        autoRepeat: true
+        focusPolicy: Qt.NoFocus
         opacity: enabled ? 1 : 0.4
-        IconPresenter { id: icon; anchors.centerIn: parent; size: Theme.iconSmall }
+        background: Rectangle { radius: Theme.radius; color: button.down ? Theme.pressed : button.hovered ? Theme.hover : "transparent" }
+        contentItem: Item { IconPresenter { anchors.centerIn: parent; name: button.icon.name; size: Theme.iconSmall } }
     }
-    down.indicator: Step { sign: "Remove"; active: control.down.pressed }
-    up.indicator: Step { x: control.width - width; sign: "Add"; active: control.up.pressed }
-
-    background: Rectangle {
-        radius: Theme.radius
-        color: Theme.field
-        border { width: control.activeFocus ? 2 : 1; color: control.activeFocus ? Theme.accent : Theme.outline }
-    }
+    Step { objectName: "down"; icon.name: "Remove"; text: qsTr("Less"); enabled: control.value > control.from; onClicked: input.step(-1) }
+    Step { objectName: "up"; anchors.right: parent.right; icon.name: "Add"; text: qsTr("More"); enabled: control.value < control.to; onClicked: input.step(1) }
 }

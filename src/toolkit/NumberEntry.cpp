@@ -1,0 +1,88 @@
+#include <toolkit/NumberEntry.h>
+
+#include <cmath>
+#include <optional>
+#include <QLocale>
+
+namespace {
+
+QString withoutSpaces(QString text)
+{
+    return text.removeIf([](QChar letter) { return letter.isSpace(); });
+}
+
+std::optional<double> parse(const QString& text, bool isWhole)
+{
+    bool isNumber = false;
+    const double number = isWhole ? double(QLocale().toLongLong(text, &isNumber)) : QLocale().toDouble(text, &isNumber);
+    return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
+}
+
+} // namespace
+
+QString NumberEntry::type(const QString& text)
+{
+    const QString typed = withoutSpaces(text);
+    if (typed.isEmpty() || typed == u'-' || typed == u'+')
+        return typed;
+    const auto number = parse(typed, true);
+    if (!number)
+        return print(value);
+    if (canGrow(*number))
+        return typed;
+    const double taken = std::clamp(*number, from, to);
+    take(taken);
+    return print(taken); // the owner may need a while
+}
+
+QString NumberEntry::leave(const QString& text)
+{
+    return take(std::clamp(parse(withoutSpaces(text), true).value_or(value), from, to));
+}
+
+QString NumberEntry::step(const QString& text, int by)
+{
+    return take(std::clamp(parse(withoutSpaces(text), true).value_or(value) + by, from, to));
+}
+
+QString NumberEntry::commit(const QString& text)
+{
+    const auto number = parse(withoutSpaces(text), false);
+    if (!number)
+        return print(value);
+    if (*number < from || *number > to)
+        return print(std::clamp(*number, from, to));
+    return take(*number);
+}
+
+QString NumberEntry::print(double number)
+{
+    QLocale locale;
+    locale.setNumberOptions(QLocale::OmitGroupSeparator);
+    return locale.toString(number, 'f', QLocale::FloatingPointShortest);
+}
+
+QString NumberEntry::take(double number)
+{
+    if (number != value)
+        Q_EMIT edited(number);
+    return print(value); // what the owner has made of it
+}
+
+// Whether more digits lead to a number within the bounds, as from 4 to 45.
+bool NumberEntry::canGrow(double number) const
+{
+    const bool isTooSmall = number > 0 && number < from;
+    const bool isTooLarge = number < 0 && number > to;
+    if (!isTooSmall && !isTooLarge)
+        return false;
+    const double nearBound = isTooSmall ? from : -to;
+    const double farBound = isTooSmall ? to : -from;
+    double least = std::abs(number);
+    double most = least;
+    while (most < nearBound) {
+        least *= 10;
+        most = most * 10 + 9;
+    }
+    return least <= farBound;
+}

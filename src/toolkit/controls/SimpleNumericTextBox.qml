@@ -1,0 +1,40 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// A number with a fraction, such as a thickness, taken on Enter and on leaving. It shows `value`, and `valueModified` tells what the user wants instead.
+FocusScope {
+    id: control
+
+    property real value: 0
+    property alias from: entry.from
+    property alias to: entry.to
+
+    signal valueModified(real value)
+
+    function showValue() { box.text = entry.print(value) }
+
+    implicitWidth: 64
+    implicitHeight: Theme.control
+    onValueChanged: showValue()
+    Component.onCompleted: showValue()
+
+    NumberEntry {
+        id: entry
+        value: control.value
+        from: -Number.MAX_VALUE
+        to: Number.MAX_VALUE
+        onEdited: number => control.valueModified(number)
+        onBoundsChanged: if (control.value < from || control.value > to) control.valueModified(Math.max(from, Math.min(control.value, to)))
+    }
+    TextBox {
+        id: box
+        objectName: "input"
+        anchors.fill: parent
+        focus: true
+        leftPadding: Theme.gap
+        rightPadding: Theme.gap
+        horizontalAlignment: Text.AlignHCenter
+        inputMethodHints: Qt.ImhFormattedNumbersOnly
+        onEditingFinished: text = entry.commit(text)
+    }
+}

@@ -1,0 +1,149 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// Items side by side, or in rows when they have no width of their own. `selectedItems` is what is selected: the user's presses change that collection itself, and a drag the order of `items`.
+//
+//     ItemList {
+//         id: list
+//         items: panel.viewModel.pages
+//         selectedItems: panel.viewModel.selectedPages
+//         delegate: ListItem {
+//             required property int index
+//             required property IThumbVM item
+//             width: list.cellWidth
+//             checked: list.isSelected(item)
+//             onClicked: list.press(index)
+//         }
+//     }
+FocusScope {
+    id: control
+
+    property alias items: selection.items
+    property alias selectedItems: selection.selectedItems
+    property alias isMultiple: selection.isMultiple
+    property alias isNeverEmpty: selection.isNeverEmpty
+    property alias delegate: grid.delegate
+    property real itemWidth: 0
+    property real itemHeight: Theme.control
+    property bool canReorder: false    // with the mouse or a pen; fingers scroll
+    property Component carried: null   // hangs on the hand, if not a pile of sheets
+    property string scrollKey          // lists with the same key take over each other's place
+    property real padding: 0           // room around an item that is scrolled into view
+
+    readonly property ListSelection selection: selection
+    readonly property ListReorder reorder: reorder
+    readonly property alias view: grid
+    readonly property real cellWidth: grid.cellWidth
+    readonly property int columns: Math.max(1, Math.floor(width / grid.cellWidth))
+
+    signal reordering() // the items are about to be moved by the user's hand
+    signal reordered()
+
+    // Bindings that ask are told again when the answer may have changed.
+    function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }
+    function isLifted(index: int): bool { return reorder.count > 0 && reorder.isCarried(index) }
+    function press(index: int) { selection.press(index) }
+
+    // Its row comes to the top.
+    function scrollTo(index: int) {
+        glide.to = Math.max(0, Math.min(Math.floor(index / columns) * itemHeight, grid.contentHeight - height))
+        glide.restart()
+    }
+    // Moves no more than it must.
+    function showItem(index: int) {
+        const top = Math.floor(index / columns) * itemHeight
+        const lowest = Math.max(0, grid.contentHeight - height)
+        glide.stop()
+        grid.contentY = Math.min(lowest, Math.max(0, top + itemHeight + padding - height, Math.min(grid.contentY, top - padding)))
+    }
+
+    ListSelection { id: selection }
+    ListReorder {
+        id: reorder
+        items: control.items
+        selectedItems: control.selectedItems
+        itemWidth: grid.cellWidth
+        itemHeight: control.itemHeight
+        columns: control.columns
+        onAboutToMove: control.reordering()
+        onMoved: control.reordered()
+    }
+
+    GridView {
+        id: grid
+        objectName: "grid"
+        anchors.horizontalCenter: parent.horizontalCenter
+        width: control.columns * cellWidth
+        height: parent.height
+        focus: true
+        clip: true
+        model: control.items
+        cellWidth: control.itemWidth > 0 ? control.itemWidth : Math.max(1, control.width)
+        cellHeight: control.itemHeight
+        reuseItems: true
+        cacheBuffer: 0
+        interactive: reorder.count === 0 && !mouse.active
+        boundsBehavior: Flickable.StopAtBounds
+        keyNavigationEnabled: true
+        highlightFollowsCurrentItem: false
+        T.ScrollBar.vertical: bar
+
+        NumberAnimation on contentY { id: glide; running: false; duration: Theme.slow; easing.type: Theme.easingIn }
+
+        Rectangle {
+            parent: grid.contentItem
+            visible: reorder.count > 0
+            x: reorder.gap.x
+            y: reorder.gap.y
+            z: 2
+            width: reorder.gap.width
+            height: reorder.gap.height
+            radius: Theme.hair
+            color: Theme.accent
+        }
+    }
+    ScrollBar { id: bar; anchors { right: parent.right; top: parent.top; bottom: parent.bottom } }
+    ScrollPersistence { view: grid; key: control.scrollKey }
+
+    // A mouse that could move items does not flick the list.
+    PointHandler { id: mouse; enabled: control.canReorder; acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad }
+    DragHandler {
+        enabled: control.canReorder
+        target: null
+        acceptedDevices: mouse.acceptedDevices
+        grabPermissions: PointerHandler.CanTakeOverFromAnything
+        onActiveChanged: active ? reorder.lift(grid.contentItem.mapFromItem(control, centroid.pressPosition)) : reorder.drop()
+        onCentroidChanged: if (active) hand.position = centroid.position
+    }
+    Shortcut { sequence: "Escape"; enabled: reorder.count > 0; onActivated: reorder.cancel() }
+
+    // What is carried hangs on the hand. Near an edge the list moves on below it.
+    Item {
+        id: hand
+        property point position
+        readonly property real pull: Math.min(0, position.y - Theme.control) + Math.max(0, position.y - control.height + Theme.control)
+        onPositionChanged: follow()
+
+        function follow() { reorder.carry(grid.contentItem.mapFromItem(control, position)) }
+
+        visible: reorder.count > 0
+        x: position.x
+        y: position.y
+        z: 3
+
+        Loader {
+            active: reorder.count > 0
+            anchors.centerIn: parent
+            sourceComponent: control.carried ?? pile
+        }
+        Component { id: pile; DragPile { count: reorder.count; scale: 0.6; opacity: 0.9 } }
+        FrameAnimation {
+            running: reorder.count > 0 && hand.pull !== 0
+            onTriggered: {
+                grid.contentY = Math.max(0, Math.min(grid.contentY + 20 * hand.pull * frameTime, grid.contentHeight - grid.height))
+                hand.follow()
+            }
+        }
+    }
+}

@@ -1,0 +1,8 @@
+pragma Singleton
+
+import QtQuick
+
+// Where lists were left, by their key.
+QtObject {
+    property var offsets: ({})
+}

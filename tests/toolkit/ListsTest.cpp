@@ -1,0 +1,262 @@
+#include "Desk.h"
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <toolkit/lists/ListReorder.h>
+#include <toolkit/lists/ListSelection.h>
+#include <toolkit/NumberEntry.h>
+
+namespace {
+
+// Letters in a list of the kit, in a real window.
+class ListsTest : public testing::Test {
+protected:
+    ListsTest()
+    {
+        selection.setItems(&items);
+        selection.setSelectedItems(&selected);
+        _engine.addImportPath("qrc:/qt/qml");
+        _engine.setOutputWarningsToStandardError(false);
+        QObject::connect(&_engine, &QQmlEngine::warnings, [](const QList<QQmlError>& warnings) {
+            for (const auto& warning : warnings)
+                ADD_FAILURE() << warning.toString().toStdString();
+        });
+    }
+
+    static QString text(const ObservableCollectionX<QString>& letters)
+    {
+        return QStringList(letters.begin(), letters.end()).join("");
+    }
+
+    void show(const QByteArray& properties, int width = 400)
+    {
+        QQmlComponent component(&_engine);
+        component.setData("import QtQuick\nimport Quillmark.Toolkit\nItemList { id: list; height: 300; width: "
+                + QByteArray::number(width) + "; " + properties + R"(
+            delegate: ListItem {
+                required property int index
+                required property var item
+                width: list.cellWidth
+                height: list.itemHeight
+                text: item
+                checked: list.isSelected(item)
+                onClicked: list.press(index)
+            } })",
+            {});
+        view.reset(); // the earlier one keeps its place for the next
+        view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(
+            {{"items", QVariant::fromValue(&items)}, {"selectedItems", QVariant::fromValue(&selected)}})));
+        ASSERT_TRUE(view) << component.errorString().toStdString();
+        view->setParentItem(desk.window.contentItem());
+        grid = view->findChild<QQuickItem*>("grid");
+        desk.frame();
+    }
+    bool isShownAsSelected(int index)
+    {
+        QQuickItem* row = nullptr;
+        QMetaObject::invokeMethod(grid, "itemAtIndex", Q_RETURN_ARG(QQuickItem*, row), Q_ARG(int, index));
+        return row && row->property("checked").toBool();
+    }
+    double offset() const { return grid->property("contentY").toDouble(); }
+
+    ObservableCollectionX<QString> items{{"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"}};
+    ObservableCollectionX<QString> selected;
+    ListSelection selection;
+
+private:
+    QQmlEngine _engine;
+
+protected:
+    Desk desk;
+    std::unique_ptr<QQuickItem> view;
+    QQuickItem* grid = nullptr;
+};
+
+} // namespace
+
+TEST_F(ListsTest, selectsByPressesRangesAndAllTheOthers)
+{
+    selection.isMultiple = true;
+    selection.press(2, {});
+    selection.press(6, Qt::ShiftModifier);
+    selection.press(4, {});
+    EXPECT_EQ(text(selected), "cdfg");
+    selection.invert();
+    EXPECT_EQ(text(selected), "abehij");
+    selection.selectRange(9, 1, false);
+    EXPECT_EQ(text(selected), "a");
+    selection.selectNone();
+    selection.invert();
+    EXPECT_EQ(text(selected), "abcdefghij");
+    selection.invert();
+    EXPECT_EQ(text(selected), "");
+
+    selection.isMultiple = false;
+    selection.isNeverEmpty = true;
+    selection.press(3, {});
+    selection.press(5, {});
+    selection.press(5, {});
+    EXPECT_EQ(text(selected), "f");
+    items.remove("f");
+    EXPECT_EQ(text(selected), "") << "a deleted item cannot stay selected";
+}
+
+TEST_F(ListsTest, leavesTheSelectionOfAnotherViewModelAlone)
+{
+    selected.add("b");
+    ObservableCollectionX<QString> other({"c"});
+    selection.setSelectedItems(&other);
+    ObservableCollectionX<QString> otherItems({"c", "d"});
+    selection.setItems(&otherItems);
+    selection.press(1, {});
+    EXPECT_EQ(text(selected), "b");
+    EXPECT_EQ(text(other), "d");
+}
+
+TEST_F(ListsTest, carriesTheItemUnderTheHandOrAllSelectedOnes)
+{
+    struct Case {
+        const char* selected;
+        int columns;
+        QPointF from;
+        QPointF to;
+        const char* order;
+    };
+    for (const auto& [chosen, columns, from, to, order] :
+        {
+            Case{"", 1, {5, 15}, {5, 79}, "acdefghbij"}, // behind the eighth
+            Case{"", 1, {5, 75}, {5, -20}, "habcdefgij"}, Case{"", 1, {5, 75}, {5, 84}, "abcdefghij"}, // the same place
+            Case{"dbh", 1, {5, 35}, {5, 61}, "acefbdhgij"},
+            Case{"dbh", 1, {5, 45}, {5, 1}, "eabcdfghij"}, // not a selected one
+            Case{"", 4, {15, 5}, {39, 15}, "acdefghbij"}, // the end of the second row
+            Case{"", 4, {15, 5}, {39, 95}, "acdefghijb"},
+            Case{"", 4, {45, 5}, {5, 5}, "abcdefghij"}, // beside the items
+        }) {
+        items.clear();
+        items.addRange({"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"});
+        for (const char* letter = chosen; *letter; ++letter)
+            selected.add(QString(QLatin1Char(*letter)));
+        ListReorder reorder;
+        reorder.items = &items;
+        reorder.selectedItems = &selected;
+        reorder.itemWidth = reorder.itemHeight = 10;
+        reorder.columns = columns;
+        int changes = 0;
+        QObject::connect(&reorder, &ListReorder::moved, [&] { ++changes; });
+        reorder.lift(from);
+        reorder.carry(to);
+        reorder.drop();
+        EXPECT_EQ(text(items), order);
+        EXPECT_EQ(changes, text(items) == "abcdefghij" ? 0 : 1) << order;
+        EXPECT_EQ(text(selected), chosen);
+    }
+}
+
+TEST_F(ListsTest, pressesSelectAndDragsMove)
+{
+    show("isMultiple: true; canReorder: true");
+    const auto press = [&](double y) {
+        desk.mouseDown({100, y});
+        desk.mouseUp({100, y});
+    };
+    press(60);
+    press(150);
+    EXPECT_EQ(text(selected), "bd");
+    EXPECT_TRUE(isShownAsSelected(1));
+    EXPECT_FALSE(isShownAsSelected(2));
+    press(60);
+    EXPECT_FALSE(isShownAsSelected(1));
+
+    desk.mouseDown({100, 20});
+    for (int y = 25; y <= 130; y += 15)
+        desk.mouseMove({100, double(y)});
+    desk.mouseUp({100, 130});
+    EXPECT_EQ(text(items), "bcadefghij");
+    EXPECT_EQ(text(selected), "d");
+    EXPECT_EQ(offset(), 0) << "the list was dragged, not the item";
+}
+
+TEST_F(ListsTest, aFingerScrollsAndMovesNothing)
+{
+    show("canReorder: true");
+    desk.fingerDown(1, {100, 200});
+    for (int y = 190; y >= 70; y -= 20) {
+        desk.fingerMove(1, {100, y});
+        QTest::qWait(5);
+    }
+    desk.fingerUp(1, {100, 70});
+    EXPECT_EQ(text(items), "abcdefghij");
+    EXPECT_GT(offset(), 50);
+}
+
+TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
+{
+    items.clear();
+    for (int number = 1; number <= 100; ++number)
+        items.add(QString::number(number));
+    const QByteArray thumbnails = "itemWidth: 80; itemHeight: 95; scrollKey: 'pages'";
+    show(thumbnails, 600);
+    EXPECT_EQ(view->property("columns"), 7);
+    QMetaObject::invokeMethod(view.get(), "scrollTo", Q_ARG(int, 19));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return offset() == 190; }));
+    QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 99));
+    EXPECT_EQ(offset(), 15 * 95 - 300);
+    QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 98));
+    EXPECT_EQ(offset(), 15 * 95 - 300);
+
+    QTest::qWait(10);
+    show(thumbnails, 600);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return offset() == 15 * 95 - 300; }));
+    show("scrollKey: 'others'");
+    QTest::qWait(50);
+    EXPECT_EQ(offset(), 0);
+}
+
+TEST(NumberEntry, repairsWhatIsTyped)
+{
+    struct Case {
+        double min;
+        double max;
+        const char* typed;
+        const char* shown;
+        double value;
+        const char* left;
+    };
+    for (const auto& [min, max, typed, shown, value, left] : {
+             Case{1, 10, "25", "10", 10, "10"},
+             Case{1, 10, "0", "1", 1, "1"},
+             Case{1, 10, "007", "7", 7, "7"},
+             Case{1, 10, "x", "5", 5, "5"},
+             Case{1, 10, "-", "-", 5, "5"},
+             Case{1, 100, "1 2", "12", 12, "12"},
+             Case{10, 99, "4", "4", 5, "10"}, // on the way to 45
+             Case{10, 39, "4", "10", 10, "10"},
+             Case{-99, -10, "-4", "-4", 5, "-10"},
+             Case{1, 10, "99999999999", "10", 10, "10"},
+         }) {
+        NumberEntry entry;
+        entry.from = min;
+        entry.to = max;
+        entry.value = 5;
+        QObject::connect(&entry, &NumberEntry::edited, [&](double number) { entry.value = number; });
+        const QString text = entry.type(typed);
+        EXPECT_EQ(text, shown) << typed;
+        EXPECT_EQ(entry.value, value) << typed;
+        EXPECT_EQ(entry.leave(text), left) << typed;
+    }
+}
+
+TEST(NumberEntry, showsTheBoundOfAFractionBeforeItTakesIt)
+{
+    NumberEntry entry;
+    entry.from = 0.5;
+    entry.to = 72;
+    entry.value = 12;
+    QObject::connect(&entry, &NumberEntry::edited, [&](double number) { entry.value = number; });
+    EXPECT_EQ(entry.commit("100"), "72");
+    EXPECT_EQ(entry.value, 12);
+    EXPECT_EQ(entry.commit("72"), "72");
+    EXPECT_EQ(entry.value, 72);
+    EXPECT_EQ(entry.commit("1.50"), "1.5");
+    EXPECT_EQ(entry.commit("one"), "1.5");
+}
