@@ -395,8 +395,8 @@ Task<> DocumentsController::onSuspend()
 // In the working copy, which brings them back.
 Task<> DocumentsController::keepEdits(Doc doc)
 {
+    co_await withLoggedFailure(doc->finishOpenEditors()); // the other edits are kept all the same
     try {
-        co_await doc->finishOpenEditors();
         const auto edits = co_await doc->lockEdits(); // after those that still run
         co_await doc->saveScratch();
     } catch (...) {
