@@ -12,7 +12,7 @@ FocusScope {
 
     signal valueModified(int value)
 
-    function showValue() { input.show(entry.print(value)) }
+    function showValue() { input.show(entry.print(value)) } // qmllint disable
 
     implicitWidth: 3 * Theme.control + Theme.gap
     implicitHeight: Theme.control

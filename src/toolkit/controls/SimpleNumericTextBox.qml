@@ -11,7 +11,7 @@ FocusScope {
 
     signal valueModified(real value)
 
-    function showValue() { box.text = entry.print(value) }
+    function showValue() { box.text = entry.print(value) } // qmllint disable
 
     implicitWidth: 64
     implicitHeight: Theme.control
@@ -21,8 +21,8 @@ FocusScope {
     NumberEntry {
         id: entry
         value: control.value
-        from: -Number.MAX_VALUE
-        to: Number.MAX_VALUE
+        from: -1e300
+        to: 1e300
         onEdited: number => control.valueModified(number)
         onBoundsChanged: if (control.value < from || control.value > to) control.valueModified(Math.max(from, Math.min(control.value, to)))
     }
