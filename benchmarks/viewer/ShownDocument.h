@@ -1,9 +1,9 @@
 #pragma once
 
 #include <engine/PDFDoc.h>
-#include <fstream>
 #include <framework/Delay.h>
 #include <framework/ReplaceFile.h>
+#include <fstream>
 #include <pdf/PdfRuduRasterizer.h>
 #include <pdf/PdfService.h>
 #include <platform/DirectoryWrapper.h>

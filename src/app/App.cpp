@@ -78,7 +78,8 @@ Task<> App::onShareTargetActivated(QStringList paths)
 
 Task<> App::openFiles(QStringList paths, FileOpenMethod method)
 {
-    const bool areOpen = co_await ensureAppIsLaunched({}, paths);
+    const StartSwitches none;
+    const bool areOpen = co_await ensureAppIsLaunched(none, paths);
     _bootstrapper.context().analytics().trackDocumentOpen(method);
     if (areOpen)
         co_return;

@@ -11,7 +11,9 @@ class Value {
 public:
     Value(const QString& text) : json(text.isEmpty() ? QJsonValue(QJsonValue::Undefined) : QJsonValue(text)) { }
     Value(const QDateTime& time) : Value(time.isValid() ? time.toUTC().toString(Qt::ISODateWithMs) : QString()) { }
-    Value(const QJsonObject& record) : json(record.isEmpty() ? QJsonValue(QJsonValue::Undefined) : QJsonValue(record)) { }
+    Value(const QJsonObject& record) : json(record.isEmpty() ? QJsonValue(QJsonValue::Undefined) : QJsonValue(record))
+    {
+    }
     template <class T>
     Value(const std::optional<T>& value) : json(value ? QJsonValue(*value) : QJsonValue(QJsonValue::Undefined))
     {
@@ -69,9 +71,9 @@ QJsonObject toJson(const Page& page)
 
 QJsonObject toJson(const Device& device)
 {
-    return record({{"name", device.name}, {"manufacturer", device.manufacturer}, {"model", device.model},
-        {"id", device.deviceId}, {"type", device.type}, {"version", device.version},
-        {"adTrackingEnabled", device.adTrackingEnabled}});
+    return record(
+        {{"name", device.name}, {"manufacturer", device.manufacturer}, {"model", device.model}, {"id", device.deviceId},
+            {"type", device.type}, {"version", device.version}, {"adTrackingEnabled", device.adTrackingEnabled}});
 }
 
 QJsonObject toJson(const Location& location)
@@ -87,14 +89,12 @@ QJsonObject toJson(const Context& context)
     const auto& [referrerType, referrerName, referrerUrl, referrerLink] = context.referrer;
     const auto& [density, height, width] = context.screen;
     return record({{"active", context.active},
-        {"app",
-            record({{"name", context.app.name}, {"version", context.app.version}, {"build", context.app.build}})},
+        {"app", record({{"name", context.app.name}, {"version", context.app.version}, {"build", context.app.build}})},
         {"campaign",
             record({{"name", name}, {"source", source}, {"medium", medium}, {"term", term}, {"content", content}})},
         {"device", toJson(context.device)}, {"ip", context.ipAddress}, {"locale", context.locale},
         {"location", toJson(context.location)},
-        {"network",
-            record({{"carrier", carrier}, {"bluetooth", bluetooth}, {"celular", celular}, {"wifi", wifi}})},
+        {"network", record({{"carrier", carrier}, {"bluetooth", bluetooth}, {"celular", celular}, {"wifi", wifi}})},
         {"os", record({{"name", context.os.name}, {"version", context.os.version}})}, {"page", toJson(context.page)},
         {"referrer",
             record({{"type", referrerType}, {"name", referrerName}, {"url", referrerUrl}, {"link", referrerLink}})},
@@ -114,8 +114,8 @@ QJsonObject toJson(const VeroIntegration& vero)
 QJsonObject toJson(const Integration& integration)
 {
     return record({{"All", integration.all}, {"GoogleAnalytics", integration.googleAnalytics},
-        {"Intercom", integration.intercom}, {"KissMetrics", integration.kissMetrics}, {"MixPanel", integration.mixPanel},
-        {"Vero", integration.vero ? toJson(*integration.vero) : QJsonObject()}});
+        {"Intercom", integration.intercom}, {"KissMetrics", integration.kissMetrics},
+        {"MixPanel", integration.mixPanel}, {"Vero", integration.vero ? toJson(*integration.vero) : QJsonObject()}});
 }
 
 QJsonObject message(const char* type, const Message& message, QJsonObject content)
@@ -155,8 +155,8 @@ QJsonObject toJson(const TrackActionMessage& action)
 QJsonObject toJson(const TrackPageMessage& page)
 {
     const auto& [name, path, referrer, search, title, url] = page.data;
-    const auto properties = record({{"name", name}, {"path", path}, {"referrer", referrer}, {"search", search},
-        {"title", title}, {"url", url}});
+    const auto properties = record(
+        {{"name", name}, {"path", path}, {"referrer", referrer}, {"search", search}, {"title", title}, {"url", url}});
     return message("page", page, {{"name", page.eventName}, {"properties", properties}});
 }
 

@@ -8,8 +8,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr ReportQueue::Limits limits{
-    .batchCount = 100, .batchSize = 490'000, .entrySize = 32'000, .capacity = 10'000};
+constexpr ReportQueue::Limits limits{.batchCount = 100, .batchSize = 490'000, .entrySize = 32'000, .capacity = 10'000};
 const QStringList newUserTags{QStringLiteral("quillmark pdf"), QStringLiteral("quillmark-pdf-news"),
     QStringLiteral("quillmark-news"), QStringLiteral("quillmark-pdf-onboarding")};
 

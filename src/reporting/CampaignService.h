@@ -17,7 +17,10 @@ public:
 
     Task<> identifyUser(QString userId, CampaignUserInfo info, bool doAddTags) override;
     Task<> aliasUser(QString newUserId, QString oldUserId) override;
-    Task<> subscribeUser(QString userId) override { return track(std::move(userId), QStringLiteral("Resubscribe"), {}); }
+    Task<> subscribeUser(QString userId) override
+    {
+        return track(std::move(userId), QStringLiteral("Resubscribe"), {});
+    }
     Task<> unsubscribeUser(QString userId) override
     {
         return track(std::move(userId), QStringLiteral("Unsubscribe"), {});

@@ -13,8 +13,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr ReportQueue::Limits limits{
-    .batchCount = 50, .batchSize = 500'000, .entrySize = 30'000, .capacity = 500};
+constexpr ReportQueue::Limits limits{.batchCount = 50, .batchSize = 500'000, .entrySize = 30'000, .capacity = 500};
 constexpr int longestName = 256; // of an event
 constexpr int longestValue = 125; // of a property
 

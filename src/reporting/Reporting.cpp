@@ -15,8 +15,7 @@ bool isSafe(const QUrl& address)
 {
     if (address.scheme() == u"https")
         return !address.host().isEmpty();
-    return address.scheme() == u"http"
-        && (address.host() == u"localhost" || QHostAddress(address.host()).isLoopback());
+    return address.scheme() == u"http" && (address.host() == u"localhost" || QHostAddress(address.host()).isLoopback());
 }
 
 // The client of a service, when it has an address and a key.

@@ -10,8 +10,8 @@ class AnalyticsService;
 class CampaignService;
 class LogReportingService;
 
-// The services that whoever ships the program may have set up, to learn of crashes and of how it is used. For those that
-// have no address there is no client, no connection and no file.
+// The services that whoever ships the program may have set up, to learn of crashes and of how it is used. For those
+// that have no address there is no client, no connection and no file.
 //
 //     const Reporting reporting(deployment);          // first of all: from here on the log is listened to
 //     services.analyticsService = …reporting.analytics()…

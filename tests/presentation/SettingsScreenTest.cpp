@@ -21,8 +21,8 @@ TEST_F(SettingsScreenTest, itsPagesComeInTheirOrderAndOneIsShown)
     for (const auto& page : screen->parts->items())
         names << page->name;
     names.removeOne("Touch"); // only with a touch screen
-    EXPECT_EQ(names,
-        QStringList({"View & Layout", "Account", "Annotation", "Other", "Help", "About", "Discover Pinfolio"}));
+    EXPECT_EQ(
+        names, QStringList({"View & Layout", "Account", "Annotation", "Other", "Help", "About", "Discover Pinfolio"}));
     EXPECT_EQ(screen->parts->selectedItem.value()->name, "View & Layout");
     screen->activatePart(ViewType::About);
     EXPECT_EQ(screen->parts->selectedItem.value()->name, "About");
@@ -87,8 +87,8 @@ TEST_F(SettingsScreenTest, aResetIsAskedForAndTold)
     page->commandReset.execute();
     EXPECT_TRUE(waitUntil([&] { return dialogs->shown.size() == 3; }));
     EXPECT_EQ(settings().currentAuthor(), "");
-    EXPECT_EQ(dialogs->shown.back(),
-        "Reset settings To default|Your settings have been reset, please restart the app|OK");
+    EXPECT_EQ(
+        dialogs->shown.back(), "Reset settings To default|Your settings have been reset, please restart the app|OK");
 }
 
 } // namespace

@@ -151,8 +151,8 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     if (child == 0) {
         qputenv(folderOfParent, folder.path().toUtf8());
         const QByteArray program = QCoreApplication::applicationFilePath().toUtf8();
-        ::execl(program.constData(), program.constData(),
-            "--gtest_filter=ReportingTest.aCrashIsToldOnceByTheNextStart", nullptr);
+        ::execl(program.constData(), program.constData(), "--gtest_filter=ReportingTest.aCrashIsToldOnceByTheNextStart",
+            nullptr);
         ::_exit(1);
     }
     int result = 0;

@@ -86,7 +86,8 @@ public:
     // Documents
     ObservableSetting<quint32> maxHistoryStates{
         *this, "MaxHistoryStates", 50, Local | Reset}; // steps that can be undone
-    ObservableSetting<bool> flattenFormFields{*this, "FlattenFormFields", false, Local | Reset}; // along with annotations
+    ObservableSetting<bool> flattenFormFields{
+        *this, "FlattenFormFields", false, Local | Reset}; // along with annotations
     Setting<bool> showTooManyDocumentsWarning{*this, "ShowTooManyDocumentsWarning", true, Local | Reset};
     ObservableSetting<bool> isForceSaveAs{*this, "IsForceSaveAs", false, Local | Reset};
     ObservableSetting<bool> isRecentFilesDisabled{*this, "IsRecentFilesDisabled", false, Local | Reset};

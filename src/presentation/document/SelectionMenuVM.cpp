@@ -264,8 +264,8 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
     dialog->setViewportName(viewport->name());
     showScale(*dialog, viewport->measurement().get());
     const auto scaleOf = [](const ViewportFormViewModel& form) {
-        return std::tuple(form.fromValue(), form.selectedFromUnit(), form.toValue(), form.selectedToUnit(),
-            form.selectedPrecision());
+        return std::tuple(
+            form.fromValue(), form.selectedFromUnit(), form.toValue(), form.selectedToUnit(), form.selectedPrecision());
     };
     const auto before = scaleOf(*dialog);
     co_await show(dialog);

@@ -51,7 +51,7 @@ Flickable {
                     from: 1
                     to: panel.viewModel.maxPageCount
                     value: panel.viewModel.pageCount
-                    onValueModified: panel.viewModel.pageCount = value
+                    onValueModified: value => panel.viewModel.pageCount = value
                 }
             }
         }

@@ -27,7 +27,7 @@ Column {
                 from: 1
                 to: panel.viewModel.pageCount
                 value: panel.viewModel.deleteFromPage
-                onValueModified: panel.viewModel.deleteFromPage = value
+                onValueModified: value => panel.viewModel.deleteFromPage = value
             }
         }
         Field {
@@ -39,7 +39,7 @@ Column {
                 from: 1
                 to: panel.viewModel.pageCount
                 value: panel.viewModel.deleteToPage
-                onValueModified: panel.viewModel.deleteToPage = value
+                onValueModified: value => panel.viewModel.deleteToPage = value
             }
         }
     }

@@ -28,7 +28,7 @@ Column {
                 from: 1
                 to: panel.viewModel.maxPagesToAdd
                 value: panel.viewModel.pagesToAdd
-                onValueModified: panel.viewModel.pagesToAdd = value
+                onValueModified: value => panel.viewModel.pagesToAdd = value
             }
         }
         Field {
@@ -40,7 +40,7 @@ Column {
                 from: 1
                 to: panel.viewModel.pageCount
                 value: panel.viewModel.insertPagePosition
-                onValueModified: panel.viewModel.insertPagePosition = value
+                onValueModified: value => panel.viewModel.insertPagePosition = value
             }
         }
     }

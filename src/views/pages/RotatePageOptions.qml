@@ -28,7 +28,7 @@ Column {
                 from: 1
                 to: panel.viewModel.pageCount
                 value: panel.viewModel.rotateFromPage
-                onValueModified: panel.viewModel.rotateFromPage = value
+                onValueModified: value => panel.viewModel.rotateFromPage = value
             }
         }
         Field {
@@ -40,7 +40,7 @@ Column {
                 from: 1
                 to: panel.viewModel.pageCount
                 value: panel.viewModel.rotateToPage
-                onValueModified: panel.viewModel.rotateToPage = value
+                onValueModified: value => panel.viewModel.rotateToPage = value
             }
         }
     }
