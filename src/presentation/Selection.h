@@ -65,8 +65,8 @@ private:
     std::vector<T> _options;
 };
 
-// One line for one choice of a view model: SELECTION(PageOrientation, selectedOrientation) gives the choice and its name
-// in markup. The constructor says what is offered.
+// One line for one choice of a view model: SELECTION(PageOrientation, selectedOrientation) gives the choice and its
+// name in markup. The constructor says what is offered.
 // clang-format off
 #define SELECTION(Type, name)                                                                                          \
     Q_PROPERTY(SelectionBase* name READ name##InMarkup CONSTANT)                                                       \

@@ -97,7 +97,7 @@ TEST_F(PageOptionsTest, deletesOnlyWhatIsConfirmedAndNeverAllPages)
     form.setDeleteToPage(9);
     press(form.commandDelete);
     EXPECT_EQ(dialogs->shown.size(), 3u);
-    EXPECT_TRUE(dialogs->shown.back().startsWith(
-        "Delete|Cannot continue, the document must have at least 1 page remaining."));
+    EXPECT_TRUE(
+        dialogs->shown.back().startsWith("Delete|Cannot continue, the document must have at least 1 page remaining."));
     EXPECT_EQ(view.getPageCount(), 2);
 }

@@ -10,11 +10,12 @@
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
 #include <presentation/files/NewDocumentViewModel.h>
+#include <presentation/menus/DocumentOptionsViewModel.h>
 
 namespace {
 
 // The panels around a document of five pages, and the dialogs that concern it.
-class DocumentPanelsTest : public ViewTest, public IDocVMAppDelegate {
+class DocumentPanelsTest : public ViewTest, public IDocVMAppDelegate, public IDocOptVMDelegate {
 protected:
     DocumentPanelsTest()
     {
@@ -36,7 +37,8 @@ protected:
     void showPanel(const char* view)
     {
         resize(312, 760);
-        show("import Quillmark.Toolkit\nRectangle { id: panel; required property DocVM viewModel; color: Theme.panel\n" + QByteArray(view)
+        show("import Quillmark.Toolkit\nRectangle { id: panel; required property DocVM viewModel; color: Theme.panel\n"
+                + QByteArray(view)
                 + " { objectName: \"panel\"; x: 16; y: 16; width: parent.width - 32; viewModel: panel.viewModel } }",
             {{"viewModel", QVariant::fromValue(document.get())}});
     }
@@ -54,12 +56,18 @@ protected:
     Presentation presentation{
         {nullptr, std::make_shared<PickingStorage>(), std::make_shared<FakeClipboard>(), nullptr}, start(), main};
     std::shared_ptr<DocVM> document;
+    int prints = 0;
 
 private:
     void pageChanged(int, bool, bool) override { }
     void scaleChanged(double) override { }
     void shareRequested() override { }
-    Task<> print() override { return completedTask(); }
+    Task<> print() override
+    {
+        ++prints;
+        return completedTask();
+    }
+    std::shared_ptr<DocVM> getSelectedDocVM() const override { return document; }
 };
 
 } // namespace
@@ -74,6 +82,28 @@ TEST_F(DocumentPanelsTest, panelsFitBesideTheMenu)
         takePictures(panel);
         hide();
     }
+}
+
+TEST_F(DocumentPanelsTest, theOptionsActOnTheShownDocument)
+{
+    context().settings().isForceSaveAs.set(true);
+    const auto options = makeShared<DocumentOptionsViewModel>(presentation, *this);
+    resize(312, 760);
+    document->contextDoc()->setLoadingState(DocLoadingState::Opened); // as soon as a viewer shows it
+    show(*options);
+    EXPECT_EQ(item("saveAndClose").property("label"), "Save As & Close");
+    takePictures();
+    press("print");
+    EXPECT_EQ(prints, 1);
+    document->commandPrint.setIsEnabled(false);
+    press("print");
+    EXPECT_EQ(prints, 1);
+    press("saveAdvanced");
+    ASSERT_TRUE(waitUntil([&] { return main.modal().current().value() != nullptr; }));
+    std::dynamic_pointer_cast<DialogViewModelBase>(main.modal().current().value())->commandCancel.execute();
+    EXPECT_TRUE(waitUntil([&] { return main.modal().current().value() == nullptr; }));
+    hide();
+    await(options->disposeAsync());
 }
 
 TEST_F(DocumentPanelsTest, layoutAndFitShowAndChangeTheDocument)

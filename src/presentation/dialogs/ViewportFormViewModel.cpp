@@ -1,5 +1,7 @@
 #include <presentation/dialogs/ViewportFormViewModel.h>
 
+#include <QLocale>
+
 namespace {
 
 struct Unit {
@@ -53,6 +55,14 @@ QStringList ViewportFormViewModel::fromUnits()
 QStringList ViewportFormViewModel::toUnits()
 {
     return abbreviations(worldUnits);
+}
+
+QStringList ViewportFormViewModel::precisionNames()
+{
+    QStringList names;
+    for (const double precision : precisions())
+        names << QLocale().toString(precision);
+    return names;
 }
 
 LengthUnit ViewportFormViewModel::fromUnit() const

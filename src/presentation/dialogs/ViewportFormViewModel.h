@@ -11,7 +11,7 @@ class ViewportFormViewModel : public DialogViewModelBase {
     PROPERTY(QString, viewportName, setViewportName, QStringLiteral("New Viewport"))
     Q_PROPERTY(QStringList fromUnits READ fromUnits CONSTANT)
     Q_PROPERTY(QStringList toUnits READ toUnits CONSTANT)
-    Q_PROPERTY(QList<double> precisions READ precisions CONSTANT)
+    Q_PROPERTY(QStringList precisionNames READ precisionNames CONSTANT)
     PROPERTY(int, selectedFromUnit, setSelectedFromUnit) // these are indexes
     PROPERTY(int, selectedToUnit, setSelectedToUnit)
     PROPERTY(int, selectedPrecision, setSelectedPrecision, 2)
@@ -26,6 +26,7 @@ public:
     static QStringList fromUnits();
     static QStringList toUnits();
     static QList<double> precisions() { return {1, 0.1, 0.01, 0.001, 0.0001}; }
+    static QStringList precisionNames();
     LengthUnit fromUnit() const;
     LengthUnit toUnit() const;
     std::shared_ptr<DataMeasure> createMeasure() const;

@@ -60,8 +60,8 @@ QString textOf(const QDateTime& date)
 } // namespace
 
 DocVM::DocVM(Presentation& presentation, std::unique_ptr<IDocVMDocDelegate> docDelegate, IDocVMAppDelegate& appDelegate)
-    : overlayModes(IMain::pageGridModes(),
-          [&presentation](auto mode) { return presentation.context.translation().get(mode); }),
+    : overlayModes(
+          IMain::pageGridModes(), [&presentation](auto mode) { return presentation.context.translation().get(mode); }),
       _presentation(presentation), _context(presentation.context), _docDelegate(std::move(docDelegate)),
       _appDelegate(appDelegate)
 {

@@ -19,7 +19,8 @@ QString nameOf(PageOrientation orientation)
 } // namespace
 
 NewPagesForm::NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, std::vector<ColorOption> colors)
-    : selectedPlacement({BeforeOrAfter::Before, BeforeOrAfter::After}, [](auto placement) { return nameOf(placement); }),
+    : selectedPlacement(
+          {BeforeOrAfter::Before, BeforeOrAfter::After}, [](auto placement) { return nameOf(placement); }),
       selectedOrientation({PageOrientation::Portrait, PageOrientation::Landscape},
           [](auto orientation) { return nameOf(orientation); }),
       selectedPageSize(

@@ -85,7 +85,7 @@ DialogFrame {
             Choice {
                 objectName: "precision"
                 width: parent.width
-                model: dialog.viewModel.precisions.map(String)
+                model: dialog.viewModel.precisionNames
                 currentIndex: dialog.viewModel.selectedPrecision
                 onActivated: index => dialog.viewModel.selectedPrecision = index
             }

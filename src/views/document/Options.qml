@@ -16,9 +16,11 @@ Flickable {
     clip: true
     T.ScrollBar.vertical: ScrollBar { }
 
+    // qmllint disable unqualified
     component Action: SidebarButton { width: rows.width - 2 * Theme.gap; x: Theme.gap }
     component Heading: Label { x: Theme.margin; height: 40; verticalAlignment: Text.AlignBottom; bottomPadding: Theme.gap; muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } }
     component Line: Item { width: rows.width; height: Theme.margin; Separator { y: Theme.gap } }
+    // qmllint enable unqualified
 
     Column {
         id: rows
@@ -35,6 +37,7 @@ Flickable {
             active: panel.document?.hasOptions ?? false
             width: parent.width
 
+            // qmllint disable unqualified
             sourceComponent: Column {
                 width: details.width
                 Line { }
@@ -47,6 +50,7 @@ Flickable {
                 Heading { text: "File" }
                 DocumentInfo { x: Theme.margin; width: parent.width - 2 * x; viewModel: panel.document }
             }
+            // qmllint enable unqualified
         }
     }
 }

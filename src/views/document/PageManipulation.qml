@@ -21,7 +21,9 @@ Column {
     }
     Loader { width: parent.width; sourceComponent: tabs.shown }
 
+    // qmllint disable unqualified
     Component { id: insertForm; InsertPageOptions { viewModel: panel.viewModel.manipulationInsertViewModel } }
     Component { id: rotateForm; RotatePageOptions { viewModel: panel.viewModel.manipulationRotateViewModel } }
     Component { id: deleteForm; DeletePageOptions { viewModel: panel.viewModel.manipulationDeleteViewModel } }
+    // qmllint enable unqualified
 }

@@ -10,12 +10,14 @@ Column {
     required property DocVM viewModel
 
     component Heading: Label { height: 32; muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } }
+    // qmllint disable unqualified
     component Layout: IconButton {
         required property int mode
         width: 46
         checked: panel.viewModel.docLayoutMode === mode
         onClicked: panel.viewModel.docLayoutMode = mode
     }
+    // qmllint enable unqualified
     component Fit: IconButton { width: 46 }
 
     Heading { text: "Layout" }
