@@ -29,7 +29,8 @@ class PagesTest : public ViewTest, public IPageManagerVmDelegate {
 protected:
     PagesTest()
     {
-        FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
+        [[maybe_unused]] static const bool isSet =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         const PaperSize paper(PageType::A4);
         document = await(context().documents().createAndSelectContextDoc("New", 30, paper, 0xFFFFFFFF)).result;
         manager = makeShared<PageManagerVM>(presentation, document, *this);

@@ -162,5 +162,5 @@ void ThumbViewCode::updateVisiblePages(double offset, double height, double item
     if (isSameRange(visible, _visiblePages))
         return;
     _visiblePages = std::move(visible);
-    notify({"visiblePages"});
+    Q_EMIT visiblePagesChanged();
 }

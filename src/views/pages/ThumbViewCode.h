@@ -32,11 +32,11 @@ class ThumbViewCode : public NotifyBase {
     Q_PROPERTY(ToolbarStates::ToolbarState toolbarState READ toolbarState NOTIFY toolbarStateChanged)
     Q_PROPERTY(bool isSelectingRange READ isSelectingRange NOTIFY toolbarStateChanged)
 
-    Q_PROPERTY(ICommand* commandThumbTapped MEMBER commandThumbTapped) // takes a page number
-    Q_PROPERTY(ICommand* commandRotatePages MEMBER commandRotatePages)
-    Q_PROPERTY(ICommand* commandDuplicatePages MEMBER commandDuplicatePages)
-    Q_PROPERTY(ICommand* commandDeletePages MEMBER commandDeletePages)
-    Q_PROPERTY(ICommand* commandPageReorder MEMBER commandPageReorder NOTIFY commandPageReorderChanged)
+    Q_PROPERTY(ICommand* commandThumbTapped MEMBER commandThumbTapped NOTIFY commandsChanged) // takes a page number
+    Q_PROPERTY(ICommand* commandRotatePages MEMBER commandRotatePages NOTIFY commandsChanged)
+    Q_PROPERTY(ICommand* commandDuplicatePages MEMBER commandDuplicatePages NOTIFY commandsChanged)
+    Q_PROPERTY(ICommand* commandDeletePages MEMBER commandDeletePages NOTIFY commandsChanged)
+    Q_PROPERTY(ICommand* commandPageReorder MEMBER commandPageReorder NOTIFY commandsChanged)
 
 public:
     using Thumb = std::shared_ptr<IThumbVM>;
@@ -81,7 +81,7 @@ public:
     Q_INVOKABLE void updateVisiblePages(double offset, double height, double itemHeight, int columns);
     const Thumbs& visiblePages() const { return _visiblePages; }
 
-    Q_SIGNAL void commandPageReorderChanged();
+    Q_SIGNAL void commandsChanged();
     Q_SIGNAL void pagesChanged();
     Q_SIGNAL void hasSelectionChanged();
     Q_SIGNAL void isToolbarVisibleChanged();
