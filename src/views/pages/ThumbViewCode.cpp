@@ -9,7 +9,7 @@ ThumbViewCode::ThumbViewCode()
             page->isSelected.set(false);
         for (const Thumb& page : change.newItems)
             page->isSelected.set(true);
-        notify({"hasSelection"});
+        Q_EMIT hasSelectionChanged();
     });
 }
 
@@ -20,13 +20,14 @@ void ThumbViewCode::setPages(ObservableCollectionBase* pages)
     selectedPages.clear();
     _pages = dynamic_cast<Pages*>(pages);
     _visiblePages.clear();
-    notify({"pages"});
+    Q_EMIT pagesChanged();
 }
 
 void ThumbViewCode::setIsToolbarVisible(bool isVisible)
 {
-    if (!setProperty(_isToolbarVisible, isVisible, {"isToolbarVisible"}))
+    if (isVisible == std::exchange(_isToolbarVisible, isVisible))
         return;
+    Q_EMIT isToolbarVisibleChanged();
     if (!isVisible)
         setToolbarState(ToolbarState::Collapsed);
     else if (_toolbarState == ToolbarState::Collapsed)
@@ -35,8 +36,9 @@ void ThumbViewCode::setIsToolbarVisible(bool isVisible)
 
 void ThumbViewCode::setIsEditModeEnabled(bool isEnabled)
 {
-    if (!setProperty(_isEditModeEnabled, isEnabled, {"isEditModeEnabled"}))
+    if (isEnabled == std::exchange(_isEditModeEnabled, isEnabled))
         return;
+    Q_EMIT isEditModeEnabledChanged();
     if (!isEnabled)
         selectedPages.clear();
     setToolbarState(isEnabled ? ToolbarState::EditMode : ToolbarState::BrowseMode);
@@ -51,7 +53,8 @@ void ThumbViewCode::setToolbarState(ToolbarState state)
 {
     if (state != ToolbarState::RangeSelectSecondTip)
         _firstRangeSelectItem = nullptr;
-    setProperty(_toolbarState, state, {"toolbarState"});
+    if (state != std::exchange(_toolbarState, state))
+        Q_EMIT toolbarStateChanged();
 }
 
 bool ThumbViewCode::tap(int index)
@@ -98,8 +101,8 @@ void ThumbViewCode::endMenu()
 
 void ThumbViewCode::rotate(bool isClockwise, IThumbVM* page)
 {
-    RotatePagesRequest request{selectedPages.items(),
-        isClockwise ? RotationDirection::Clockwise : RotationDirection::CounterClockwise};
+    RotatePagesRequest request{
+        selectedPages.items(), isClockwise ? RotationDirection::Clockwise : RotationDirection::CounterClockwise};
     if (page)
         request.pages = {sharedFrom(page)};
     if (commandRotatePages)

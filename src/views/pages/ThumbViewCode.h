@@ -21,7 +21,7 @@ using ToolbarStates::ToolbarState;
 
 // What the grid of thumbnails does with its pages: a tap opens a page, or selects it while pages are being edited. It
 // edits none itself: commands of the owner get the pages that they are for.
-class ThumbViewCode : public NotifyBase {
+class ThumbViewCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(ObservableCollectionBase* pages READ pagesInMarkup WRITE setPages NOTIFY pagesChanged)
