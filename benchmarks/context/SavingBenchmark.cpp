@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <context/documents/ContextDoc.h>
+#include <document/DataShapes.h>
 #include <engine/PDFDoc.h>
 #include <framework/UIThread.h>
 #include <pdf/PdfService.h>
@@ -10,8 +11,9 @@
 #include <QCoreApplication>
 #include <QRandomGenerator>
 #include <QTemporaryDir>
+#include <thread>
 
-// How long the window stands still while a document of 100 MB is edited and saved.
+// What a document of 100 MB costs: until a stroke is safe, and while the file is saved.
 
 namespace {
 
@@ -20,6 +22,7 @@ using Milliseconds = std::chrono::duration<double, std::milli>;
 class Owner : public IContextDocDelegate {
     QString getCurrentAuthor() const override { return {}; }
     void alertScratchNotSaved(const QString&, const QString& reason) override { qFatal("%s", qUtf8Printable(reason)); }
+    void alertEditsLost(const QString& name, const QString&) override { qFatal("%s", qUtf8Printable(name)); }
 };
 
 QByteArray largeDocument()
@@ -36,7 +39,7 @@ QByteArray largeDocument()
 }
 
 // Runs the event loop until the task is done. Answers its longest step.
-Milliseconds longestPause(const Task<>& task)
+template <class T> Milliseconds longestPause(const Task<T>& task)
 {
     Milliseconds longest{};
     while (!task.isDone()) {
@@ -48,29 +51,117 @@ Milliseconds longestPause(const Task<>& task)
     return longest;
 }
 
+// In a folder of its own here, as the temporary one often lies in memory.
+class OpenDocument : Owner {
+public:
+    OpenDocument()
+    {
+        const auto source = std::make_shared<UserPdfFile>();
+        source->data = makeShared<FileWrapper>(folder.filePath("a.pdf"), StorageType::External);
+        replaceFile(source->data->path(), largeDocument());
+        const auto scratchDir = makeShared<DirectoryWrapper>(folder.filePath("Scratch"), StorageType::Local);
+        const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = "key"};
+        const auto creation = ContextDoc::create(*this, stub, source, 50, scratchDir, std::make_shared<PdfService>());
+        while (!creation.isDone())
+            QCoreApplication::processEvents();
+        _document = creation.result();
+        longestPause(_document->ensurePdfDocIsReady());
+    }
+    ~OpenDocument() { longestPause(_document->dispose()); }
+
+    ContextDoc* operator->() const { return _document.get(); }
+    ContextDoc& operator*() const { return *_document; }
+
+    const QTemporaryDir folder{QDir::currentPath() + "/benchmark-XXXXXX"};
+
+private:
+    std::shared_ptr<ContextDoc> _document;
+};
+
+// Others that write as much as the disk takes.
+class BusyDisk {
+public:
+    explicit BusyDisk(const QString& folder)
+    {
+        for (int i = 0; i < 4; ++i)
+            _writers.emplace_back([path = folder + "/busy" + QString::number(i)](std::stop_token token) {
+                const QByteArray content(8 << 20, 'x');
+                while (!token.stop_requested())
+                    replaceFile(path, content);
+            });
+    }
+
+private:
+    std::vector<std::jthread> _writers;
+};
+
+qint64 bytesWritten()
+{
+    QFile counters("/proc/self/io");
+    if (!counters.open(QIODevice::ReadOnly))
+        return 0;
+    const QByteArray text = counters.readAll();
+    return text.mid(text.indexOf("wchar: ") + 7).split('\n').front().toLongLong();
+}
+
+std::shared_ptr<DataPath> handwriting(ContextDoc& doc, int number)
+{
+    PathFigure2D line({100, 100});
+    std::vector<Point2D> points;
+    for (int i = 0; i < 100; ++i)
+        points.emplace_back(100 + i + 20 * std::sin(i * 0.3), 100 + number % 600 + 20 * std::cos(i * 0.3));
+    line.appendLines(points);
+    const auto stroke = std::make_shared<DataPath>();
+    stroke->setPage(doc.getPage(1));
+    stroke->setBounds({60, 60, 240, 740});
+    stroke->setInkPaths(PathGeometry2D(line));
+    return stroke;
+}
+
+// From the lifting of the pen until the disk has the stroke.
+void strokeIsSafe(benchmark::State& state)
+{
+    const OpenDocument doc;
+    auto write = [&, number = 0]() mutable {
+        longestPause(doc->addAnnotation(handwriting(*doc, ++number)));
+        longestPause(doc->saveScratch());
+    };
+    write(); // the first one after opening also tells that there are edits
+    {
+        const qint64 before = bytesWritten();
+        constexpr int strokes = 10;
+        for (int i = 0; i < strokes; ++i)
+            write();
+        state.counters["kB"] = double(bytesWritten() - before) / strokes / 1000;
+    }
+    std::optional<BusyDisk> others;
+    if (state.range(0))
+        others.emplace(doc.folder.path());
+    Milliseconds longest{};
+    for (auto _ : state) {
+        const auto start = std::chrono::steady_clock::now();
+        write();
+        longest = std::max(longest, Milliseconds(std::chrono::steady_clock::now() - start));
+    }
+    state.counters["longestInMs"] = longest.count();
+}
+BENCHMARK(strokeIsSafe)
+    ->ArgName("busyDisk")
+    ->Arg(0)
+    ->Arg(1)
+    ->Unit(benchmark::kMillisecond)
+    ->UseRealTime()
+    ->Iterations(50);
+
 void longestPauseWhileSaving(benchmark::State& state)
 {
-    const QTemporaryDir folder;
-    const auto source = std::make_shared<UserPdfFile>();
-    source->data = makeShared<FileWrapper>(folder.filePath("a.pdf"), StorageType::External);
-    replaceFile(source->data->path(), largeDocument());
-
-    Owner owner;
-    const auto scratchDir = makeShared<DirectoryWrapper>(folder.filePath("Scratch"), StorageType::Local);
-    const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = "key"};
-    const auto creation = ContextDoc::create(owner, stub, source, 50, scratchDir, std::make_shared<PdfService>());
-    while (!creation.isDone())
-        QCoreApplication::processEvents();
-    const auto doc = creation.result();
-    longestPause(doc->ensurePdfDocIsReady());
-
+    const OpenDocument doc;
     Milliseconds longest{};
     for (auto _ : state) {
         const PagesRotateArgs turn({1}, PageRotation::Clockwise90, RotationDirection::Clockwise);
         longest = std::max(longest, longestPause(doc->rotatePages(turn)));
         longest = std::max(longest, longestPause(doc->saveToSourceAndRefresh()));
     }
-    longestPause(doc->dispose());
     state.counters["longestPauseInMs"] = longest.count();
 }
 BENCHMARK(longestPauseWhileSaving)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(5);

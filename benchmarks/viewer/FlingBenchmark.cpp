@@ -2,13 +2,11 @@
 
 #include <benchmark/benchmark.h>
 #include <framework/UIThread.h>
-#include <fstream>
 #include <QGuiApplication>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QTimer>
 #include <time.h>
-#include <unistd.h>
 
 // A fling through all pages of a long document, frame by frame: how long the UI thread works for each.
 
@@ -51,15 +49,6 @@ template <class F> void fling(benchmark::State& state, QQuickWindow& window, F m
         state.counters["p99 ms"] = times[frameCount * 99 / 100];
         state.counters["worst ms"] = times.back();
     }
-}
-
-double memoryInMb()
-{
-    std::ifstream file("/proc/self/statm");
-    long total = 0;
-    long resident = 0;
-    file >> total >> resident;
-    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
 }
 
 // And what is left in memory when the pages rest.

@@ -5,6 +5,7 @@
 #include <drawing/Conversions.h>
 #include <drawing/HandLine.h>
 #include <engine/PDFRasterizer.h>
+#include <framework/Memory.h>
 #include <QPainter>
 
 // What people wait for at a page: until it is there, until it is sharp, until the ink follows the pen.
@@ -112,6 +113,25 @@ void heavyPageAtFourTimesItsSizeBareEngine(benchmark::State& state)
         drawWhole(document->page(1), 4);
 }
 BENCHMARK(heavyPageAtFourTimesItsSizeBareEngine)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->UseRealTime();
+
+// What documents leave behind that are open no longer.
+void closedDocuments(benchmark::State& state)
+{
+    constexpr int count = 6;
+    state.counters["MB before"] = memoryInMb();
+    for (auto _ : state) {
+        std::vector<std::unique_ptr<ShownDocument>> shown;
+        for (int i = 0; i < count; ++i)
+            shown.push_back(std::make_unique<ShownDocument>(heavyFile().path(), windowSize));
+        state.counters["MB open"] = memoryInMb();
+        shown.clear();
+        await(delay(std::chrono::milliseconds(500)));
+        state.counters["MB closed"] = memoryInMb();
+        returnFreeMemory();
+        state.counters["MB returned"] = memoryInMb();
+    }
+}
+BENCHMARK(closedDocuments)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 // Handwriting at 240 samples a second: small loops that wander over the page.
 PointerInput sampleAt(int index)

@@ -3,12 +3,14 @@
 #include <engine/PDFDoc.h>
 #include <framework/Delay.h>
 #include <framework/ReplaceFile.h>
+#include <fstream>
 #include <pdf/PdfRuduRasterizer.h>
 #include <pdf/PdfService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
 #include <QCoreApplication>
 #include <QTemporaryDir>
+#include <unistd.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
@@ -24,6 +26,15 @@ inline void frame(QQuickWindow& window)
 {
     QEvent request(QEvent::UpdateRequest);
     QCoreApplication::sendEvent(&window, &request);
+}
+
+inline double memoryInMb()
+{
+    std::ifstream file("/proc/self/statm");
+    long total = 0;
+    long resident = 0;
+    file >> total >> resident;
+    return double(resident) * double(sysconf(_SC_PAGESIZE)) / (1 << 20);
 }
 
 // A file that a viewer shows, as the program does it: from the call to open it to the first frame with its page.
@@ -60,6 +71,7 @@ public:
 private:
     QString getCurrentAuthor() const override { return {}; }
     void alertScratchNotSaved(const QString&, const QString&) override { }
+    void alertEditsLost(const QString&, const QString&) override { }
 
     QTemporaryDir _folder;
     std::shared_ptr<ContextDoc> _document;

@@ -1,25 +1,19 @@
+#include "AppWindow.h"
 #include "Picture.h"
-#include "Program.h"
 
 #include <drawing/CanvasService.h>
 #include <framework/Logger.h>
+#include <framework/Memory.h>
 #include <framework/UIThread.h>
 #include <geometry/FrameworkSettings.h>
-#include <pdf/PdfService.h>
 #include <platform/ColorScheme.h>
-#include <platform/CryptoService.h>
 #include <platform/DialogService.h>
-#include <platform/FileService.h>
-#include <platform/PrintManager.h>
-#include <platform/ShareService.h>
+#include <platform/SessionEvents.h>
 #include <platform/SingleInstance.h>
-#include <platform/SystemService.h>
-#include <platform/TileService.h>
-#include <platform/ToastService.h>
 #include <QApplication>
 #include <QCommandLineParser>
+#include <QDir>
 #include <QFileInfo>
-#include <QQmlApplicationEngine>
 #include <QtQml/qqmlextensionplugin.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
@@ -27,89 +21,75 @@ Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_PresentationPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ViewsPlugin)
 
 namespace {
 
-Task<std::shared_ptr<AppContext>> createContext()
+// What only the first start may change, and no address that others could open.
+const QString switchesScheme = QStringLiteral("quillmark:");
+
+Task<> serve(App& app, StartRequest request)
 {
-    AppContextSettings services;
-    services.fileService = std::make_shared<FileService>();
-    services.pdfService = std::make_shared<PdfService>(std::make_shared<PrintManager>());
-    services.systemService = co_await SystemService::createService();
-    services.toastService = std::make_shared<ToastService>(QStringLiteral("quillmark"));
-    services.shareService = std::make_shared<ShareService>();
-    services.cryptoService = std::make_shared<CryptoService>();
-    const TileService::Logos logos{
-        QStringLiteral("quillmark"), QStringLiteral("quillmark"), QStringLiteral("quillmark")};
-    services.tileServiceFactory = [logos] { return std::make_shared<TileService>(logos); };
-    services.dialogServiceFactory = [] { return std::make_shared<DialogService>(); };
-    co_return co_await AppContext::create(std::move(services));
+    if (!request.action.isEmpty())
+        co_await app.processVoiceCommands(request.action, request.texts);
+    else if (request.files.isEmpty())
+        co_await app.onLaunched(request.tile);
+    else if (request.areShared)
+        co_await app.onShareTargetActivated(request.files);
+    else
+        co_await app.onFileActivated(request.files);
 }
 
-// Brings the window to the front, and opens what a start asks for.
-Task<> serve(std::shared_ptr<Program> program, QPointer<QQuickWindow> window, StartRequest request)
+// A later start: the window comes to the front at once, whatever is to be opened.
+Task<> serveLater(App& app, AppWindow& window, StartRequest request)
 {
-    if (window) {
-        if (!request.activationToken.isEmpty())
-            qputenv("XDG_ACTIVATION_TOKEN", request.activationToken.toUtf8()); // Qt shows it to the desktop
-        window->setWindowStates(window->windowStates() & ~Qt::WindowMinimized);
-        window->raise();
-        window->requestActivate();
-    }
-    co_await program->open(request.files);
-    if (!request.tile.isEmpty())
-        co_await program->openTile(request.tile);
+    co_await app.onLaunched();
+    window.raise(request.activationToken);
+    if (!request.files.isEmpty() || !request.tile.isEmpty() || !request.action.isEmpty())
+        co_await serve(app, std::move(request));
 }
 
-// The program from its start until its window is closed.
-Task<> run(QQmlApplicationEngine& engine, StartRequest request, QString picturePath)
+// The program from its start until its window is closed, or the session wants it to end.
+Task<> run(StartRequest request, QString switches, QString picturePath)
 {
     std::optional<SingleInstance> instance;
     if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst()) {
         co_await instance->handOver(std::move(request));
         co_return;
     }
-    const auto program = makeShared<Program>(co_await createContext());
-    engine.setInitialProperties({{QStringLiteral("program"), QVariant::fromValue(program.get())}});
-    engine.load(QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/MainWindow.qml")));
-    // Goes before the state that it shows, also after a failure.
-    const std::unique_ptr<QQuickWindow> window(qobject_cast<QQuickWindow*>(engine.rootObjects().value(0)));
-    if (!window)
-        throw InvalidOperationError(QStringLiteral("The window could not be made."));
-
-    const TaskSource<> closed;
-    QObject::connect(window.get(), &QWindow::visibleChanged, window.get(), [closed](bool isVisible) {
-        if (!isVisible)
-            closed.complete();
-    });
-    const auto opening = serve(program, nullptr, std::move(request));
-    if (instance) {
-        const auto serveLater = [program, shown = QPointer(window.get())](
-                                    const StartRequest& later) { serve(program, shown, later).forget(); };
-        instance->serve(serveLater);
-    }
-    co_await opening;
+    const TaskSource<> end;
+    const auto endProgram = [end] { end.complete(); };
+    Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
+    AppWindow window(endProgram);
+    App app(bootstrapper, window);
+    if (!switches.isEmpty())
+        co_await app.onActivated(switches);
+    const auto opening = serve(app, std::move(request));
+    co_await app.launched();
+    if (instance)
+        instance->serve([&](const StartRequest& later) { serveLater(app, window, later).forget(); });
+    const SessionEvents session(
+        {.end = endProgram, .sleep = [&] { return app.onSuspending(); }, .wake = [&] { return app.onResuming(); }});
     if (!picturePath.isEmpty()) {
-        co_await takePicture(*window, picturePath);
-        window->close();
+        co_await opening;
+        co_await takePicture(window.window(), picturePath);
+        endProgram();
     }
-    co_await closed.task();
+    co_await end.task();
     instance.reset(); // who starts the program now gets a window of its own
-    try {
-        co_await program->suspend();
-    } catch (...) {
-        Logger::write(std::current_exception(), true); // the working copies are there all the same
-    }
+    window.window().hide();
+    co_await app.onSuspending();
 }
 
-Task<> runAndQuit(QQmlApplicationEngine& engine, StartRequest request, QString picturePath)
+Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
 {
     int exitCode = 0;
     QString message;
     try {
-        co_await run(engine, std::move(request), picturePath);
+        co_await run(std::move(request), std::move(switches), picturePath);
     } catch (...) {
         Logger::write(std::current_exception(), false);
         message = failureText(std::current_exception());
@@ -122,10 +102,20 @@ Task<> runAndQuit(QQmlApplicationEngine& engine, StartRequest request, QString p
     QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
 }
 
+// Drawing by a graphics driver that only pretends to have a card costs more than not to use one.
+void chooseRenderer()
+{
+    const bool hasCard =
+        !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
+    if (!hasCard)
+        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
+    shareHeaps();
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("quillmark"));
@@ -133,6 +123,7 @@ int main(int argc, char** argv)
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
     QApplication::setDesktopFileName(QStringLiteral("quillmark"));
     QApplication::setQuitOnLastWindowClosed(false); // work in progress is stored first
+    chooseRenderer();
     UIThread::initialize();
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
 
@@ -142,20 +133,32 @@ int main(int argc, char** argv)
     arguments.addVersionOption();
     const QCommandLineOption picture(QStringLiteral("picture"),
         QStringLiteral("Write a picture of the window to this file, and end."), QStringLiteral("file"));
-    arguments.addOption(picture);
     const QCommandLineOption tile(
         QStringLiteral("tile"), QStringLiteral("Open the document that a launcher leads to."), QStringLiteral("token"));
-    arguments.addOption(tile);
+    const QCommandLineOption share(
+        QStringLiteral("share"), QStringLiteral("The files come from another program that shares them."));
+    const QCommandLineOption action(QStringLiteral("action"),
+        QStringLiteral(
+            "Do this with the texts that follow: CreateSinglePage SIZE, CreateMultiPage SIZE COUNT, OpenRecent."),
+        QStringLiteral("name"));
+    arguments.addOptions({picture, tile, share, action});
     arguments.addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));
     arguments.process(application);
 
     const ColorScheme colours;
-    QQmlApplicationEngine engine;
-    engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
-    StartRequest request{
-        .tile = arguments.value(tile), .activationToken = qEnvironmentVariable("XDG_ACTIVATION_TOKEN")};
-    for (const auto& file : arguments.positionalArguments())
-        request.files << QFileInfo(file).absoluteFilePath();
-    runAndQuit(engine, std::move(request), arguments.value(picture)).forget();
+    StartRequest request{.areShared = arguments.isSet(share),
+        .tile = arguments.value(tile),
+        .action = arguments.value(action),
+        .activationToken = qEnvironmentVariable("XDG_ACTIVATION_TOKEN")};
+    QString switches;
+    for (const auto& argument : arguments.positionalArguments()) {
+        if (arguments.isSet(action))
+            request.texts << argument;
+        else if (argument.startsWith(switchesScheme))
+            switches += argument;
+        else
+            request.files << QFileInfo(argument).absoluteFilePath();
+    }
+    runAndQuit(std::move(request), switches, arguments.value(picture)).forget();
     return QApplication::exec();
 }

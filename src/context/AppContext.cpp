@@ -85,7 +85,8 @@ Task<> AppContext::initialize()
     co_await cleanUp();
     withLoggedFailure(alertMissingData()).forget();
     co_await run(_postInitializers);
-    _settings.timesLaunched.set(_settings.timesLaunched.value() + 1);
+    const quint32 launches = _settings.timesLaunched.value();
+    _settings.timesLaunched.set(std::max(launches, launches + 1)); // 0 would be a first start
 }
 
 // There is news to show when more than the last number differs.
@@ -132,9 +133,11 @@ Task<> AppContext::cleanUp()
 // What the program keeps for files that neither a tab nor a list names any more.
 Task<> AppContext::trimData()
 {
-    if (co_await isDataMissing())
+    const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
+    if (std::ranges::any_of(_controllers, hasFailed)) // a list that cannot be read now may be read later
         co_return;
-    std::vector<QString> keys = _documents.getTabbedDocScratchDirNames();
+    std::vector<QString> keys = co_await wordsOfMalformedLists();
+    std::ranges::copy(_documents.getTabbedDocScratchDirNames(), std::back_inserter(keys));
     for (const auto& file : _files.recentFiles())
         keys.push_back(file->key);
 
@@ -155,13 +158,18 @@ Task<> AppContext::trimData()
     _services.fileService->trimFutureAccess(keys);
 }
 
-// A list that cannot be read now may be read, or be repaired, later.
-Task<bool> AppContext::isDataMissing()
+// They may be repaired, so the keys in them count. All texts stand between quotation marks there.
+Task<std::vector<QString>> AppContext::wordsOfMalformedLists()
 {
-    const auto isMalformed = [](const auto& item) { return item->name().endsWith(malformedSuffix); };
-    const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
-    co_return std::ranges::any_of(_controllers, hasFailed)
-        || std::ranges::any_of(co_await _localStorage->getItems(), isMalformed);
+    std::vector<QString> words;
+    for (const auto& item : co_await _localStorage->getItems()) {
+        const auto file = std::dynamic_pointer_cast<IFile>(item);
+        if (!file || !file->name().endsWith(malformedSuffix))
+            continue;
+        const QString text = co_await file->readText();
+        std::ranges::copy(text.split(u'"', Qt::SkipEmptyParts), std::back_inserter(words));
+    }
+    co_return words;
 }
 
 Task<> AppContext::alertMissingData()

@@ -29,7 +29,7 @@ struct AppContextSettings {
     std::function<std::shared_ptr<ITileService>()> tileServiceFactory;
     std::function<std::shared_ptr<IDialogService>()> dialogServiceFactory;
     std::shared_ptr<IAnalyticsService> analyticsService = std::make_shared<DebugAnalyticsService>(false);
-    std::shared_ptr<ICampaignService> campaignService = std::make_shared<SilentCampaignService>();
+    std::shared_ptr<ICampaignService> campaignService = {}; // absent: there is no mailing list
 
     std::optional<bool> isFileLoggingEnabled = {}; // when the start says so; the setting follows it
     bool isSideLoaded = false;
@@ -105,7 +105,7 @@ private:
     static Task<> run(std::vector<Initializer>& initializers);
     Task<> cleanUp();
     Task<> trimData();
-    Task<bool> isDataMissing();
+    Task<std::vector<QString>> wordsOfMalformedLists();
     Task<> alertMissingData();
     Task<> emptyTemporaryStorage();
     Task<std::shared_ptr<IDirectory>> openScratchDirectory();

@@ -3,12 +3,13 @@
 #include <context/RecordsFile.h>
 #include <framework/AsyncCapacitor.h>
 #include <framework/AsyncCollection.h>
+#include <framework/KnownValue.h>
 #include <framework/Logger.h>
 #include <framework/SharedObject.h>
 
 // A list of small records that is kept in one file. Its owner loads it once, and saves it after each change that shall
 // last. A record type has `QJsonObject toJson() const` and `void readJson(const QJsonObject&)`; the latter throws for
-// what it cannot use.
+// what it cannot use. What a later version has written stays in the file, behind the others.
 template <class T> class DataCollection : public AsyncCollection<std::shared_ptr<T>> {
 public:
     using Item = std::shared_ptr<T>;
@@ -43,10 +44,11 @@ public:
 
 private:
     Task<int> readFile(Acceptance onCreated);
-    std::vector<Item> understood(const std::vector<QJsonObject>& records) const;
+    std::vector<Item> understood(const std::vector<QJsonObject>& records);
     Task<> writeFile();
 
     RecordsFile _file;
+    std::vector<QJsonObject> _ofLaterVersions;
     AsyncReadWriteLock _saves; // those that run: the list must not go before them
     AsyncCapacitor _saving{false, std::chrono::seconds(1)};
     AsyncLock _writing;
@@ -78,14 +80,17 @@ template <class T> Task<int> DataCollection<T>::readFile(Acceptance onCreated)
 }
 
 template <class T>
-std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<QJsonObject>& records) const
+std::vector<std::shared_ptr<T>> DataCollection<T>::understood(const std::vector<QJsonObject>& records)
 {
+    _ofLaterVersions.clear();
     std::vector<Item> items;
     for (const QJsonObject& record : records) {
         try {
             const auto item = makeShared<T>();
             item->readJson(record);
             items.push_back(item);
+        } catch (const LaterVersionError&) {
+            _ofLaterVersions.push_back(record);
         } catch (...) {
             Logger::write(std::current_exception(), true, _file.name());
         }
@@ -122,6 +127,7 @@ template <class T> Task<> DataCollection<T>::writeFile()
         for (const Item& item : this->items())
             records.push_back(item->toJson());
     }
+    records.insert(records.end(), _ofLaterVersions.begin(), _ofLaterVersions.end());
     try {
         co_await _file.write(std::move(records));
     } catch (...) {

@@ -15,5 +15,6 @@ public:
     virtual QString get(PageFitMode mode) const = 0;
     virtual QString get(PageOverlayMode mode) const = 0;
     virtual QString get(FavouritesToolBoxState state) const = 0;
+    virtual QString get(FavouritesToolBoxSide side) const = 0;
     virtual QString get(DoubleTapAction action) const = 0;
 };

@@ -51,6 +51,11 @@ constexpr Text<FavouritesToolBoxState> favouritesToolBoxStates[] = {
     {FavouritesToolBoxState::RememberState, "Remember last used"},
 };
 
+constexpr Text<FavouritesToolBoxSide> favouritesToolBoxSides[] = {
+    {FavouritesToolBoxSide::Left, "Left"},
+    {FavouritesToolBoxSide::Right, "Right"},
+};
+
 constexpr Text<DoubleTapAction> doubleTapActions[] = {
     {DoubleTapAction::None, "Do nothing"},
     {DoubleTapAction::Zoom, "Zoom on tapped object"},
@@ -101,6 +106,11 @@ QString TranslationController::get(PageOverlayMode mode) const
 QString TranslationController::get(FavouritesToolBoxState state) const
 {
     return find(favouritesToolBoxStates, state);
+}
+
+QString TranslationController::get(FavouritesToolBoxSide side) const
+{
+    return find(favouritesToolBoxSides, side);
 }
 
 QString TranslationController::get(DoubleTapAction action) const

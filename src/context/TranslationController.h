@@ -13,5 +13,6 @@ public:
     QString get(PageFitMode mode) const override;
     QString get(PageOverlayMode mode) const override;
     QString get(FavouritesToolBoxState state) const override;
+    QString get(FavouritesToolBoxSide side) const override;
     QString get(DoubleTapAction action) const override;
 };

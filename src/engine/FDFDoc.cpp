@@ -130,18 +130,22 @@ public:
     {
     }
 
-    void add(const Annot& annot)
+    // Answers the annotation that has come here; an invalid one when it was here already.
+    Annot add(const Annot& annot)
     {
         const Annot copy(_copier.copyOwned(annot.obj()));
         const QString id = annot.uniqueId();
         if (const Annot twin = id.isEmpty() ? takeTwin(_nameless, annot) : Annot(); twin.isValid()) {
             _standIns.emplace(inner::numberOf(inner::raw(copy.obj())), twin.obj());
-        } else if (const int index = id.isEmpty() ? -1 : indexOf(id); index >= 0) {
+            return {};
+        }
+        if (const int index = id.isEmpty() ? -1 : indexOf(id); index >= 0) {
             replace(index, copy);
         } else {
             append(copy);
             appendPopupOf(copy);
         }
+        return copy;
     }
 
     // Once all are there: the answers to annotations that were replaced, or were there already.
@@ -337,16 +341,21 @@ FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
     return result;
 }
 
-void FDFDoc::mergeInto(PDFDoc& document) const
+std::map<int, std::vector<Annot>> FDFDoc::mergeInto(PDFDoc& document) const
 {
     const PDFDoc& source = _annots.empty() ? document : *_annots.front().annot.obj().document();
     const std::scoped_lock lock(document.mutex(), source.mutex());
     Copier copier(source, document);
     StandIns standIns;
     std::map<int, PageMerge> pages;
-    for (const auto& [pageNumber, annot] : _annots)
-        if (pageNumber >= 1 && pageNumber <= document.pageCount())
-            pages.try_emplace(pageNumber, document.page(pageNumber), copier, standIns).first->second.add(annot);
+    std::map<int, std::vector<Annot>> added;
+    for (const auto& [pageNumber, annot] : _annots) {
+        if (pageNumber < 1 || pageNumber > document.pageCount())
+            continue;
+        PageMerge& page = pages.try_emplace(pageNumber, document.page(pageNumber), copier, standIns).first->second;
+        if (const Annot copy = page.add(annot); copy.isValid())
+            added[pageNumber].push_back(copy);
+    }
     for (const auto& [pageNumber, page] : pages)
         page.redirectReplies();
     for (Field& field : document.fields()) {
@@ -356,6 +365,7 @@ void FDFDoc::mergeInto(PDFDoc& document) const
         field.setValues(found->second);
         field.refreshAppearance();
     }
+    return added;
 }
 
 } // namespace rudu

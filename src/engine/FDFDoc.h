@@ -17,8 +17,8 @@ public:
     void setPdfFileName(const QString& name) { _pdfFileName = name; }
     QByteArray toXfdf() const;
     // An annotation takes the place of the one with the same id. What belongs to a page or a field that is not there is
-    // left out.
-    void mergeInto(PDFDoc& document) const;
+    // left out. Answers the annotations that are new there, by the number of their page.
+    std::map<int, std::vector<Annot>> mergeInto(PDFDoc& document) const;
 
 private:
     struct PlacedAnnot {

@@ -136,7 +136,7 @@ void drawText(Obj field, const QString& text)
         if (const Page page = Field(widget).page()) {
             inner::makeAppearance(page, Annot(widget));
             if (needsOwnFonts)
-                inner::drawFieldText(Field(widget), text);
+                inner::drawOwnText(Annot(widget), text);
         }
 }
 

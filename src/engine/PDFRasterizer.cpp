@@ -2,6 +2,7 @@
 
 #include <engine/inner/Document.h>
 #include <engine/inner/GuardedDevice.h>
+#include <engine/inner/LoadedPage.h>
 
 #include <cmath>
 #include <cstring>
@@ -16,11 +17,6 @@ constexpr int maxSide = 1 << 15;
 constexpr float fieldTint[] = {0xDE / 255.F, 0xE4 / 255.F, 1};
 
 using PathHold = std::unique_ptr<fz_path, inner::Drop<fz_drop_path>>;
-
-fz_matrix toMuPdf(const Matrix2D& m)
-{
-    return {float(m.m11), float(m.m12), float(m.m21), float(m.m22), float(m.m31), float(m.m32)};
-}
 
 // Darkens, so that the field's text stays readable.
 void tint(fz_device& device, const std::vector<fz_rect>& fields, fz_matrix transform)
@@ -81,10 +77,9 @@ struct PDFRasterizer::Painter {
             });
         };
         run(record.content);
-        if (settings._drawAnnotations)
-            run(record.annotations);
-        if (settings._drawFields)
-            run(record.fields);
+        for (const auto& [list, isFields] : record.layers)
+            if (isFields ? settings._drawFields : settings._drawAnnotations)
+                run(list);
         if (settings._highlightFields)
             tint(*device, record.fillableFields, transform);
         if (!settings._cancel->isSet())
@@ -106,7 +101,7 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
         return false;
     _drawnRevision = record->revision;
 
-    const fz_matrix transform = toMuPdf(deviceMatrix);
+    const fz_matrix transform = inner::toMuPdf(deviceMatrix);
     const fz_rect visible = fz_transform_rect(
         fz_make_rect(float(clip.minX()), float(clip.minY()), float(clip.maxX()), float(clip.maxY())), transform);
     // A pixel that the clip only touches is painted whole: cells that share it would else show a seam.

@@ -39,14 +39,14 @@ void removeFromForm(const Obj& field)
 }
 
 // Content that paints the form so that it fills the box, as an annotation does.
-QByteArray paintInto(const Rectangle2D& bounds, const Obj& form, const Page& page)
+QByteArray paintInto(const Rectangle2D& bounds, const Obj& form, const Matrix2D& turn, const Page& page)
 {
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
     if (!box.hasDimensions() || !bounds.hasDimensions())
         return {};
     // The form's own matrix is applied when it is painted; this one carries the result into the box.
     const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
-    const Matrix2D m = box.transform(own).bounds().computeTransformation(bounds);
+    const Matrix2D m = box.transform(own).bounds().computeTransformation(bounds) * turn;
     QByteArray content = "q ";
     for (const double number : {m.m11, m.m12, m.m21, m.m22, m.m31, m.m32})
         content += QByteArray::number(number, 'f', 6) + ' ';
@@ -181,7 +181,7 @@ void Page::flatten(const std::vector<Annot>& annots)
     QByteArray content;
     for (const Annot& annot : annots)
         if (const Obj form = annot.appearance(); form && !annot.isHidden())
-            content += paintInto(annot.bounds(), form, *this);
+            content += paintInto(annot.bounds(), form, inner::uprightTurn(*this, annot), *this);
     if (!content.isEmpty())
         inner::addContent(*this, content, inner::Layer::Above);
 

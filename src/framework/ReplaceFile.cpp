@@ -2,6 +2,7 @@
 #include <framework/ReplaceFile.h>
 
 #include <cerrno>
+#include <csignal>
 #include <fcntl.h>
 #include <QDir>
 #include <QFile>
@@ -16,6 +17,7 @@
 namespace {
 
 constexpr char createdAttribute[] = "user.quillmark.created";
+const auto copyPrefix = QStringLiteral(".quillmark-"); // then the process, and a name of its own
 
 // The file that is meant: a link stays a link.
 QString followLinks(const QString& path)
@@ -77,10 +79,13 @@ void syncFolder(const QString& path)
     }
 }
 
-// A complete, synced file under a name of its own. While it grows it has no name, so a killed program leaves no litter.
+// A complete, synced file under a name of its own. While it grows it has no name, where the disk can do that, so a
+// killed program seldom leaves litter.
 QString writeNewFile(const QString& folder, bool isPrivate, const std::function<void(QIODevice&)>& write)
 {
-    const auto path = QDir(folder).filePath(u'.' + QUuid::createUuid().toString(QUuid::WithoutBraces));
+    const auto name = QStringLiteral("%1%2-%3").arg(
+        copyPrefix, QString::number(::getpid()), QUuid::createUuid().toString(QUuid::WithoutBraces));
+    const auto path = QDir(folder).filePath(name);
     QSaveFile file(path);
     const auto check = [&](bool isDone) {
         if (!isDone)
@@ -176,6 +181,16 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
 void replaceFile(const QString& path, const QByteArray& content)
 {
     replaceFile(path, [&](QIODevice& file) { file.write(content); });
+}
+
+void removeLeftCopies(const QString& path)
+{
+    const QDir folder(QFileInfo(followLinks(path)).absolutePath());
+    for (const auto& name : folder.entryList({copyPrefix + u'*'}, QDir::Files | QDir::Hidden)) {
+        const int process = name.section(u'-', 1, 1).toInt();
+        if (process > 0 && ::kill(process, 0) != 0 && errno == ESRCH)
+            ::unlink(QFile::encodeName(folder.filePath(name)).constData());
+    }
 }
 
 std::optional<QByteArray> readFile(const QString& path)

@@ -13,6 +13,8 @@
 // over. A read-only file is refused. Blocks until the disk has it: not for the UI thread.
 void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write);
 void replaceFile(const QString& path, const QByteArray& content);
+// Removes the hidden files that killed programs left beside this one, right before they took its place.
+void removeLeftCopies(const QString& path);
 
 // The whole content, or nothing when there is no such file. One that is there and cannot be read is an error: who took
 // it for missing would write a new one over it.

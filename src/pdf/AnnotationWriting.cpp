@@ -181,6 +181,9 @@ void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents colo
         annotation.setColor(std::nullopt); // the opacity is the whole annotation's: zero would hide the rest of it, too
         return;
     }
+    // Without one of its own the fill had this opacity, too, and keeps it.
+    if (annotation.interiorColor() && !annotation.obj().find("FillOpacity"))
+        annotation.obj().put("FillOpacity", annotation.opacity());
     annotation.setColor(toRudu(color));
     annotation.setOpacity(color.opacity());
 }

@@ -1,7 +1,9 @@
 #include <pdf/PdfRuduDocument.h>
 
+#include <algorithm>
 #include <engine/FDFDoc.h>
 #include <pdf/DocumentChanges.h>
+#include <pdf/PdfRuduMarkupBase.h>
 #include <pdf/PdfRuduPage.h>
 #include <pdf/RuduExtensions.h>
 
@@ -14,6 +16,18 @@ rudu::FDFDoc readXfdf(const QString& content)
     } catch (const Error&) {
         RuduExtensions::log(std::current_exception()); // tells the line
         throw ArgumentError(QStringLiteral("Invalid XFDF."), QStringLiteral("content"));
+    }
+}
+
+// XFDF of other programs says what annotations are, but not how they look.
+void drawWhatIsNew(PdfRuduPage& page, const std::vector<rudu::Annot>& added)
+{
+    for (const auto& annotation : page.annotations()) {
+        rudu::Annot known = annotation->ruduAnnotation();
+        if (known.appearance() || !std::ranges::count(added, known))
+            continue;
+        if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(annotation))
+            markup->drawIfMissing();
     }
 }
 
@@ -32,10 +46,16 @@ void PdfRuduDocument::importXfdf(const QString& content)
     const rudu::FDFDoc annotations = readXfdf(content);
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         changes.documentLayout();
-        annotations.mergeInto(engine);
+        const auto added = annotations.mergeInto(engine);
+        for (const auto& [pageNumber, annots] : added)
+            for (rudu::Annot annot : annots)
+                if (!annot.appearance())
+                    annot.refreshNoteAppearance();
         for (const auto& page : livePages()) {
             const bool hadAnnotations = page->hasAnnotations();
             page->reloadAnnotations();
+            if (const auto found = added.find(int(page->pageNumber())); found != added.end())
+                drawWhatIsNew(*page, found->second);
             if (hadAnnotations || page->hasAnnotations())
                 changes.annotations(page, PageElementAction::Update);
         }

@@ -41,8 +41,8 @@ void PdfRuduShapeBase::readInto(ShapeValues& values) const
     if (const auto color = annotation.color())
         values.strokeColor = RuduExtensions::toPortable(*color, values.opacity);
     if (const auto color = annotation.interiorColor())
-        values.fillColor =
-            RuduExtensions::toPortable(*color, annotation.obj().find("FillOpacity").asNumber().value_or(1));
+        values.fillColor = RuduExtensions::toPortable(
+            *color, annotation.obj().find("FillOpacity").asNumber().value_or(values.opacity));
     values.isCloudy = annotation.isCloudy();
     values.borderEffectIntensity = annotation.borderEffectIntensity();
     values.measure = RuduExtensions::getMeasure(annotation.obj(), "Measure");

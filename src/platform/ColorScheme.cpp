@@ -20,25 +20,34 @@ constexpr uint wantsDark = 1;
 ColorScheme::ColorScheme()
 {
     auto bus = QDBusConnection::sessionBus();
-    bus.connect(desktop, desktopPath, settings, QStringLiteral("SettingChanged"), this,
-        SLOT(onSettingChanged(QString, QString, QDBusVariant)));
+    bus.connect(
+        desktop, desktopPath, settings, QStringLiteral("SettingChanged"), this, SLOT(onSettingChanged(QDBusMessage)));
     auto question = QDBusMessage::createMethodCall(desktop, desktopPath, settings, QStringLiteral("Read"));
     question.setArguments({appearance, scheme});
     const auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(question), this);
     connect(answer, &QDBusPendingCallWatcher::finished, this, [this](QDBusPendingCallWatcher* call) {
         if (const QDBusPendingReply<QDBusVariant> value = *call; value.isValid())
-            onSettingChanged(appearance, scheme, value.value());
+            show(value.value().variant());
         call->deleteLater();
     });
 }
 
-void ColorScheme::onSettingChanged(const QString& area, const QString& key, const QDBusVariant& value)
+void ColorScheme::onSettingChanged(const QDBusMessage& change)
 {
-    if (area != appearance || key != scheme)
-        return;
-    QVariant wanted = value.variant();
-    if (wanted.canConvert<QDBusVariant>()) // an answer is wrapped twice
+    const auto setting = change.arguments();
+    if (setting.size() == 3 && setting[0] == appearance && setting[1] == scheme)
+        show(setting[2]);
+}
+
+void ColorScheme::show(QVariant wanted)
+{
+    while (wanted.canConvert<QDBusVariant>()) // an answer is wrapped twice
         wanted = wanted.value<QDBusVariant>().variant();
+    const bool isDark = wanted.toUInt() == wantsDark;
+    if (!isDark && !_hasBeenDark)
+        return; // the desktop's own colours
+    _hasBeenDark = true;
     const QPalette dark(QColor(0x2d, 0x31, 0x32), QColor(0x23, 0x26, 0x27));
-    QGuiApplication::setPalette(wanted.toUInt() == wantsDark ? dark : QPalette());
+    const QPalette light(QColor(0xff, 0xff, 0xff), QColor(0xfa, 0xfb, 0xfa));
+    QGuiApplication::setPalette(isDark ? dark : light);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QDBusVariant>
+#include <QDBusMessage>
 #include <QObject>
 
 // Gives the program dark colours while the user wants the desktop dark. Qt knows them only on some desktops.
@@ -11,5 +11,8 @@ public:
     ColorScheme();
 
 private:
-    Q_SLOT void onSettingChanged(const QString& area, const QString& key, const QDBusVariant& value);
+    Q_SLOT void onSettingChanged(const QDBusMessage& change);
+    void show(QVariant wanted);
+
+    bool _hasBeenDark = false;
 };

@@ -48,20 +48,15 @@ Task<bool> showInFolder(QString path)
     return call(message);
 }
 
-Task<> shareFile(std::shared_ptr<IFile> file)
+} // namespace
+
+Task<> ShareService::share(std::shared_ptr<IFile> file)
 {
+    Guard::isNotNull(file, "file");
     co_await toUi();
     const auto path = file->path();
     if (co_await mail(path) || co_await showInFolder(path))
         co_return;
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absolutePath())))
-        throw InvalidOperationError(QStringLiteral("Unable to share file."));
-}
-
-} // namespace
-
-void ShareService::share(std::shared_ptr<IFile> file)
-{
-    Guard::isNotNull(file, "file");
-    shareFile(std::move(file)).forget();
+        throw InvalidOperationError(QStringLiteral("No mail program and no file manager takes the file."));
 }

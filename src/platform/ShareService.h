@@ -5,5 +5,5 @@
 // Hands a file to the user's mail program, through the desktop's portal; where there is none, shows it in its folder.
 class ShareService : public IShareService {
 public:
-    void share(std::shared_ptr<IFile> file) override;
+    Task<> share(std::shared_ptr<IFile> file) override;
 };

@@ -18,6 +18,7 @@ const QString serviceName = QStringLiteral("org.quillmark.Quillmark");
 const QString objectPath = QStringLiteral("/org/quillmark/Quillmark");
 const QString interfaceName = QStringLiteral("org.freedesktop.Application");
 const QString tileAction = QStringLiteral("OpenTile");
+const QString shareAction = QStringLiteral("Share");
 
 QString runtimeFile(const char* name)
 {
@@ -39,8 +40,15 @@ QDBusMessage createCall(const StartRequest& request)
         message.setArguments(arguments << platformData);
         return message;
     };
+    const auto callAction = [&](const QString& name, const QStringList& texts) {
+        return call("ActivateAction", {name, QVariantList(texts.begin(), texts.end())});
+    };
     if (!request.tile.isEmpty())
-        return call("ActivateAction", {tileAction, QVariantList{request.tile}});
+        return callAction(tileAction, {request.tile});
+    if (!request.action.isEmpty())
+        return callAction(request.action, request.texts);
+    if (request.areShared)
+        return callAction(shareAction, request.files);
     if (request.files.isEmpty())
         return call("Activate", {});
     QStringList addresses;
@@ -59,9 +67,21 @@ std::optional<StartRequest> readCall(const QDBusMessage& message)
         for (const auto& address : arguments.at(0).toStringList())
             if (const QUrl url(address); url.isLocalFile())
                 request.files << url.toLocalFile();
-    } else if (call == "ActivateAction sava{sv}" && arguments.at(0) == tileAction)
-        request.tile = qdbus_cast<QVariantList>(arguments.at(1)).value(0).toString();
-    else if (call != "Activate a{sv}")
+    } else if (call == "ActivateAction sava{sv}") {
+        const QString name = arguments.at(0).toString();
+        QStringList texts;
+        for (const auto& text : qdbus_cast<QVariantList>(arguments.at(1)))
+            texts << text.toString();
+        request.areShared = name == shareAction;
+        if (name == tileAction)
+            request.tile = texts.value(0);
+        else if (request.areShared)
+            request.files = texts;
+        else {
+            request.action = name;
+            request.texts = texts;
+        }
+    } else if (call != "Activate a{sv}")
         return std::nullopt;
     request.activationToken = qdbus_cast<QVariantMap>(arguments.last())["activation-token"].toString();
     return request;

@@ -11,7 +11,10 @@
 // What a start of the program asks for. Without anything it only wants to see the window.
 struct StartRequest {
     QStringList files = {}; // absolute paths
+    bool areShared = false; // by another program
     QString tile = {}; // the token that a launcher carries
+    QString action = {}; // the name of a command, which takes these texts
+    QStringList texts = {};
     QString activationToken = {}; // with it the desktop lets the window come to the front
 };
 

@@ -12,6 +12,7 @@ struct PresentationServices {
     std::shared_ptr<IFileService> storage;
     std::shared_ptr<IClipboardService> clipboard;
     std::shared_ptr<IPdfRasterizer> rasterizer; // for all pages on screen
+    std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // for what the desktop names by its path
 };
 
 // What all view models share. The workspace makes it and hands it down; it outlives them all.

@@ -7,5 +7,5 @@ class IShareService {
 public:
     virtual ~IShareService() = default;
 
-    virtual void share(std::shared_ptr<IFile> file) = 0;
+    virtual Task<> share(std::shared_ptr<IFile> file) = 0;
 };

@@ -69,8 +69,9 @@ void PathCapture::pointerReleased(const PointerSample& last)
         reset();
 }
 
-void PathCapture::pointerCanceled(const PointerSample&)
+void PathCapture::pointerCanceled(const PointerSample& last)
 {
     reset();
+    _isInterrupted = last.isInterrupted;
     canceled();
 }

@@ -22,8 +22,10 @@ public:
     Event<std::span<const PointerInput>> pointsAdded;
     // With the last sample; `points` still has the whole path.
     Event<const PointerInput&> ended;
-    // The pointer was lost in the middle of a stroke: undo what was drawn.
+    // The pointer was lost in the middle of a stroke: undo what was drawn, unless it was interrupted.
     Event<> canceled;
+    // By a dialog that took the window away: what was done until then was meant.
+    bool isInterrupted() const { return _isInterrupted; }
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;
@@ -35,5 +37,6 @@ private:
     PointerInput add(const PointerInput& input);
 
     std::vector<PointerInput> _points;
+    bool _isInterrupted = false;
     std::shared_ptr<IInputTransformer> _transformer;
 };

@@ -204,8 +204,10 @@ bool PointerHub::filter(QEvent& event)
         return false;
     case QEvent::Hide:
     case QEvent::WindowBlocked: // by a dialog: the release may go there
-        for (const auto& pointer : std::exchange(_pointers, {}))
+        for (const auto& pointer : std::exchange(_pointers, {})) {
+            pointer->latest.isInterrupted = true;
             cancel(*pointer);
+        }
         return false;
     default:
         return false;

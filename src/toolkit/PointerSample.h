@@ -12,6 +12,8 @@ struct PointerSample : PointerInput {
     Qt::KeyboardModifiers modifiers;
     // The pen is held upside down.
     bool isEraser = false;
+    // The last reading before a dialog took the window away: what was done until then was meant.
+    bool isInterrupted = false;
     // Counts from an unknown moment: good for intervals between samples of one pointer.
     quint64 timestampMs = 0;
 

@@ -1,16 +1,21 @@
 #include <viewer/DocumentViewer.h>
 
+#include <context/IAppContext.h>
+#include <context/INotification.h>
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
+#include <viewer/forms/DocumentFormLayer.h>
 #include <viewer/layouts/DocumentViewerGridLayout.h>
 #include <viewer/layouts/DocumentViewerSingleLayout.h>
 #include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/selection/DocumentViewerSelectionHelper.h>
 #include <viewer/surface/ViewerHighlight.h>
 
 #include <QScopedValueRollback>
 #include <unordered_map>
 
-DocumentViewer::DocumentViewer(QQuickItem* parent) : QQuickItem(parent)
+DocumentViewer::DocumentViewer(QQuickItem* parent)
+    : QQuickItem(parent), _forms(std::make_unique<DocumentFormLayer>(*this))
 {
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, _input);
@@ -21,6 +26,7 @@ DocumentViewer::DocumentViewer(QQuickItem* parent) : QQuickItem(parent)
 DocumentViewer::~DocumentViewer()
 {
     runGuarded([this] { unload(); });
+    _selection.reset(); // it still looks at the pages
 }
 
 void DocumentViewer::componentComplete()
@@ -94,6 +100,7 @@ void DocumentViewer::setDocument(std::shared_ptr<ContextDoc> document)
     leaveDocument();
     _document = std::move(document);
     _wheel.rotation = {};
+    followSelection();
     if (_isLoaded)
         followDocument();
     Q_EMIT documentChanged();
@@ -116,6 +123,7 @@ void DocumentViewer::leaveDocument()
 {
     _preparation.request_stop();
     _documentEvents.clear();
+    _forms->hide();
     _layoutEvents.reset();
     _layout.reset();
     _pages.clear();
@@ -296,6 +304,8 @@ void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
     _visiblePages = _layout->visiblePages();
     if (_tool)
         _tool->processVisiblePages(*this, getVisiblePages());
+    if (_selection)
+        _selection->followView();
 }
 
 void DocumentViewer::setDisplayScale(double scale)
@@ -441,6 +451,7 @@ void DocumentViewer::setSelectedAnnotations(ObservableCollectionBase* selection)
     if (selection == _selectedAnnotations)
         return;
     _selectedAnnotations = dynamic_cast<SelectedAnnotations*>(selection);
+    followSelection();
     Q_EMIT selectedAnnotationsChanged();
 }
 
@@ -449,7 +460,61 @@ void DocumentViewer::setSelectedText(ObservableCollectionBase* selection)
     if (selection == _selectedText)
         return;
     _selectedText = dynamic_cast<SelectedText*>(selection);
+    followSelection();
     Q_EMIT selectedTextChanged();
+}
+
+void DocumentViewer::followSelection()
+{
+    _selection.reset();
+    if (_selectedAnnotations && _selectedText)
+        _selection = std::make_unique<DocumentViewerSelectionHelper>(*this, *_selectedAnnotations, *_selectedText);
+}
+
+void DocumentViewer::selectText(std::shared_ptr<const TextSelectionArgs> selection)
+{
+    if (_selection)
+        _selection->selectText(std::move(selection));
+}
+
+void DocumentViewer::selectNone()
+{
+    selectText(nullptr);
+}
+
+bool DocumentViewer::zoomToSelection()
+{
+    constexpr double padding = 125;
+    const auto page = _selection && _selection->hasSelection() ? _selection->page() : nullptr;
+    if (!_layout || !page)
+        return false;
+    _layout->goTo(page->pageNumber(), _selection->bounds(), padding, true);
+    return true;
+}
+
+bool DocumentViewer::showFormElements(
+    const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget)
+{
+    return _forms->show(page, widget);
+}
+
+void DocumentViewer::hideAllForms()
+{
+    _forms->hide();
+}
+
+Task<> DocumentViewer::finishOpenEditors()
+{
+    return _forms->finish();
+}
+
+void DocumentViewer::tellFailure(const QString& consequence) const
+{
+    const auto failure = std::current_exception();
+    if (failure)
+        Logger::write(failure, true);
+    if (_context)
+        _context->notifications().notify(failure ? consequence + u' ' + failureText(failure) : consequence);
 }
 
 // The pages

@@ -11,7 +11,11 @@
 #include <viewer/ViewerInput.h>
 
 class DocumentCache;
+class DocumentFormLayer;
+class DocumentViewerSelectionHelper;
+class IAppContext;
 class IPdfRasterizer;
+class IPdfWidget;
 class IStrokeGuide;
 
 // One line for one property: its type, its name, its setter, its first value, and what is configured anew when it
@@ -126,6 +130,19 @@ public:
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
 
+    // In place of all that was selected.
+    void selectText(std::shared_ptr<const TextSelectionArgs> selection);
+    void selectNone();
+
+    // Lets a form field be filled in. False for one that cannot be.
+    bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
+    void hideAllForms();
+
+    // Through it the user hears of what has failed.
+    void setContext(IAppContext* context) { _context = context; }
+    // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
+    void tellFailure(const QString& consequence) const;
+
     // Draws the pages; without one they stay empty.
     void setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer);
     // The wheel device turns the pages while the viewer is shown.
@@ -150,6 +167,9 @@ public:
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const;
 
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
+    Task<> finishOpenEditors() override;
+    // Shows what is selected as large as it fits. False without a selection.
+    bool zoomToSelection();
 
     Q_SIGNAL void documentChanged();
     Q_SIGNAL void displayScaleChanged(double displayScale);
@@ -194,6 +214,7 @@ private:
     void configurePages();
     void configureLayout();
 
+    void followSelection();
     void takeViewport(const Rectangle2D& viewport, double scale);
     void takeRotation();
 
@@ -212,6 +233,9 @@ private:
     QPointer<QObject> _selector;
     QPointer<SelectedAnnotations> _selectedAnnotations;
     QPointer<SelectedText> _selectedText;
+    std::unique_ptr<DocumentViewerSelectionHelper> _selection;
+    std::unique_ptr<DocumentFormLayer> _forms;
+    IAppContext* _context = nullptr;
     std::weak_ptr<IStrokeGuide> _guide;
     ViewerInput _input{*this};
     RotationWheel _wheel;

@@ -29,8 +29,10 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
     const auto& document = _viewer.document();
     const bool isOpen = document && document->loadingState.value() == DocLoadingState::Opened;
     const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // a wheel is pressed by accident
-    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, {_viewer, press}))
+    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, {_viewer, press})) {
+        _viewer.hideAllForms();
         return true;
+    }
     if (!_viewer.layout() || !_viewer.layout()->navigation().pointerPressed(press))
         return false;
     _scrollingPointers.insert(press.pointerId);
@@ -86,7 +88,10 @@ bool ViewerInput::tapped(const PointerSample& tap)
 {
     if (tap.pointerId == _catcher)
         return true; // it meant the movement, not what lies under the finger
-    return _viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap));
+    if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap)))
+        return true;
+    _viewer.hideAllForms();
+    return false;
 }
 
 bool ViewerInput::doubleTapped(const PointerSample& tap)
@@ -96,7 +101,8 @@ bool ViewerInput::doubleTapped(const PointerSample& tap)
         return true;
     if (!input.page() || _viewer.doubleTapAction() != DoubleTapAction::Zoom)
         return false;
-    zoomByDoubleTap(&_viewer, tap).forget();
+    if (!_viewer.zoomToSelection())
+        zoomByDoubleTap(&_viewer, tap).forget();
     return true;
 }
 

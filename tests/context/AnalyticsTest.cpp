@@ -7,21 +7,25 @@ namespace {
 class FakeCampaignService : public ICampaignService {
 public:
     std::vector<QString> calls;
-    std::atomic<int> count = 0; // the calls come from the pool
+    int count = 0;
+    bool isDiskFull = false;
 
-    void identifyUser(const QString&, const CampaignUserInfo& info, bool doAddTags) override
+    Task<> identifyUser(QString, CampaignUserInfo info, bool doAddTags) override
     {
-        note("identify " + info.email + ' ' + info.firstName + (doAddTags ? " new" : ""));
+        return note("identify " + info.email + ' ' + info.firstName + (doAddTags ? " new" : ""));
     }
-    void aliasUser(const QString&, const QString&) override { note("alias"); }
-    void subscribeUser(const QString&) override { note("subscribe"); }
-    void unsubscribeUser(const QString&) override { note("unsubscribe"); }
+    Task<> aliasUser(QString, QString) override { return note("alias"); }
+    Task<> subscribeUser(QString) override { return note("subscribe"); }
+    Task<> unsubscribeUser(QString) override { return note("unsubscribe"); }
 
 private:
-    void note(const QString& call)
+    Task<> note(QString call)
     {
+        if (isDiskFull)
+            throw StorageError("No space left on device");
         calls.push_back(call);
         ++count;
+        co_return;
     }
 };
 
@@ -125,4 +129,20 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
     context().settings().userEmail.set("ann");
     context().campaign().triggerUpdateCampaign();
     EXPECT_EQ(context().settings().campaignSubscriptionId.value(), userId);
+}
+
+TEST_F(AnalyticsTest, nobodyCountsAsToldBeforeTheMessageIsSafe)
+{
+    start(); // without a mailing list
+    context().settings().userEmail.set("ann@example.org");
+    context().campaign().triggerUpdateCampaign();
+    EXPECT_EQ(context().settings().campaignSubscriptionId.value(), "");
+
+    campaigns->isDiskFull = true;
+    startWithCampaign().campaign().triggerUpdateCampaign();
+    stop();
+    campaigns->isDiskFull = false;
+    startWithCampaign().campaign().triggerUpdateCampaign();
+    stop();
+    EXPECT_EQ(campaigns->calls, (std::vector<QString>{"identify ann@example.org  new", "subscribe"}));
 }

@@ -3,11 +3,17 @@
 #include "../engine/Qpdf.h"
 
 #include <csignal>
+#include <document/DataShapes.h>
 #include <document/IPdfPage.h>
+#include <document/SearchQueries.h>
+#include <drawing/CanvasService.h>
 #include <engine/PDFDoc.h>
+#include <framework/Delay.h>
+#include <geometry/FrameworkSettings.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
 #include <QImage>
+#include <QRandomGenerator>
 #include <unistd.h>
 
 namespace {
@@ -149,12 +155,16 @@ TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
     EXPECT_FALSE(QFile::exists(path("cache/Temporary/NewFiles")));
     EXPECT_EQ(read("cache/qmlcache/a.qmlc"), "compiled");
 
-    // While a list is damaged, nobody knows what it needs.
+    // Somebody may repair a damaged list.
     stop();
     write("data/v2/Scratch/forgotten/1.jpg", "picture");
-    write("data/v2/AvailableTools.json", "[");
-    start();
-    EXPECT_EQ(read("data/v2/Scratch/forgotten/1.jpg"), "picture");
+    write("data/v2/Scratch/named/1.jpg", "picture");
+    write("data/v2/RecentFiles.json", R"([{"StorageType":0,"Key":"named"},)");
+    for (int round = 0; round < 2; ++round) {
+        start();
+        EXPECT_FALSE(QFile::exists(path("data/v2/Scratch/forgotten")));
+        EXPECT_EQ(read("data/v2/Scratch/named/1.jpg"), "picture");
+    }
 }
 
 TEST_F(AppContextTest, whatWasOpenIsOpenAgain)
@@ -235,6 +245,55 @@ TEST_F(AppContextTest, editsSurviveAKilledProgram)
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
     EXPECT_EQ(doc->getPage(1)->rotation(), PageRotation::Clockwise90);
     EXPECT_EQ(read("data/a.pdf"), source);
+}
+
+// QUILLMARK_SECONDS and QUILLMARK_MEGABYTES make it last longer, on a larger document.
+TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
+{
+    using Clock = std::chrono::steady_clock;
+    const auto number = [](const char* variable, int usual) {
+        return qEnvironmentVariableIsSet(variable) ? qEnvironmentVariableIntValue(variable) : usual;
+    };
+    if (isSecondProcess()) {
+        FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
+        start();
+        const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
+        await(context().files().open(file));
+        const auto doc = context().documents().selectedContextDoc().value();
+        std::vector<Clock::time_point> strokes;
+        const auto end = Clock::now() + std::chrono::seconds(number("QUILLMARK_SECONDS", 3));
+        while (Clock::now() < end) {
+            const auto stroke = std::make_shared<DataPath>();
+            stroke->setPage(doc->getPage(1));
+            stroke->setBounds({10, 10, 50, 50});
+            stroke->setInkPaths(PathGeometry2D(u"M 10 10 L 50 50 L 20 40"));
+            await(doc->addAnnotation(stroke));
+            strokes.push_back(Clock::now());
+            await(delay(std::chrono::milliseconds(100)));
+        }
+        const auto isOld = [&](auto time) { return Clock::now() - time > std::chrono::seconds(2); };
+        write("data/strokes", QByteArray::number(qint64(std::ranges::count_if(strokes, isOld))));
+        ::kill(::getpid(), SIGKILL);
+    }
+    const auto engine = rudu::PDFDoc::create();
+    rudu::Page page = engine->createPage({0, 0, 100, 200});
+    for (int i = 0; i < number("QUILLMARK_MEGABYTES", 1); ++i) {
+        QByteArray noise(1'000'000, Qt::Uninitialized);
+        QRandomGenerator(quint32(i)).fillRange(reinterpret_cast<quint32*>(noise.data()), noise.size() / 4);
+        page.obj().put(("Noise" + QByteArray::number(i)).constData(), engine->createStream(noise));
+    }
+    engine->appendPage(page);
+    write("data/a.pdf", engine->saveToBuffer());
+    ASSERT_EQ(runAgain(), QProcess::CrashExit);
+
+    const auto folders = QDir(path("data/v2/Scratch")).entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+    ASSERT_EQ(folders.size(), 1);
+    start();
+    const auto doc = context().documents().selectedContextDoc().value();
+    const int expected = read("data/strokes").toInt();
+    EXPECT_GT(expected, 0);
+    EXPECT_GE(int(doc->getPage(1)->searchAnnotations(AnnotationSearchQuery()).size()), expected);
+    qpdf::expectValid(read("data/v2/Scratch/" + folders.front() + "/Document.pdf"));
 }
 
 TEST_F(AppContextTest, aNewVersionHasNews)

@@ -122,6 +122,33 @@ TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
     EXPECT_FALSE(restored->hasUnsavedChanges.value());
 }
 
+TEST_F(ContextDocTest, aWorkingCopyThatTheDiskCutShortIsMadeAnew)
+{
+    for (const int size : {0, 100}) {
+        for (const bool isEdited : {false, true}) {
+            SCOPED_TRACE(testing::Message() << size << (isEdited ? " edited" : ""));
+            const auto before = QStringLiteral("Before %1 %2").arg(size).arg(isEdited);
+            scratchFolder = before;
+            const auto doc = openNew(2);
+            await(turn(*doc));
+            if (!isEdited)
+                await(doc->undo());
+            await(doc->saveScratch());
+            scratchFolder = "After" + before;
+            copyFolder(path(before), path(scratchFolder));
+            ASSERT_TRUE(QFile::resize(path(scratchFolder + "/key a.pdf/Document.pdf"), size));
+
+            alerts.clear();
+            const auto restored = reopen();
+            EXPECT_EQ(restored->pageCount.value(), 2u);
+            EXPECT_EQ(turns(*restored), 0);
+            EXPECT_FALSE(restored->isTemporary() || restored->hasUnsavedChanges.value());
+            EXPECT_EQ(alerts, isEdited ? std::vector<QString>{"lost a.pdf"} : std::vector<QString>());
+            EXPECT_EQ(QFile::exists(path(scratchFolder + "/key a.pdf/Damaged.pdf")), isEdited);
+        }
+    }
+}
+
 TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
 {
     const auto doc = openNew(1);

@@ -120,6 +120,7 @@ protected:
 private:
     QString getCurrentAuthor() const override { return "Ann"; }
     void alertScratchNotSaved(const QString& sourceName, const QString&) override { alerts.push_back(sourceName); }
+    void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }
 
     QTemporaryDir _folder;
     std::vector<Doc> _opened; // they write their working copies as long as they live

@@ -70,7 +70,14 @@ public:
 class FakeShareService : public IShareService {
 public:
     std::vector<QString> names;
-    void share(std::shared_ptr<IFile> file) override { names.push_back(file->name()); }
+    bool isRefused = false;
+    Task<> share(std::shared_ptr<IFile> file) override
+    {
+        if (isRefused)
+            throw InvalidOperationError("Nobody takes it.");
+        names.push_back(file->name());
+        co_return;
+    }
 };
 
 class RecentFiles : public IFiles {

@@ -261,6 +261,30 @@ TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)
     EXPECT_EQ(program().sharing->names, (std::vector<QString>{"a.PDF", "a.PDF", "1_2.pdf"}));
     EXPECT_EQ(turns(*doc), 1);
     EXPECT_EQ(doc->changeCount.value(), 1u);
+    EXPECT_FALSE(QFile::exists(doc->scratch()->directory()->path() + "/Saved.pdf")); // a second copy of all pages
+
+    program().sharing->isRefused = true;
+    await(documents().share(doc));
+    EXPECT_EQ(user().shown, std::vector<QString>{"Unable to share|'a.PDF'\n\nNobody takes it."});
+}
+
+// The save dialog has made the file by then.
+TEST_F(SavingTest, whatIsNotSavedLeavesNoEmptyFile)
+{
+    const auto doc = openTab("a.pdf");
+    const auto pickNew = [&] {
+        replaceFile(path("b.pdf"), "");
+        pick("b.pdf");
+    };
+    pickNew();
+    user().answers = {false};
+    EXPECT_EQ(saveAs(doc, {.isAnnotatedPagesOnly = true}), Response::Canceled);
+    EXPECT_FALSE(QFile::exists(path("b.pdf")));
+
+    pickNew();
+    program().fileService->picks.back() = makeShared<FullDiskFile>(path("b.pdf"), StorageType::External);
+    EXPECT_EQ(saveAs(doc), Response::Failed);
+    EXPECT_FALSE(QFile::exists(path("b.pdf")));
 }
 
 TEST_F(SavingTest, annotatedPagesArePrintedFromACopy)

@@ -64,6 +64,16 @@ TEST_F(SettingsTest, aValueOfAnotherTypeIsReplacedByTheDefault)
     EXPECT_EQ(settings().getValue("DefaultBlankPageType", quint8(99), false), 1);
 }
 
+TEST_F(SettingsTest, aValueOfALaterVersionCountsAsTheDefaultAndStays)
+{
+    start();
+    settings().setValue("DefaultPresentationMode", 99, false);
+    start();
+    EXPECT_EQ(settings().defaultDocLayoutMode.value(), DocLayoutMode::SingleContinuous);
+    start();
+    EXPECT_EQ(settings().getValue("DefaultPresentationMode", 1, false), 99);
+}
+
 TEST_F(SettingsTest, aResetForgetsMostOfThem)
 {
     start();

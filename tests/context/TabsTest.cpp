@@ -84,6 +84,21 @@ TEST_F(TabsTest, aFileThatIsGoneLeavesATemporaryDocument)
     EXPECT_EQ(documents().tabbedDocs().at(0)->pageCount.value(), 3u);
 }
 
+TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
+{
+    openTab("a.pdf");
+    const auto copy = openTab("b.pdf")->scratch()->scratchFile()->path();
+    await(documents().suspend());
+    replaceFile(copy, "no PDF");
+    QFile::remove(path("b.pdf"));
+    for (const std::size_t alerts : {1u, 0u}) {
+        restart();
+        EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
+        EXPECT_EQ(user().shown.size(), alerts);
+        await(documents().suspend());
+    }
+}
+
 TEST_F(TabsTest, oneTabIsSelected)
 {
     std::vector<Doc> docs;

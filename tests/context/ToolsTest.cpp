@@ -94,7 +94,23 @@ TEST_F(ToolsTest, damagedListsAreRepaired)
     EXPECT_EQ(read("config/v2/FavouriteTools.json.malformed"), "[{");
 }
 
-// They look like those of a first start, which brings favourites of its own.
+TEST_F(ToolsTest, toolsOfALaterVersionStayInTheirFiles)
+{
+    const QByteArray later = R"({"Type": 99, "Id": "10000000-0000-4000-8000-000000000099"})";
+    write("data/v2/AvailableTools.json", '[' + later + ']');
+    write("config/v2/FavouriteTools.json", '[' + later + R"(, {"Type": 5}])");
+    start();
+    context().settings().timesLaunched.set(7);
+    context().settings().lastToolId.set(QUuid("10000000-0000-4000-8000-000000000099"));
+    start();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
+    await(tools().addFavourite(ToolType::Pan));
+    stop();
+    for (const char* file : {"data/v2/AvailableTools.json", "config/v2/FavouriteTools.json"})
+        EXPECT_EQ(records(file).last()[u"Type"], 99) << file;
+}
+
+// They would look like those of a first start, which brings favourites of its own.
 TEST_F(ToolsTest, damagedSettingsLeaveTheFavouritesAlone)
 {
     start();
@@ -104,6 +120,19 @@ TEST_F(ToolsTest, damagedSettingsLeaveTheFavouritesAlone)
     write("data/Settings.json", "{");
     start();
     EXPECT_EQ(favourites(), mine);
+
+    context().settings().timesLaunched.set(std::numeric_limits<quint32>::max());
+    start();
+    start();
+    EXPECT_EQ(favourites(), mine);
+}
+
+TEST_F(ToolsTest, aToolThatActsOnceIsNotInHandAfterAStart)
+{
+    start();
+    context().settings().lastToolId.set(tool(ToolType::Undo)->id);
+    start();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
 }
 
 TEST_F(ToolsTest, onlyToolsThatStayInHandCanBeSelected)

@@ -67,6 +67,21 @@ TEST_F(ReplaceFile, aKilledProgramLeavesTheOldContentAndNothingElse)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
+TEST_F(ReplaceFile, onlyCopiesOfProgramsThatHaveEndedAreLeft)
+{
+    const pid_t child = fork();
+    if (child == 0)
+        _exit(0);
+    waitpid(child, nullptr, 0);
+    const auto file = create("a.pdf", "old");
+    const auto running = QStringLiteral(".quillmark-%1-a").arg(getpid());
+    create(running, "new");
+    create(QStringLiteral(".quillmark-%1-b").arg(child), "new");
+    create(".quillmark-", "the user's own");
+    removeLeftCopies(file);
+    EXPECT_EQ(names(), QStringList({".quillmark-", running, "a.pdf"}));
+}
+
 TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
 {
     const auto file = create("a.pdf", "old");

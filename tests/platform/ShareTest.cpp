@@ -56,15 +56,14 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
 
     ShareService service;
     const auto file = createFile("My notes.v2.pdf", "%PDF");
-    service.share(file);
-    ASSERT_TRUE(waitUntil([&] { return !portal.subject.isEmpty(); }));
+    await(service.share(file));
     EXPECT_EQ(portal.subject, "My notes.v2");
     EXPECT_EQ(portal.attachment, "%PDF");
     EXPECT_TRUE(manager.shown.isEmpty());
 
     bus.withdraw("org.freedesktop.portal.Desktop");
-    service.share(file);
-    ASSERT_TRUE(waitUntil([&] { return !manager.shown.isEmpty(); }));
+    await(service.share(file));
+    ASSERT_EQ(manager.shown.size(), 1);
     EXPECT_EQ(QUrl(manager.shown.front()).toLocalFile(), file->path());
 }
 

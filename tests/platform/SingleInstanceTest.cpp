@@ -52,12 +52,18 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
     first->serve(note);
     await(second->handOver({.tile = "key"}));
     await(second->handOver({}));
+    await(second->handOver({.files = {"/d.pdf"}, .areShared = true}));
+    await(second->handOver({.action = "CreateMultiPage", .texts = {"US Letter", "3"}}));
 
-    ASSERT_EQ(requests.size(), 3);
+    ASSERT_EQ(requests.size(), 5);
     EXPECT_EQ(requests[0].files, QStringList({"/a b/50%#ü.pdf", "/c.pdf"}));
     EXPECT_EQ(requests[0].activationToken, "token");
     EXPECT_EQ(requests[1].tile, "key");
     EXPECT_TRUE(requests[2].files.isEmpty() && requests[2].tile.isEmpty());
+    EXPECT_TRUE(requests[3].areShared);
+    EXPECT_EQ(requests[3].files, QStringList("/d.pdf"));
+    EXPECT_EQ(requests[4].action, "CreateMultiPage");
+    EXPECT_EQ(requests[4].texts, QStringList({"US Letter", "3"}));
 
     first.reset();
     EXPECT_TRUE(second->tryBecomeFirst());

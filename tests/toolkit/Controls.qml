@@ -34,7 +34,7 @@ Rectangle {
             IconButton { icon.name: "ToolTextHighlight"; text: "Marker"; down: true }
             IconButton { icon.name: "ToolEraser"; text: "Eraser"; checked: true }
             IconButton { icon.name: "Undo"; text: "Undo"; enabled: false }
-            IconButton { icon.name: "Protractor"; text: "Protractor" }
+            IconButton { objectName: "drawn"; icon.name: "Protractor"; text: "Protractor" }
             IconButton { icon.name: "PatternNotebookPitman"; text: "Paper" }
         }
         Head { text: "Tabs" }

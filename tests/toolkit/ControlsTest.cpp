@@ -19,6 +19,12 @@ TEST_F(ControlsTest, allStatesShowInBothThemes)
     const auto pictures = takePictures("Controls");
     EXPECT_GT(pictures.light.pixelColor(5, 5).lightness(), 240);
     EXPECT_LT(pictures.dark.pixelColor(5, 5).lightness(), 50);
+
+    const QRect icon = item("drawn").mapRectToScene(item("drawn").boundingRect()).toRect();
+    int lightest = 0; // its strokes
+    for (int x = icon.left(); x < icon.right(); ++x)
+        lightest = std::max(lightest, pictures.dark.pixelColor(x, icon.center().y()).lightness());
+    EXPECT_GT(lightest, 150);
 }
 
 TEST_F(ControlsTest, theThemeFollowsTheDesktop)

@@ -71,11 +71,13 @@ public:
     void fingerMove(int id, const QPoint& point) { fingers().move(id, point, &window).commit(); }
     void fingerUp(int id, const QPoint& point) { fingers().release(id, point, &window).commit(); }
 
+    Qt::KeyboardModifiers modifiers; // held while the mouse is used
+
     void mouse(QEvent::Type type, const QPointF& point, Qt::MouseButtons buttons,
         Qt::MouseButton button = Qt::LeftButton, quint64 timestampMs = 0)
     {
         QMouseEvent event(type, point, point, window.mapToGlobal(point),
-            type == QEvent::MouseMove ? Qt::NoButton : button, buttons, Qt::NoModifier);
+            type == QEvent::MouseMove ? Qt::NoButton : button, buttons, modifiers);
         event.setTimestamp(timestampMs);
         QCoreApplication::sendEvent(&window, &event);
     }

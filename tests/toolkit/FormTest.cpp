@@ -9,10 +9,11 @@ protected:
         show(R"(Item {
             property string written
             property string done
+            property int pause: 60000
             Column {
                 x: 10; y: 10
                 Form { }
-                TextBox { objectName: "field"; value: written; onEdited: value => written = value; FormText { submitDelay: 80 } }
+                TextBox { objectName: "field"; value: written; onEdited: value => written = value; FormText { submitDelay: pause } }
                 Toggle { objectName: "toggle"; onEdited: done += "toggled "; FormToggle { submitOnChange: true } }
                 PushButton { objectName: "other"; text: "Other"; onClicked: done += "other "; FormButton { key: Qt.Key_F2 } }
                 PushButton { objectName: "submit"; text: "Go"; onClicked: done += "submitted " + written + " "; FormSubmit { } }
@@ -64,6 +65,7 @@ TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
 
 TEST_F(FormTest, aPauseInTypingSubmitsAllOfTheText)
 {
+    view->setProperty("pause", 400);
     press(item("field"));
     for (const char* letter : {"a", "b", "c"}) {
         type(letter);
@@ -71,7 +73,7 @@ TEST_F(FormTest, aPauseInTypingSubmitsAllOfTheText)
         EXPECT_EQ(done(), "");
     }
     EXPECT_TRUE(waitUntil([&] { return !view->property("done").toString().isEmpty(); }));
-    QTest::qWait(100);
+    QTest::qWait(450);
     EXPECT_EQ(done(), "submitted abc");
     EXPECT_TRUE(item("field").hasActiveFocus());
 

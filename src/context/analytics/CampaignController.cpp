@@ -8,23 +8,6 @@
 #include <QRegularExpression>
 #include <QtEndian>
 
-namespace {
-
-Task<> tellService(std::shared_ptr<ICampaignService> service, QString userId, CampaignUserInfo info, bool isNewUser,
-    bool isSubscriptionNew, bool isSubscribed)
-{
-    co_await toPool();
-    try {
-        service->identifyUser(userId, info, isNewUser);
-        if (isSubscriptionNew)
-            isSubscribed ? service->subscribeUser(userId) : service->unsubscribeUser(userId);
-    } catch (...) {
-        Logger::write(std::current_exception(), true);
-    }
-}
-
-} // namespace
-
 QString CampaignController::fromEmailToUserId(const QString& userEmail, int maxLength)
 {
     static const QRegularExpression noWordCharacter(R"(\W)", QRegularExpression::UseUnicodePropertiesOption);
@@ -51,22 +34,33 @@ Task<> CampaignController::onSuspend()
     return _lastUpdate;
 }
 
+// What the service has been told is remembered only once the message is safe.
 Task<> CampaignController::updateCampaign()
 {
     if (!co_await _throttler.requestExecute())
         co_return;
+    const auto service = serviceFactory().createCampaignService();
     ISettings& settings = context().settings();
     const QString email = settings.userEmail.value();
-    if (!isValidEmailAddress(email))
+    if (!service || !isValidEmailAddress(email))
         co_return;
 
     const QString userId = fromEmailToUserId(email, 64);
     const bool isNewUser = settings.campaignSubscriptionId.value().isEmpty();
     const bool isSubscriptionNew = settings.userIsSubscribedChanged.value() || isNewUser;
-    settings.userIsSubscribedChanged.set(false);
-    settings.campaignSubscriptionId.set(userId);
-    CampaignUserInfo info{email, settings.userFirstName(), settings.userLastName(), settings.userIndustry.value(),
+    const bool isSubscribed = settings.userIsSubscribed.value();
+    const CampaignUserInfo info{email, settings.userFirstName(), settings.userLastName(), settings.userIndustry.value(),
         settings.userCompany.value(), settings.userUsingPen.value(), settings.userSeenWalkthrough.value()};
-    co_await tellService(serviceFactory().createCampaignService(), userId, std::move(info), isNewUser,
-        isSubscriptionNew, settings.userIsSubscribed.value());
+    try {
+        co_await service->identifyUser(userId, info, isNewUser);
+        if (isSubscriptionNew)
+            co_await (isSubscribed ? service->subscribeUser(userId) : service->unsubscribeUser(userId));
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+        co_return;
+    }
+    co_await toUi();
+    settings.campaignSubscriptionId.set(userId);
+    if (settings.userIsSubscribed.value() == isSubscribed) // they may have changed their mind meanwhile
+        settings.userIsSubscribedChanged.set(false);
 }

@@ -31,6 +31,8 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner,
     const auto directory = co_await scratchDir->createOrOpenDirectory(stub.sourceKey);
     doc->_scratch = std::make_shared<DocumentScratch>(directory, std::move(pdfService));
     co_await doc->fillScratch(std::move(sourceFile), stub.isModified);
+    if (const auto& damaged = doc->_scratch->damagedFile())
+        owner.alertEditsLost(doc->sourceName.value(), damaged->path());
     const bool isWithoutSource = !doc->_sourceFile;
     if (doc->_scratch->hasEdits() || (stub.isModified && isWithoutSource))
         doc->forceHasChanges();

@@ -45,6 +45,8 @@ public:
     // Edits are not safe at the moment: the disk is full, or gone. Told once; the writing is tried again until it
     // works.
     virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason) = 0;
+    // A bad disk has damaged the edits of an earlier run. The document is as its file has it.
+    virtual void alertEditsLost(const QString& sourceName, const QString& damagedCopy) = 0;
 };
 
 // One open document: the file it came from, the working copy that takes the edits, and the history of these.
@@ -145,6 +147,7 @@ public:
     // document loses these once the file is written. The answer tells `updateSourceFile` what the file holds.
     Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(
         std::shared_ptr<IFile> file, bool isOptimized = false, bool isAnnotatedPagesOnly = false);
+    Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     Task<> saveToSourceAndRefresh();
     // Makes a file that was written from the document its source.

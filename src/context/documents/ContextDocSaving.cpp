@@ -4,6 +4,7 @@
 #include <document/DocumentExtensions.h>
 #include <framework/Delay.h>
 #include <framework/Logger.h>
+#include <framework/ReplaceFile.h>
 
 using namespace std::chrono_literals;
 
@@ -11,10 +12,13 @@ using namespace std::chrono_literals;
 Task<> ContextDoc::settleScratch()
 {
     const auto self = sharedFrom(this);
+    const auto source = sourcePath.value();
     const auto hold = co_await _scratchLock.lock();
     co_await toPool();
     try {
         co_await _scratch->settle();
+        if (!source.isEmpty())
+            removeLeftCopies(source);
     } catch (...) {
         Logger::write(std::current_exception(), true); // the first edit notes it again, or tells the user
     }
@@ -111,6 +115,14 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     _sourceFile = nullptr;
     _sourcePath.set(QString());
     co_return noteSavePoint();
+}
+
+Task<> ContextDoc::copyTo(std::shared_ptr<IFile> file)
+{
+    const auto self = sharedFrom(this);
+    co_await saveScratchAndCopyTo(std::move(file));
+    const auto hold = co_await _scratchLock.lock();
+    co_await _scratch->dropWholeCopy();
 }
 
 Task<std::unique_ptr<QIODevice>> ContextDoc::openWhole(bool isOptimized)

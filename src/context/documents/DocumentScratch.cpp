@@ -9,6 +9,7 @@ namespace {
 const auto noteFileName = QStringLiteral("Source.txt");
 const auto wholeCopyName = QStringLiteral("Saved.pdf");
 const auto editedMark = QStringLiteral(" edited");
+const auto damagedName = QStringLiteral("Damaged.pdf");
 
 Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
 {
@@ -43,21 +44,27 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 {
     Guard::isValid(!_scratchFile, QStringLiteral("Already initialized."));
     _scratchFile = co_await _directory->getFile(fileName);
-    if (_scratchFile)
+    if (!_scratchFile)
+        co_return false;
+    const bool isNoted = co_await readNote();
+    if (!isNoted || _hasEdits) // otherwise nothing was being written
         co_await _pdfService->cutTornChanges(_scratchFile);
-    co_return _scratchFile != nullptr;
+    co_return true;
 }
 
 Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEdits)
 {
     co_await toPool();
     const auto sourceDate = co_await source->getDateModified();
-    const bool isUpToDate = co_await initializeScratchFileFromScratchDir() && co_await readNote(sourceDate);
+    bool isUpToDate = co_await initializeScratchFileFromScratchDir() && _sourceDate == sourceDate;
     if (_scratchFile) {
         _hasEdits |= hasEdits;
         if (!sourceDate.isValid())
             co_return true; // the source is away, and nothing newer can come from there
-        if (!isUpToDate && _hasEdits) {
+        if (co_await isCutShort()) {
+            co_await setAside();
+            isUpToDate = false;
+        } else if (!isUpToDate && _hasEdits) {
             if (!co_await isSavedIn(source))
                 co_return false;
             _hasEdits = false; // the edits were saved, right before a crash
@@ -73,6 +80,27 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     _sourceDate = sourceDate;
     _isSettled = false;
     co_return true;
+}
+
+// By a bad disk: it had more, and a complete PDF tells its end.
+Task<bool> DocumentScratch::isCutShort()
+{
+    const auto content = co_await _scratchFile->openRead();
+    co_await toPool();
+    const qint64 size = content->size();
+    if (size > 0 && size >= _notedSize)
+        co_return false;
+    constexpr qint64 endSize = 1024;
+    content->seek(std::max<qint64>(0, size - endSize));
+    co_return !content->read(endSize).contains("%%EOF");
+}
+
+Task<> DocumentScratch::setAside()
+{
+    if (!std::exchange(_hasEdits, false))
+        co_return;
+    co_await _scratchFile->rename(damagedName);
+    _damagedFile = _scratchFile;
 }
 
 Task<bool> DocumentScratch::isSavedIn(std::shared_ptr<IFile> source)
@@ -91,8 +119,8 @@ Task<> DocumentScratch::settle()
     co_await noteSource(_sourceDate, _hasEdits);
 }
 
-// False when the working copy was made of an older source, or may not have reached the disk.
-Task<bool> DocumentScratch::readNote(QDateTime sourceDate)
+// False when there is none: the working copy may not have reached the disk.
+Task<bool> DocumentScratch::readNote()
 {
     const auto file = co_await _directory->getFile(noteFileName);
     if (!file)
@@ -100,13 +128,16 @@ Task<bool> DocumentScratch::readNote(QDateTime sourceDate)
     const auto note = co_await file->readText();
     _hasEdits = note.endsWith(editedMark);
     _sourceDate = QDateTime::fromString(note.section(u' ', 0, 0), Qt::ISODateWithMs);
-    co_return note.startsWith(sourceDate.toString(Qt::ISODateWithMs));
+    _notedSize = note.section(u' ', 1, 1).toLongLong();
+    co_return true;
 }
 
 Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 {
     const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
-    co_await file->writeText(date.toString(Qt::ISODateWithMs) + (hasEdits ? editedMark : QString()));
+    const auto size = _scratchFile ? co_await _scratchFile->getSize() : 0;
+    co_await file->writeText(QStringLiteral("%1 %2%3").arg(
+        date.toString(Qt::ISODateWithMs), QString::number(size), hasEdits ? editedMark : QString()));
     _sourceDate = date;
     _hasEdits = hasEdits;
     _isSettled = true;

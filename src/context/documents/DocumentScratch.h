@@ -18,9 +18,11 @@ public:
 
     // Finds the copy that an earlier run left; false when there is none.
     Task<bool> initializeScratchFileFromScratchDir();
-    // Copies the source, unless the copy that is there was made of it as it is. False: the source has changed since,
-    // but the copy has edits and was kept.
+    // Copies the source, unless the copy that is there was made of it as it is, and is whole. False: the source has
+    // changed since, but the copy has edits and was kept.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
+    // What is left of a copy that had edits and was cut short by a bad disk. Null: there was none.
+    const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
     // Until this is done, a power cut can damage a new copy. It has no note by then, so the next start makes another
     // one; only the source must not go before.
     Task<> settle();
@@ -41,17 +43,21 @@ public:
     Task<> copyWithoutPages(
         std::shared_ptr<IFile> target, std::vector<quint32> droppedPages, QString password, bool isOptimized);
     Task<> rename(QString newKey);
+    Task<> dropWholeCopy(); // the one of `openWhole`
     Task<> dispose(); // deletes the working copy; the folder stays
 
 private:
-    Task<bool> readNote(QDateTime sourceDate);
+    Task<bool> readNote();
+    Task<bool> isCutShort();
+    Task<> setAside();
     Task<bool> isSavedIn(std::shared_ptr<IFile> source);
-    Task<> dropWholeCopy();
 
     std::shared_ptr<IDirectory> _directory;
     std::shared_ptr<IPdfService> _pdfService;
     QString _key;
     std::shared_ptr<IFile> _scratchFile;
+    std::shared_ptr<IFile> _damagedFile;
+    qint64 _notedSize = 0; // of the working copy, which has grown since or was written anew
     QDateTime _sourceDate; // none: there is no source
     bool _hasEdits = false;
     bool _isSettled = true;

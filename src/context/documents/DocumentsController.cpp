@@ -3,6 +3,7 @@
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
+#include <framework/Memory.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <framework/Texts.h>
@@ -24,6 +25,12 @@ QJsonObject toRecord(const ContextDocStub& stub)
 {
     return {{"SourceKey", stub.sourceKey}, {"IsTemporary", stub.isTemporary}, {"IsModified", stub.isModified},
         {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
+}
+
+Task<> returnMemoryOfClosedDocument()
+{
+    co_await toPool();
+    returnFreeMemory();
 }
 
 } // namespace
@@ -52,11 +59,12 @@ Task<> DocumentsController::restoreTabs()
 {
     const auto hold = co_await _tabFileLock.lock(); // nothing is written before everything is read
     std::vector<Task<Doc>> restorations;
+    QStringList missing;
     std::set<QString> keys;
     const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
         for (const ContextDocStub& stub : stubs)
             if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
-                restorations.push_back(restoreTab(stub));
+                restorations.push_back(restoreTab(stub, missing));
     };
     const auto forgotten = co_await findForgottenDocuments();
     restore(co_await readStubs());
@@ -64,6 +72,8 @@ Task<> DocumentsController::restoreTabs()
 
     auto docs = co_await all(std::move(restorations));
     std::erase(docs, nullptr);
+    if (!missing.isEmpty())
+        alertNotRestored(missing);
     bool isOneSelected = false;
     for (const Doc& doc : docs)
         doc->isSelected = doc->isSelected && !std::exchange(isOneSelected, true);
@@ -98,7 +108,7 @@ Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
 }
 
 // Nothing when that fails: the working copy stays where it is, for the next start.
-Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub stub)
+Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub stub, QStringList& missing)
 {
     try {
         std::shared_ptr<UserPdfFile> source;
@@ -111,7 +121,22 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub st
     } catch (...) {
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
     }
+    co_await toUi();
+    if (!stub.fileName.isEmpty()) // from the next start on it is a forgotten one, and has no name
+        missing << stub.fileName;
     co_return nullptr;
+}
+
+void DocumentsController::alertNotRestored(const QStringList& names)
+{
+    const auto message =
+        QStringLiteral("%1\n\nIf there were unsaved changes, Quillmark keeps them, and tries again when "
+                       "it is started next.");
+    context()
+        .notifications()
+        .alert(
+            QStringLiteral("Unable to open again what was open"), message.arg(names.join(u'\n')), SeverityLevel::Error)
+        .forget();
 }
 
 Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key)
@@ -304,6 +329,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         _selectedContextDoc.set(nullptr);
     co_await document->dispose();
     co_await saveTabs();
+    returnMemoryOfClosedDocument().forget();
     co_return ContextResponseType::Successful;
 }
 
@@ -369,8 +395,8 @@ Task<> DocumentsController::onSuspend()
 // In the working copy, which brings them back.
 Task<> DocumentsController::keepEdits(Doc doc)
 {
+    co_await withLoggedFailure(doc->finishOpenEditors()); // the other edits are kept all the same
     try {
-        co_await doc->finishOpenEditors();
         const auto edits = co_await doc->lockEdits(); // after those that still run
         co_await doc->saveScratch();
     } catch (...) {
@@ -392,5 +418,16 @@ void DocumentsController::alertScratchNotSaved(const QString& sourceName, const 
     context()
         .notifications()
         .alert(QStringLiteral("Unable to keep changes"), message.arg(sourceName, reason), SeverityLevel::Error)
+        .forget();
+}
+
+void DocumentsController::alertEditsLost(const QString& sourceName, const QString& damagedCopy)
+{
+    const auto message =
+        QStringLiteral("The disk has damaged the unsaved changes of '%1'. The document is as it was saved "
+                       "last.\n\nWhat is left of the changes: '%2'");
+    context()
+        .notifications()
+        .alert(QStringLiteral("Changes are lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)
         .forget();
 }

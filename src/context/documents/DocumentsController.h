@@ -46,12 +46,14 @@ private:
     Task<> onSuspend() override;
     QString getCurrentAuthor() const override;
     void alertScratchNotSaved(const QString& sourceName, const QString& reason) override;
+    void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
 
     // The tab file
     Task<> restoreTabs();
     Task<std::vector<ContextDocStub>> readStubs();
     Task<std::vector<ContextDocStub>> findForgottenDocuments();
-    Task<Doc> restoreTab(ContextDocStub stub);
+    Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing);
+    void alertNotRestored(const QStringList& names);
     Task<std::shared_ptr<UserPdfFile>> findSource(QString key);
     Task<> saveTabs();
 

@@ -9,6 +9,7 @@
 #include <document/SearchQueries.h>
 #include <framework/ObservableWaits.h>
 #include <framework/SafeName.h>
+#include <framework/Steps.h>
 #include <services/IFileService.h>
 #include <services/IShareService.h>
 
@@ -31,6 +32,14 @@ QString placeOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
     return path.isEmpty() ? document.sourceName.value() : path;
+}
+
+// The save dialog makes the file that the user names. It goes when nothing was written into it after all.
+Task<> removeIfEmpty(std::shared_ptr<IFile> target)
+{
+    const bool isEmpty = (co_await target->openRead())->size() == 0;
+    if (isEmpty)
+        co_await target->remove(true);
 }
 
 } // namespace
@@ -129,8 +138,10 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     try {
         co_await document->finishOpenEditors();
         if (options.isAnnotatedPagesOnly && !co_await hasAnnotations(document)) {
-            if (!co_await confirmAllPages(QStringLiteral("save")))
+            if (!co_await confirmAllPages(QStringLiteral("save"))) {
+                co_await withLoggedFailure(removeIfEmpty(target));
                 co_return ContextResponseType::Canceled;
+            }
             options.isAnnotatedPagesOnly = false;
         }
         co_await saveToTarget(document, target, options);
@@ -146,6 +157,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
         co_await saveTabs();
         co_return ContextResponseType::Successful;
     }
+    co_await withLoggedFailure(removeIfEmpty(target));
     co_await alertNotSaved(target->path(), failure);
     co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
@@ -206,15 +218,24 @@ Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocS
         name += QStringLiteral(".pdf");
     const auto copy = co_await serviceFactory().temporaryStorage()->createFile(name, CollisionOption::ReplaceExisting);
     co_await document->finishOpenEditors();
-    co_await document->saveScratchAndCopyTo(copy);
+    co_await document->copyTo(copy);
     co_return copy;
 }
 
 Task<> DocumentsController::share(Doc document)
 {
     Guard::isNotNull(document, "document");
-    const auto copy = co_await cloneDocScratchToTempFile(document);
-    serviceFactory().createShareService()->share(copy.result);
+    std::exception_ptr failure;
+    try {
+        const auto copy = co_await cloneDocScratchToTempFile(document);
+        co_await serviceFactory().createShareService()->share(copy.result);
+        co_return;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    Logger::write(failure, true);
+    const auto message = QStringLiteral("'%1'\n\n%2").arg(document->sourceName.value(), failureText(failure));
+    co_await context().notifications().alert(QStringLiteral("Unable to share"), message, SeverityLevel::Error);
 }
 
 Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)

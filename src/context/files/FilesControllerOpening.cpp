@@ -13,6 +13,19 @@ namespace {
 constexpr int manyDocuments = 5;
 const std::vector<QString> documentFileTypes{QStringLiteral(".pdf")};
 
+// Whatever its name says.
+Task<bool> isPdf(std::shared_ptr<IFile> file)
+{
+    if (UserFile::determineIsPdf(*file))
+        co_return true;
+    constexpr int headerSize = 1024; // other things may come before the mark
+    const auto content = co_await file->openRead();
+    co_await toPool();
+    const bool isMarked = content->read(headerSize).contains("%PDF-");
+    co_await toUi();
+    co_return isMarked;
+}
+
 } // namespace
 
 Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool asCopy)
@@ -33,7 +46,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
         co_return co_await context().documents().selectDocument((*tab)->docId);
     if (!co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
-    if (asCopy || !UserFile::determineIsPdf(*storedFile(*file)))
+    if (asCopy || !co_await isPdf(storedFile(*file)))
         co_return co_await openAsNewDocument(file);
     co_return co_await openInPlace(file);
 }
@@ -110,11 +123,19 @@ std::shared_ptr<IFile> FilesController::storedFile(const UserFile& file)
     return file.data;
 }
 
-// The token under which the program may open the file again.
+// The token under which the program may open the file again: the one that leads there already, or a new one.
 Task<> FilesController::ensureKey(std::shared_ptr<UserFile> file)
 {
     const auto files = serviceFactory().createFileService();
-    if (file->key.isEmpty() || !co_await files->getFile(file->key))
+    if (!file->key.isEmpty() && co_await files->getFile(file->key))
+        co_return;
+    const auto& tabs = context().documents().tabbedDocs();
+    const auto isOpenIn = [&](const auto& tab) { return tab->sourcePath.value() == file->data->path(); };
+    if (const auto tab = std::ranges::find_if(tabs, isOpenIn); tab != tabs.end())
+        file->key = (*tab)->sourceKey();
+    else
+        file->key = co_await files->checkFutureAccess(file->data);
+    if (file->key.isEmpty())
         file->key = co_await files->addFutureAccess(file->data);
 }
 

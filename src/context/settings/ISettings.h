@@ -30,7 +30,7 @@ public:
     using SettingsBase::SettingsBase;
 
     // Where all settings without the option `Local` are kept. A switch moves none of them.
-    Setting<bool> useRoamingSettings{*this, useRoamingKey, true, Local};
+    ObservableSetting<bool> useRoamingSettings{*this, useRoamingKey, true, Local};
 
     // The user
     QString currentAuthor() const; // empty: none yet
@@ -75,21 +75,22 @@ public:
     ObservableSetting<bool> useTouchToAnnotate{*this, "UseTouchToAnnotate", false, Local | Reset};
     Setting<QUuid> lastToolId{*this, "LastToolID", {}, Local | Reset};
     Setting<QUuid> textReviewMenuCurrent{*this, "TextReviewMenuCurrent", {}, Local | Reset}; // the menu's last tool
-    Setting<bool> eraserErasesAllAnnotations{*this, "EraserErasesAllAnnotations", false};
-    Setting<bool> enablePressureSensitiveInk{*this, "EnablePressureSensitiveInk", true, Reset};
-    Setting<bool> isInkSmoothing{*this, "IsInkSmoothing", true, Local};
-    Setting<bool> autoCommentTextReview{*this, "Autocommenttextreview", false};
-    Setting<bool> autoSelectNewShape{*this, "AutoSelectNewShape", false};
-    Setting<bool> selectTextFromBase{*this, "SelectTextFromBase", true, Local | Reset}; // by touch
-    Setting<bool> selectAnnotationWithAnyTool{*this, "SelectAnnotationWithAnyTool", true, Local}; // by touch
+    ObservableSetting<bool> eraserErasesAllAnnotations{*this, "EraserErasesAllAnnotations", false};
+    ObservableSetting<bool> enablePressureSensitiveInk{*this, "EnablePressureSensitiveInk", true, Reset};
+    ObservableSetting<bool> isInkSmoothing{*this, "IsInkSmoothing", true, Local};
+    ObservableSetting<bool> autoCommentTextReview{*this, "Autocommenttextreview", false};
+    ObservableSetting<bool> autoSelectNewShape{*this, "AutoSelectNewShape", false};
+    ObservableSetting<bool> selectTextFromBase{*this, "SelectTextFromBase", true, Local | Reset}; // by touch
+    ObservableSetting<bool> selectAnnotationWithAnyTool{*this, "SelectAnnotationWithAnyTool", true, Local}; // by touch
 
     // Documents
     ObservableSetting<quint32> maxHistoryStates{
         *this, "MaxHistoryStates", 50, Local | Reset}; // steps that can be undone
-    Setting<bool> flattenFormFields{*this, "FlattenFormFields", false, Local | Reset}; // along with annotations
+    ObservableSetting<bool> flattenFormFields{
+        *this, "FlattenFormFields", false, Local | Reset}; // along with annotations
     Setting<bool> showTooManyDocumentsWarning{*this, "ShowTooManyDocumentsWarning", true, Local | Reset};
-    Setting<bool> isForceSaveAs{*this, "IsForceSaveAs", false, Local | Reset};
-    Setting<bool> isRecentFilesDisabled{*this, "IsRecentFilesDisabled", false, Local | Reset};
+    ObservableSetting<bool> isForceSaveAs{*this, "IsForceSaveAs", false, Local | Reset};
+    ObservableSetting<bool> isRecentFilesDisabled{*this, "IsRecentFilesDisabled", false, Local | Reset};
 
     // What the form for a new document was filled with last
     Setting<QString> defaultBlankTitle{*this, "DefaultBlankTitle", "New Document", Reset};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/settings/SettingsStore.h>
+#include <framework/KnownValue.h>
 #include <framework/Observable.h>
 
 // Settings by their keys, in two stores: one of this device, and one that follows the user to further devices.
@@ -17,11 +18,12 @@ public:
     SettingsBase& operator=(const SettingsBase&) = delete;
     virtual ~SettingsBase() = default;
 
-    // A missing value, or one of another type, is replaced by the default.
+    // A missing value, or one of another type, is replaced by the default. One that only a later version knows counts
+    // as the default, and stays.
     template <class T> T getValue(const char* key, const T& defaultValue, bool localOnly)
     {
         if (const auto* value = store(localOnly).template find<Stored<T>>(makeKey(key)))
-            return static_cast<T>(*value);
+            return isKnownValue(static_cast<T>(*value)) ? static_cast<T>(*value) : defaultValue;
         setValue(key, defaultValue, localOnly);
         return defaultValue;
     }

@@ -1,5 +1,8 @@
 #include <context/tools/Tool.h>
 
+#include <context/tools/ToolKind.h>
+#include <framework/KnownValue.h>
+
 std::shared_ptr<Tool> Tool::createNew(ToolType type, ProportionF opacity, UFloat thickness, ColorComponents color)
 {
     auto tool = makeShared<Tool>();
@@ -20,11 +23,13 @@ QJsonObject Tool::toJson() const
 
 void Tool::readJson(const QJsonObject& json)
 {
+    type = ToolType(json["Type"].toInt());
+    if (!ToolKind::find(type))
+        throw LaterVersionError(QStringLiteral("There is no such tool in this version."));
     opacity.set(ProportionF::clamp(float(json["Opacity"].toDouble()) / 100));
     thickness.set(UFloat::clamp(float(json["Thickness"].toDouble())));
     color.set(ColorComponents::fromJson(json["Color"]));
     id = QUuid(json["Id"].toString());
     if (id.isNull())
         id = QUuid::createUuid();
-    type = ToolType(json["Type"].toInt());
 }

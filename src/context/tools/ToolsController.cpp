@@ -115,7 +115,7 @@ void ToolsController::initializeCurrentTool()
     ToolPtr tool = findTool(*_availableTools, &Tool::id, lastId);
     if (!tool)
         tool = findTool(*_favouriteTools, &Tool::id, lastId);
-    if (!tool)
+    if (!tool || ToolKind::has(tool->type, ToolKind::SingleAction))
         tool = findTool(
             *_availableTools, &Tool::type, settings.useTouchToAnnotate.value() ? ToolType::Pan : ToolType::Pen1);
     setCurrentTool(tool);

@@ -50,27 +50,28 @@ bool needsOwnFonts(const QString& text)
     return std::ranges::any_of(text, [&](QChar c) { return c.unicode() > 0xFF && !windowsLetters.contains(c); });
 }
 
-void drawFieldText(const Field& field, const QString& text)
+void drawOwnText(Annot annot, const QString& text)
 {
-    Annot widget = field.widget();
-    PDFDoc& document = *widget.obj().document();
+    const Field field(annot.obj());
+    PDFDoc& document = *annot.obj().document();
     const ElementBuilder builder(document);
     ElementWriter writer(document);
 
     Element frame;
     frame.type = Element::Type::Form;
-    frame.form = widget.appearance();
+    frame.form = annot.appearance();
     const Rectangle2D box = frame.form.find("BBox").asRectangle().value_or(Rectangle2D());
     const Matrix2D matrix = frame.form.find("Matrix").asMatrix().value_or(Matrix2D());
     frame.form.put("Matrix", Matrix2D()); // the whole picture has it
     writer.write(frame);
 
-    const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
+    const DefaultAppearance look = annot.defaultAppearance().value_or(DefaultAppearance());
     const QString family = QString::fromLatin1(look.font);
-    const double border = widget.borderWidth();
+    const double border = annot.borderWidth();
     const double width = std::max(1.0, box.width() - 4 * border);
     const double height = std::max(1.0, box.height() - 4 * border);
-    const bool isMultiline = field.type() == FieldType::Text && field.has(FieldFlag::Multiline);
+    const bool isMultiline =
+        annot.type() == AnnotType::FreeText || (field.type() == FieldType::Text && field.has(FieldFlag::Multiline));
     const double largest = std::min(height, width / std::max(0.01, widthOfLine(text, family)));
     const double fontSize = look.fontSize > 0 ? look.fontSize : isMultiline ? usualFontSize : largest;
 
@@ -98,7 +99,7 @@ void drawFieldText(const Field& field, const QString& text)
     } else {
         write(text, {left, baseline}, alignment);
     }
-    widget.setAppearance(writer.finishForm(box, matrix));
+    annot.setAppearance(writer.finishForm(box, matrix));
 }
 
 } // namespace rudu::inner

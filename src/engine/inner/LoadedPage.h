@@ -5,6 +5,11 @@
 
 namespace rudu::inner {
 
+inline fz_matrix toMuPdf(const Matrix2D& m)
+{
+    return {float(m.m11), float(m.m12), float(m.m21), float(m.m22), float(m.m31), float(m.m32)};
+}
+
 // A page as MuPDF reads it, to be used under its document's mutex.
 class LoadedPage {
 public:

@@ -1,11 +1,14 @@
 #include <engine/inner/MadeAppearance.h>
 
 #include <engine/inner/Document.h>
+#include <engine/inner/FieldText.h>
 #include <engine/inner/LoadedPage.h>
 
 namespace rudu::inner {
 
-void makeAppearance(const Page& page, const Annot& annot)
+namespace {
+
+void draw(const Page& page, const Annot& annot)
 {
     PDFDoc& document = *page.obj().document();
     const EditLock lock(document);
@@ -28,6 +31,48 @@ void makeAppearance(const Page& page, const Annot& annot)
         makeIn(pdf_first_annot(context, loaded.get()), pdf_next_annot);
         makeIn(pdf_first_widget(context, loaded.get()), pdf_next_widget);
     });
+}
+
+// The font of ticks has an encoding of its own. With the one that MuPDF names, some readers show nothing.
+void dropEncodingOfTicks(const Obj& form)
+{
+    const Obj fonts = form.find("Resources").find("Font");
+    for (const QByteArray& name : fonts.keys())
+        if (Obj font = fonts.find(name.constData()); font.find("BaseFont").asName() == QByteArray("ZapfDingbats"))
+            font.erase("Encoding");
+}
+
+} // namespace
+
+void makeAppearance(const Page& page, const Annot& annot)
+{
+    const EditLock lock(*page.obj().document());
+    // Letters that MuPDF's fonts do not have are written over a text without any.
+    const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();
+    if (needsOwnFonts(text)) {
+        Annot(annot).setContents({});
+        draw(page, annot);
+        Annot(annot).setContents(text);
+        drawOwnText(annot, text);
+    } else {
+        draw(page, annot);
+    }
+    for (const char* const kind : {"N", "D"}) {
+        const Obj forms = annot.obj().find("AP").find(kind);
+        if (forms.isStream())
+            dropEncodingOfTicks(forms);
+        else
+            for (const QByteArray& state : forms.keys())
+                dropEncodingOfTicks(forms.find(state.constData()));
+    }
+}
+
+Matrix2D uprightTurn(const Page& page, const Annot& annot)
+{
+    const int turn = int(page.rotation());
+    if (turn == 0 || annot.type() != AnnotType::Text)
+        return {};
+    return Matrix2D::createRotation(PageRotation(360 - turn), annot.bounds().center());
 }
 
 } // namespace rudu::inner

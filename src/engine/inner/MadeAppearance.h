@@ -8,4 +8,7 @@ namespace rudu::inner {
 // knows all kinds but list boxes, lays out text, and finds letters that the field's own font does not have.
 void makeAppearance(const Page& page, const Annot& annot);
 
+// What turns an annotation on the page before it is painted: notes stay upright on turned pages.
+Matrix2D uprightTurn(const Page& page, const Annot& annot);
+
 } // namespace rudu::inner

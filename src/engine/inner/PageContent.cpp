@@ -16,6 +16,43 @@ Obj ownDict(Obj dictionary, const char* key, const Obj& model)
     return own;
 }
 
+// What the content does to the stack of graphics states.
+struct Balance {
+    int missing = 0; // how many it takes that it did not put there
+    int open = 0; // how many it leaves behind
+};
+
+Balance balanceOf(const Page& page)
+{
+    struct Counter {
+        pdf_processor base;
+        Balance balance;
+    };
+    static const auto balance = [](pdf_processor* processor) -> Balance& {
+        return reinterpret_cast<Counter*>(processor)->balance;
+    };
+    const std::unique_ptr<pdf_processor, Drop<pdf_drop_processor>> counter(call(
+        [](fz_context* context) { return static_cast<pdf_processor*>(pdf_new_processor(context, sizeof(Counter))); }));
+    counter->op_q = [](fz_context*, pdf_processor* processor) { ++balance(processor).open; };
+    counter->op_Q = [](fz_context*, pdf_processor* processor) {
+        Balance& counted = balance(processor);
+        if (counted.open > 0)
+            --counted.open;
+        else
+            ++counted.missing;
+    };
+    const Obj contents = page.obj().find("Contents");
+    const Obj resources = inheritedValue(page.obj(), "Resources");
+    try {
+        read(*page.obj().document(), [&](fz_context* context, pdf_document* pdf) {
+            pdf_process_contents(context, counter.get(), pdf, raw(resources), raw(contents), nullptr);
+        });
+    } catch (const EngineError&) {
+        // Nobody reads further than this.
+    }
+    return balance(counter.get());
+}
+
 } // namespace
 
 QByteArray addResource(const Page& page, const char* kind, const Obj& object)
@@ -43,8 +80,9 @@ void addContent(const Page& page, const QByteArray& content, Layer layer)
 
     // Whatever the page's own content does to the graphics state stays between these two.
     if (Access::state(document).enclosedPages.insert(numberOf(raw(page))).second && !parts.empty()) {
-        parts.insert(parts.begin(), document.createStream("q\n"));
-        parts.push_back(document.createStream("\nQ\n"));
+        const auto [missing, open] = balanceOf(page);
+        parts.insert(parts.begin(), document.createStream(QByteArray("q\n").repeated(1 + missing)));
+        parts.push_back(document.createStream("\n" + QByteArray("Q\n").repeated(1 + missing + open)));
     }
     const Obj added = document.createStream("\nq\n" + content + "\nQ\n");
     parts.insert(layer == Layer::Above ? parts.end() : parts.begin(), added);

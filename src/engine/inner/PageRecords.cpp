@@ -3,6 +3,7 @@
 #include <engine/inner/Document.h>
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
+#include <engine/inner/MadeAppearance.h>
 
 #include <algorithm>
 #include <chrono>
@@ -14,8 +15,6 @@ namespace {
 
 // About what is near the view: pages side by side, those before and after them, and some in the thumbnails.
 constexpr std::size_t maxRecords = 24;
-
-using DocumentHold = std::unique_ptr<pdf_document, Drop<pdf_drop_document>>;
 
 class Recorder {
 public:
@@ -82,54 +81,131 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_annot* annot)
 
 // Other programs leave it to the reader to draw some annotations. MuPDF can, but would write the picture into the
 // document. So it draws a copy, in a document of its own.
-bool paintWithoutAppearance(pdf_document* pdf, pdf_annot* annot, fz_device& device, Cancel& cancel)
+bool paintWithoutAppearance(pdf_document* pdf, pdf_annot* annot, fz_matrix turn, fz_device& device, Cancel& cancel)
 {
     const ObjHold copy = standaloneCopy(pdf, annot);
-    const Store store;
-    const UseStore use(store);
-    const DocumentHold scratch(call([](fz_context* context) { return pdf_create_document(context); }));
-    call([&](fz_context* context) {
-        pdf_document* const target = scratch.get();
-        pdf_obj* const page = pdf_add_page(context, target, fz_make_rect(0, 0, 100, 100), 0, nullptr, nullptr);
-        pdf_insert_page(context, target, 0, page);
-        pdf_obj* const annots = pdf_dict_put_array(context, page, PDF_NAME(Annots), 1);
-        pdf_drop_obj(context, page);
-        pdf_array_push_drop(context, annots, pdf_graft_object(context, target, copy.get()));
+    const auto scratch = PDFDoc::create();
+    const ReadLock lock(*scratch);
+    Page page = scratch->createPage({0, 0, 100, 100});
+    scratch->appendPage(page);
+    const Annot twin(Access::adopt(*scratch, call([&](fz_context* context) {
+        pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*scratch), copy.get());
+        return pdf_add_object_drop(context, Access::pdf(*scratch), grafted);
+    })));
+    page.appendAnnot(twin);
+    makeAppearance(page, twin);
+    const LoadedPage loaded(page);
+    pdf_annot* const drawn = call([&](fz_context* context) {
+        pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
+        return annotation ? annotation : pdf_first_widget(context, loaded.get());
     });
-    const LoadedPage page(scratch.get(), 0);
-    pdf_annot* const twin = call([&](fz_context* context) {
-        pdf_annot* const annotation = pdf_first_annot(context, page.get());
-        pdf_annot* const drawn = annotation ? annotation : pdf_first_widget(context, page.get());
-        if (drawn) {
-            pdf_annot_request_resynthesis(context, drawn);
-            pdf_update_annot(context, drawn);
-        }
-        return drawn;
-    });
-    return !twin || paint(twin, page.toPageSpace(), device, cancel);
+    return !drawn || paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, cancel);
 }
 
-using NextAnnot = pdf_annot* (*)(fz_context*, pdf_annot*);
-
-ListHold recordAnnots(pdf_document* pdf, const LoadedPage& page, pdf_annot* first, NextAnnot next, Cancel& cancel)
+// The frame around a link, which stands in no appearance.
+void paintFrame(const Annot& link, fz_device& device)
 {
-    Recorder recorder;
-    const fz_matrix transform = page.toPageSpace();
-    for (pdf_annot* annot = first; annot; annot = call([&](fz_context* context) { return next(context, annot); })) {
-        const bool isReadable =
-            call([&](fz_context* context) { return pdf_is_dict(context, pdf_annot_obj(context, annot)) != 0; });
-        if (!isReadable)
-            continue;
-        const bool hasAppearance = call([&](fz_context* context) {
-            return pdf_dict_getp(context, pdf_annot_obj(context, annot), "AP/N") != nullptr;
-        });
-        const bool isDone = hasAppearance ? paint(annot, transform, recorder.device(), cancel)
-                                          : paintWithoutAppearance(pdf, annot, recorder.device(), cancel);
-        if (!isDone)
-            return nullptr;
-    }
-    return recorder.finish();
+    const Obj entries = link.obj();
+    const bool isColorless = entries.find("C").isArray() && !link.color();
+    const double width = link.borderWidth();
+    const Rectangle2D box = link.bounds();
+    if (link.isHidden() || isColorless || width <= 0 || !box.hasDimensions())
+        return;
+    const std::vector<double> dashes = link.borderDashes();
+    const std::unique_ptr<fz_stroke_state, Drop<fz_drop_stroke_state>> stroke(call([&](fz_context* context) {
+        constexpr std::size_t mostDashes = 32;
+        const int count = int(std::min(dashes.size(), mostDashes));
+        fz_stroke_state* const state = fz_new_stroke_state_with_dash_len(context, count);
+        state->linewidth = float(width);
+        state->dash_len = count;
+        for (int i = 0; i < count; ++i)
+            state->dash_list[i] = float(std::clamp(dashes[std::size_t(i)], 0.0, 1000.0));
+        return state;
+    }));
+    const std::unique_ptr<fz_path, Drop<fz_drop_path>> path(call(fz_new_path));
+    const bool isUnderline = entries.find("BS").find("S").asName() == QByteArray("U");
+    const Color color = link.color().value_or(Color());
+    const float components[] = {float(color.red), float(color.green), float(color.blue)};
+    call([&](fz_context* context) {
+        if (isUnderline) {
+            fz_moveto(context, path.get(), float(box.minX()), float(box.minY()));
+            fz_lineto(context, path.get(), float(box.maxX()), float(box.minY()));
+        } else {
+            fz_rectto(context, path.get(), float(box.minX()), float(box.minY()), float(box.maxX()), float(box.maxY()));
+        }
+        fz_stroke_path(context, &device, path.get(), stroke.get(), fz_identity, fz_device_rgb(context), components, 1,
+            fz_default_color_params);
+    });
 }
+
+// Records what lies on the page's content. MuPDF keeps fields apart from other annotations, and links from both: each
+// is met here in the page's order, so that ink over a field stays over it.
+class LayerRecorder {
+public:
+    LayerRecorder(const Page& page, const LoadedPage& loaded, Cancel& cancel)
+        : _page(page), _loaded(loaded), _cancel(cancel)
+    {
+    }
+
+    // False when it was cancelled.
+    bool run(pdf_annot* annotation, pdf_annot* field)
+    {
+        const auto isAt = [](pdf_annot* next, const Annot& annot) {
+            return next && call([&](fz_context* context) { return pdf_annot_obj(context, next); }) == raw(annot.obj());
+        };
+        for (const Annot& annot : _page.annots()) {
+            if (isAt(annotation, annot)) {
+                if (!add(annotation, false))
+                    return false;
+                annotation = call([&](fz_context* context) { return pdf_next_annot(context, annotation); });
+            } else if (isAt(field, annot)) {
+                if (!add(field, true))
+                    return false;
+                field = call([&](fz_context* context) { return pdf_next_widget(context, field); });
+            } else if (annot.type() == AnnotType::Link) {
+                paintFrame(annot, deviceFor(false));
+            }
+        }
+        return true;
+    }
+
+    std::vector<PageRecord::Layer> finish()
+    {
+        if (_open)
+            _layers.push_back({_open->finish(), _isOpenForFields});
+        _open.reset();
+        return std::move(_layers);
+    }
+
+private:
+    fz_device& deviceFor(bool isField)
+    {
+        if (_open && _isOpenForFields != isField)
+            _layers.push_back({std::exchange(_open, nullptr)->finish(), _isOpenForFields});
+        _isOpenForFields = isField;
+        if (!_open)
+            _open = std::make_unique<Recorder>();
+        return _open->device();
+    }
+
+    bool add(pdf_annot* shown, bool isField)
+    {
+        const Annot annot(Access::share(
+            *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
+        const fz_matrix turn = toMuPdf(uprightTurn(_page, annot));
+        pdf_document* const pdf = Access::pdf(*_page.obj().document());
+        return annot.obj().find("AP").find("N")
+            ? paint(shown, fz_concat(_loaded.toPageSpace(), turn), deviceFor(isField), _cancel)
+            : paintWithoutAppearance(pdf, shown, turn, deviceFor(isField), _cancel);
+    }
+
+    const Page& _page;
+    const LoadedPage& _loaded;
+    Cancel& _cancel;
+    std::vector<PageRecord::Layer> _layers;
+    std::unique_ptr<Recorder> _open;
+    bool _isOpenForFields = false;
+};
 
 // Where a reader can enter something.
 std::vector<fz_rect> fillableFields(pdf_annot* firstField)
@@ -164,7 +240,6 @@ std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& do
 RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
 {
     const PDFDoc& document = *page.obj().document();
-    pdf_document* const pdf = Access::pdf(document);
     const LoadedPage loaded(page);
     auto record = std::make_shared<PageRecord>();
     record->pageNumber = numberOf(raw(page));
@@ -181,12 +256,10 @@ RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
     const auto [annotation, field] =
         std::pair(call([&](fz_context* context) { return pdf_first_annot(context, loaded.get()); }),
             call([&](fz_context* context) { return pdf_first_widget(context, loaded.get()); }));
-    record->annotations = recordAnnots(pdf, loaded, annotation, pdf_next_annot, cancel);
-    if (!record->annotations)
+    LayerRecorder layers(page, loaded, cancel);
+    if (!layers.run(annotation, field))
         return nullptr;
-    record->fields = recordAnnots(pdf, loaded, field, pdf_next_widget, cancel);
-    if (!record->fields)
-        return nullptr;
+    record->layers = layers.finish();
     record->fillableFields = fillableFields(field);
     return record;
 }

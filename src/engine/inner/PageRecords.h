@@ -12,8 +12,12 @@ using ListHold = std::shared_ptr<fz_display_list>;
 // What a page paints, in page space. Any number of threads draw it at once, without the document's mutex.
 struct PageRecord {
     ListHold content;
-    ListHold annotations;
-    ListHold fields;
+    // What lies on it, in the page's order: lists of form fields and of other annotations take turns.
+    struct Layer {
+        ListHold list;
+        bool isFields = false;
+    };
+    std::vector<Layer> layers;
     std::vector<fz_rect> fillableFields;
     int contentCalls = 0; // a measure of its size
 

@@ -131,6 +131,7 @@ public:
     static Task<std::shared_ptr<DocVM>> create(
         Presentation& presentation, std::shared_ptr<ContextDoc> document, IDocVMAppDelegate& appDelegate);
 
+    Presentation& presentation() const { return _presentation; }
     const std::shared_ptr<ContextDoc>& contextDoc() const { return _docDelegate->getContextDoc(); }
     DocLoadingState loadingState() const { return contextDoc()->loadingState.value(); }
     LoadingState savingState() const { return contextDoc()->savingState.value(); }

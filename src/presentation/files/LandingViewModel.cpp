@@ -1,6 +1,5 @@
 #include <presentation/files/LandingViewModel.h>
 
-
 Task<> LandingViewModel::onInitialize()
 {
     const auto show = [this](const auto& file) { return makeShared<FileViewModel>(_presentation, file, true); };

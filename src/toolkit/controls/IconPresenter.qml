@@ -10,6 +10,8 @@ Item {
     property real size: Theme.icon
     property color color: Theme.text
 
+    readonly property bool hasGraphicsCard: GraphicsInfo.api !== GraphicsInfo.Unknown && GraphicsInfo.api !== GraphicsInfo.Software
+
     implicitWidth: size
     implicitHeight: size
     onNameChanged: name === "" || name in IconMap.letters || name in IconMap.strokes || console.warn("There is no drawing of the icon", name)
@@ -26,7 +28,8 @@ Item {
         width: icon.size
         height: icon.size
         visible: icon.name in IconMap.strokes
-        layer { enabled: visible; samples: 4; smooth: true } // clean edges, also when turned
+        // Clean edges, also when turned. Without a graphics card they are clean anyway, and a layer would keep the old colour.
+        layer { enabled: visible && icon.hasGraphicsCard; samples: 4; smooth: true }
 
         ShapePath {
             scale: Qt.size(icon.size / 24, icon.size / 24)

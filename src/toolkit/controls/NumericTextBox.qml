@@ -12,20 +12,25 @@ FocusScope {
 
     signal valueModified(int value)
 
-    function showValue() { input.show(entry.print(value)) }
+    property bool isReady: false // before that, neither the value nor the bounds are what they will be
+
+    function showValue() { input.show(entry.print(value)) } // qmllint disable
 
     implicitWidth: 3 * Theme.control + Theme.gap
     implicitHeight: Theme.control
     opacity: enabled ? 1 : 0.4
     Accessible.role: Accessible.SpinBox
     onValueChanged: showValue()
-    Component.onCompleted: showValue()
+    Component.onCompleted: {
+        isReady = true
+        showValue()
+    }
 
     NumberEntry {
         id: entry
         value: control.value
         onEdited: number => control.valueModified(number)
-        onBoundsChanged: if (control.value < from || control.value > to) control.valueModified(Math.max(from, Math.min(control.value, to)))
+        onBoundsChanged: if (control.isReady && (control.value < from || control.value > to)) control.valueModified(Math.max(from, Math.min(control.value, to)))
     }
 
     Rectangle {

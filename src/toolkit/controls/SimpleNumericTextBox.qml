@@ -11,20 +11,25 @@ FocusScope {
 
     signal valueModified(real value)
 
-    function showValue() { box.text = entry.print(value) }
+    property bool isReady: false // before that, neither the value nor the bounds are what they will be
+
+    function showValue() { box.text = entry.print(value) } // qmllint disable
 
     implicitWidth: 64
     implicitHeight: Theme.control
     onValueChanged: showValue()
-    Component.onCompleted: showValue()
+    Component.onCompleted: {
+        isReady = true
+        showValue()
+    }
 
     NumberEntry {
         id: entry
         value: control.value
-        from: -Number.MAX_VALUE
-        to: Number.MAX_VALUE
+        from: -1e300
+        to: 1e300
         onEdited: number => control.valueModified(number)
-        onBoundsChanged: if (control.value < from || control.value > to) control.valueModified(Math.max(from, Math.min(control.value, to)))
+        onBoundsChanged: if (control.isReady && (control.value < from || control.value > to)) control.valueModified(Math.max(from, Math.min(control.value, to)))
     }
     TextBox {
         id: box

@@ -3,7 +3,7 @@ import QtQuick.Templates as T
 import Quillmark.Toolkit
 
 // A slider and a box that show the same number. They show `value`, and `moved` tells what the
-// user wants instead. Several values at once show as a dash.
+// user wants instead; `chosen` tells it once, when the hand lets go. Several values at once show as a dash.
 Item {
     id: control
 
@@ -18,19 +18,32 @@ Item {
     property bool fading: false // the track goes from clear to the colour, for opacity
 
     signal moved(real value)
+    signal chosen(real value)
 
     implicitWidth: 264
     implicitHeight: Theme.control
 
     T.Slider {
         id: slider
+
+        property bool isDragged: false
+
         anchors { left: parent.left; right: control.typed ? box.left : parent.right; rightMargin: control.typed ? Theme.inset : 0 }
         height: parent.height
         opacity: enabled ? 1 : 0.4
         onMoved: {
+            isDragged = pressed
             control.moved(value)
-            if (!pressed) // moved by a key
-                value = control.value
+            if (pressed)
+                return
+            control.chosen(value) // by a key
+            value = control.value
+        }
+        onPressedChanged: {
+            if (pressed || !isDragged)
+                return
+            isDragged = false
+            control.chosen(value)
         }
 
         Binding on value { when: !slider.pressed; value: control.value } // under the hand it follows the hand
@@ -85,7 +98,11 @@ Item {
         inputMethodHints: Qt.ImhFormattedNumbersOnly
         validator: DoubleValidator { bottom: control.from; top: control.to }
         value: control.several ? "–" : control.value.toFixed(0)
-        onEdited: value => control.moved(Number.fromLocaleString(Qt.locale(), value))
+        onEdited: value => {
+            const number = Number.fromLocaleString(Qt.locale(), value)
+            control.moved(number)
+            control.chosen(number)
+        }
 
         Label { anchors { right: parent.right; rightMargin: Theme.gap; verticalCenter: parent.verticalCenter } text: control.unit; muted: true }
     }

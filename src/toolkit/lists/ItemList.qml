@@ -137,7 +137,7 @@ FocusScope {
             anchors.centerIn: parent
             sourceComponent: control.carried ?? pile
         }
-        Component { id: pile; DragPile { count: reorder.count; scale: 0.6; opacity: 0.9 } }
+        Component { id: pile; DragPile { count: reorder.count; scale: 0.6; opacity: 0.9 } } // qmllint disable unqualified
         FrameAnimation {
             running: reorder.count > 0 && hand.pull !== 0
             onTriggered: {

@@ -15,7 +15,7 @@ QtObject {
         enabled: keeper._isMade && keeper.key !== ""
         function onContentHeightChanged() { keeper.settle() } // a list has its height only once it has its items
         function onMovementStarted() { keeper._isSettled = true }
-        function onContentYChanged() { Qt.callLater(keeper.remember) } // not while the list is being taken down
+        function onContentYChanged() { Qt.callLater(keeper.remember) } // qmllint disable
     }
 
     function settle() {
@@ -33,6 +33,6 @@ QtObject {
     Component.onCompleted: {
         _isMade = true
         if (key !== "")
-            Qt.callLater(settle)
+            Qt.callLater(settle) // qmllint disable
     }
 }

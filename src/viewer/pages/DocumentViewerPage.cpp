@@ -136,13 +136,11 @@ void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
         std::erase(_elements, nullptr);
         for (const auto& element : _elements)
             element->setParentItem(_container.get());
-        std::erase_if(_placedElements, [](const PlacedElement& element) { return !element.item; });
-        for (const PlacedElement& element : _placedElements)
-            lay(element);
         showOverlay();
     }
     updateLook();
     canvas.place(*_container, layoutMatrix());
+    showPlaced();
 }
 
 void DocumentViewerPage::updateLook()

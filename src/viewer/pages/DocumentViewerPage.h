@@ -58,8 +58,10 @@ public:
 
     // Lays an item over a region of the page that `transform` has moved, upright for the reader, on the canvas above
     // all pages. It gets a size at which its texts and lines are sharp. Answers the way from its coordinates to the
-    // canvas's. When the page comes back to the view, so does the item.
+    // canvas's. When the page moves, or comes back to the view, so does the item.
     Matrix2D place(QQuickItem& element, const Rectangle2D& pageBounds, const Matrix2D& transform = {});
+    // The same for an item that covers a turned region and turns with it. Its units are the page's.
+    void placeTurned(QQuickItem& element, const Rectangle2D& region, Angle regionRotation);
     void unplace(QQuickItem& element);
     // What a transformation in the coordinates of a placed item does to the page below: `placement` is the answer of
     // `place`. Without one, the item is as large as the page.
@@ -94,7 +96,7 @@ private:
     using Segment = std::shared_ptr<DocumentViewerPageSegment>;
     struct PlacedElement {
         QPointer<QQuickItem> item;
-        Matrix2D placement;
+        Matrix2D toPage;
     };
 
     Rectangle2D toPage(const Rectangle2D& scaled) const;
@@ -114,7 +116,8 @@ private:
     void refreshScreen();
 
     void ensureDrawReady(const char* operation);
-    void lay(const PlacedElement& element) const;
+    void lay(QQuickItem& element, const Matrix2D& toPage);
+    void showPlaced() const;
     void showOverlay();
     std::vector<ShownLayer>::iterator findLayer(const IDocumentViewerLayer& layer);
     std::vector<ShownLayer>::iterator findLayerOf(const IPdfElement& annotation);

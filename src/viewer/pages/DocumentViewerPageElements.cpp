@@ -32,11 +32,35 @@ Matrix2D DocumentViewerPage::place(QQuickItem& element, const Rectangle2D& pageB
         * Matrix2D::createScale(1 / scale, -1 / scale)
         * Matrix2D::createRotation(Angle::fromDegrees(static_cast<double>(rotation)))
         * Matrix2D::createScale(1 / stretchX, 1 / stretchY) * Matrix2D::createTranslation(pageBounds.center())
-        * transform * layoutMatrix();
+        * transform;
     element.setSize({size.width(), size.height()});
-    std::erase_if(_placedElements, [&](const PlacedElement& placed) { return placed.item == &element; });
-    lay(_placedElements.emplace_back(&element, placement));
-    return placement;
+    lay(element, placement);
+    return placement * layoutMatrix();
+}
+
+void DocumentViewerPage::placeTurned(QQuickItem& element, const Rectangle2D& region, Angle regionRotation)
+{
+    const auto [size, toPage] = decomposePageRegion(region, regionRotation);
+    element.setSize({size.width(), size.height()});
+    lay(element, toPage);
+}
+
+void DocumentViewerPage::lay(QQuickItem& element, const Matrix2D& toPage)
+{
+    std::erase_if(
+        _placedElements, [&](const PlacedElement& placed) { return !placed.item || placed.item == &element; });
+    element.setZ(1); // above the pages
+    _placedElements.emplace_back(&element, toPage);
+    showPlaced();
+}
+
+void DocumentViewerPage::showPlaced() const
+{
+    if (!_canvas)
+        return; // the page has not been near the view yet
+    for (const PlacedElement& element : _placedElements)
+        if (element.item)
+            _canvas->place(*element.item, element.toPage * layoutMatrix());
 }
 
 void DocumentViewerPage::unplace(QQuickItem& element)
@@ -44,14 +68,6 @@ void DocumentViewerPage::unplace(QQuickItem& element)
     std::erase_if(_placedElements, [&](const PlacedElement& placed) { return placed.item == &element; });
     if (auto* const canvas = qobject_cast<ViewerCanvas*>(element.parentItem()))
         canvas->remove(element);
-}
-
-void DocumentViewerPage::lay(const PlacedElement& element) const
-{
-    if (!_canvas)
-        return; // the page has not been near the view yet
-    element.item->setZ(1); // above the pages
-    _canvas->place(*element.item, element.placement);
 }
 
 Matrix2D DocumentViewerPage::computePageMatrix(

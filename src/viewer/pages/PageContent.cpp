@@ -138,3 +138,12 @@ PageContent::Annotations PageContent::findTouched(const Circle2D& circle) const
     }
     return touched;
 }
+
+std::vector<std::shared_ptr<IPdfWidget>> PageContent::widgets() const
+{
+    std::vector<std::shared_ptr<IPdfWidget>> widgets;
+    for (const Item& item : *_items)
+        if (auto widget = std::dynamic_pointer_cast<IPdfWidget>(item.annotation))
+            widgets.push_back(std::move(widget));
+    return widgets;
+}

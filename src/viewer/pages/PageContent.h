@@ -1,8 +1,8 @@
 #pragma once
 
 #include <document/ElementChangeArgs.h>
-#include <document/IPdfAnnotation.h>
 #include <document/IPdfPage.h>
+#include <document/IPdfWidget.h>
 #include <viewer/pages/AnnotationArea.h>
 
 #include <unordered_set>
@@ -20,6 +20,7 @@ public:
 
     // The annotations under the circle, the lowest first. Where a drawing has not been read yet, its bounds count.
     Annotations findTouched(const Circle2D& circle) const;
+    std::vector<std::shared_ptr<IPdfWidget>> widgets() const;
     const Viewports* viewports() const { return _viewports.get(); } // null: not known yet
     const std::shared_ptr<const IPdfTextElement>& text() const { return _text; } // null: not known yet
 

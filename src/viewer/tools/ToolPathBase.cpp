@@ -30,7 +30,7 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
         letGo();
     }));
     _events.push_back(_capture->canceled.subscribe([this] {
-        if (_input->type() == PointerType::Touch) // was a hand that rests
+        if (_input->type() == PointerType::Touch && !_capture->isInterrupted()) // was a hand that rests
             return cancel();
         run([&] { end(); }); // a dialog opened: what was drawn until then is kept
         letGo();

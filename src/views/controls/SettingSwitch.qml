@@ -1,10 +1,12 @@
-import QtQuick.Controls
 import Quillmark.Presentation
+import Quillmark.Toolkit
 
 // One of the user's settings that is on or off.
-Switch {
+Toggle {
+    id: control
+
     required property Observable setting
 
     checked: setting.value
-    onToggled: setting.value = checked
+    onEdited: value => control.setting.value = value
 }

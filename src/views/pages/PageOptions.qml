@@ -14,7 +14,7 @@ Column {
 
     signal chosen() // the menu is of no more use
 
-    component Entry: ListItem { width: options.width; onClicked: options.chosen() }
+    component Entry: ListItem { width: options.width; onClicked: options.chosen() } // qmllint disable unqualified
 
     Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: qsTr("Turn left"); onClicked: options.code.rotate(false, options.page) }
     Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: qsTr("Turn right"); onClicked: options.code.rotate(true, options.page) }

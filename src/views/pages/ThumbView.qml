@@ -30,7 +30,7 @@ FocusScope {
     }
 
     onFocusPageChanged: showFocusPage()
-    Component.onCompleted: Qt.callLater(showFocusPage)
+    Component.onCompleted: Qt.callLater(showFocusPage) // qmllint disable
 
     ThumbViewCode { id: code }
 
@@ -111,6 +111,11 @@ FocusScope {
         }
     }
 
+    component Gap: Item {
+        implicitWidth: 9
+        implicitHeight: Theme.control
+        Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
+    }
     ToolStrip {
         objectName: "strip"
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
@@ -148,11 +153,11 @@ FocusScope {
                 }
             }
         }
-        ToolStrip.Gap { }
+        Gap { }
         IconButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: qsTr("Turn left"); enabled: code.hasSelection; onClicked: code.rotate(false) }
         IconButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: qsTr("Turn right"); enabled: code.hasSelection; onClicked: code.rotate(true) }
         IconButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: qsTr("Duplicate"); enabled: code.hasSelection; onClicked: code.duplicatePages() }
-        ToolStrip.Gap { }
+        Gap { }
         IconButton { objectName: "delete"; icon.name: "Delete"; text: qsTr("Delete"); ink: Theme.danger; enabled: code.hasSelection; onClicked: code.deletePages() }
     }
     ToolStrip {

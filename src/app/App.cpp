@@ -1,0 +1,140 @@
+#include "App.h"
+
+#include <framework/Delay.h>
+#include <platform/FileWrapper.h>
+#include <QFileInfo>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+std::optional<PaperSize> extractPaperSize(const QString& name)
+{
+    using enum PageType;
+    static const std::map<QString, PageType> types{{"A0", A0}, {"A1", A1}, {"A2", A2}, {"A3", A3}, {"A4", A4},
+        {"A5", A5}, {"B0", B0}, {"B1", B1}, {"B2", B2}, {"B3", B3}, {"B4", B4}, {"B5", B5}, {"US Letter", USLetter},
+        {"US Legal", USLegal}};
+    const auto type = types.find(name);
+    return type == types.end() ? std::nullopt : std::optional(PaperSize(type->second));
+}
+
+} // namespace
+
+// The engine opens documents on the pool while the window's markup is read and made here.
+Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
+{
+    auto hold = co_await _launchLocker.lock();
+    if (_launched.task().isDone())
+        co_return false;
+    try {
+        const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
+        _window.load();
+        co_await booting;
+        for (const QString& path : files)
+            co_await workspace().openFile(fileAt(path)); // as soon as the workspace is active
+        const auto activation = workspace().activate();
+        _window.show(workspace());
+        _launched.complete();
+        hold.release();
+        co_await activation;
+    } catch (...) {
+        _launched.fail(std::current_exception());
+        throw;
+    }
+    _bootstrapper.context().campaign().triggerUpdateCampaign();
+    co_return true;
+}
+
+std::shared_ptr<UserFile> App::fileAt(const QString& path) const
+{
+    return UserFile::create(makeShared<FileWrapper>(path, StorageType::External));
+}
+
+Task<> App::onLaunched(QString tile)
+{
+    co_await ensureAppIsLaunched();
+    if (tile.isEmpty())
+        co_return;
+    auto& context = _bootstrapper.context();
+    const auto file = co_await context.files().get(tile);
+    if (!file.isSuccessful()) {
+        co_await context.notifications().alert(QStringLiteral("Quillmark cannot open your file"),
+            QStringLiteral("The document of this launcher is no longer there."), SeverityLevel::Error);
+        co_return;
+    }
+    context.analytics().trackDocumentOpen(FileOpenMethod::Pinned);
+    co_await workspace().openFile(file.result);
+}
+
+Task<> App::onFileActivated(QStringList paths)
+{
+    return openFiles(std::move(paths), FileOpenMethod::Desktop);
+}
+
+Task<> App::onShareTargetActivated(QStringList paths)
+{
+    return openFiles(std::move(paths), FileOpenMethod::ShareTarget);
+}
+
+Task<> App::openFiles(QStringList paths, FileOpenMethod method)
+{
+    const StartSwitches none;
+    const bool areOpen = co_await ensureAppIsLaunched(none, paths);
+    _bootstrapper.context().analytics().trackDocumentOpen(method);
+    if (areOpen)
+        co_return;
+    for (const QString& path : paths)
+        co_await workspace().openFile(fileAt(path));
+}
+
+Task<> App::onActivated(QString argument)
+{
+    co_await ensureAppIsLaunched(StartSwitches::parse(argument));
+}
+
+Task<> App::processVoiceCommands(QString name, QStringList texts)
+{
+    co_await ensureAppIsLaunched();
+    if (name == QStringLiteral("OpenRecent")) {
+        const auto& recent = _bootstrapper.context().files().recentFiles();
+        if (!recent.isEmpty())
+            co_await workspace().openFile(recent.at(0));
+        co_return;
+    }
+    const bool hasManyPages = name == QStringLiteral("CreateMultiPage");
+    const auto size = extractPaperSize(texts.value(0));
+    if (!size || (!hasManyPages && name != QStringLiteral("CreateSinglePage")))
+        co_return;
+    bool isNumber = false;
+    const quint32 count = texts.value(1).toUInt(&isNumber);
+    co_await createDocument(*size, hasManyPages && isNumber ? std::clamp<quint32>(count, 1, 1000) : 1);
+}
+
+Task<> App::createDocument(PaperSize size, quint32 pageCount)
+{
+    constexpr quint32 white = 0xFFFFFFFF;
+    co_await delay(1s); // somebody may still be speaking
+    co_await _bootstrapper.context().documents().createAndSelectContextDoc(
+        QStringLiteral("New Document"), pageCount, size, white);
+}
+
+Task<> App::onSuspending()
+{
+    if (!isRunning())
+        co_return;
+    try {
+        co_await workspace().deactivate();
+        co_return;
+    } catch (...) {
+        Logger::write(std::current_exception(), true); // the working copies are there all the same
+    }
+    co_await _bootstrapper.context().analytics().flush();
+}
+
+Task<> App::onResuming()
+{
+    if (!isRunning())
+        co_return;
+    co_await workspace().activate();
+    _bootstrapper.context().analytics().trackEvent(AnalyticsCategory::App, QStringLiteral("Resuming"));
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "Bootstrapper.h"
+
+// The program's window, as the program itself sees it.
+class IAppWindow {
+public:
+    virtual ~IAppWindow() = default;
+
+    virtual void load() = 0; // what takes its time and needs no workspace
+    virtual void show(WorkspaceViewModel& workspace) = 0;
+};
+
+// What the desktop asks of the program, from its first start to its end. Whatever comes first starts it, and all the
+// others wait for that. A start that fails reaches every caller.
+class App {
+public:
+    App(Bootstrapper& bootstrapper, IAppWindow& window) : _bootstrapper(bootstrapper), _window(window) { }
+
+    // Without files; or with the token of the document that a launcher leads to.
+    Task<> onLaunched(QString tile = {});
+    Task<> onFileActivated(QStringList paths);
+    Task<> onShareTargetActivated(QStringList paths);
+    Task<> onActivated(QString argument); // "quillmark:…"; it counts only for the first start
+    // Commands that do something without a hand on the program: "CreateMultiPage" with the texts "A4" and "3".
+    Task<> processVoiceCommands(QString name, QStringList texts);
+
+    Task<> launched() const { return _launched.task(); } // done when the window is there
+
+    // The program may end after this, or sleep and go on.
+    Task<> onSuspending();
+    Task<> onResuming();
+
+private:
+    // The first files open while the window is being made. False: the program was there already.
+    Task<bool> ensureAppIsLaunched(StartSwitches switches = {}, QStringList files = {});
+    std::shared_ptr<UserFile> fileAt(const QString& path) const;
+    Task<> openFiles(QStringList paths, FileOpenMethod method);
+    Task<> createDocument(PaperSize size, quint32 pageCount);
+    bool isRunning() const { return launched().isDone() && !launched().isFailed(); }
+    WorkspaceViewModel& workspace() { return *_bootstrapper.workspace(); }
+
+    Bootstrapper& _bootstrapper;
+    IAppWindow& _window;
+    AsyncLock _launchLocker;
+    const TaskSource<> _launched;
+};

@@ -1,0 +1,35 @@
+#include "AppWindow.h"
+
+AppWindow::AppWindow(std::function<void()> closed) : _closed(std::move(closed))
+{
+    _engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
+}
+
+void AppWindow::load()
+{
+    _markup =
+        std::make_unique<QQmlComponent>(&_engine, QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/AppWindow.qml")));
+}
+
+void AppWindow::show(WorkspaceViewModel& workspace)
+{
+    std::unique_ptr<QObject> made(
+        _markup->createWithInitialProperties({{QStringLiteral("viewModel"), QVariant::fromValue(&workspace)}}));
+    _window.reset(qobject_cast<QQuickWindow*>(made.get()));
+    if (!_window)
+        throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
+    made.release(); // NOLINT(bugprone-unused-return-value): it is the window
+    QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [closed = _closed](bool isVisible) {
+        if (!isVisible)
+            closed();
+    });
+}
+
+void AppWindow::raise(const QString& activationToken)
+{
+    if (!activationToken.isEmpty())
+        qputenv("XDG_ACTIVATION_TOKEN", activationToken.toUtf8()); // Qt shows it to the desktop
+    _window->setWindowStates(_window->windowStates() & ~Qt::WindowMinimized);
+    _window->raise();
+    _window->requestActivate();
+}

@@ -1,0 +1,102 @@
+#include "Bootstrapper.h"
+
+#include <framework/ReplaceFile.h>
+#include <pdf/PdfRuduRasterizer.h>
+#include <pdf/PdfService.h>
+#include <platform/CameraService.h>
+#include <platform/ClipboardService.h>
+#include <platform/CryptoService.h>
+#include <platform/DialogService.h>
+#include <platform/FileService.h>
+#include <platform/FileWrapper.h>
+#include <platform/PrintManager.h>
+#include <platform/ShareService.h>
+#include <platform/SystemService.h>
+#include <platform/TerminalDialogService.h>
+#include <platform/TileService.h>
+#include <platform/ToastService.h>
+#include <QCoreApplication>
+#include <QJsonDocument>
+#include <thread>
+
+namespace {
+
+const QString iconName = QStringLiteral("quillmark");
+
+std::optional<bool> parseSwitch(const QString& argument, const QString& name)
+{
+    if (argument.contains(name + QStringLiteral("=True"), Qt::CaseInsensitive))
+        return true;
+    if (argument.contains(name + QStringLiteral("=False"), Qt::CaseInsensitive))
+        return false;
+    return std::nullopt;
+}
+
+// What whoever installs the program has written for all of its users; empty without such a file.
+QJsonObject readDeployment()
+{
+    const QString path = QCoreApplication::applicationDirPath() + QStringLiteral("/../share/quillmark/deployment.json");
+    return QJsonDocument::fromJson(readFile(path).value_or(QByteArray())).object();
+}
+
+} // namespace
+
+StartSwitches StartSwitches::parse(const QString& argument)
+{
+    return {.isFileLoggingEnabled = parseSwitch(argument, QStringLiteral("EnableFileLogging")),
+        .isForceSaveAs = parseSwitch(argument, QStringLiteral("ForceSaveAs")),
+        .isRecentFilesDisabled = parseSwitch(argument, QStringLiteral("DisableRecentFiles"))};
+}
+
+Task<> Bootstrapper::executeStrappingOfBoot(StartSwitches switches)
+{
+    const auto hold = co_await _locker.lock();
+    if (_workspace)
+        co_return;
+    auto services = co_await createServices();
+    services.isFileLoggingEnabled = switches.isFileLoggingEnabled;
+    _system = services.systemService;
+    _context = co_await AppContext::create(services);
+    auto& settings = _context->settings();
+    if (switches.isForceSaveAs)
+        settings.isForceSaveAs.set(*switches.isForceSaveAs);
+    if (switches.isRecentFilesDisabled)
+        settings.isRecentFilesDisabled.set(*switches.isRecentFilesDisabled);
+    _workspace = makeShared<WorkspaceViewModel>(createPresentationServices(services), *_context);
+    applyDeployment();
+}
+
+Task<AppContextSettings> Bootstrapper::createServices()
+{
+    AppContextSettings services;
+    services.fileService = std::make_shared<FileService>();
+    services.pdfService = std::make_shared<PdfService>(std::make_shared<PrintManager>());
+    services.systemService = co_await SystemService::createService();
+    services.toastService = std::make_shared<ToastService>(iconName);
+    services.shareService = std::make_shared<ShareService>();
+    services.cryptoService = std::make_shared<CryptoService>();
+    const TileService::Logos logos{iconName, iconName, iconName};
+    services.tileServiceFactory = [logos] { return std::make_shared<TileService>(logos); };
+    services.dialogServiceFactory = [answers = _answers]() -> std::shared_ptr<IDialogService> {
+        if (answers == Answers::None)
+            return std::make_shared<TerminalDialogService>();
+        return std::make_shared<DialogService>();
+    };
+    co_return services;
+}
+
+PresentationServices Bootstrapper::createPresentationServices(const AppContextSettings& services)
+{
+    return {.camera = std::make_shared<CameraService>(services.fileService, services.dialogServiceFactory()),
+        .storage = services.fileService,
+        .clipboard = std::make_shared<ClipboardService>(),
+        .rasterizer = std::make_shared<PdfRuduRasterizer>(std::thread::hardware_concurrency()),
+        .fileAt = [](const QString& path) { return makeShared<FileWrapper>(path, StorageType::External); }};
+}
+
+void Bootstrapper::applyDeployment()
+{
+    const QUrl help(readDeployment()[u"HelpAddress"].toString(), QUrl::StrictMode);
+    if (help.scheme() == QStringLiteral("https"))
+        _workspace->setHelp([system = _system, help] { system->navigateToUri(help).forget(); });
+}

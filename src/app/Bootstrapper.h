@@ -1,0 +1,41 @@
+#pragma once
+
+#include <context/AppContext.h>
+#include <presentation/workspace/WorkspaceViewModel.h>
+
+// What a start argument "quillmark:…" changes. It is no address that others could open.
+struct StartSwitches {
+    std::optional<bool> isFileLoggingEnabled = {};
+    std::optional<bool> isForceSaveAs = {};
+    std::optional<bool> isRecentFilesDisabled = {};
+
+    static StartSwitches parse(const QString& argument);
+};
+
+// Who answers the program's questions. Where nobody does, each of them is a failure, and so is each notice.
+enum class Answers { ByUser, None };
+
+// Builds the program: the services of this desktop, the state on top of them, and the workspace. The only place where
+// concrete services are made.
+class Bootstrapper {
+public:
+    explicit Bootstrapper(Answers answers = Answers::ByUser) : _answers(answers) { }
+    virtual ~Bootstrapper() = default;
+
+    // Does nothing when it has been done. A failure leaves nothing behind that could be used.
+    Task<> executeStrappingOfBoot(StartSwitches switches = {});
+
+    AppContext& context() const { return *_context; }
+    const std::shared_ptr<WorkspaceViewModel>& workspace() const { return _workspace; } // null before
+
+private:
+    virtual Task<AppContextSettings> createServices();
+    virtual PresentationServices createPresentationServices(const AppContextSettings& services);
+    void applyDeployment();
+
+    const Answers _answers;
+    AsyncLock _locker;
+    std::shared_ptr<ISystemService> _system;
+    std::shared_ptr<AppContext> _context;
+    std::shared_ptr<WorkspaceViewModel> _workspace;
+};

@@ -1,0 +1,106 @@
+#include <framework/Logger.h>
+#include <framework/SharedObject.h>
+#include <framework/Steps.h>
+#include <platform/SessionEvents.h>
+
+#include <array>
+#include <csignal>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QGuiApplication>
+#include <QPointer>
+#include <QSocketNotifier>
+#include <sys/socket.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr std::array endingSignals{SIGTERM, SIGINT, SIGHUP};
+
+const QString service = QStringLiteral("org.freedesktop.login1");
+const QString path = QStringLiteral("/org/freedesktop/login1");
+const QString manager = QStringLiteral("org.freedesktop.login1.Manager");
+
+// A signal may interrupt anything: all it can do is to write into a pipe that the event loop reads.
+std::array<int, 2> wakingPipe{-1, -1};
+
+void noteSignal(int /*signal*/)
+{
+    const char mark = 1;
+    [[maybe_unused]] const auto written = ::write(wakingPipe[1], &mark, 1);
+}
+
+} // namespace
+
+SessionEvents::SessionEvents(Handlers handlers, QDBusConnection systemBus)
+    : _handlers(std::move(handlers)), _bus(std::move(systemBus))
+{
+    watchSignals();
+    if (qGuiApp)
+        connect(qGuiApp, &QGuiApplication::commitDataRequest, this, [this] { _handlers.end(); });
+    if (!_bus.isConnected())
+        return;
+    _bus.connect(service, path, manager, QStringLiteral("PrepareForSleep"), this, SLOT(onPrepareForSleep(bool)));
+    askForTime().forget();
+}
+
+SessionEvents::~SessionEvents()
+{
+    for (const int signal : endingSignals)
+        std::signal(signal, SIG_DFL);
+    for (int& end : wakingPipe)
+        ::close(std::exchange(end, -1));
+}
+
+void SessionEvents::watchSignals()
+{
+    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0, wakingPipe.data()) != 0) {
+        Logger::write(SeverityLevel::Warning, QStringLiteral("The program cannot hear of signals."));
+        return;
+    }
+    auto* const reader = new QSocketNotifier(wakingPipe[0], QSocketNotifier::Read, this);
+    connect(reader, &QSocketNotifier::activated, this, [this] {
+        char marks[16];
+        [[maybe_unused]] const auto read = ::read(wakingPipe[0], marks, sizeof marks);
+        _handlers.end();
+    });
+    for (const int signal : endingSignals)
+        std::signal(signal, noteSignal);
+}
+
+void SessionEvents::onPrepareForSleep(bool isFallingAsleep)
+{
+    if (isFallingAsleep) {
+        fallAsleep().forget();
+        return;
+    }
+    askForTime().forget();
+    withLoggedFailure(_handlers.wake()).forget();
+}
+
+Task<> SessionEvents::fallAsleep()
+{
+    const QPointer self(this);
+    co_await withLoggedFailure(_handlers.sleep());
+    if (self)
+        _delay = {};
+}
+
+// Where nobody grants it, the program stores what it can in the time that there is.
+Task<> SessionEvents::askForTime()
+{
+    const QPointer self(this);
+    auto call = QDBusMessage::createMethodCall(service, path, manager, QStringLiteral("Inhibit"));
+    call.setArguments({QStringLiteral("sleep"), QStringLiteral("Quillmark"), QStringLiteral("Saving documents"),
+        QStringLiteral("delay")});
+    const TaskSource<QDBusUnixFileDescriptor> answer;
+    QDBusPendingCallWatcher watcher(_bus.asyncCall(call));
+    connect(&watcher, &QDBusPendingCallWatcher::finished, &watcher, [answer](const QDBusPendingCallWatcher* finished) {
+        const QDBusPendingReply<QDBusUnixFileDescriptor> reply = *finished;
+        answer.complete(reply.isError() ? QDBusUnixFileDescriptor() : reply.value());
+    });
+    const auto delay = co_await answer.task();
+    if (self)
+        _delay = delay;
+}

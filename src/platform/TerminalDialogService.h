@@ -1,0 +1,34 @@
+#pragma once
+
+#include <framework/Errors.h>
+#include <services/IDialogService.h>
+
+// For a program that nobody sits in front of, as when it only takes a picture: whatever it would say or ask is a
+// failure, which ends it with that text.
+class TerminalDialogService : public IDialogService {
+public:
+    Task<> send(QString title, QString message) override { co_return fail(title, message); }
+    Task<> send(QString title, QString message, QString) override { co_return fail(title, message); }
+    Task<std::shared_ptr<DialogOption>> send(
+        QString title, QString message, std::vector<std::shared_ptr<DialogOption>>) override
+    {
+        fail(title, message);
+        co_return nullptr;
+    }
+    Task<bool> confirm(QString title, QString message, QString, QString) override
+    {
+        fail(title, message);
+        co_return false;
+    }
+    Task<std::optional<bool>> confirm(QString title, QString message, QString, QString, QString) override
+    {
+        fail(title, message);
+        co_return std::nullopt;
+    }
+
+private:
+    static void fail(const QString& title, const QString& message)
+    {
+        throw InvalidOperationError(title + QStringLiteral(": ") + message);
+    }
+};

@@ -1,0 +1,321 @@
+#include <presentation/document/SelectionMenuVM.h>
+
+#include <context/INotification.h>
+#include <document/DataTextReviews.h>
+#include <document/DataViewport.h>
+#include <document/DocumentExtensions.h>
+#include <document/IPdfPage.h>
+#include <presentation/dialogs/TextEntryViewModel.h>
+#include <presentation/dialogs/ViewportFormViewModel.h>
+
+namespace {
+
+using Elements = ISelectionMenuVMDelegate::Elements;
+
+bool isViewport(const IPdfElement& element)
+{
+    return element.objectType() == PdfObjectType::Viewport;
+}
+
+// The kind of an annotation; nothing for other elements.
+std::optional<PdfAnnotationType> typeOf(const IPdfElement& element)
+{
+    const auto* const annotation = dynamic_cast<const IPdfAnnotation*>(&element);
+    return annotation ? std::optional(annotation->type()) : std::nullopt;
+}
+
+bool isCopyable(const std::shared_ptr<IPdfElement>& element)
+{
+    const auto type = typeOf(*element);
+    return isViewport(*element) || (type && canBeCopied(*type));
+}
+
+bool isFlattenable(const std::shared_ptr<IPdfElement>& element)
+{
+    const auto type = typeOf(*element);
+    return type && canBeFlattened(*type);
+}
+
+// How much one unit of the form's paper stands for, as far as the form knows the region's unit.
+void showScale(ViewportFormViewModel& form, const IPdfMeasure* measure)
+{
+    if (!measure || measure->scaleX().empty())
+        return;
+    const IPdfNumberFormat& scale = *measure->scaleX().front();
+    const auto unit = static_cast<int>(ViewportFormViewModel::toUnits().indexOf(scale.units()));
+    if (unit < 0)
+        return;
+    constexpr double digits = 1e6;
+    const double points = Length::convert(1, form.fromUnit(), LengthUnit::PostScriptPoints);
+    form.setSelectedToUnit(unit);
+    form.setToValue(std::round(points * scale.multiplier() * digits) / digits);
+}
+
+} // namespace
+
+SelectionMenuVM::SelectionMenuVM(
+    Presentation& presentation, ISelectionMenuVMDelegate& delegate, std::shared_ptr<EditAnnotsVM> editAnnotationsVM)
+    : _presentation(presentation), _delegate(delegate)
+{
+    setEditAnnotationsVM(std::move(editAnnotationsVM));
+}
+
+// What is offered
+
+void SelectionMenuVM::disableAllOptions()
+{
+    for (ICommand* const command : std::initializer_list<ICommand*>{&commandUnselectAll, &commandCopySelected,
+             &commandDeleteSelected, &commandDuplicateSelected, &commandFlattenSelected, &commandCommentSelected,
+             &commandEditTextOfSelected, &commandHighlightSelectedText, &commandUnderlineSelectedText,
+             &commandStrikeoutSelectedText, &commandSquiggleSelectedText})
+        command->setIsEnabled(false);
+    for (const auto setOption : {&SelectionMenuVM::setShowEditOption, &SelectionMenuVM::setShowEditTextOption,
+             &SelectionMenuVM::setShowCommentOption, &SelectionMenuVM::setShowDuplicateOption,
+             &SelectionMenuVM::setShowFlattenOption, &SelectionMenuVM::setShowCopyOption,
+             &SelectionMenuVM::setShowHighlightOption, &SelectionMenuVM::setShowUnderlineOption,
+             &SelectionMenuVM::setShowStrikeoutOption, &SelectionMenuVM::setShowSquiggleOption,
+             &SelectionMenuVM::setTextIsSelected, &SelectionMenuVM::setSelectionHasNote})
+        (this->*setOption)(false);
+    setSelectedElementCount(0);
+    setIsEditing(false);
+}
+
+void SelectionMenuVM::notifyElementSelectionChanged()
+{
+    disableAllOptions();
+    const Elements elements = _delegate.getSelectedElements();
+    if (elements.empty())
+        return;
+    const auto offer = [](ICommand& command, bool isOffered) {
+        command.setIsEnabled(isOffered);
+        return isOffered;
+    };
+    const auto single = elements.size() == 1 ? elements.front() : nullptr;
+    const auto type = single ? typeOf(*single) : std::nullopt;
+    const bool isCommented = type && canHaveComments(*type);
+    const bool isCopied = std::ranges::all_of(elements, isCopyable);
+    setSelectedElementCount(static_cast<int>(elements.size()));
+    setSelectionHasNote(isCommented && !std::dynamic_pointer_cast<IPdfAnnotation>(single)->contents().isEmpty());
+    commandUnselectAll.setIsEnabled(true);
+    commandDeleteSelected.setIsEnabled(true);
+    setShowCommentOption(offer(commandCommentSelected, isCommented));
+    setShowFlattenOption(offer(commandFlattenSelected, std::ranges::all_of(elements, isFlattenable)));
+    setShowCopyOption(offer(commandCopySelected, isCopied));
+    setShowDuplicateOption(offer(commandDuplicateSelected, isCopied));
+    setShowEditTextOption(
+        offer(commandEditTextOfSelected, type == PdfAnnotationType::FreeText || (single && isViewport(*single))));
+    setShowEditOption(EditAnnotsVM::areAllAnnotsEditable(elements));
+    editAnnotationsVM()->notifyElementSelectionChanged();
+}
+
+void SelectionMenuVM::notifyTextSelectionChanged()
+{
+    disableAllOptions();
+    if (_delegate.getSelectedText().empty())
+        return;
+    setTextIsSelected(true);
+    for (ICommand* const command :
+        std::initializer_list<ICommand*>{&commandUnselectAll, &commandCopySelected, &commandHighlightSelectedText,
+            &commandUnderlineSelectedText, &commandStrikeoutSelectedText, &commandSquiggleSelectedText})
+        command->setIsEnabled(true);
+    setShowCopyOption(true);
+    setShowHighlightOption(true);
+    setShowUnderlineOption(true);
+    setShowStrikeoutOption(true);
+    setShowSquiggleOption(true);
+}
+
+void SelectionMenuVM::setIsEditing(bool isEditing)
+{
+    if (!setProperty(_isEditing, isEditing, {"isEditing"}))
+        return;
+    if (isEditing)
+        editAnnotationsVM()->logEditingStarted();
+    else
+        editAnnotationsVM()->logEditingFinished();
+}
+
+// What is done
+
+void SelectionMenuVM::run(ICommand& command, const char* failure, Task<> (SelectionMenuVM::*work)())
+{
+    setIsEditing(false);
+    runAndRefresh(command, QString::fromLatin1(failure), work).forget();
+}
+
+Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<> (SelectionMenuVM::*work)())
+{
+    const auto self = sharedFrom(this);
+    const std::function<Task<>()> call = [this, work] { return (this->*work)(); };
+    co_await runCommand(_presentation.context, *this, command, failure, call);
+    if (isDisposed())
+        co_return; // the document was closed meanwhile
+    refresh();
+}
+
+// The menu has done its work: it stays away until something else is selected, unless that is text.
+void SelectionMenuVM::refresh()
+{
+    notifyTextSelectionChanged();
+}
+
+void SelectionMenuVM::unselectAll()
+{
+    _delegate.clearElementSelection();
+    _delegate.clearTextSelection();
+    refresh();
+}
+
+void SelectionMenuVM::copy()
+{
+    setIsEditing(false);
+    _delegate.copySelectedAnnots();
+    refresh();
+}
+
+Task<> SelectionMenuVM::deleteSelected()
+{
+    return _delegate.deleteSelectedAnnots();
+}
+
+// The copies lie a little to the right and below, as the reader sees the page.
+Task<> SelectionMenuVM::duplicate()
+{
+    const Elements elements = _delegate.getSelectedElements();
+    const auto editor = _delegate.getDataEditor();
+    co_await toPool();
+    const double turn = static_cast<double>(elements.front()->page()->rotation());
+    const auto offset = Matrix2D::createTranslation(Point2D(10, -10).rotate(Angle::fromDegrees(turn)));
+    Elements copies;
+    for (const auto& element : elements) {
+        const auto copy = DataPageElementBase::createCopy(element, true);
+        copy->transform(offset);
+        copies.push_back(copy);
+    }
+    co_await toUi();
+    Elements added = co_await editor->addElements(std::move(copies));
+    _delegate.clearElementSelection();
+    _delegate.selectElements(std::move(added));
+}
+
+Task<> SelectionMenuVM::flatten()
+{
+    const bool isConfirmed =
+        co_await _presentation.context.notifications().confirm(QStringLiteral("Flatten Annotation"),
+            QStringLiteral("Are you sure you want to flatten the selected annotations?"));
+    if (!isConfirmed)
+        co_return;
+    std::vector<std::shared_ptr<IPdfAnnotation>> annotations;
+    for (const auto& element : _delegate.getSelectedElements())
+        if (auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(element))
+            annotations.push_back(std::move(annotation));
+    _delegate.clearElementSelection();
+    co_await _delegate.getDataEditor()->flattenAnnotations(std::move(annotations));
+}
+
+Task<> SelectionMenuVM::show(std::shared_ptr<IDialogOperation> dialog)
+{
+    return _presentation.main.modal().enqueue(std::move(dialog));
+}
+
+Task<> SelectionMenuVM::comment()
+{
+    const auto markup = std::dynamic_pointer_cast<IPdfMarkup>(_delegate.getSelectedElements().front());
+    const bool hasNote = !markup->contents().isEmpty();
+    TextEntryViewModel::Options options;
+    options.title = hasNote ? QStringLiteral("Note from %1").arg(markup->author()) : QStringLiteral("Add Note");
+    options.submitLabel = hasNote ? QStringLiteral("Update") : QStringLiteral("Save");
+    options.deleteLabel = hasNote ? QStringLiteral("Delete Note") : QString();
+    options.autoSelect = hasNote;
+    options.canDelete = hasNote;
+    const auto dialog = makeShared<TextEntryViewModel>(options);
+    dialog->setText(markup->contents());
+    co_await show(dialog);
+    if (dialog->isDeleted() && markup->type() == PdfAnnotationType::Note)
+        co_await _delegate.deleteSelectedAnnots(); // a note without its text is nothing
+    else
+        co_await _delegate.getDataEditor()->updateAnnotationContents(
+            markup, dialog->isDeleted() ? QString() : dialog->text());
+}
+
+Task<> SelectionMenuVM::editText()
+{
+    const auto element = _delegate.getSelectedElements().front();
+    if (const auto viewport = std::dynamic_pointer_cast<IPdfViewport>(element)) {
+        co_await editViewport(viewport);
+        co_return;
+    }
+    const auto text = std::dynamic_pointer_cast<IPdfFreeText>(element);
+    TextEntryViewModel::Options options;
+    options.title = QStringLiteral("Edit text");
+    options.submitLabel = QStringLiteral("Update");
+    options.autoSelect = false;
+    const auto dialog = makeShared<TextEntryViewModel>(options);
+    dialog->setText(text->contents());
+    co_await show(dialog);
+    co_await _delegate.getDataEditor()->updateAnnotationContents(text, dialog->text());
+}
+
+// Whoever only renames the region keeps its scale as it is.
+Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
+{
+    const auto dialog = makeShared<ViewportFormViewModel>(_presentation.context.settings().isMetric.value());
+    dialog->setTitle(QStringLiteral("Edit Viewport"));
+    dialog->setViewportName(viewport->name());
+    showScale(*dialog, viewport->measurement().get());
+    const auto scaleOf = [](const ViewportFormViewModel& form) {
+        return std::tuple(
+            form.fromValue(), form.selectedFromUnit(), form.toValue(), form.selectedToUnit(), form.selectedPrecision());
+    };
+    const auto before = scaleOf(*dialog);
+    co_await show(dialog);
+    const auto record = DataViewport::createFrom(viewport);
+    record->setName(dialog->viewportName());
+    if (scaleOf(*dialog) != before)
+        record->setMeasurement(dialog->createMeasure());
+    const Elements elements{viewport};
+    const std::vector<std::shared_ptr<DataPageElementBase>> records{record};
+    co_await _delegate.getDataEditor()->updateElements(elements, records);
+}
+
+// Marks of text
+
+template <class Record> Task<> SelectionMenuVM::markText(ColorComponents color)
+{
+    std::vector<std::shared_ptr<DataMarkupBase>> records;
+    for (const auto& selection : _delegate.getSelectedText()) {
+        std::vector<TextQuad2D> regions;
+        for (const auto& element : selection->elements())
+            regions.push_back(element->quad());
+        const auto record = std::make_shared<Record>();
+        record->setPage(selection->page());
+        record->setBounds(selection->bounds());
+        record->setRegions(std::move(regions));
+        record->setColor(color);
+        if constexpr (requires { record->setStrokeThickness(1); })
+            record->setStrokeThickness(1);
+        records.push_back(record);
+    }
+    _delegate.clearTextSelection();
+    co_await _delegate.getDataEditor()->addAnnotations(std::move(records));
+}
+
+Task<> SelectionMenuVM::highlight()
+{
+    return markText<DataTextHighlight>(ColorPalette::yellow);
+}
+
+Task<> SelectionMenuVM::underline()
+{
+    return markText<DataTextUnderline>(ColorPalette::red);
+}
+
+Task<> SelectionMenuVM::strikeout()
+{
+    return markText<DataTextStrikeout>(ColorPalette::red);
+}
+
+Task<> SelectionMenuVM::squiggle()
+{
+    return markText<DataTextSquiggly>(ColorPalette::red);
+}

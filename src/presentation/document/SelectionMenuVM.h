@@ -1,0 +1,99 @@
+#pragma once
+
+#include <document/IPdfViewport.h>
+#include <presentation/document/EditAnnotsVM.h>
+#include <presentation/Presentation.h>
+#include <presentation/RunCommand.h>
+
+// The menu over what is selected in a document: annotations and measuring regions, or text. It offers what can be done
+// with all of it.
+class SelectionMenuVM : public ViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(SelectedAnnots, SelectionMenu)
+    DEPENDENT_PROPERTY(EditAnnotsVM, editAnnotationsVM, setEditAnnotationsVM)
+    Q_PROPERTY(bool isEditing READ isEditing WRITE setIsEditing NOTIFY isEditingChanged) // its panels are open
+    PROPERTY(bool, textIsSelected, setTextIsSelected)
+    PROPERTY(int, selectedElementCount, setSelectedElementCount)
+    PROPERTY(bool, selectionHasNote, setSelectionHasNote)
+    PROPERTY(bool, showEditOption, setShowEditOption)
+    PROPERTY(bool, showEditTextOption, setShowEditTextOption)
+    PROPERTY(bool, showCommentOption, setShowCommentOption)
+    PROPERTY(bool, showDuplicateOption, setShowDuplicateOption)
+    PROPERTY(bool, showFlattenOption, setShowFlattenOption)
+    PROPERTY(bool, showCopyOption, setShowCopyOption)
+    PROPERTY(bool, showHighlightOption, setShowHighlightOption)
+    PROPERTY(bool, showUnderlineOption, setShowUnderlineOption)
+    PROPERTY(bool, showStrikeoutOption, setShowStrikeoutOption)
+    PROPERTY(bool, showSquiggleOption, setShowSquiggleOption)
+    COMMAND(commandUnselectAll, [this] { unselectAll(); }, false)
+    COMMAND(commandCopySelected, [this] { copy(); }, false)
+    COMMAND(
+        commandDeleteSelected,
+        [this] { run(commandDeleteSelected, "Unable to delete the selection", &SelectionMenuVM::deleteSelected); },
+        false)
+    COMMAND(
+        commandDuplicateSelected,
+        [this] { run(commandDuplicateSelected, "Unable to duplicate the selection", &SelectionMenuVM::duplicate); },
+        false)
+    COMMAND(
+        commandFlattenSelected,
+        [this] { run(commandFlattenSelected, "Unable to flatten the selection", &SelectionMenuVM::flatten); }, false)
+    COMMAND(
+        commandCommentSelected,
+        [this] { run(commandCommentSelected, "Unable to change the note", &SelectionMenuVM::comment); }, false)
+    COMMAND(
+        commandEditTextOfSelected,
+        [this] { run(commandEditTextOfSelected, "Unable to change the text", &SelectionMenuVM::editText); }, false)
+    COMMAND(
+        commandHighlightSelectedText,
+        [this] { run(commandHighlightSelectedText, failedMark, &SelectionMenuVM::highlight); }, false)
+    COMMAND(
+        commandUnderlineSelectedText,
+        [this] { run(commandUnderlineSelectedText, failedMark, &SelectionMenuVM::underline); }, false)
+    COMMAND(
+        commandStrikeoutSelectedText,
+        [this] { run(commandStrikeoutSelectedText, failedMark, &SelectionMenuVM::strikeout); }, false)
+    COMMAND(
+        commandSquiggleSelectedText,
+        [this] { run(commandSquiggleSelectedText, failedMark, &SelectionMenuVM::squiggle); }, false)
+
+public:
+    // The delegate outlives this.
+    SelectionMenuVM(Presentation& presentation, ISelectionMenuVMDelegate& delegate,
+        std::shared_ptr<EditAnnotsVM> editAnnotationsVM);
+
+    void notifyElementSelectionChanged();
+    void notifyTextSelectionChanged();
+
+    bool isEditing() const { return _isEditing; }
+    void setIsEditing(bool isEditing);
+
+    Q_SIGNAL void isEditingChanged();
+
+private:
+    static constexpr const char* failedMark = "Unable to mark the text";
+
+    void disableAllOptions();
+    void refresh();
+    void run(ICommand& command, const char* failure, Task<> (SelectionMenuVM::*work)());
+    Task<> runAndRefresh(ICommand& command, QString failure, Task<> (SelectionMenuVM::*work)());
+
+    void unselectAll();
+    void copy();
+    Task<> deleteSelected();
+    Task<> duplicate();
+    Task<> flatten();
+    Task<> comment();
+    Task<> editText();
+    Task<> editViewport(std::shared_ptr<IPdfViewport> viewport);
+    Task<> highlight();
+    Task<> underline();
+    Task<> strikeout();
+    Task<> squiggle();
+    template <class Record> Task<> markText(ColorComponents color);
+    Task<> show(std::shared_ptr<IDialogOperation> dialog);
+
+    Presentation& _presentation;
+    ISelectionMenuVMDelegate& _delegate;
+    bool _isEditing = false;
+};

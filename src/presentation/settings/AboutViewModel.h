@@ -1,0 +1,17 @@
+#pragma once
+
+#include <presentation/settings/SettingsPage.h>
+
+class AboutViewModel : public SettingsPage {
+    Q_OBJECT
+    VIEW_MODEL(About, SettingsAbout)
+    Q_PROPERTY(QString versionInfo READ versionInfo CONSTANT)
+
+public:
+    explicit AboutViewModel(Presentation& presentation)
+        : SettingsPage(presentation, QStringLiteral("About"), QStringLiteral("Info"))
+    {
+    }
+
+    QString versionInfo() const; // for whoever asks the user for it: version, program, installation
+};

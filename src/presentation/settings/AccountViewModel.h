@@ -1,0 +1,43 @@
+#pragma once
+
+#include <presentation/settings/SettingsPage.h>
+
+// Who the user is: the author of their annotations, and whom news is sent to. A form that is submitted or dropped.
+class AccountViewModel : public SettingsPage {
+    Q_OBJECT
+    VIEW_MODEL(Account, SettingsAccount)
+    Q_PROPERTY(QString firstName READ firstName WRITE setFirstName NOTIFY firstNameChanged)
+    Q_PROPERTY(QString lastName READ lastName WRITE setLastName NOTIFY lastNameChanged)
+    PROPERTY(QString, email, setEmail)
+    PROPERTY(QString, company, setCompany)
+    PROPERTY(QString, industry, setIndustry)
+    PROPERTY(bool, requestUpdates, setRequestUpdates)
+    PROPERTY(bool, isAuthorFormEditable, setIsAuthorFormEditable)
+    Q_PROPERTY(QStringList industries READ industries CONSTANT)
+    COMMAND(commandEditAuthorDetails, [this] { setIsAuthorFormEditable(true); })
+    COMMAND(commandSubmitAuthorUpdate, [this] { submit(); })
+    COMMAND(commandCancelAuthorUpdate, [this] { load(); })
+
+public:
+    explicit AccountViewModel(Presentation& presentation)
+        : SettingsPage(presentation, QStringLiteral("Account"), QStringLiteral("Account"))
+    {
+    }
+
+    const QString& firstName() const { return _firstName; }
+    void setFirstName(const QString& name) { setProperty(_firstName, name.trimmed(), {"firstName"}); }
+    const QString& lastName() const { return _lastName; }
+    void setLastName(const QString& name) { setProperty(_lastName, name.trimmed(), {"lastName"}); }
+    static QStringList industries();
+
+    Q_SIGNAL void firstNameChanged();
+    Q_SIGNAL void lastNameChanged();
+
+private:
+    Task<> onActivate() override;
+    void load();
+    void submit();
+
+    QString _firstName;
+    QString _lastName;
+};

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <presentation/settings/SettingsPage.h>
+
+class HelpViewModel : public SettingsPage {
+    Q_OBJECT
+    VIEW_MODEL(Help, SettingsHelp)
+    Q_PROPERTY(ICommand* commandHelp READ commandHelp CONSTANT)
+
+public:
+    explicit HelpViewModel(Presentation& presentation)
+        : SettingsPage(presentation, QStringLiteral("Help"), QStringLiteral("Help"))
+    {
+    }
+
+    ICommand* commandHelp() const { return &_main.commandShowHelp; }
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <framework/DependentCollection.h>
+#include <presentation/settings/SettingsPage.h>
+
+// The screen of all settings: its pages, of which one is shown.
+class SettingsViewModel : public ViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(Settings)
+    Q_PROPERTY(SingleSelectBase* parts READ partsInMarkup CONSTANT)
+    Q_PROPERTY(ICommand* commandExit READ commandExit CONSTANT)
+    Q_PROPERTY(ICommand* commandShowHelp READ commandShowHelp CONSTANT)
+    Q_PROPERTY(ICommand* commandOpenFilesBrowser READ commandOpenFilesBrowser CONSTANT)
+    Q_PROPERTY(ICommand* commandShowExplorer READ commandShowExplorer CONSTANT)
+    COMMAND(commandDebugGarbageCollect, [this] { collectGarbage(); })
+
+public:
+    explicit SettingsViewModel(Presentation& presentation) : _presentation(presentation) { }
+
+    const std::shared_ptr<DependentCollectionSingleSelect<SettingsViewModel, SettingsPage>> parts =
+        createCollectionSingleSelect<SettingsPage>(this);
+    void activatePart(ViewType type); // nothing changes when there is no such page
+
+    ICommand* commandExit() const { return &_presentation.main.commandShowWorkspace; }
+    ICommand* commandShowHelp() const { return &_presentation.main.commandShowHelp; }
+    ICommand* commandOpenFilesBrowser() const { return &_presentation.main.commandOpenFilesBrowser; }
+    ICommand* commandShowExplorer() const { return &_presentation.main.commandShowExplorer; }
+
+private:
+    Task<> onInitialize() override;
+    void collectGarbage() const;
+    SingleSelectBase* partsInMarkup() const { return parts.get(); }
+
+    Presentation& _presentation;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <presentation/settings/SettingsPage.h>
+
+// What fingers do on a page.
+class TouchVM : public SettingsPage {
+    Q_OBJECT
+    VIEW_MODEL(Touch, SettingsTouch)
+    SETTING(selectTextFromBase)
+    SETTING(selectAnnotationWithAnyTool)
+    SETTING(useTouchToAnnotate)
+    SETTING(isInkSmoothing)
+    Q_PROPERTY(SettingOptions* doubleTapActions READ doubleTapActions CONSTANT)
+
+public:
+    explicit TouchVM(Presentation& presentation);
+
+    SettingOptions* doubleTapActions() { return &_doubleTapActions; }
+
+private:
+    SettingOptions _doubleTapActions;
+};

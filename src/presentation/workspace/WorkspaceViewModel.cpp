@@ -1,0 +1,447 @@
+#include <presentation/workspace/WorkspaceViewModel.h>
+
+#include <context/analytics/IAnalytics.h>
+#include <context/files/IFiles.h>
+#include <framework/ObservableWaits.h>
+#include <framework/Steps.h>
+#include <presentation/dialogs/DialogViewModelBase.h>
+#include <presentation/files/LandingViewModel.h>
+#include <presentation/RunCommand.h>
+
+namespace {
+
+constexpr double zoomPrettifierFactor = 2;
+
+} // namespace
+
+WorkspaceViewModel::WorkspaceViewModel(PresentationServices services, IAppContext& context)
+    : _context(context), _presentation(std::move(services), context, *this)
+{
+    setMenuVM(makeShared<MainMenuVM>(_presentation, *this));
+    setFavouriteToolsVM(makeShared<FavouriteToolsViewModel>(_presentation, *this));
+}
+
+void WorkspaceViewModel::setHelp(std::function<void()> show)
+{
+    _showHelp = std::move(show);
+    commandShowHelp.setIsEnabled(_showHelp != nullptr);
+}
+
+Task<> WorkspaceViewModel::onInitialize()
+{
+    auto& settings = _context.settings();
+    auto& documents = _context.documents();
+    const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
+
+    keep(_modal->current().changed.subscribe([this](const auto&...) { notify({"dialogVM"}); }));
+    keep(settings.displayPageIndicator.changed.subscribe(
+        [this](const auto&...) { notify({"isPageIndicatorEnabled"}); }));
+    keep(settings.favouritesToolboxSide.attachAndNotify(
+        [this](const auto&...) { placeFavourites(areFavouritesShown()); }));
+    const auto onRecentFilesChanged = [this](const auto& change) {
+        if (change.action == CollectionAction::Add && _context.settings().isRecentFilesDisabled.value())
+            keepNoRecentFiles().forget();
+    };
+    keep(_context.files().recentFiles().changed.subscribe(onRecentFilesChanged));
+    keep(documents.tabbedDocs().changed.subscribe([this](const auto& change) { onTabbedDocsChanged(change); }));
+    keep(documents.selectedContextDoc().changed.subscribe([this](const auto&...) { showSelectedDocument().forget(); }));
+    addTabs(documents.tabbedDocs().items());
+    co_await showSelectedDocument();
+}
+
+Task<> WorkspaceViewModel::onActivate()
+{
+    for (; !_startupQueue.empty(); _startupQueue.pop_front())
+        co_await openFile(_startupQueue.front());
+    if (!documentVM() && !overlayVM())
+        showWorkspace();
+}
+
+// Nothing is lost if the program ends after this; what could not be stored is told by the failure.
+Task<> WorkspaceViewModel::onDeactivate()
+{
+    const auto documents = _context.documents().tabbedDocs().items();
+    for (const Document& document : documents)
+        co_await whileIs(document->savingState, LoadingState::Loading);
+    co_await _context.suspend();
+}
+
+Task<> WorkspaceViewModel::onDispose()
+{
+    _subscriptions.clear();
+    _documentSubscriptions.clear();
+    _tabSubscriptions.clear();
+    return completedTask();
+}
+
+// The document
+
+// Several selections in quick succession end with the last one.
+Task<> WorkspaceViewModel::showSelectedDocument()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await _documentLocker.lock();
+    const Document document = _context.documents().selectedContextDoc().value();
+    const auto old = documentVM();
+    if (isDisposed() || document == (old ? old->contextDoc() : nullptr))
+        co_return;
+    std::shared_ptr<DocVM> next;
+    if (document)
+        next = co_await DocVM::create(_presentation, document, *this);
+    setDocumentVM(next);
+    followDocument();
+    if (old) {
+        old->setIsSelected(false);
+        co_await old->disposeAsync(); // only now: it writes to the disk
+    }
+}
+
+void WorkspaceViewModel::followDocument()
+{
+    _documentSubscriptions.clear();
+    const auto tellPageCount = [this](const auto&...) { notify({"pageCount", "isPageIndicatorEnabled"}); };
+    tellPageCount();
+    menuVM()->refreshSelectedDoc();
+    enableSave();
+    const auto shown = documentVM();
+    if (!shown) {
+        setDocTitle({});
+        pageChanged(0, false, false);
+        return showWorkspace();
+    }
+    shown->setIsSelected(true);
+    const auto& document = *shown->contextDoc();
+    _documentSubscriptions.push_back(document.pageCount.changed.subscribe(tellPageCount));
+    const auto takeTitle = [this](ContextDoc*, const QString&, const QString& name) { setDocTitle(name); };
+    _documentSubscriptions.push_back(document.sourceName.attachAndNotify(takeTitle));
+    pageChanged(shown->currentPage(), false, false);
+    scaleChanged(shown->scale());
+    showFavouritesAsPreferred();
+    showWorkspace();
+}
+
+void WorkspaceViewModel::pageChanged(int page, bool canMovePageBack, bool canMovePageForward)
+{
+    commandPageHistoryBack.setIsEnabled(canMovePageBack);
+    commandPageHistoryForward.setIsEnabled(canMovePageForward);
+    setCurrentPage(page);
+}
+
+void WorkspaceViewModel::scaleChanged(double scale)
+{
+    if (std::abs(scale - viewerScale()) <= 0.001)
+        return;
+    setViewerScale(scale);
+    setZoomLevelLabel(QStringLiteral("%1 %").arg(std::lround(scale * 100 / zoomPrettifierFactor)));
+}
+
+void WorkspaceViewModel::shareRequested()
+{
+    const Document document = documentVM()->contextDoc();
+    const auto work = [this, document] { return _context.documents().share(document); };
+    runTold(_context, *this, QStringLiteral("Unable to share"), work).forget();
+}
+
+Task<> WorkspaceViewModel::print()
+{
+    const auto self = sharedFrom(this);
+    co_await _context.documents().print(documentVM()->contextDoc(), false);
+    _context.analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Print Document"));
+}
+
+void WorkspaceViewModel::forward(DelegateCommand<> DocVM::* command)
+{
+    if (const auto shown = documentVM())
+        ((*shown).*command).execute();
+}
+
+void WorkspaceViewModel::saveAs()
+{
+    if (const auto shown = documentVM())
+        shown->commandSaveAs.execute({});
+}
+
+void WorkspaceViewModel::setZoom(int percentage)
+{
+    if (const auto shown = documentVM())
+        shown->commandSetZoom.execute(static_cast<int>(percentage * zoomPrettifierFactor));
+}
+
+void WorkspaceViewModel::zoomToFit(PageFitMode mode)
+{
+    if (const auto shown = documentVM())
+        shown->zoomToFit(mode);
+}
+
+bool WorkspaceViewModel::isPageIndicatorEnabled() const
+{
+    return getPageCount() > 0 && _context.settings().displayPageIndicator.value();
+}
+
+// The page manager
+
+void WorkspaceViewModel::changePage(int pageNumber)
+{
+    if (const auto shown = documentVM())
+        shown->changePageWithHistory(pageNumber);
+}
+
+std::shared_ptr<DataEditor> WorkspaceViewModel::getDataEditor() const
+{
+    return documentVM() ? documentVM()->getDataEditor() : nullptr;
+}
+
+Task<QByteArray> WorkspaceViewModel::getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token)
+{
+    if (!documentVM())
+        co_return QByteArray();
+    co_return co_await documentVM()->contextDoc()->thumbCache()->getThumb(pageId, width, height, std::move(token));
+}
+
+std::optional<PaperSize> WorkspaceViewModel::getPaperSize(int pageNumber) const
+{
+    const auto page = documentVM() ? documentVM()->getPage(pageNumber) : nullptr;
+    return page ? std::optional(page->paperSize()) : std::nullopt;
+}
+
+// The tabs
+
+void WorkspaceViewModel::onTabbedDocsChanged(const CollectionChange<Document>& change)
+{
+    if (change.action == CollectionAction::Add)
+        addTabs(change.newItems);
+    else if (change.action != CollectionAction::Move)
+        removeTabs(change.oldItems);
+}
+
+void WorkspaceViewModel::addTabs(const std::vector<Document>& documents)
+{
+    std::vector<QUuid> ids;
+    for (const Document& document : documents) {
+        const QUuid id = document->docId;
+        ids.push_back(id);
+        auto& subscriptions = _tabSubscriptions[id];
+        subscriptions.push_back(
+            document->sourceName.changed.subscribe([this, id](const auto&...) { menuVM()->notifyDocNameChanged(id); }));
+        const auto onChanged = [this, id](ContextDoc*, bool, bool hasChanges) {
+            menuVM()->setDocHasUnsavedChanges(id, hasChanges);
+            enableSave();
+        };
+        subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
+        subscriptions.push_back(
+            document->docStructureChanged.subscribe([this, id](const auto&) { menuVM()->refreshFirstPage(id); }));
+        const auto onPagesChanged = [this, id](const ReadOnlySet<quint32>& pages) {
+            if (pages.contains(1))
+                menuVM()->refreshFirstPage(id);
+        };
+        subscriptions.push_back(document->pageAppearanceChanged.subscribe(onPagesChanged));
+    }
+    menuVM()->addDocs(ids);
+    countTabs();
+}
+
+void WorkspaceViewModel::removeTabs(const std::vector<Document>& documents)
+{
+    std::vector<QUuid> ids;
+    for (const Document& document : documents) {
+        ids.push_back(document->docId);
+        _tabSubscriptions.erase(document->docId);
+    }
+    menuVM()->removeDocs(ids);
+    countTabs();
+}
+
+void WorkspaceViewModel::countTabs()
+{
+    menuVM()->setDocCount(getDocCount());
+    commandCloseAllDocuments.setIsEnabled(getDocCount() > 0);
+}
+
+void WorkspaceViewModel::enableSave()
+{
+    menuVM()->commandSave.setIsEnabled(documentVM() && documentVM()->contextDoc()->hasUnsavedChanges.value());
+}
+
+WorkspaceViewModel::Document WorkspaceViewModel::findDocument(QUuid docId) const
+{
+    const auto& tabs = _context.documents().tabbedDocs();
+    const auto found = std::ranges::find(tabs, docId, &ContextDoc::docId);
+    return found == tabs.end() ? nullptr : *found;
+}
+
+QUuid WorkspaceViewModel::getSelectedDocId() const
+{
+    return documentVM() ? documentVM()->contextDoc()->docId : QUuid();
+}
+
+std::vector<QUuid> WorkspaceViewModel::getDocIds() const
+{
+    std::vector<QUuid> ids;
+    for (const Document& document : _context.documents().tabbedDocs())
+        ids.push_back(document->docId);
+    return ids;
+}
+
+QString WorkspaceViewModel::getDocName(QUuid docId) const
+{
+    const auto document = findDocument(docId);
+    return document ? document->sourceName.value() : QString();
+}
+
+bool WorkspaceViewModel::hasUnsavedChanges(QUuid docId) const
+{
+    const auto document = findDocument(docId);
+    return document && document->isModified();
+}
+
+Task<QByteArray> WorkspaceViewModel::getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token)
+{
+    const auto document = findDocument(docId);
+    if (!document)
+        co_return QByteArray();
+    co_return co_await document->thumbCache()->getThumb(1, width, height, std::move(token));
+}
+
+Task<> WorkspaceViewModel::selectDoc(QUuid docId)
+{
+    const auto work = [this, docId]() -> Task<> { co_await _context.documents().selectDocument(docId); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to show the document"), work);
+}
+
+Task<> WorkspaceViewModel::closeDoc(QUuid docId)
+{
+    const auto document = findDocument(docId);
+    if (!document)
+        co_return;
+    const auto work = [this, document]() -> Task<> { co_await _context.documents().removeContextDoc(document); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to close"), work);
+}
+
+Task<> WorkspaceViewModel::closeAllDocuments()
+{
+    const auto work = [this]() -> Task<> { co_await _context.documents().removeAllContextDocs(); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to close"), work);
+}
+
+// Files
+
+Task<> WorkspaceViewModel::openFile(std::shared_ptr<UserFile> file)
+{
+    const auto self = sharedFrom(this);
+    if (!isActive()) {
+        _startupQueue.push_back(std::move(file));
+        co_return;
+    }
+    bool isOpen = false;
+    const auto work = [&]() -> Task<> { isOpen = (co_await _context.files().open(file)).isSuccessful(); };
+    co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
+    if (isOpen)
+        commandShowTabbedDocuments.execute();
+}
+
+Task<> WorkspaceViewModel::openReadOnly(QStringList paths)
+{
+    const auto self = sharedFrom(this);
+    for (const QString& path : paths) {
+        const auto work = [&]() -> Task<> {
+            co_await _context.files().open(UserFile::create(_presentation.fileAt(path)), true);
+        };
+        co_await runTold(
+            _context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(path.section(u'/', -1)), work);
+    }
+}
+
+Task<> WorkspaceViewModel::openFilesBrowser()
+{
+    const auto self = sharedFrom(this);
+    const auto work = [this]() -> Task<> {
+        const auto response =
+            co_await _context.files().openViaFileBrowser(false, AcceptedFiles::DocumentAndImageFileTypes);
+        if (response.isSuccessful())
+            _context.analytics().trackDocumentOpen(FileOpenMethod::Desktop);
+    };
+    co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open the file"), work);
+}
+
+// For users who want no list of what they have opened. Pinned files stay: the list keeps their launchers alive.
+Task<> WorkspaceViewModel::keepNoRecentFiles()
+{
+    const auto self = sharedFrom(this);
+    const auto recentFiles = _context.files().recentFiles().items();
+    for (const auto& file : recentFiles)
+        if (!co_await _context.files().isPinned(file))
+            co_await _context.files().removeRecent(file);
+}
+
+// The strip of favourite tools
+
+bool WorkspaceViewModel::areFavouritesShown() const
+{
+    using enum FavouriteToolsVisibility;
+    return isAny(favouritesVisibility.value(), {LeftVisible, RightVisible});
+}
+
+void WorkspaceViewModel::placeFavourites(bool isVisible)
+{
+    using enum FavouriteToolsVisibility;
+    const bool isLeft = _context.settings().favouritesToolboxSide.value() == FavouritesToolBoxSide::Left;
+    if (isLeft)
+        favouritesVisibility.set(isVisible ? LeftVisible : LeftHidden);
+    else
+        favouritesVisibility.set(isVisible ? RightVisible : RightHidden);
+}
+
+void WorkspaceViewModel::toggleFavourites(bool isVisible)
+{
+    if (documentVM())
+        _context.settings().enableFavoritesToolbox.set(isVisible);
+    placeFavourites(isVisible);
+}
+
+void WorkspaceViewModel::showFavouritesAsPreferred()
+{
+    using enum FavouritesToolBoxState;
+    const auto& settings = _context.settings();
+    const auto state = settings.favouritesToolboxState.value();
+    toggleFavourites(state == OpenByDefault || (state == RememberState && settings.enableFavoritesToolbox.value()));
+}
+
+// Other screens
+
+void WorkspaceViewModel::showTabbedDocuments()
+{
+    menuVM()->commandShowTabbedDocuments.execute();
+}
+
+void WorkspaceViewModel::showExplorer()
+{
+    if (!_explorer)
+        _explorer = makeShared<ExplorerViewModel>(_presentation);
+    setOverlayVM(_explorer);
+}
+
+// While files are on their way, their place stays free.
+void WorkspaceViewModel::showWorkspace()
+{
+    if (getDocCount() > 0 || !_startupQueue.empty())
+        setOverlayVM(nullptr);
+    else if (!std::dynamic_pointer_cast<LandingViewModel>(overlayVM()))
+        setOverlayVM(makeShared<LandingViewModel>(_presentation));
+}
+
+void WorkspaceViewModel::toggleMainMenuPinned()
+{
+    auto& isPinned = _context.settings().isMainMenuPinned;
+    isPinned.set(!isPinned.value());
+}
+
+ViewModelBase* WorkspaceViewModel::dialogVM() const
+{
+    return dynamic_cast<ViewModelBase*>(_modal->current().value().get());
+}
+
+void WorkspaceViewModel::cancelDialog()
+{
+    if (auto* const dialog = dynamic_cast<DialogViewModelBase*>(dialogVM()))
+        dialog->commandCancel.execute();
+}

@@ -1,0 +1,176 @@
+#pragma once
+
+#include <context/tools/ITools.h>
+#include <presentation/files/ExplorerViewModel.h>
+#include <presentation/menus/MainMenuVM.h>
+#include <presentation/pages/IPageManagerVmDelegate.h>
+#include <presentation/workspace/FavouriteToolsViewModel.h>
+
+#include <deque>
+#include <map>
+
+// The whole window: the document that is shown, what lies beside and above it, and the commands that act on whatever
+// that is. There is one, from the start to the end of the program.
+//
+// The documents controller decides which document is selected, and this follows: it makes the view model of that
+// document, and disposes the one before. Deactivating it stores everything, so that the program could end.
+class WorkspaceViewModel : public IMain,
+                           public IMainMenuDelegate,
+                           public IFavouriteToolsVMDelegate,
+                           public IPageManagerVmDelegate,
+                           private IDocVMAppDelegate {
+    Q_OBJECT
+    VIEW_MODEL(Workspace)
+
+    // The regions of the window. Each shows the view of its view model, and nothing without one.
+    DEPENDENT_PROPERTY(DocVM, documentVM, setDocumentVM)
+    DEPENDENT_PROPERTY(MainMenuVM, menuVM, setMenuVM)
+    DEPENDENT_PROPERTY(FavouriteToolsViewModel, favouriteToolsVM, setFavouriteToolsVM)
+    DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a whole screen above the document
+    Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // above everything
+    COMMAND(commandCancelDialog, [this] { cancelDialog(); })
+
+    // Of the document that is shown
+    PROPERTY(QString, docTitle, setDocTitle)
+    PROPERTY(int, currentPage, setCurrentPage) // 1 is the first, 0 without a document
+    PROPERTY(double, viewerScale, setViewerScale)
+    PROPERTY(QString, zoomLevelLabel, setZoomLevelLabel)
+    Q_PROPERTY(int pageCount READ getPageCount NOTIFY pageCountChanged)
+
+    Q_PROPERTY(bool isPageIndicatorEnabled READ isPageIndicatorEnabled NOTIFY isPageIndicatorEnabledChanged)
+    Q_PROPERTY(ObservableBase* isZoomEnabled READ isZoomEnabled CONSTANT)
+    Q_PROPERTY(ObservableBase* isNavigationHistoryEnabled READ isNavigationHistoryEnabled CONSTANT)
+
+    COMMAND(commandNextDocument, [this] { _context.documents().selectNextDoc().forget(); })
+    COMMAND(commandPreviousDocument, [this] { _context.documents().selectPreviousDoc().forget(); })
+    COMMAND(commandCloseDocument, [this] { forward(&DocVM::commandClose); })
+    COMMAND(commandSave, [this] { forward(&DocVM::commandSave); })
+    COMMAND(commandSaveAs, [this] { saveAs(); })
+    COMMAND(commandPrint, [this] { forward(&DocVM::commandPrint); })
+    COMMAND(commandShowShare, [this] { forward(&DocVM::commandShare); })
+    COMMAND(commandUndo, [this] { undo(); })
+    COMMAND(commandRedo, [this] { redo(); })
+    COMMAND_WITH(int, commandSelectTool, [this](int type) { _context.tools().selectTool(ToolType(type)); })
+    COMMAND(commandInsertImageFromFile, [this] { insertImageFromFile(); })
+    COMMAND(commandInsertImageFromCamera, [this] { insertImageFromCamera(); })
+
+    // The user's percentages are half of the viewer's: 100 % is two pixels for each point of the page.
+    COMMAND(commandZoomIn, [this] { forward(&DocVM::commandZoomIn); })
+    COMMAND(commandZoomOut, [this] { forward(&DocVM::commandZoomOut); })
+    COMMAND_WITH(int, commandSetZoom, [this](int percentage) { setZoom(percentage); })
+    COMMAND(commandZoomToPage, [this] { zoomToFit(PageFitMode::FitPage); })
+    COMMAND(commandZoomToWidth, [this] { zoomToFit(PageFitMode::FitWidth); })
+    COMMAND(commandZoomToHeight, [this] { zoomToFit(PageFitMode::FitHeight); })
+
+    // Enabled while there is a way back, or forward.
+    COMMAND(commandPageHistoryBack, [this] { documentVM()->undoPageNavigation(); }, false)
+    COMMAND(commandPageHistoryForward, [this] { documentVM()->redoPageNavigation(); }, false)
+
+    COMMAND(commandToggleFavourites, [this] { toggleFavourites(); })
+    COMMAND(commandToggleMainMenuPinned, [this] { toggleMainMenuPinned(); })
+
+public:
+    WorkspaceViewModel(PresentationServices services, IAppContext& context);
+
+    Presentation& presentation() { return _presentation; }
+    void setHelp(std::function<void()> show); // there is none without it
+
+    IModalService& modal() override { return *_modal; }
+    using IMain::toggleFavourites;
+    void toggleFavourites(bool isVisible) override;
+    Task<> openFile(std::shared_ptr<UserFile> file) override;
+    // One after the other, as new documents: nothing that is done to them reaches the files.
+    Task<> openReadOnly(QStringList paths);
+
+    // For the main menu
+    std::shared_ptr<DocVM> getSelectedDocVM() const override { return documentVM(); }
+    std::shared_ptr<DocNavigationVM> getDocNavigationVM() const override { return nullptr; }
+    std::shared_ptr<IViewModel> getPageManagerVM() override { return nullptr; }
+    QUuid getSelectedDocId() const override;
+    std::vector<QUuid> getDocIds() const override;
+    int getDocCount() const override { return _context.documents().tabbedDocs().count(); }
+    QString getDocName(QUuid docId) const override;
+    bool hasUnsavedChanges(QUuid docId) const override;
+    Task<QByteArray> getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token) override;
+    Task<> selectDoc(QUuid docId) override;
+    Task<> closeDoc(QUuid docId) override;
+    void saveDocument() override { commandSave.execute(); }
+
+    // For the strip of favourite tools
+    void insertImageFromFile() override { forward(&DocVM::commandInsertImageFromFile); }
+    void insertImageFromCamera() override { forward(&DocVM::commandInsertImageFromCamera); }
+    void undo() override { forward(&DocVM::commandUndo); }
+    void redo() override { forward(&DocVM::commandRedo); }
+
+    // For the page manager
+    int getPageCount() const override { return documentVM() ? documentVM()->getPageCount() : 0; }
+    int getCurrentPage() const override { return currentPage(); }
+    Q_INVOKABLE void changePage(int pageNumber) override;
+    std::shared_ptr<DataEditor> getDataEditor() const override;
+    QString getCurrentDocumentName() const override { return documentVM() ? documentVM()->name() : QString(); }
+    Task<QByteArray> getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token) override;
+    std::optional<PaperSize> getPaperSize(int pageNumber) const override;
+
+    ViewModelBase* dialogVM() const;
+    bool isPageIndicatorEnabled() const;
+    ObservableBase* isZoomEnabled() const { return &_context.settings().displayZoom; }
+    ObservableBase* isNavigationHistoryEnabled() const { return &_context.settings().displayNavigationHistory; }
+
+    Q_SIGNAL void dialogVMChanged();
+    Q_SIGNAL void pageCountChanged();
+    Q_SIGNAL void isPageIndicatorEnabledChanged();
+
+private:
+    using Document = std::shared_ptr<ContextDoc>;
+
+    Task<> onInitialize() override;
+    Task<> onActivate() override;
+    Task<> onDeactivate() override;
+    Task<> onDispose() override;
+
+    Task<> showSelectedDocument();
+    void followDocument();
+    void onTabbedDocsChanged(const CollectionChange<Document>& change);
+    void addTabs(const std::vector<Document>& documents);
+    void removeTabs(const std::vector<Document>& documents);
+    void countTabs();
+    void enableSave();
+    Document findDocument(QUuid docId) const; // null: not in a tab
+    Task<> keepNoRecentFiles();
+    bool areFavouritesShown() const;
+    void placeFavourites(bool isVisible);
+    void showFavouritesAsPreferred();
+
+    // IDocVMAppDelegate
+    void pageChanged(int page, bool canMovePageBack, bool canMovePageForward) override;
+    void scaleChanged(double scale) override;
+    void shareRequested() override;
+    Task<> print() override;
+
+    // IMain
+    void showTabbedDocuments() override;
+    void showExplorer() override;
+    void showWorkspace() override;
+    Task<> closeAllDocuments() override;
+    void showHelp() override { _showHelp(); }
+    Task<> openFilesBrowser() override;
+
+    void forward(DelegateCommand<> DocVM::* command);
+    void saveAs();
+    void setZoom(int percentage);
+    void zoomToFit(PageFitMode mode);
+    void toggleMainMenuPinned();
+    void cancelDialog();
+
+    IAppContext& _context;
+    const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
+    Presentation _presentation;
+    std::function<void()> _showHelp;
+    std::shared_ptr<ExplorerViewModel> _explorer; // made when first shown
+
+    AsyncLock _documentLocker; // one change of the document after the other
+    std::deque<std::shared_ptr<UserFile>> _startupQueue; // files that came while the workspace was not active
+    std::vector<Subscription> _subscriptions;
+    std::vector<Subscription> _documentSubscriptions; // to the one that is shown
+    std::map<QUuid, std::vector<Subscription>> _tabSubscriptions;
+};

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <reporting/CampaignMessages.h>
+#include <reporting/ReportQueue.h>
+#include <services/ICampaignService.h>
+
+#include <QUrl>
+
+// Tells the mailing service who the user is, and whether they want to hear from us.
+class CampaignService : public ICampaignService {
+public:
+    // Throws when the key is missing. The context goes with every message.
+    CampaignService(const QUrl& address, const QString& writeKey, campaign::Context context);
+
+    void open(const QString& path, const QUuid& installation) { _queue->open(path, installation); }
+    Task<> flush() { return _queue->flush(); }
+
+    Task<> identifyUser(QString userId, CampaignUserInfo info, bool doAddTags) override;
+    Task<> aliasUser(QString newUserId, QString oldUserId) override;
+    Task<> subscribeUser(QString userId) override
+    {
+        return track(std::move(userId), QStringLiteral("Resubscribe"), {});
+    }
+    Task<> unsubscribeUser(QString userId) override
+    {
+        return track(std::move(userId), QStringLiteral("Unsubscribe"), {});
+    }
+
+private:
+    Task<> track(QString userId, QString eventName, campaign::TrackActionData data);
+    Task<> send(QJsonObject message);
+
+    const std::shared_ptr<ReportQueue> _queue;
+    const campaign::Context _context;
+};

@@ -1,0 +1,58 @@
+#include <reporting/CrashHandler.h>
+
+#include <array>
+#include <csignal>
+#include <cstring>
+#include <execinfo.h>
+#include <framework/ReplaceFile.h>
+#include <QFile>
+#include <unistd.h>
+
+namespace {
+
+constexpr int fatalSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
+constexpr int deepest = 64;
+
+int file = -1;
+std::array<char, 64 << 10> handlerStack; // the program's own may be full
+
+void print(const char* text)
+{
+    (void)!::write(file, text, std::strlen(text));
+}
+
+// Only calls that are safe wherever the signal has struck. `backtrace` is so after its first call.
+void onFatalSignal(int signal)
+{
+    const char digits[] = {char('0' + signal / 10), char('0' + signal % 10), '\n', '\0'};
+    print("Signal ");
+    print(digits);
+    void* frames[deepest];
+    ::backtrace_symbols_fd(frames, ::backtrace(frames, deepest), file);
+    ::raise(signal); // comes when this returns, and finds the system's own handler
+}
+
+} // namespace
+
+QString handleCrashes(const QString& path)
+{
+    const QString earlier = QString::fromUtf8(readFile(path).value_or(QByteArray()));
+    static QFile opened;
+    opened.close();
+    opened.setFileName(path);
+    constexpr auto mode = QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered;
+    if (!opened.open(mode, QFile::ReadOwner | QFile::WriteOwner))
+        return earlier;
+    file = opened.handle();
+
+    void* frames[1];
+    ::backtrace(frames, 1);
+    const stack_t stack{.ss_sp = handlerStack.data(), .ss_flags = 0, .ss_size = handlerStack.size()};
+    ::sigaltstack(&stack, nullptr);
+    struct sigaction action = {};
+    action.sa_handler = onFatalSignal;
+    action.sa_flags = int(SA_ONSTACK | SA_RESETHAND);
+    for (const int signal : fatalSignals)
+        ::sigaction(signal, &action, nullptr);
+    return earlier;
+}

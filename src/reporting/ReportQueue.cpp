@@ -1,0 +1,189 @@
+#include <reporting/ReportQueue.h>
+
+#include <QNetworkReply>
+#include <QNetworkRequest>
+#include <QThread>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto firstPause = 10s;
+constexpr auto longestPause = 1h;
+constexpr auto longestFlush = 2s;
+constexpr auto longestRequest = 30s;
+
+// Ends with the program.
+class ReportThread : public QThread {
+public:
+    ReportThread()
+    {
+        setObjectName(QStringLiteral("Reports"));
+        start(LowPriority);
+    }
+    ~ReportThread() override
+    {
+        quit();
+        wait();
+    }
+};
+
+std::shared_ptr<ReportThread> sharedThread()
+{
+    static std::weak_ptr<ReportThread> current;
+    auto thread = current.lock();
+    if (!thread)
+        current = thread = std::make_shared<ReportThread>();
+    return thread;
+}
+
+// Later it may go through: no network, a busy service.
+bool isTemporary(const QNetworkReply& answer)
+{
+    const int status = answer.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    return status < 400 || status >= 500 || status == 408 || status == 429;
+}
+
+} // namespace
+
+std::shared_ptr<ReportQueue> ReportQueue::create(Limits limits, std::chrono::milliseconds period, MakePost makePost)
+{
+    const auto thread = sharedThread();
+    auto* queue = new ReportQueue(limits, period, std::move(makePost));
+    queue->moveToThread(thread.get());
+    const auto destroy = [thread](ReportQueue* ended) {
+        QMetaObject::invokeMethod(ended, [ended] { delete ended; }, Qt::BlockingQueuedConnection);
+    };
+    return {queue, destroy};
+}
+
+ReportQueue::ReportQueue(Limits limits, std::chrono::milliseconds period, MakePost makePost)
+    : _limits(limits), _period(period), _makePost(std::move(makePost)), _pause(firstPause)
+{
+    _timer.setSingleShot(true);
+    connect(&_timer, &QTimer::timeout, this, &ReportQueue::send);
+}
+
+void ReportQueue::open(const QString& path, const QUuid& installation)
+{
+    QMetaObject::invokeMethod(this, [this, path, installation] {
+        _installation = installation.toByteArray(QUuid::WithoutBraces);
+        readFile(path);
+    });
+}
+
+void ReportQueue::readFile(const QString& path)
+{
+    _file.setFileName(path);
+    if (!_file.open(QIODevice::ReadWrite, QFile::ReadOwner | QFile::WriteOwner))
+        return; // then nothing outlives the program
+    QByteArrayList earlier = _file.readAll().split('\n');
+    earlier.removeLast(); // empty, or torn by a crash
+    _entries = earlier + _entries;
+    writeFile();
+    _timer.start(_period);
+}
+
+Task<> ReportQueue::add(QByteArray entry)
+{
+    const TaskSource<> written;
+    QMetaObject::invokeMethod(this, [this, entry, written] {
+        append(entry);
+        written.complete();
+    });
+    return written.task();
+}
+
+void ReportQueue::append(const QByteArray& entry)
+{
+    if (entry.size() > _limits.entrySize)
+        return;
+    _entries.append(entry);
+    if (_entries.size() > _limits.capacity) {
+        _entries.remove(_underWay, _entries.size() - _limits.capacity);
+        writeFile();
+    } else if (_file.isOpen()) {
+        _file.write(entry + '\n');
+        _file.flush();
+    }
+    if (_file.isOpen() && !_timer.isActive() && _underWay == 0)
+        _timer.start(_period);
+}
+
+void ReportQueue::writeFile()
+{
+    if (!_file.isOpen())
+        return;
+    _file.resize(0);
+    _file.seek(0);
+    for (const QByteArray& entry : _entries)
+        _file.write(entry + '\n');
+    _file.flush();
+}
+
+void ReportQueue::send()
+{
+    if (_underWay > 0)
+        return;
+    if (_entries.isEmpty() || !_file.isOpen())
+        return endFlush();
+    if (!_network)
+        _network = new QNetworkAccessManager(this);
+    const QByteArrayList batch = nextBatch();
+    _underWay = batch.size();
+    Post post = _makePost(batch, _installation);
+    post.request.setAttribute(QNetworkRequest::RedirectPolicyAttribute, QNetworkRequest::ManualRedirectPolicy);
+    post.request.setTransferTimeout(int(std::chrono::milliseconds(longestRequest).count()));
+    QNetworkReply* const answer = _network->post(post.request, post.body);
+    connect(answer, &QNetworkReply::finished, this, [this, answer] {
+        onAnswer(*answer, _underWay);
+        answer->deleteLater();
+    });
+}
+
+QByteArrayList ReportQueue::nextBatch() const
+{
+    QByteArrayList batch;
+    qsizetype size = 0;
+    for (const QByteArray& entry : _entries) {
+        size += entry.size() + 1;
+        if (!batch.isEmpty() && (size > _limits.batchSize || batch.size() == _limits.batchCount))
+            break;
+        batch.append(entry);
+    }
+    return batch;
+}
+
+void ReportQueue::onAnswer(const QNetworkReply& answer, qsizetype count)
+{
+    _underWay = 0;
+    if (answer.error() != QNetworkReply::NoError && isTemporary(answer)) {
+        _timer.start(_pause);
+        _pause = std::min<std::chrono::milliseconds>(_pause * 2, longestPause);
+        return endFlush();
+    }
+    _pause = firstPause;
+    _entries.remove(0, count);
+    writeFile();
+    if (!_flushes.empty())
+        send();
+    else if (!_entries.isEmpty())
+        _timer.start(_period);
+}
+
+Task<> ReportQueue::flush()
+{
+    const TaskSource<> sent;
+    QMetaObject::invokeMethod(this, [this, sent] {
+        _flushes.push_back(sent);
+        QTimer::singleShot(longestFlush, this, [sent] { sent.complete(); });
+        send();
+    });
+    return sent.task();
+}
+
+void ReportQueue::endFlush()
+{
+    for (const auto& flush : std::exchange(_flushes, {}))
+        flush.complete();
+}

@@ -1,0 +1,83 @@
+#include <reporting/Reporting.h>
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QHostAddress>
+#include <reporting/AnalyticsService.h>
+#include <reporting/CampaignService.h>
+#include <reporting/CrashHandler.h>
+#include <reporting/LogReportingService.h>
+
+namespace {
+
+// Nothing is told to whoever listens on the way.
+bool isSafe(const QUrl& address)
+{
+    if (address.scheme() == u"https")
+        return !address.host().isEmpty();
+    return address.scheme() == u"http" && (address.host() == u"localhost" || QHostAddress(address.host()).isLoopback());
+}
+
+// The client of a service, when it has an address and a key.
+template <class T, class... A>
+std::shared_ptr<T> create(const QJsonObject& service, QLatin1String keyName, A&&... arguments)
+{
+    const QUrl address(service[u"Address"].toString(), QUrl::StrictMode);
+    const QString key = service[keyName].toString();
+    if (!isSafe(address) || key.isEmpty())
+        return nullptr;
+    return std::make_shared<T>(address, key, std::forward<A>(arguments)...);
+}
+
+} // namespace
+
+Reporting::Reporting(const QJsonObject& deployment)
+{
+    const QString name = QCoreApplication::applicationName();
+    const QString version = QCoreApplication::applicationVersion();
+    campaign::Context context;
+    context.app = {name, version, version};
+    _log = create<LogReportingService>(deployment[u"Log"].toObject(), QLatin1String("AppSecret"));
+    _analytics = create<AnalyticsService>(
+        deployment[u"Analytics"].toObject(), QLatin1String("TrackingId"), AnalyticsService::Program{name, version});
+    _campaign = create<CampaignService>(deployment[u"Campaign"].toObject(), QLatin1String("WriteKey"), context);
+    if (_log)
+        Logger::attach(_log);
+    if (_analytics)
+        Logger::attach(_analytics);
+}
+
+Reporting::~Reporting()
+{
+    Logger::detach(_log);
+    Logger::detach(_analytics);
+}
+
+void Reporting::begin(const QString& folder, const QUuid& installation) const
+{
+    if (!_analytics && !_log && !_campaign)
+        return;
+    const QDir reports(folder + QStringLiteral("/Reports"));
+    reports.mkpath(QStringLiteral("."));
+    if (_log) {
+        _log->open(reports.filePath(QStringLiteral("Log")), installation);
+        if (const QString crash = handleCrashes(reports.filePath(QStringLiteral("Crash"))); !crash.isEmpty())
+            _log->reportCrash(crash);
+    }
+    if (_analytics)
+        _analytics->open(reports.filePath(QStringLiteral("Usage")), installation);
+    if (_campaign)
+        _campaign->open(reports.filePath(QStringLiteral("Campaign")), installation);
+}
+
+Task<> Reporting::flush() const
+{
+    std::vector<Task<>> flushes;
+    if (_log)
+        flushes.push_back(_log->flush());
+    if (_analytics)
+        flushes.push_back(_analytics->flush());
+    if (_campaign)
+        flushes.push_back(_campaign->flush());
+    return all(std::move(flushes));
+}

@@ -1,0 +1,147 @@
+#include <viewer/forms/DocumentFormField.h>
+
+#include <context/documents/ContextDoc.h>
+#include <drawing/Conversions.h>
+
+namespace {
+
+int toQt(CharacterAlignment alignment)
+{
+    switch (alignment) {
+    case CharacterAlignment::Right:
+        return Qt::AlignRight;
+    case CharacterAlignment::Center:
+        return Qt::AlignHCenter;
+    case CharacterAlignment::Justify:
+        return Qt::AlignJustify;
+    default:
+        return Qt::AlignLeft;
+    }
+}
+
+} // namespace
+
+std::shared_ptr<DocumentFormField> DocumentFormField::create(
+    std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget)
+{
+    const auto make = [&](Kind kind) { return makeShared<DocumentFormField>(document, widget, kind); };
+    if (const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(widget)) {
+        const auto field = make(box->isPassword() ? Password : box->isMultline() ? Lines : Line);
+        field->isReadonly = box->isReadonly();
+        field->alignment = toQt(box->textAlignment());
+        field->maxLength =
+            box->maxLength() == 0 ? unlimited : static_cast<int>(std::min<quint32>(box->maxLength(), unlimited));
+        field->fontSize = box->fontSize();
+        field->characterSpacing = box->characterSpacing();
+        return field;
+    }
+    if (const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(widget)) {
+        const auto field = make(ComboBox);
+        for (const QString& option : box->options())
+            field->options << option;
+        field->fontSize = box->fontSize();
+        return field;
+    }
+    if (std::dynamic_pointer_cast<IPdfWidgetCheckBox>(widget))
+        return make(CheckBox);
+    return std::dynamic_pointer_cast<IPdfWidgetRadioButton>(widget) ? make(RadioButton) : nullptr;
+}
+
+DocumentFormField::DocumentFormField(
+    std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind)
+    : kind(kind), background(::toQt(widget->background())), foreground(::toQt(widget->foreground())),
+      stroke(::toQt(widget->stroke())), strokeThickness(widget->strokeThickness()), _document(std::move(document)),
+      _widget(std::move(widget))
+{
+    // On the thread of the edit; undo comes here as well.
+    _modified = _widget->modified.subscribe([self = QPointer(this)](const auto&) {
+        postToUi([self] {
+            if (self)
+                Q_EMIT self->valueChanged();
+        });
+    });
+}
+
+QString DocumentFormField::text() const
+{
+    if (const auto* const box = dynamic_cast<const IPdfWidgetTextBox*>(_widget.get()))
+        return box->text();
+    const auto* const box = dynamic_cast<const IPdfWidgetComboBox*>(_widget.get());
+    const auto selected = box ? box->selected() : std::vector<QString>();
+    return selected.empty() ? QString() : selected.front();
+}
+
+bool DocumentFormField::isOn() const
+{
+    if (const auto* const box = dynamic_cast<const IPdfWidgetCheckBox*>(_widget.get()))
+        return box->isChecked();
+    const auto* const button = dynamic_cast<const IPdfWidgetRadioButton*>(_widget.get());
+    return button && button->isSelected();
+}
+
+// Whoever asks while it is being written waits for the same edit.
+Task<> DocumentFormField::commit()
+{
+    const auto self = sharedFrom(this);
+    while (_typed) {
+        if (!_writing || _writing->isDone())
+            _writing = write();
+        const Task<> writing = *_writing;
+        co_await writing;
+    }
+}
+
+Task<bool> DocumentFormField::withoutFailure(Task<> commit)
+{
+    try {
+        co_await commit;
+        co_return true;
+    } catch (const std::exception&) {
+        co_return false;
+    }
+}
+
+Task<> DocumentFormField::write()
+{
+    const auto self = sharedFrom(this);
+    const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
+    const QString typed = *_typed;
+    try {
+        if (box && !isReadonly && typed != box->text())
+            co_await _document->updateTextBox(box, typed);
+    } catch (const std::exception&) {
+        failed(QStringLiteral("What you typed could not be written into the form."));
+        throw;
+    }
+    if (_typed == typed)
+        _typed.reset();
+}
+
+void DocumentFormField::choose(const QString& option)
+{
+    const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
+    if (box && !isReadonly && option != text())
+        change(_document->updateComboBox(box, option)).forget();
+}
+
+// A radio button that another one clears has nothing to say: the document clears it together with choosing the other.
+void DocumentFormField::turn(bool isOn)
+{
+    if (isReadonly || isOn == this->isOn())
+        return;
+    if (const auto box = std::dynamic_pointer_cast<IPdfWidgetCheckBox>(_widget))
+        change(_document->updateCheckBox(box, isOn)).forget();
+    else if (const auto button = std::dynamic_pointer_cast<IPdfWidgetRadioButton>(_widget); button && isOn)
+        change(_document->updateRadioButton(button, true)).forget();
+}
+
+Task<> DocumentFormField::change(Task<> edit)
+{
+    const auto self = sharedFrom(this);
+    try {
+        co_await edit;
+    } catch (const std::exception&) {
+        failed(QStringLiteral("The form could not be changed."));
+    }
+    Q_EMIT valueChanged(); // the control shows what the document has
+}

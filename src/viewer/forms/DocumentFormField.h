@@ -1,0 +1,87 @@
+#pragma once
+
+#include <document/IPdfWidget.h>
+#include <framework/NotifyBase.h>
+#include <framework/Task.h>
+
+#include <QColor>
+#include <QPointer>
+
+class ContextDoc;
+
+// One form field while it is filled in: what its control shows, and the way of what the user does there into the
+// document. The control is markup, `FormField.qml`.
+class DocumentFormField : public NotifyBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made by the viewer.")
+    Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or chosen
+    Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
+    Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
+    Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
+    Q_PROPERTY(QStringList options MEMBER options CONSTANT)
+    Q_PROPERTY(int alignment MEMBER alignment CONSTANT)
+    Q_PROPERTY(int maxLength MEMBER maxLength CONSTANT)
+    Q_PROPERTY(double fontSize MEMBER fontSize CONSTANT)
+    Q_PROPERTY(double characterSpacing MEMBER characterSpacing CONSTANT)
+    Q_PROPERTY(QColor background MEMBER background CONSTANT)
+    Q_PROPERTY(QColor foreground MEMBER foreground CONSTANT)
+    Q_PROPERTY(QColor stroke MEMBER stroke CONSTANT)
+    Q_PROPERTY(double strokeThickness MEMBER strokeThickness CONSTANT)
+
+public:
+    enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox };
+    Q_ENUM(Kind)
+
+    static constexpr int unlimited = 32767;
+
+    // Null for a field that cannot be filled in here.
+    static std::shared_ptr<DocumentFormField> create(
+        std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget);
+    DocumentFormField(std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind);
+
+    const std::shared_ptr<IPdfWidget>& widget() const { return _widget; }
+
+    Kind kind;
+    bool isReadonly = false;
+    QStringList options;
+    int alignment = Qt::AlignLeft;
+    int maxLength = unlimited;
+    double fontSize = 12;
+    double characterSpacing = 0;
+    QColor background;
+    QColor foreground;
+    QColor stroke;
+    double strokeThickness = 0;
+
+    QString text() const;
+    bool isOn() const;
+
+    // The user has typed: it goes into the document when he leaves the field.
+    Q_INVOKABLE void type(const QString& text) { _typed = text; }
+    Q_INVOKABLE void leave() { withoutFailure(commit()).forget(); }
+    Q_INVOKABLE void choose(const QString& option);
+    Q_INVOKABLE void turn(bool isOn);
+    // To the next field, or to the one before.
+    Q_INVOKABLE void moveOn(int way) { movedOn(way); }
+
+    Event<int> movedOn;
+    // With what the user is to know.
+    Event<const QString&> failed;
+
+    // Done when all that was typed is in the document. A failure keeps it typed, and is told by `failed`, too.
+    Task<> commit();
+    static Task<bool> withoutFailure(Task<> commit);
+
+    Q_SIGNAL void valueChanged();
+
+private:
+    Task<> write();
+    Task<> change(Task<> edit);
+
+    std::shared_ptr<ContextDoc> _document;
+    std::shared_ptr<IPdfWidget> _widget;
+    Subscription _modified;
+    std::optional<QString> _typed; // and not in the document yet
+    std::optional<Task<>> _writing;
+};

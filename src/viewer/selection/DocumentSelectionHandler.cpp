@@ -1,0 +1,94 @@
+#include <viewer/selection/DocumentSelectionHandler.h>
+
+#include <context/IAppContext.h>
+#include <context/INavigation.h>
+#include <context/settings/ISettings.h>
+#include <document/DocumentExtensions.h>
+#include <viewer/DocumentViewer.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+namespace {
+
+void clear(DocumentViewer& viewer)
+{
+    if (auto* const annotations = viewer.selectedAnnotations())
+        annotations->clear();
+    if (auto* const text = viewer.selectedText())
+        text->clear();
+}
+
+// An address that nothing may open is told: somebody expects a page to appear.
+Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl address)
+{
+    try {
+        co_await context.navigation().navigate(address);
+    } catch (const std::exception&) {
+        if (viewer)
+            viewer->tellFailure(QStringLiteral("The link cannot be opened."));
+    }
+}
+
+} // namespace
+
+bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
+{
+    constexpr double smallestReach = 10; // page units
+    DocumentViewer& viewer = tap.viewer();
+    const auto& page = tap.page();
+    const bool isAdding = page && tap.isSelecting();
+    if (!isAdding)
+        clear(viewer);
+    if (!page || !viewer.selectedAnnotations())
+        return false;
+
+    const Circle2D region = tap.pageRegion();
+    const auto target =
+        choose(page->content()->findTouched({region.center, std::max<double>(region.radius, smallestReach)}));
+    if (!target)
+        return false;
+    if (const auto link = std::dynamic_pointer_cast<IPdfLink>(target)) {
+        if (const auto targetPage = link->targetPage(); link->uri().isEmpty() && targetPage)
+            gotoPage(static_cast<int>(targetPage->pageNumber()));
+        else if (!link->uri().isEmpty())
+            navigate(&viewer, _context, link->uri()).forget();
+        return true;
+    }
+    if (const auto widget = std::dynamic_pointer_cast<IPdfWidget>(target))
+        return !isAdding && viewer.showFormElements(page, widget);
+    if (isAdding && isTextReview(target->type()))
+        return false; // it stays with its text, whatever is done to the others
+    if (!_context.settings().selectAnnotationWithAnyTool.value())
+        return false;
+    if (!viewer.selectedAnnotations()->contains(target))
+        viewer.selectedAnnotations()->add(target);
+    return true;
+}
+
+// The topmost first; each further tap on the same ones takes the one below.
+std::shared_ptr<IPdfAnnotation> DocumentSelectionHandler::choose(const Annotations& hits)
+{
+    if (hits.empty() || hits != _previousHits)
+        _cycleCount = 0;
+    else
+        _cycleCount = (_cycleCount + 1) % hits.size();
+    _previousHits = hits;
+    return hits.empty() ? nullptr : hits[hits.size() - 1 - _cycleCount];
+}
+
+bool DocumentSelectionHandler::processDoubleTap(const DocumentInput& tap)
+{
+    const auto& page = tap.page();
+    if (!page)
+        clear(tap.viewer());
+    if (!page || !_context.settings().selectTextFromBase.value())
+        return false;
+    const auto& text = page->content()->text();
+    if (!text)
+        return false; // not read yet
+    const Rectangle2D region = tap.pageRegion().bounds();
+    auto word = text->selectSingle({region.topLeft(), region.bottomRight()}, TextElementType::Word);
+    if (word.isEmpty())
+        return false;
+    tap.viewer().selectText(std::make_shared<const TextSelectionArgs>(std::move(word)));
+    return true;
+}

@@ -1,0 +1,401 @@
+#include <viewer/selection/DocumentViewerSelectionHelper.h>
+
+#include <document/DocumentExtensions.h>
+#include <drawing/Conversions.h>
+#include <framework/Logger.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/surface/ViewerHighlight.h>
+#include <viewer/ViewerItems.h>
+
+namespace {
+
+constexpr double gripSize = 25; // view pixels
+constexpr ColorComponents selectedTextColor = 0x4D3AA6A0;
+constexpr ColorComponents dropColor = 0x40B0C4DE;
+
+} // namespace
+
+// What a frame is laid around.
+struct DocumentViewerSelectionHelper::Frame {
+    Rectangle2D bounds;
+    Matrix2D transform; // of the bounds, on the page
+    SelectionSettings settings;
+};
+
+// One end of the selected text, to be dragged.
+struct DocumentViewerSelectionHelper::TextGrip {
+    std::unique_ptr<QQuickItem> item;
+    std::unique_ptr<DragGesture> gesture;
+    std::vector<Subscription> events;
+    bool isStart = false; // of the line along which the text was selected
+};
+
+DocumentViewerSelectionHelper::DocumentViewerSelectionHelper(
+    DocumentViewer& viewer, DocumentViewer::SelectedAnnotations& annotations, DocumentViewer::SelectedText& text)
+    : _viewer(viewer), _annotations(annotations), _text(text)
+{
+    _events.push_back(_annotations.changed.subscribe([this](const auto& change) { onAnnotationsSelected(change); }));
+    _events.push_back(_text.changed.subscribe([this](const auto&) { updateVisual(); }));
+    if (hasSelection())
+        setPage(_annotations.at(0)->page());
+    updateVisual();
+}
+
+DocumentViewerSelectionHelper::~DocumentViewerSelectionHelper()
+{
+    detachVisual();
+}
+
+std::shared_ptr<DocumentViewerPage> DocumentViewerSelectionHelper::page() const
+{
+    const auto page = _page ? _viewer.getPage(static_cast<int>(_page->pageNumber())) : nullptr;
+    return page && page->page() == _page ? page : nullptr;
+}
+
+// What is selected
+
+void DocumentViewerSelectionHelper::onAnnotationsSelected(const CollectionChange<std::shared_ptr<IPdfElement>>& change)
+{
+    if (!change.newItems.empty() && change.newItems.front()->page() != _page)
+        setPage(change.newItems.front()->page());
+    const auto isHere = [this](const auto& element) { return element->page() == _page; };
+    if (!std::ranges::all_of(_annotations, isHere)) // nobody may change a collection while it tells of a change
+        QMetaObject::invokeMethod(this, [this, isHere] { keepOnly(isHere); }, Qt::QueuedConnection);
+    if (_frame)
+        _frame->show({}, {}, 1); // a gesture on what was selected before has lost its object
+    updateVisual();
+}
+
+void DocumentViewerSelectionHelper::keepOnly(const std::function<bool(const std::shared_ptr<IPdfElement>&)>& isKept)
+{
+    std::vector<std::shared_ptr<IPdfElement>> kept;
+    std::ranges::copy_if(_annotations, std::back_inserter(kept), isKept);
+    if (kept.size() == _annotations.items().size())
+        return;
+    _annotations.clear();
+    _annotations.addRange(std::move(kept));
+}
+
+void DocumentViewerSelectionHelper::setPage(const std::shared_ptr<IPdfPage>& page)
+{
+    _page = page;
+    _pageEvents.reset();
+    if (!page)
+        return;
+    _pageEvents = page->annotationsChanged.subscribe( // on the thread of the edit
+        [self = QPointer(this), page](const auto&, const ElementChangeArgs& change) {
+            postToUi([self, page, change] {
+                if (self && self->_page == page)
+                    self->onAnnotationsModified(change);
+            });
+        });
+}
+
+// What was deleted is selected no more. What went to another page takes the selection along.
+void DocumentViewerSelectionHelper::onAnnotationsModified(const ElementChangeArgs& change)
+{
+    if (change.action() != PageElementAction::Update) {
+        const auto moved = std::ranges::find_if(_annotations, [this](const auto& element) {
+            return element->objectState() == PdfObjectState::Attached && element->page() != _page;
+        });
+        if (moved != _annotations.end())
+            setPage((*moved)->page());
+        keepOnly([this](const auto& element) {
+            return element->objectState() == PdfObjectState::Attached && element->page() == _page;
+        });
+    }
+    updateVisual();
+}
+
+void DocumentViewerSelectionHelper::selectText(std::shared_ptr<const TextSelectionArgs> selection)
+{
+    _annotations.clear();
+    _text.clear();
+    if (!selection || selection->isEmpty())
+        return;
+    setPage(selection->page());
+    _text.add(std::move(selection));
+}
+
+// What shows it
+
+void DocumentViewerSelectionHelper::detachVisual()
+{
+    _bounds = {};
+    _dropMark.reset();
+    _dropPage.reset();
+    if (const auto framed = std::exchange(_framePage, nullptr))
+        framed->unplace(*_frame);
+    _outline.reset();
+    _grips.clear();
+    _shownText.reset();
+    if (_textLayer)
+        _textPage->detach(*_textLayer);
+    _textLayer.reset();
+    _textPage.reset();
+}
+
+DocumentViewerSelectionHelper::Ground DocumentViewerSelectionHelper::groundOf(const DocumentViewerPage* page)
+{
+    return page ? Ground{page->container(), page->scale(), page->layoutMatrix()} : Ground();
+}
+
+void DocumentViewerSelectionHelper::followView()
+{
+    if (groundOf(page().get()) != _ground)
+        updateVisual();
+}
+
+void DocumentViewerSelectionHelper::updateVisual()
+{
+    if (_framePage && _frame->isDragging())
+        return; // until the gesture has ended
+    const auto shown = page();
+    _ground = groundOf(shown.get());
+    const bool isTextKept = !hasSelection() && !_text.isEmpty() && _text.at(0) == _shownText && _textPage == shown;
+    if (isTextKept)
+        return placeGrips();
+    if (!hasSelection() || !shown || !shown->isDrawReady())
+        detachVisual();
+    if (!shown || !shown->isDrawReady())
+        return; // it is far away
+    try {
+        if (!hasSelection()) {
+            if (!_text.isEmpty())
+                showText();
+            return;
+        }
+        const auto mark = std::dynamic_pointer_cast<IPdfTextReview>(_annotations.at(0));
+        if (_annotations.count() == 1 && mark) {
+            detachVisual();
+            showOutline(*mark);
+        } else
+            showFrame();
+    } catch (const std::exception&) {
+        Logger::write(std::current_exception(), true,
+            QStringLiteral("Bounds=%1, Scale=%2").arg(_bounds.toString(2)).arg(shown->scale()));
+    }
+}
+
+DocumentViewerSelectionHelper::Frame DocumentViewerSelectionHelper::frameOf(const IPdfElement& element) const
+{
+    Frame frame{element.bounds(), {}, {}};
+    const auto* const annotation = dynamic_cast<const IPdfAnnotation*>(&element);
+    if (!annotation) {
+        frame.settings.enableRotation = false; // measuring regions are upright
+        return frame;
+    }
+    if (const auto drawing = annotation->appearance()) {
+        frame.bounds = drawing->bounds();
+        frame.transform = drawing->computeAppearanceSpaceToAnnotSpaceTransform().value_or(Matrix2D());
+    }
+    if (annotation->type() == PdfAnnotationType::FreeText)
+        frame.settings.useUniformScaling = false;
+    if (const auto* const line = dynamic_cast<const IPdfLine*>(annotation))
+        frame.settings.vertices = {line->line().point1, line->line().point2};
+    if (const auto* const polygon = dynamic_cast<const IPdfPolygon*>(annotation)) {
+        frame.settings.vertices = polygon->shape().points();
+        frame.settings.allowIntersection = !polygon->measure(); // its area could not be told
+    }
+    return frame;
+}
+
+void DocumentViewerSelectionHelper::showFrame()
+{
+    const auto shown = page();
+    Frame frame;
+    if (_annotations.count() == 1)
+        frame = frameOf(*_annotations.at(0));
+    else
+        for (const auto& element : _annotations) {
+            frame.bounds = frame.bounds.unite(element->bounds());
+            frame.settings.enableRotation &= element->objectType() == PdfObjectType::Annotation;
+        }
+    _bounds = frame.bounds.transform(frame.transform).bounds();
+    if (!_frame) {
+        auto item = createItem(_viewer, "selection/SelectionFrame.qml");
+        if (!item)
+            return;
+        _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
+        _frameEvents.push_back(_frame->dragging.subscribe(
+            [this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));
+        _frameEvents.push_back(
+            _frame->transformed.subscribe([this](const Matrix2D& matrix) { onTransformed(matrix); }));
+        _frameEvents.push_back(
+            _frame->verticesChanged.subscribe([this](const auto& vertices) { onVerticesChanged(vertices); }));
+        _frameEvents.push_back(_frame->abandoned.subscribe([this] {
+            _dropMark.reset();
+            _dropPage.reset();
+            updateVisual();
+        }));
+    }
+    _outline.reset();
+    if (_framePage && _framePage != shown)
+        _framePage->unplace(*_frame);
+    _framePage = shown;
+    _placement = shown->place(*_frame, frame.bounds, frame.transform);
+    const Matrix2D toPage = _placement * shown->layoutMatrix().inverse();
+    for (Point2D& vertex : frame.settings.vertices)
+        vertex = vertex.transform(toPage.inverse());
+    _frame->show(frame.settings, -frame.transform.rotation(), 1 / (_placement.scaleX() * shown->scale()));
+}
+
+// The lines of a text mark cannot be moved away from their text.
+void DocumentViewerSelectionHelper::showOutline(const IPdfTextReview& mark)
+{
+    const auto shown = page();
+    _outline = createItem(_viewer, "selection/MarkOutline.qml");
+    if (!_outline)
+        return;
+    _bounds = mark.bounds();
+    const Matrix2D placement = shown->place(*_outline, _bounds);
+    const Matrix2D fromPage = shown->layoutMatrix() * placement.inverse();
+    QVariantList quads;
+    for (const TextQuad2D& quad : mark.regions()) {
+        QVariantList corners;
+        for (const Point2D& corner : quad.transform(fromPage).points())
+            corners << toQt(corner);
+        quads.push_back(corners << corners.front());
+    }
+    _outline->setProperty("pixel", 1 / (placement.scaleX() * shown->scale()));
+    _outline->setProperty("quads", quads);
+}
+
+// What is done to it
+
+void DocumentViewerSelectionHelper::onDragging(const Point2D& pointer, const Point2D& way)
+{
+    const Point2D middle = Point2D(_frame->width() / 2, _frame->height() / 2);
+    _dropPoint = (middle + way).transform(_placement);
+    const auto under = _viewer.getPageFromCanvasPoint(pointer.transform(_placement));
+    if (under == _dropPage)
+        return;
+    _dropMark.reset();
+    _dropPage = under;
+    if (!under || under == page() || !under->isDrawReady())
+        return;
+    _dropMark = std::make_unique<ViewerHighlight>(under->cropBounds(), dropColor);
+    under->attach(*_dropMark);
+}
+
+void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
+{
+    const auto own = page();
+    const auto target = change.composition == TransformationMode::Translate ? std::exchange(_dropPage, nullptr) : own;
+    _dropMark.reset();
+    const Rectangle2D bounds =
+        Rectangle2D(0, 0, _frame->width(), _frame->height()).transform(change * _placement).bounds();
+    if (!own || !target || !bounds.intersectsWith(target->screenBounds()))
+        return updateVisual(); // nobody would see it any more
+    const std::vector elements = _annotations.items();
+    const auto& document = _viewer.document();
+    if (target == own) {
+        submit(document->transformElements(elements, own->computePageMatrix(change, _placement))).forget();
+        return;
+    }
+    const Point2D from =
+        Point2D(_frame->width() / 2, _frame->height() / 2).transform(_placement * own->layoutMatrix().inverse());
+    const Point2D to = _dropPoint.transform(target->layoutMatrix().inverse());
+    submit(document->moveElements(elements, static_cast<quint32>(target->pageNumber()), to - from)).forget();
+}
+
+void DocumentViewerSelectionHelper::onVerticesChanged(const std::vector<Point2D>& vertices)
+{
+    const Matrix2D toPage = _placement * page()->layoutMatrix().inverse();
+    std::vector<Point2D> points;
+    for (const Point2D& vertex : vertices)
+        points.push_back(vertex.transform(toPage));
+    const auto& document = _viewer.document();
+    if (const auto line = std::dynamic_pointer_cast<IPdfLine>(_annotations.at(0)))
+        submit(document->modifyShape(line, Line2D(points[0], points[1]))).forget();
+    else if (const auto polygon = std::dynamic_pointer_cast<IPdfPolygon>(_annotations.at(0)))
+        submit(document->modifyShape(polygon, Polygon2D(std::move(points)))).forget();
+}
+
+// Whatever comes of it, the frame then stands where the selection is.
+Task<> DocumentViewerSelectionHelper::submit(Task<> edit)
+{
+    const QPointer self(this);
+    const QPointer viewer(&_viewer);
+    try {
+        co_await edit;
+    } catch (const std::exception&) {
+        if (viewer)
+            viewer->tellFailure(QStringLiteral("The selection could not be changed."));
+    }
+    if (self)
+        self->updateVisual();
+}
+
+// Text
+
+void DocumentViewerSelectionHelper::showText()
+{
+    detachVisual();
+    _textPage = page();
+    _shownText = _text.at(0);
+    _bounds = _shownText->bounds();
+    _textLayer = std::make_shared<TextSelectionLayer>(selectedTextColor);
+    _textPage->attach(_textLayer, false);
+    _textLayer->show(*_shownText);
+    for (const bool isFirst : {true, false}) {
+        auto grip = std::make_unique<TextGrip>();
+        grip->item = createItem(_viewer, "selection/TextGrip.qml");
+        if (!grip->item)
+            return;
+        // The selection may have been drawn against the reading direction.
+        const Point2D start = _shownText->correctedLine().point1;
+        const auto& elements = _shownText->elements();
+        const bool isForward =
+            start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
+        grip->isStart = isFirst == isForward;
+        grip->gesture = std::make_unique<DragGesture>(*grip->item, *_textPage->container());
+        grip->events.push_back(grip->gesture->dragStarted.subscribe(
+            [this](const auto&) { _selectionLine = _shownText->correctedLine(); }));
+        grip->events.push_back(grip->gesture->dragDelta.subscribe(
+            [this, &ends = *grip](const DragGestureArgs& drag) { dragGrip(ends, drag.delta()); }));
+        const auto publish = [this](const auto&) {
+            QMetaObject::invokeMethod(this, &DocumentViewerSelectionHelper::reselect, Qt::QueuedConnection);
+        };
+        grip->events.push_back(grip->gesture->dragCompleted.subscribe(publish));
+        grip->events.push_back(grip->gesture->dragCanceled.subscribe(publish));
+        _grips.push_back(std::move(grip));
+    }
+    placeGrips();
+}
+
+// They hang below the first and the last letter.
+void DocumentViewerSelectionHelper::placeGrips()
+{
+    if (_grips.size() != 2 || _shownText->elements().empty())
+        return;
+    const double size = gripSize / _textPage->scale();
+    const auto place = [&](const TextGrip& grip, const Point2D& caret, const TextQuad2D& quad) {
+        const Point2D down = (quad.point1 - quad.point4).normalized();
+        _textPage->place(*grip.item, Rectangle2D::fromCenter(caret + down * (size / 2), size, size));
+    };
+    const auto& elements = _shownText->elements();
+    const TextQuad2D first = elements.front()->quad();
+    const TextQuad2D last = elements.back()->quad();
+    place(*_grips[0], first.point1, first);
+    place(*_grips[1], last.point2, last);
+}
+
+void DocumentViewerSelectionHelper::dragGrip(const TextGrip& grip, const Point2D& way)
+{
+    Point2D& end = grip.isStart ? _selectionLine.point1 : _selectionLine.point2;
+    end = end + way;
+    auto selection =
+        _shownText->root()->createSelection(_selectionLine, TextElementType::Line, TextElementType::Character);
+    if (selection.isEmpty())
+        return; // the last letter stays
+    _shownText = std::make_shared<const TextSelectionArgs>(std::move(selection));
+    _textLayer->show(*_shownText);
+    placeGrips();
+}
+
+void DocumentViewerSelectionHelper::reselect()
+{
+    if (const auto selection = _shownText)
+        selectText(selection);
+}

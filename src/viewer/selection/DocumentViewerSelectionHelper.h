@@ -1,0 +1,92 @@
+#pragma once
+
+#include <document/ElementChangeArgs.h>
+#include <framework/Task.h>
+#include <viewer/DocumentViewer.h>
+#include <viewer/selection/SelectionVisual.h>
+#include <viewer/selection/TextSelectionLayer.h>
+
+class IPdfTextReview;
+class ViewerHighlight;
+
+// Shows what is selected in a viewer, and makes one edit of the document of each gesture on it. All that is selected
+// lies on one page: whoever selects something on another page leaves the first.
+class DocumentViewerSelectionHelper : public QObject {
+public:
+    // The viewer owns it, and makes another one for other collections.
+    DocumentViewerSelectionHelper(
+        DocumentViewer& viewer, DocumentViewer::SelectedAnnotations& annotations, DocumentViewer::SelectedText& text);
+    ~DocumentViewerSelectionHelper() override;
+
+    bool hasSelection() const { return !_annotations.isEmpty(); }
+    // Of what is selected; null without a selection.
+    std::shared_ptr<DocumentViewerPage> page() const;
+    const Rectangle2D& bounds() const { return _bounds; }
+
+    // In place of all that was selected.
+    void selectText(std::shared_ptr<const TextSelectionArgs> selection);
+    // The view has changed, and maybe the pages.
+    void followView();
+
+private:
+    struct Frame;
+
+    void onAnnotationsSelected(const CollectionChange<std::shared_ptr<IPdfElement>>& change);
+    void keepOnly(const std::function<bool(const std::shared_ptr<IPdfElement>&)>& isKept);
+    void setPage(const std::shared_ptr<IPdfPage>& page);
+    void onAnnotationsModified(const ElementChangeArgs& change);
+
+    void updateVisual();
+    void detachVisual();
+    void showFrame();
+    void showOutline(const IPdfTextReview& mark);
+    Frame frameOf(const IPdfElement& element) const;
+
+    void onDragging(const Point2D& pointer, const Point2D& way);
+    void onTransformed(const Matrix2D& change);
+    void onVerticesChanged(const std::vector<Point2D>& vertices);
+    Task<> submit(Task<> edit);
+
+    struct TextGrip;
+    void showText();
+    void placeGrips();
+    void dragGrip(const TextGrip& grip, const Point2D& way);
+    void reselect();
+
+    DocumentViewer& _viewer;
+    DocumentViewer::SelectedAnnotations& _annotations;
+    DocumentViewer::SelectedText& _text;
+    std::vector<Subscription> _events;
+
+    std::shared_ptr<IPdfPage> _page;
+    Subscription _pageEvents;
+    Rectangle2D _bounds;
+
+    std::unique_ptr<SelectionVisual> _frame;
+    std::vector<Subscription> _frameEvents;
+    Matrix2D _placement; // from the frame to the canvas
+    std::shared_ptr<DocumentViewerPage> _framePage; // on which the frame lies
+
+    // What the page looked like when the selection was shown on it.
+    struct Ground {
+        const QQuickItem* container = nullptr;
+        double scale = 0;
+        Matrix2D place;
+
+        bool operator==(const Ground&) const = default;
+    };
+    Ground _ground;
+    static Ground groundOf(const DocumentViewerPage* page);
+    std::unique_ptr<QQuickItem> _outline;
+
+    // A move to another page.
+    std::shared_ptr<DocumentViewerPage> _dropPage;
+    Point2D _dropPoint; // on the canvas, where the middle of the selection would lie
+    std::unique_ptr<ViewerHighlight> _dropMark;
+
+    std::shared_ptr<TextSelectionLayer> _textLayer;
+    std::shared_ptr<DocumentViewerPage> _textPage; // with that layer
+    std::shared_ptr<const TextSelectionArgs> _shownText;
+    std::vector<std::unique_ptr<TextGrip>> _grips;
+    Line2D _selectionLine; // while it is being dragged
+};

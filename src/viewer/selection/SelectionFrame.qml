@@ -1,0 +1,80 @@
+import QtQuick
+import QtQuick.Shapes
+import Quillmark.Toolkit
+import Quillmark.Viewer
+
+// How the frame over a selection looks.
+SelectionVisual {
+    id: visual
+
+    Rectangle {
+        x: visual.frame.x
+        y: visual.frame.y
+        width: visual.frame.width
+        height: visual.frame.height
+        color: "transparent"
+        border { width: 1.5 * visual.pixel; color: Theme.selection }
+        opacity: visual.isChanging ? 0.4 : 1
+    }
+
+    Rectangle {
+        visible: visual.isChanging && visual.vertices.length === 0 || visual.angleText !== ""
+        x: visual.target.x
+        y: visual.target.y
+        width: visual.target.width
+        height: visual.target.height
+        rotation: visual.turnInDegrees
+        color: Theme.selectedText
+        border { width: 1.5 * visual.pixel; color: Theme.selection }
+    }
+
+    Item {
+        visible: visual.canTurn && !visual.isChanging
+
+        Rectangle {
+            x: visual.turnHandle.x - width / 2
+            y: visual.turnHandle.y
+            width: 1.5 * visual.pixel
+            height: visual.frame.y - y
+            color: Theme.selection
+        }
+        Knob { place: visual.turnHandle; pixel: visual.pixel; color: Theme.selection }
+    }
+
+    Repeater {
+        model: visual.isChanging ? [] : visual.handles
+        Knob { required property point modelData; place: modelData; pixel: visual.pixel } // qmllint disable unqualified
+    }
+
+    Shape {
+        visible: visual.vertices.length > 0
+        ShapePath {
+            strokeColor: Theme.selection
+            strokeWidth: 1.5 * visual.pixel
+            strokeStyle: ShapePath.DashLine
+            fillColor: "transparent"
+            PathPolyline { path: visual.outline }
+        }
+    }
+    Repeater {
+        model: visual.vertices
+        Knob { required property point modelData; place: modelData; pixel: visual.pixel; size: 16; color: Theme.selection } // qmllint disable unqualified
+    }
+
+    Rectangle {
+        visible: visual.angleText !== ""
+        x: visual.frame.x + (visual.frame.width - width) / 2
+        y: visual.frame.y - height - 12 * visual.pixel
+        width: angle.implicitWidth + 16 * visual.pixel
+        height: 28 * visual.pixel
+        radius: height / 2
+        color: Theme.selection
+        Text {
+            id: angle
+            anchors.centerIn: parent
+            text: visual.angleText
+            color: Theme.paper
+            font { family: Theme.family; pixelSize: Theme.body * visual.pixel; weight: Font.DemiBold }
+        }
+    }
+}

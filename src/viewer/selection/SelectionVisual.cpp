@@ -1,0 +1,252 @@
+#include <viewer/selection/SelectionVisual.h>
+
+#include <drawing/Conversions.h>
+
+#include <array>
+#include <QCursor>
+
+namespace {
+
+// In view pixels.
+constexpr double smallestFrame = 100;
+constexpr double smallestSelection = 10;
+constexpr double turnHandleDistance = 36;
+constexpr double roomForVertices = 50;
+constexpr double touchThreshold = 25;
+constexpr double penThreshold = 10;
+
+constexpr std::array<ScaleHandle, 8> scaleHandles{
+    {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}}};
+
+double reachOf(PointerType type)
+{
+    return type == PointerType::Touch ? 22 : 12;
+}
+
+} // namespace
+
+SelectionVisual::SelectionVisual(QQuickItem* parent) : QQuickItem(parent)
+{
+    PointerHub::listen(*this, *this);
+}
+
+void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngle, double pixel)
+{
+    _dragEvents.clear();
+    _drag.reset();
+    _part = {};
+    _isDragging = false;
+    _settings = settings;
+    _startingAngle = startingAngle;
+    _pixel = pixel;
+    _change = {};
+    _turn = {};
+    _vertices = settings.vertices;
+    Q_EMIT shapeChanged();
+    Q_EMIT previewChanged();
+}
+
+// Where things are
+
+Rectangle2D SelectionVisual::paddedBounds() const
+{
+    Rectangle2D frame = bounds();
+    if (!_settings.vertices.empty())
+        frame = frame.pad(roomForVertices * _pixel);
+    const double missing = smallestFrame * _pixel - frame.shortestSide();
+    return missing > 0 ? frame.pad(missing / 2) : frame;
+}
+
+Point2D SelectionVisual::turnPoint() const
+{
+    return SelectionArithmetic::pointOf(paddedBounds(), {0, -1}) - Point2D(0, turnHandleDistance * _pixel);
+}
+
+SelectionVisual::Part SelectionVisual::partAt(const Point2D& point, PointerType type) const
+{
+    const double reach = reachOf(type) * _pixel;
+    const auto isNear = [&](const Point2D& place) { return point.distanceTo(place) <= reach; };
+    for (std::size_t i = 0; i < _vertices.size(); ++i)
+        if (isNear(_vertices[i]))
+            return {Part::Vertex, {}, i};
+    if (_settings.enableScaling)
+        for (const ScaleHandle handle : scaleHandles)
+            if (isNear(SelectionArithmetic::pointOf(paddedBounds(), handle)))
+                return {Part::Scale, handle};
+    if (_settings.enableRotation && isNear(turnPoint()))
+        return {Part::Turn};
+    if (_settings.enableTranslation && paddedBounds().contains(point))
+        return {Part::Inside};
+    return {};
+}
+
+bool SelectionVisual::contains(const QPointF& point) const
+{
+    return partAt(toPortable(point), PointerType::Touch).kind != Part::None;
+}
+
+// The arrows point where the handle goes on the screen, however the selection is turned.
+Qt::CursorShape SelectionVisual::cursorOf(const Part& part) const
+{
+    switch (part.kind) {
+    case Part::Inside:
+        return Qt::SizeAllCursor;
+    case Part::Turn:
+    case Part::Vertex:
+        return Qt::PointingHandCursor;
+    case Part::Scale: {
+        constexpr std::array shapes{Qt::SizeHorCursor, Qt::SizeFDiagCursor, Qt::SizeVerCursor, Qt::SizeBDiagCursor};
+        const Point2D way =
+            toPortable(mapToScene(QPointF(part.handle.x, part.handle.y))) - toPortable(mapToScene(QPointF()));
+        const auto eighth = static_cast<int>(std::lround(way.angle().degrees() / 45));
+        return shapes[static_cast<std::size_t>((eighth + 8) % 4)];
+    }
+    default:
+        return Qt::ArrowCursor;
+    }
+}
+
+void SelectionVisual::pointerHovered(const PointerSample& sample)
+{
+    setCursor(cursorOf(partAt(sample.relativeTo(*this).point, sample.type)));
+}
+
+// What is dragged
+
+bool SelectionVisual::pointerPressed(const PointerSample& press)
+{
+    if (isBusy())
+        return true;
+    const Part part = partAt(press.relativeTo(*this).point, press.type);
+    if (part.kind == Part::None || !(press.buttons & Qt::LeftButton))
+        return false;
+    _drag = DragGesture::start(*this, *this, press);
+    if (!_drag)
+        return false;
+    if (part.kind != Part::Vertex) {
+        _drag->touchSnapThreshold = touchThreshold * _pixel;
+        _drag->penSnapThreshold = penThreshold * _pixel;
+    }
+    _dragEvents.clear();
+    _dragEvents.push_back(_drag->dragDelta.subscribe([this, part](const DragGestureArgs& step) {
+        _part = part;
+        _isDragging = true;
+        drag(step);
+    }));
+    _dragEvents.push_back(_drag->dragCompleted.subscribe([this](const DragGestureArgs& last) { complete(last); }));
+    _dragEvents.push_back(_drag->dragCanceled.subscribe([this](const DragGestureArgs&) { abandon(); }));
+    return true;
+}
+
+void SelectionVisual::drag(const DragGestureArgs& step)
+{
+    const bool isToggled = step.current.isConstrained();
+    const Point2D way = step.displacement();
+    switch (_part.kind) {
+    case Part::Inside:
+        _change = Matrix2D::createTranslation(way);
+        dragging(step.current.point, way);
+        break;
+    case Part::Turn:
+        _turn = SelectionArithmetic::turn(bounds().center(), step.start, step.current.point, _startingAngle,
+            _settings.useRotationSnapping != isToggled);
+        _change = Matrix2D::createRotation(_turn, bounds().center());
+        break;
+    case Part::Scale:
+        _change = SelectionArithmetic::scale(
+            bounds(), _part.handle, way, _settings.useUniformScaling != isToggled, smallestSelection * _pixel);
+        break;
+    case Part::Vertex:
+        dragVertex(way);
+        break;
+    default:
+        return;
+    }
+    Q_EMIT previewChanged();
+}
+
+void SelectionVisual::dragVertex(const Point2D& way)
+{
+    std::vector<Point2D> moved = _vertices;
+    moved[_part.vertex] = _settings.vertices[_part.vertex] + way;
+    if (_settings.allowIntersection || moved.size() <= 3 || !SelectionArithmetic::isCrossing(moved, _part.vertex))
+        _vertices = std::move(moved);
+}
+
+void SelectionVisual::complete(const DragGestureArgs& last)
+{
+    if (!isBusy())
+        return; // a tap
+    if (!(last.current.point == last.previous)) // some systems tell the last step only with the release
+        drag(last);
+    _isDragging = false;
+    if (_part.kind == Part::Vertex && _vertices != _settings.vertices)
+        verticesChanged(_vertices);
+    else if (_part.kind != Part::Vertex && !_change.isIdentity())
+        transformed(_change);
+    else
+        abandon();
+}
+
+void SelectionVisual::abandon()
+{
+    if (!isBusy())
+        return;
+    _part = {};
+    _isDragging = false;
+    _change = {};
+    _turn = {};
+    _vertices = _settings.vertices;
+    Q_EMIT previewChanged();
+    abandoned();
+}
+
+// What the markup shows
+
+QRectF SelectionVisual::frame() const
+{
+    return toQt(paddedBounds());
+}
+
+QVariantList SelectionVisual::handles() const
+{
+    QVariantList points;
+    if (_settings.enableScaling)
+        for (const ScaleHandle handle : scaleHandles)
+            points << toQt(SelectionArithmetic::pointOf(paddedBounds(), handle));
+    return points;
+}
+
+QPointF SelectionVisual::turnHandle() const
+{
+    return toQt(turnPoint());
+}
+
+QRectF SelectionVisual::target() const
+{
+    return toQt(_part.kind == Part::Turn ? bounds() : bounds().transform(_change).bounds());
+}
+
+QString SelectionVisual::angleText() const
+{
+    if (_part.kind != Part::Turn)
+        return {};
+    const int degrees = static_cast<int>(std::lround((_turn + _startingAngle).actual().degrees())) % 360;
+    return QString::number(degrees) + Angle::degreeSymbol;
+}
+
+QVariantList SelectionVisual::vertices() const
+{
+    QVariantList points;
+    for (const Point2D& vertex : _vertices)
+        points << toQt(vertex);
+    return points;
+}
+
+QVariantList SelectionVisual::outline() const
+{
+    QVariantList points = vertices();
+    if (!points.isEmpty())
+        points.push_back(points.constFirst());
+    return points;
+}

@@ -1,0 +1,18 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+// One of the user's settings that has several values.
+SettingRow {
+    id: row
+
+    required property SettingOptions options
+
+    Choice {
+        width: 280
+        model: row.options.texts
+        value: row.options.text
+        Accessible.name: row.text
+        onEdited: text => row.options.text = text
+    }
+}

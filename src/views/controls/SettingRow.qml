@@ -1,0 +1,21 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// What is set, and at the end of the row what sets it.
+Item {
+    id: row
+
+    property alias text: label.text
+    default property alias control: place.data
+
+    implicitWidth: 240
+    implicitHeight: Theme.control + Theme.gap
+
+    Label {
+        id: label
+        anchors { left: parent.left; leftMargin: Theme.inset; right: place.left; rightMargin: Theme.inset; verticalCenter: parent.verticalCenter }
+        wrapMode: Text.Wrap
+        maximumLineCount: 2
+    }
+    Row { id: place; anchors { right: parent.right; rightMargin: Theme.inset; verticalCenter: parent.verticalCenter } }
+}

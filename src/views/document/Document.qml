@@ -1,0 +1,74 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Viewer
+import Quillmark.Views
+
+// One open document: its pages, or what keeps them from being shown.
+FocusScope {
+    id: view
+
+    required property DocVM viewModel
+
+    focus: true
+    Keys.onPressed: event => event.accepted = code.pressKey(event.key, event.modifiers)
+
+    DocumentCode { id: code; viewer: pages; viewModel: view.viewModel }
+
+    DocumentViewer {
+        id: pages
+        objectName: "viewer"
+        anchors.fill: parent
+        focus: true
+        highlightForms: view.viewModel.highlightForms.value
+        useTouchToAnnotate: view.viewModel.useTouchToAnnotate.value
+        animatePageTransitions: view.viewModel.animatePageTransitions.value
+        doubleTapAction: view.viewModel.doubleTapAction.value
+    }
+
+    // qmllint disable unqualified
+    Loader {
+        objectName: "loading"
+        anchors.centerIn: parent
+        active: view.viewModel.loadingState === DocLoadingState.Opening
+        sourceComponent: Loading { name: view.viewModel.name }
+    }
+
+    Loader {
+        objectName: "corrupt"
+        anchors.centerIn: parent
+        active: view.viewModel.loadingState === DocLoadingState.Corrupt
+        sourceComponent: Column {
+            spacing: Theme.margin
+            IconPresenter { anchors.horizontalCenter: parent.horizontalCenter; name: "Warning"; size: 48; color: Theme.textMuted }
+            Label { text: qsTr("“%1” is damaged and cannot be shown").arg(view.viewModel.name); font.pixelSize: Theme.title }
+        }
+    }
+
+    Loader {
+        objectName: "locked"
+        anchors.centerIn: parent
+        active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
+        sourceComponent: PasswordForm { viewModel: view.viewModel }
+        onLoaded: (item as PasswordForm).forceActiveFocus()
+    }
+    // qmllint enable unqualified
+
+    Surface {
+        objectName: "hidden"
+        anchors { top: parent.top; horizontalCenter: parent.horizontalCenter; margins: Theme.gap }
+        visible: !view.viewModel.includeAnnotations
+        width: 240
+        height: Theme.control
+
+        Toggle {
+            objectName: "includeAnnotations"
+            anchors.fill: parent
+            text: qsTr("Show annotations")
+            checked: view.viewModel.includeAnnotations
+            onEdited: value => view.viewModel.includeAnnotations = value
+        }
+    }
+
+    SavingSign { anchors { top: parent.top; horizontalCenter: parent.horizontalCenter; margins: Theme.gap } savingState: view.viewModel.savingState }
+}

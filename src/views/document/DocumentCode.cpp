@@ -1,0 +1,175 @@
+#include <views/document/DocumentCode.h>
+
+#include <context/tools/ITools.h>
+#include <viewer/tools/ToolHandlerConverter.h>
+
+#include <QQuickWindow>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// In the order in which another document is shown.
+struct Link {
+    const char* property;
+    void (*apply)(DocumentViewer& viewer, const DocVM& document);
+};
+constexpr Link links[] = {
+    {"docLayoutMode", [](auto& viewer, const auto& document) { viewer.setDocLayoutMode(document.docLayoutMode()); }},
+    {"pageFitMode", [](auto& viewer, const auto& document) { viewer.setFitMode(document.pageFitMode()); }},
+    {"scale", [](auto& viewer, const auto& document) { viewer.setDisplayScale(document.scale()); }},
+    {"scrollOffset", [](auto& viewer, const auto& document) { viewer.setScrollOffset(document.scrollOffset()); }},
+    {"currentPage", [](auto& viewer, const auto& document) { viewer.setCurrentPage(document.currentPage()); }},
+    {"isNightMode", [](auto& viewer, const auto& document) { viewer.setIsNightMode(document.isNightMode()); }},
+    {"includeAnnotations",
+        [](auto& viewer, const auto& document) { viewer.setIncludeAnnotations(document.includeAnnotations()); }},
+    {"selectedOverlayMode",
+        [](auto& viewer, const auto& document) { viewer.setOverlayMode(document.selectedOverlayMode()); }},
+};
+
+// These act on every write.
+constexpr Link triggers[] = {
+    {"triggerZoomToFitMode",
+        [](auto& viewer, const auto& document) { viewer.setTriggerZoomToFitMode(document.triggerZoomToFitMode()); }},
+    {"triggerPageNavigation",
+        [](auto& viewer, const auto& document) { viewer.setTriggerPageNavigation(document.triggerPageNavigation()); }},
+};
+
+struct Key {
+    int key;
+    Qt::KeyboardModifiers modifiers;
+    DelegateCommand<> DocVM::* command;
+};
+constexpr Key keys[] = {
+    {Qt::Key_Space, Qt::ShiftModifier, &DocVM::commandPreviousPage},
+    {Qt::Key_Space, Qt::NoModifier, &DocVM::commandNextPage},
+    {Qt::Key_Home, Qt::ControlModifier, &DocVM::commandPageHome},
+    {Qt::Key_End, Qt::ControlModifier, &DocVM::commandPageEnd},
+    {Qt::Key_0, Qt::ControlModifier, &DocVM::commandZoomReset},
+    {Qt::Key_Plus, Qt::NoModifier, &DocVM::commandZoomIn},
+    {Qt::Key_Plus, Qt::ControlModifier, &DocVM::commandZoomIn},
+    {Qt::Key_Equal, Qt::NoModifier, &DocVM::commandZoomIn},
+    {Qt::Key_Equal, Qt::ControlModifier, &DocVM::commandZoomIn},
+    {Qt::Key_Minus, Qt::NoModifier, &DocVM::commandZoomOut},
+    {Qt::Key_Minus, Qt::ControlModifier, &DocVM::commandZoomOut},
+    {Qt::Key_V, Qt::ControlModifier, &DocVM::commandPasteCopiedElements},
+};
+
+// Somebody may still be choosing there. Other elements say so by a property `keepFocused`.
+bool needsFocus(const QQuickItem& item)
+{
+    constexpr std::array types{"QQuickComboBox", "QQuickCheckBox", "QQuickRadioButton", "QQuickSlider"};
+    return item.flags() & QQuickItem::ItemAcceptsInputMethod || item.property("keepFocused").toBool()
+        || std::ranges::any_of(types, [&](const char* type) { return item.inherits(type); });
+}
+
+} // namespace
+
+DocumentCode::DocumentCode()
+{
+    _focusPause.setSingleShot(true);
+    _focusPause.setInterval(2s);
+    connect(&_focusPause, &QTimer::timeout, this, &DocumentCode::takeFocusBack);
+}
+
+void DocumentCode::setViewer(DocumentViewer* viewer)
+{
+    if (_viewer == viewer)
+        return;
+    _viewer = viewer;
+    Q_EMIT viewerChanged();
+    connect(viewer, &DocumentViewer::pageChanged, this, [this](int page) { _viewModel->changePage(page); });
+    connect(viewer, &DocumentViewer::displayScaleChanged, this, [this](double scale) { _viewModel->setScale(scale); });
+    connect(viewer, &DocumentViewer::scrollOffsetChanged, this,
+        [this] { _viewModel->setScrollOffset(_viewer->scrollOffset()); });
+    connect(viewer, &QQuickItem::windowChanged, this, &DocumentCode::watchFocus);
+    watchFocus();
+    link();
+}
+
+void DocumentCode::setViewModel(DocVM* viewModel)
+{
+    if (_viewModel.get() == viewModel)
+        return;
+    _viewModel = viewModel ? sharedFrom(viewModel) : nullptr;
+    Q_EMIT viewModelChanged();
+    link();
+}
+
+void DocumentCode::link()
+{
+    _viewModelChanges.reset();
+    if (!_viewer || !_viewModel)
+        return;
+    _viewer->switchTo(_viewModel->contextDoc());
+    _viewer->setRasterizer(_viewModel->presentation().rasterizer);
+    _viewer->setScaleRange(DocVM::scaleRange());
+    _viewer->setSelectedAnnotations(&_viewModel->selectedElements);
+    _viewer->setSelectedText(&_viewModel->selectedText);
+    for (const Link& link : links)
+        link.apply(*_viewer, *_viewModel);
+    takeTool();
+    _viewModelChanges = _viewModel->propertyChanged.subscribe([this](const QString& property) { take(property); });
+}
+
+void DocumentCode::take(const QString& property)
+{
+    const auto isMeant = [&](const Link& link) { return property == QLatin1String(link.property); };
+    if (const auto* const link = std::ranges::find_if(links, isMeant); link != std::end(links))
+        link->apply(*_viewer, *_viewModel);
+    else if (const auto* const trigger = std::ranges::find_if(triggers, isMeant); trigger != std::end(triggers))
+        trigger->apply(*_viewer, *_viewModel);
+    else if (property == QLatin1String("tool"))
+        takeTool();
+}
+
+void DocumentCode::takeTool()
+{
+    auto& context = _viewModel->presentation().context;
+    _viewer->setTool(ToolHandlerConverter(context).convert(context.tools().currentTool().value()));
+}
+
+bool DocumentCode::pressKey(int key, int modifiers)
+{
+    const auto pressed = Qt::KeyboardModifiers(modifiers);
+    const bool isKeypad = pressed & Qt::KeypadModifier;
+    const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
+    if (key == Qt::Key_Delete && !held) {
+        _viewModel->deleteSelectedElements().forget();
+        return true;
+    }
+    if (key == Qt::Key_C && held == Qt::ControlModifier) {
+        _viewModel->addSelectedElementsToCopyBuffer();
+        return true;
+    }
+    if (isKeypad && !held)
+        return false;
+    // Which key has the plus sign, with or without Shift, differs from keyboard to keyboard.
+    const auto wanted = key == Qt::Key_Plus ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
+    const auto isMeant = [&](const Key& known) { return known.key == key && known.modifiers == wanted; };
+    const auto* const found = std::ranges::find_if(keys, isMeant);
+    if (found == std::end(keys))
+        return false;
+    (_viewModel.get()->*found->command).execute();
+    return true;
+}
+
+// The keys belong to the page. Whatever else gets them gives them back when nobody has typed into it for a while.
+
+void DocumentCode::watchFocus()
+{
+    if (auto* const window = _viewer->window())
+        connect(window, &QQuickWindow::activeFocusItemChanged, &_focusPause, qOverload<>(&QTimer::start),
+            Qt::UniqueConnection);
+}
+
+void DocumentCode::takeFocusBack()
+{
+    const auto* const window = _viewer ? _viewer->window() : nullptr;
+    if (!window || !_viewer->isEnabled() || !_viewer->isVisible())
+        return;
+    for (const auto* item = window->activeFocusItem(); item; item = item->parentItem())
+        if (item == _viewer || needsFocus(*item))
+            return;
+    _viewer->forceActiveFocus();
+}

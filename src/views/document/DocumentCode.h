@@ -1,0 +1,42 @@
+#pragma once
+
+#include <presentation/document/DocVM.h>
+#include <viewer/DocumentViewer.h>
+
+#include <QTimer>
+
+// Keeps the viewer and the view model of its document equal, both ways; what it does with keys, and with the focus.
+//
+// The viewer is told of another document in a fixed order, or it would show that one in the place of the last.
+class DocumentCode : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(DocumentViewer* viewer READ viewer WRITE setViewer NOTIFY viewerChanged REQUIRED)
+    Q_PROPERTY(DocVM* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
+
+public:
+    DocumentCode();
+
+    DocumentViewer* viewer() const { return _viewer; }
+    void setViewer(DocumentViewer* viewer);
+    DocVM* viewModel() const { return _viewModel.get(); }
+    void setViewModel(DocVM* viewModel);
+
+    // What the viewer does not do itself. False for a key that means nothing here.
+    Q_INVOKABLE bool pressKey(int key, int modifiers);
+
+    Q_SIGNAL void viewerChanged();
+    Q_SIGNAL void viewModelChanged();
+
+private:
+    void link();
+    void take(const QString& property);
+    void takeTool();
+    void watchFocus();
+    void takeFocusBack();
+
+    QPointer<DocumentViewer> _viewer;
+    std::shared_ptr<DocVM> _viewModel;
+    Subscription _viewModelChanges;
+    QTimer _focusPause;
+};

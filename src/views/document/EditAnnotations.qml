@@ -1,0 +1,30 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Views
+
+// The properties that all selected annotations have, one below the other.
+Column {
+    id: editor
+
+    required property EditAnnotsVM viewModel
+
+    Repeater {
+        model: editor.viewModel.editablePropertyVMs
+
+        Loader {
+            id: panel
+            required property AnnotationPanel item
+
+            sourceComponent: item as ColorSwatchVM ? swatches : sizes // qmllint disable unqualified
+
+            Component {
+                id: swatches
+                ColorSwatchPanel { viewModel: panel.item as ColorSwatchVM } // qmllint disable unqualified
+            }
+            Component {
+                id: sizes
+                SizePanel { viewModel: panel.item as SizeVM } // qmllint disable unqualified
+            }
+        }
+    }
+}

@@ -1,0 +1,51 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+// Asks for the password of a protected document, in the place of its pages.
+FocusScope {
+    id: form
+
+    required property DocVM viewModel
+
+    implicitWidth: 360
+    implicitHeight: column.implicitHeight
+
+    Column {
+        id: column
+        width: parent.width
+        spacing: Theme.margin
+
+        IconPresenter { anchors.horizontalCenter: parent.horizontalCenter; name: "Locked"; size: 48; color: Theme.textMuted }
+        Label {
+            width: parent.width
+            horizontalAlignment: Text.AlignHCenter
+            text: qsTr("“%1” is protected").arg(form.viewModel.name)
+            font.pixelSize: Theme.title
+            wrapMode: Text.Wrap
+        }
+        Field {
+            width: parent.width
+            label: qsTr("Password")
+            error: form.viewModel.isPasswordOk ? "" : qsTr("This is not the password.")
+
+            TextBox {
+                objectName: "password"
+                width: parent.width
+                focus: true
+                echoMode: TextInput.Password
+                wrong: !form.viewModel.isPasswordOk
+                text: form.viewModel.password
+                onTextEdited: form.viewModel.password = text
+                onAccepted: form.viewModel.commandUnlock.execute()
+            }
+        }
+        PushButton {
+            objectName: "unlock"
+            anchors.horizontalCenter: parent.horizontalCenter
+            text: qsTr("Open")
+            primary: true
+            command: form.viewModel.commandUnlock
+        }
+    }
+}

@@ -1,0 +1,48 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+// Tells that a document is being saved, once that takes a while, and for a moment how it ended.
+Surface {
+    id: sign
+
+    required property int savingState
+    readonly property bool isSaving: savingState === LoadingState.Loading
+
+    width: row.width + 2 * Theme.margin
+    height: Theme.control
+    radius: height / 2
+    opacity: 0
+    visible: opacity > 0
+    onIsSavingChanged: isSaving ? appearing.restart() : leaving.restart()
+
+    SequentialAnimation {
+        id: appearing
+        PauseAnimation { duration: 333 }
+        NumberAnimation { target: sign; property: "opacity"; to: 1; duration: Theme.quick }
+    }
+    SequentialAnimation {
+        id: leaving
+        ScriptAction { script: appearing.stop() }
+        PauseAnimation { duration: sign.visible ? 1000 : 0 }
+        NumberAnimation { target: sign; property: "opacity"; to: 0; duration: Theme.normal }
+    }
+
+    Row {
+        id: row
+        anchors.centerIn: parent
+        spacing: Theme.gap
+        LoadingAnimation { visible: sign.isSaving; size: Theme.iconSmall; anchors.verticalCenter: parent.verticalCenter }
+        IconPresenter {
+            visible: !sign.isSaving
+            name: sign.savingState === LoadingState.LoadFailed ? "Error" : "Done"
+            size: Theme.iconSmall
+            color: sign.savingState === LoadingState.LoadFailed ? Theme.danger : Theme.accent
+            anchors.verticalCenter: parent.verticalCenter
+        }
+        Label {
+            text: sign.isSaving ? qsTr("Saving") : sign.savingState === LoadingState.LoadFailed ? qsTr("Not saved") : qsTr("Saved")
+            anchors.verticalCenter: parent.verticalCenter
+        }
+    }
+}

@@ -1,0 +1,61 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// All settings: the pages at the left, the chosen one in a column beside them.
+ScreenFrame {
+    id: screen
+
+    required property SettingsViewModel viewModel
+
+    title: qsTr("Settings")
+    focus: true
+    onBack: viewModel.commandExit.execute()
+    Keys.onEscapePressed: viewModel.commandExit.execute()
+
+    // qmllint disable unqualified
+    ListView {
+        id: pages
+        objectName: "pages"
+        x: Theme.gap
+        width: 280
+        height: parent.height
+        spacing: Theme.hair
+        boundsBehavior: Flickable.StopAtBounds
+        model: screen.viewModel.parts.items
+        delegate: ListItem {
+            required property SettingsPage item
+            required property int index
+
+            width: ListView.view.width
+            icon.name: item.iconName
+            text: item.name
+            checked: item.isSelected
+            onClicked: screen.viewModel.parts.selectedIndex.value = index
+        }
+    }
+    // qmllint enable unqualified
+    Separator { standing: true; x: pages.width + 2 * Theme.gap; height: parent.height }
+
+    Flickable {
+        id: scroller
+        objectName: "scroller"
+        anchors { fill: parent; leftMargin: pages.width + 2 * Theme.gap }
+        contentHeight: column.height + Theme.wide
+        boundsBehavior: Flickable.StopAtBounds
+        clip: true
+        T.ScrollBar.vertical: ScrollBar { }
+
+        ViewRegion {
+            id: column
+            objectName: "column"
+            x: (scroller.width - width) / 2
+            width: Math.min(620, scroller.width - 2 * Theme.gap)
+            height: implicitHeight
+            viewModel: screen.viewModel.parts.selectedItem.value
+            onViewModelChanged: scroller.contentY = 0
+        }
+    }
+}

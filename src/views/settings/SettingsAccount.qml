@@ -1,0 +1,21 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+Column {
+    id: page
+
+    required property AccountViewModel viewModel
+
+    spacing: Theme.gap
+
+    UserDetails { width: parent.width; viewModel: page.viewModel; title: qsTr("About you") }
+    Row {
+        x: Theme.inset
+        spacing: Theme.gap
+        PushButton { objectName: "edit"; visible: !page.viewModel.isAuthorFormEditable; text: qsTr("Change"); command: page.viewModel.commandEditAuthorDetails }
+        PushButton { objectName: "save"; visible: page.viewModel.isAuthorFormEditable; text: qsTr("Save"); primary: true; command: page.viewModel.commandSubmitAuthorUpdate }
+        PushButton { objectName: "cancel"; visible: page.viewModel.isAuthorFormEditable; text: qsTr("Cancel"); command: page.viewModel.commandCancelAuthorUpdate }
+    }
+}

@@ -1,0 +1,33 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+Column {
+    id: page
+
+    required property AnnotationViewModel viewModel
+
+    SettingHeading { text: qsTr("Pen and eraser"); topPadding: 0 }
+    SettingSwitch { width: parent.width; text: qsTr("Pressure makes lines wider"); setting: page.viewModel.enablePressureSensitiveInk }
+    SettingSwitch { width: parent.width; text: qsTr("The eraser takes all annotations, not only ink"); setting: page.viewModel.eraserErasesAllAnnotations }
+
+    SettingHeading { text: qsTr("Text and shapes") }
+    SettingSwitch { width: parent.width; text: qsTr("Ask for a comment on marked text"); setting: page.viewModel.autoCommentTextReview }
+    SettingSwitch { width: parent.width; text: qsTr("Select a shape once it is drawn"); setting: page.viewModel.autoSelectNewShape }
+
+    SettingHeading { text: qsTr("Changes") }
+    SettingSwitch { width: parent.width; text: qsTr("Flatten fields of forms along with annotations"); setting: page.viewModel.flattenFormFields }
+    SettingRow {
+        width: parent.width
+        text: qsTr("Steps that can be undone")
+        NumericTextBox {
+            objectName: "steps"
+            from: 1
+            to: 10000
+            value: page.viewModel.maxHistoryStates.value
+            Accessible.name: qsTr("Steps that can be undone")
+            onValueModified: page.viewModel.maxHistoryStates.value = value
+        }
+    }
+}

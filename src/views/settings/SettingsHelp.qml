@@ -1,0 +1,16 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+Column {
+    id: page
+
+    required property HelpViewModel viewModel
+
+    SettingRow {
+        width: parent.width
+        text: qsTr("Questions and suggestions")
+        PushButton { text: qsTr("Open the help page"); command: page.viewModel.commandHelp }
+    }
+}

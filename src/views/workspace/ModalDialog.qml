@@ -1,0 +1,14 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Views
+
+// The dialog that waits for an answer, above everything else.
+ViewRegion {
+    id: dialog
+
+    required property WorkspaceViewModel workspace
+
+    focus: workspace.dialogVM !== null
+    viewModel: workspace.dialogVM
+    Keys.onEscapePressed: dialog.workspace.commandCancelDialog.execute()
+}

@@ -1,0 +1,159 @@
+import QtQuick
+import QtQuick.Controls
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The window's main screen: the open document, and around it what one needs to work on it. What nobody needs for a while fades.
+FocusScope {
+    id: screen
+
+    required property WorkspaceViewModel viewModel
+    readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
+
+    // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
+    readonly property int strip: Theme.rail + Theme.gap
+    readonly property int menuRoom: strip + Theme.gap + (viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900 ? Theme.sidePanel : 0)
+    readonly property int favourites: viewModel.favouritesVisibility.value
+
+    focus: true
+    Keys.onEscapePressed: screen.viewModel.commandShowWorkspace.execute()
+
+    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion }
+
+    // qmllint disable unqualified
+    // Fades with the others, but for what somebody is using.
+    component Fading: Item {
+        property bool isWanted: true
+        property bool isUsed: false
+        readonly property bool isShown: isWanted && (code.isAwake || isUsed)
+
+        width: childrenRect.width
+        height: childrenRect.height
+        opacity: isShown ? 1 : 0
+        visible: isShown || opacity > 0
+        Behavior on opacity { NumberAnimation { duration: isShown ? Theme.quick : Theme.slow } }
+    }
+    component Key: Shortcut {
+        required property Command command
+        enabled: !screen.viewModel.dialogVM
+        onActivated: command.execute()
+    }
+    component DocumentKey: Key { enabled: screen.isDocumentFree } // never act on a document that nobody sees
+    // qmllint enable unqualified
+
+    ViewRegion {
+        id: documentRegion
+        objectName: "document"
+        anchors {
+            fill: parent
+            topMargin: tools.height + Theme.gap
+            leftMargin: screen.menuRoom + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
+            rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
+        }
+        focus: true
+        enabled: screen.isDocumentFree
+        onEnabledChanged: enabled && forceActiveFocus()
+        viewModel: screen.viewModel.documentVM
+        isRecyclingEnabled: true
+    }
+
+    ToolRow {
+        id: tools
+        anchors { top: parent.top; topMargin: Theme.gap; horizontalCenter: documentRegion.horizontalCenter }
+        visible: screen.viewModel.documentVM !== null
+        viewModel: screen.viewModel
+    }
+
+    Fading {
+        anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
+        isWanted: screen.viewModel.isPageIndicatorEnabled || indicator.isEditMode
+        isUsed: indicator.isEditMode
+
+        Surface {
+            width: pager.width + 2 * Theme.tight
+            height: 48
+            radius: height / 2
+
+            Row {
+                id: pager
+                x: Theme.tight
+                anchors.verticalCenter: parent.verticalCenter
+
+                IconButton {
+                    objectName: "back"
+                    visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
+                    focusPolicy: Qt.TabFocus
+                    icon.name: "Back"
+                    text: qsTr("Where I was")
+                    command: screen.viewModel.commandPageHistoryBack
+                }
+                PageIndicator {
+                    id: indicator
+                    objectName: "pageIndicator"
+                    pageNumber: screen.viewModel.currentPage
+                    pageCount: screen.viewModel.pageCount
+                    onPageChanged: page => screen.viewModel.changePage(page)
+                    onIsEditModeChanged: isEditMode || documentRegion.forceActiveFocus()
+                }
+            }
+        }
+    }
+
+    Fading {
+        anchors { right: parent.right; bottom: parent.bottom; margins: Theme.gap }
+        isWanted: screen.viewModel.isZoomEnabled.value && screen.viewModel.documentVM !== null
+        isUsed: zoom.isUsed
+
+        ZoomControls { id: zoom; viewModel: screen.viewModel }
+    }
+
+    ViewRegion {
+        objectName: "favourites"
+        readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
+        visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
+        x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
+        y: (parent.height - height) / 2 - Theme.control
+        height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
+        viewModel: screen.viewModel.favouriteToolsVM
+    }
+    ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
+    ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.overlayVM }
+
+    DropArea {
+        id: dropArea
+        anchors.fill: parent
+        keys: ["text/uri-list"]
+        onEntered: drag => drag.accepted = code.canDrop(drag.urls)
+        onDropped: drop => code.drop(drop.urls)
+    }
+    Readout {
+        anchors.centerIn: parent
+        visible: dropArea.containsDrag
+        text: qsTr("Open (Readonly)")
+    }
+
+    ModalDialog { anchors.fill: parent; workspace: screen.viewModel }
+
+    Key { sequence: "Ctrl+Shift+Tab"; command: screen.viewModel.commandPreviousDocument }
+    Key { sequence: "Ctrl+Tab"; command: screen.viewModel.commandNextDocument }
+    DocumentKey { sequence: "Alt+Right"; command: screen.viewModel.commandPageHistoryForward }
+    DocumentKey { sequence: "Alt+Left"; command: screen.viewModel.commandPageHistoryBack }
+    DocumentKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; command: screen.viewModel.commandRedo }
+    DocumentKey { sequence: "Ctrl+Z"; command: screen.viewModel.commandUndo }
+    Key { sequence: "Ctrl+Shift+W"; command: screen.viewModel.commandCloseAllDocuments }
+    DocumentKey { sequence: "Ctrl+W"; command: screen.viewModel.commandCloseDocument }
+    DocumentKey { sequence: "Ctrl+Shift+S"; command: screen.viewModel.commandSaveAs }
+    DocumentKey { sequence: "Ctrl+S"; command: screen.viewModel.commandSave }
+    DocumentKey { sequence: "Ctrl+P"; command: screen.viewModel.commandPrint }
+    Key { sequence: "Ctrl+E"; command: screen.viewModel.commandShowExplorer }
+    Key { sequence: "Ctrl+O"; command: screen.viewModel.commandOpenFilesBrowser }
+    Key { sequence: "Ctrl+M"; command: screen.viewModel.commandToggleMainMenuPinned }
+    Key { sequence: "F1"; command: screen.viewModel.commandShowHelp }
+    Key { sequence: "Ctrl+T"; command: screen.viewModel.commandToggleFavourites }
+    DocumentKey { sequence: "Ctrl+Shift+E"; command: screen.viewModel.commandShowShare }
+    DocumentKey { sequence: "Ctrl+H"; command: screen.viewModel.menuVM.commandShowMarkupHistory }
+    DocumentKey { sequence: "Ctrl+B"; command: screen.viewModel.menuVM.commandShowBookmarks }
+    DocumentKey { sequence: "Ctrl+F"; command: screen.viewModel.menuVM.commandShowSearch }
+    Shortcut { sequence: "Ctrl+G"; enabled: screen.isDocumentFree && screen.viewModel.documentVM !== null; onActivated: indicator.isEditMode = true }
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <presentation/workspace/WorkspaceViewModel.h>
+
+#include <QPointer>
+#include <QQuickItem>
+#include <QTimer>
+#include <QUrl>
+
+// What the workspace does beside showing its regions: it hears of every pointer in the window, whoever takes it.
+//
+// Controls that fade show while it is awake: until nothing has moved and no page was turned for three seconds.
+class WorkspaceCode : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
+    Q_PROPERTY(QQuickItem* menu READ menu WRITE setMenu NOTIFY menuChanged REQUIRED) // a press elsewhere closes it
+    Q_PROPERTY(bool isAwake READ isAwake NOTIFY isAwakeChanged)
+
+public:
+    WorkspaceCode();
+
+    WorkspaceViewModel* viewModel() const { return _viewModel; }
+    void setViewModel(WorkspaceViewModel* viewModel);
+    QQuickItem* menu() const { return _menu; }
+    void setMenu(QQuickItem* menu);
+
+    bool isAwake() const { return _idle.isActive(); }
+    Q_INVOKABLE void stayAwake();
+
+    // Of what is dragged over the window, the documents count.
+    Q_INVOKABLE bool canDrop(const QList<QUrl>& urls) const { return !documents(urls).isEmpty(); }
+    Q_INVOKABLE void drop(const QList<QUrl>& urls);
+
+    Q_SIGNAL void isAwakeChanged();
+    Q_SIGNAL void viewModelChanged();
+    Q_SIGNAL void menuChanged();
+
+private:
+    static QStringList documents(const QList<QUrl>& urls); // their paths
+    void watchWindow();
+    bool eventFilter(QObject* window, QEvent* event) override;
+    void closeMenu(const QPointF& press);
+
+    QPointer<WorkspaceViewModel> _viewModel;
+    QTimer _idle;
+    QPointer<QQuickItem> _menu;
+    QPointer<QObject> _window;
+};

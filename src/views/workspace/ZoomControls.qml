@@ -1,0 +1,50 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+// Nearer, further away, and between them how near: a press on that offers the usual choices.
+Surface {
+    id: controls
+
+    required property WorkspaceViewModel viewModel
+    readonly property bool isUsed: presets.visible
+
+    width: Theme.rail
+    height: column.height + 2 * Theme.tight
+
+    // qmllint disable unqualified
+    component Step: IconButton { width: 48; focusPolicy: Qt.TabFocus; autoRepeat: true }
+    component Preset: ListItem { width: 176; onClicked: presets.close() }
+    // qmllint enable unqualified
+
+    Column {
+        id: column
+        x: Theme.tight
+        y: Theme.tight
+
+        Step { objectName: "zoomIn"; icon.name: "Add"; text: qsTr("Nearer"); command: controls.viewModel.commandZoomIn }
+        IconButton {
+            objectName: "zoomLevel"
+            width: 48
+            height: 32
+            focusPolicy: Qt.TabFocus
+            text: qsTr("Fit")
+            onClicked: presets.open()
+            contentItem: Label { horizontalAlignment: Text.AlignHCenter; text: controls.viewModel.zoomLevelLabel; font.pixelSize: Theme.caption }
+
+            Flyout {
+                id: presets
+                x: -width - Theme.inset
+                y: (parent.height - height) / 2
+
+                contentItem: Column {
+                    Preset { text: qsTr("Whole page"); icon.name: "FitPage"; command: controls.viewModel.commandZoomToPage }
+                    Preset { text: qsTr("Page width"); icon.name: "FitWidth"; command: controls.viewModel.commandZoomToWidth }
+                    Preset { text: qsTr("Page height"); icon.name: "FitHeight"; command: controls.viewModel.commandZoomToHeight }
+                    Preset { text: qsTr("50 %"); icon.name: "KeepZoom"; command: controls.viewModel.commandSetZoom; commandParameter: 50 }
+                }
+            }
+        }
+        Step { objectName: "zoomOut"; icon.name: "Remove"; text: qsTr("Further away"); command: controls.viewModel.commandZoomOut }
+    }
+}

@@ -1,0 +1,105 @@
+#include "../context/ProgramFixture.h"
+
+#include <App.h>
+#include <document/IPdfPage.h>
+#include <drawing/CanvasService.h>
+#include <geometry/FrameworkSettings.h>
+#include <platform/FileWrapper.h>
+
+namespace {
+
+class FakeWindow : public IAppWindow {
+public:
+    int shown = 0;
+
+    void load() override { }
+    void show(WorkspaceViewModel&) override { ++shown; }
+};
+
+// The program as the desktop starts it, with dialogs that the test answers.
+class AppTest : public ProgramTest, public Bootstrapper {
+protected:
+    AppTest()
+    {
+        [[maybe_unused]] static const bool isSet =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
+    }
+    ~AppTest() override
+    {
+        if (workspace())
+            await(workspace()->disposeAsync());
+    }
+
+    const IDocuments::Documents& tabs() const { return Bootstrapper::context().documents().tabbedDocs(); }
+    // A file that holds a document with that many pages.
+    QString createFile(const QString& name, quint32 pageCount)
+    {
+        PdfService service;
+        write("cache/" + name, {});
+        auto& documents = Bootstrapper::context().documents();
+        const PaperSize letter(PageType::USLetter);
+        const auto document = await(documents.createAndSelectContextDoc("New", pageCount, letter, 0xFFFFFFFF)).result;
+        await(document->saveScratchAndCopyTo(makeShared<FileWrapper>(path("cache/" + name), StorageType::External)));
+        await(documents.removeContextDoc(document, true));
+        return path("cache/" + name);
+    }
+
+    FakeWindow window;
+    App app{*this, window};
+
+private:
+    Task<AppContextSettings> createServices() override { co_return services(); }
+};
+
+} // namespace
+
+TEST_F(AppTest, whateverComesFirstStartsTheProgramOnce)
+{
+    const auto start = app.onActivated("quillmark:forcesaveas=TRUE&EnableFileLogging=False");
+    const auto other = app.onLaunched();
+    await(start);
+    await(other);
+    EXPECT_EQ(window.shown, 1);
+    auto& settings = Bootstrapper::context().settings();
+    EXPECT_TRUE(settings.isForceSaveAs.value());
+    await(app.onActivated("quillmark:ForceSaveAs=False"));
+    EXPECT_TRUE(settings.isForceSaveAs.value()); // it was running already
+}
+
+TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
+{
+    await(app.onLaunched());
+    const QString one = createFile("one.pdf", 1);
+    const QString invoice = createFile("invoice", 2); // a document for all that
+    await(app.onFileActivated({one, invoice, one}));
+    ASSERT_EQ(tabs().count(), 2);
+    EXPECT_EQ(tabs().at(0)->sourceName.value(), "one.pdf");
+    EXPECT_EQ(tabs().at(1)->pageCount.value(), 2);
+    for (int i = 0; i < 2; ++i) {
+        await(Bootstrapper::context().documents().removeAllContextDocs());
+        await(app.onFileActivated({one}));
+    }
+    EXPECT_EQ(Bootstrapper::context().files().recentFiles().count(), 2);
+}
+
+TEST_F(AppTest, spokenCommandsMakeDocuments)
+{
+    struct Case {
+        const char* name;
+        QStringList texts;
+        quint32 pages; // 0: nothing happens
+    };
+    await(app.onLaunched());
+    for (const auto& [name, texts, pages] :
+        std::vector<Case>{{"CreateMultiPage", {"US Letter", "x"}, 1}, {"CreateMultiPage", {"A5", "2"}, 2},
+            {"CreateMultiPage", {"A5", "0"}, 1}, {"CreateMultiPage", {"a4", "2"}, 0}, {"Dance", {"A4"}, 0}}) {
+        const int count = tabs().count();
+        await(app.processVoiceCommands(name, texts));
+        ASSERT_EQ(tabs().count(), count + (pages > 0 ? 1 : 0)) << name << texts.join(' ').toStdString();
+        if (pages > 0)
+            EXPECT_EQ(tabs().at(count)->pageCount.value(), pages);
+    }
+    const auto page = tabs().at(0)->getPage(1);
+    EXPECT_EQ(page->paperSize().type(), PageType::USLetter);
+    EXPECT_EQ(tabs().at(0)->sourceName.value(), "New Document");
+}

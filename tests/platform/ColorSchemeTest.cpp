@@ -1,0 +1,66 @@
+#include "SessionBus.h"
+
+#include <gtest/gtest.h>
+#include <platform/ColorScheme.h>
+#include <QDBusVariant>
+#include <QGuiApplication>
+#include <QPalette>
+#include <support/Await.h>
+
+namespace {
+
+// The desktop's settings on a bus of its own.
+class SettingsPortal : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Settings")
+
+public:
+    explicit SettingsPortal(uint wanted) : _wanted(wanted)
+    {
+        _bus.offer("org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop", this);
+    }
+    void change(uint wanted)
+    {
+        _wanted = wanted;
+        Q_EMIT SettingChanged("org.freedesktop.appearance", "color-scheme", QDBusVariant(wanted));
+    }
+
+public Q_SLOTS:
+    QDBusVariant Read(const QString&, const QString&)
+    {
+        return QDBusVariant(QVariant::fromValue(QDBusVariant(_wanted)));
+    }
+
+Q_SIGNALS:
+    void SettingChanged(const QString& area, const QString& key, const QDBusVariant& value);
+
+private:
+    SessionBus _bus;
+    uint _wanted;
+};
+
+bool turns(bool isDark)
+{
+    return waitUntil([&] { return (QGuiApplication::palette().window().color().lightness() < 128) == isDark; }, 3000);
+}
+
+} // namespace
+
+TEST(ColorScheme, followsTheDesktopIntoTheDarkAndBack)
+{
+    constexpr uint noWish = 0; // what most desktops say when the dark is switched off
+    constexpr uint dark = 1;
+    constexpr uint light = 2;
+    SettingsPortal portal(dark);
+    if (!SessionBus::isReached("org.freedesktop.portal.Desktop"))
+        GTEST_SKIP() << "Another test has taken this process to its own bus.";
+    const ColorScheme scheme;
+    EXPECT_TRUE(turns(true));
+    for (const uint wanted : {noWish, dark, light}) {
+        portal.change(wanted);
+        EXPECT_TRUE(turns(wanted == dark)) << wanted;
+    }
+    QGuiApplication::setPalette(QPalette());
+}
+
+#include "ColorSchemeTest.moc"

@@ -1,0 +1,136 @@
+#include "PresentationFixture.h"
+
+#include <context/files/IFiles.h>
+#include <platform/FileWrapper.h>
+#include <presentation/workspace/WorkspaceViewModel.h>
+
+namespace {
+
+class WorkspaceTest : public PresentationTest {
+protected:
+    WorkspaceTest() { await(workspace->activate()); }
+    ~WorkspaceTest() override { await(workspace->disposeAsync()); }
+
+    std::shared_ptr<UserFile> createFile(const QString& name, const QByteArray& content)
+    {
+        write("cache/" + name, content);
+        return UserFile::create(makeShared<FileWrapper>(path("cache/" + name), StorageType::External));
+    }
+    std::shared_ptr<UserFile> createPdf(const QString& name)
+    {
+        const auto document = createDocument(2);
+        const auto file = createFile(name, {});
+        await(document->saveScratchAndCopyTo(file->data));
+        await(context().documents().removeContextDoc(document, true));
+        return file;
+    }
+    // The workspace follows the documents controller a moment later.
+    bool showsPages(int count)
+    {
+        return waitUntil([&] { return workspace->getPageCount() == count; });
+    }
+
+    const std::shared_ptr<WorkspaceViewModel> workspace =
+        makeShared<WorkspaceViewModel>(PresentationServices{nullptr, storage, clipboard, nullptr}, context());
+};
+
+} // namespace
+
+TEST_F(WorkspaceTest, showsTheDocumentThatWasSelectedLast)
+{
+    const auto first = createDocument(1);
+    const auto second = createDocument(2);
+    ASSERT_TRUE(showsPages(2));
+    const std::weak_ptr left = workspace->documentVM();
+    for (const auto& id : {first->docId, second->docId, first->docId})
+        context().documents().selectDocument(id).forget();
+    ASSERT_TRUE(showsPages(1));
+    EXPECT_TRUE(waitUntil([&] { return left.expired(); }));
+    EXPECT_TRUE(workspace->documentVM()->isActive());
+    EXPECT_EQ(workspace->getSelectedDocId(), first->docId);
+    EXPECT_EQ(workspace->docTitle(), first->sourceName.value());
+
+    for (const auto& document : {first, second})
+        await(context().documents().removeContextDoc(document, true));
+    ASSERT_TRUE(waitUntil([&] { return !workspace->documentVM(); }));
+    EXPECT_EQ(workspace->docTitle(), "");
+    EXPECT_EQ(workspace->getPageCount(), 0);
+    EXPECT_FALSE(workspace->isPageIndicatorEnabled());
+    EXPECT_FALSE(workspace->commandCloseAllDocuments.isEnabled());
+}
+
+TEST_F(WorkspaceTest, showsAndTakesHalfOfTheViewersScale)
+{
+    createDocument(1);
+    ASSERT_TRUE(showsPages(1));
+    struct Case {
+        int percentage;
+        double scale;
+        const char* label;
+    };
+    for (const auto& [percentage, scale, label] : std::vector<Case>{
+             {75, 1.5, "75 %"}, {33, 0.66, "33 %"}, {1, 0.25, "13 %"}, {99999, 25, "1250 %"}, {50, 1, "50 %"}}) {
+        workspace->commandSetZoom.execute(percentage);
+        EXPECT_DOUBLE_EQ(workspace->documentVM()->scale(), scale);
+        EXPECT_EQ(workspace->zoomLevelLabel(), label);
+    }
+}
+
+TEST_F(WorkspaceTest, theWayBackLeadsToThePageBeforeAJump)
+{
+    createDocument(12);
+    ASSERT_TRUE(showsPages(12));
+    EXPECT_FALSE(workspace->commandPageHistoryBack.isEnabled());
+    workspace->changePage(999);
+    EXPECT_EQ(workspace->currentPage(), 12);
+    ASSERT_TRUE(workspace->commandPageHistoryBack.isEnabled());
+    workspace->commandPageHistoryBack.execute();
+    EXPECT_EQ(workspace->currentPage(), 1);
+    EXPECT_FALSE(workspace->commandPageHistoryBack.isEnabled());
+    EXPECT_TRUE(workspace->commandPageHistoryForward.isEnabled());
+}
+
+TEST_F(WorkspaceTest, aDamagedFileIsToldAndTheOthersOpen)
+{
+    const auto one = createPdf("one.pdf");
+    const auto two = createPdf("two.pdf");
+    await(workspace->deactivate());
+    for (const auto& file : {one, createFile("damaged.pdf", "nothing to read"), two})
+        await(workspace->openFile(file));
+    EXPECT_EQ(workspace->getDocCount(), 0);
+    await(workspace->activate());
+    EXPECT_EQ(workspace->getDocCount(), 2);
+    ASSERT_EQ(dialogs->shown.size(), 1);
+    EXPECT_TRUE(dialogs->shown[0].contains("damaged.pdf")) << dialogs->shown[0].toStdString();
+}
+
+TEST_F(WorkspaceTest, keepsOnlyPinnedFilesForThoseWhoWantNoRecentOnes)
+{
+    const auto pinned = createPdf("pinned.pdf");
+    const auto other = createPdf("other.pdf");
+    await(workspace->openFile(pinned));
+    ASSERT_TRUE(await(context().files().pin(context().files().recentFiles().at(0))).isSuccessful());
+    context().settings().isRecentFilesDisabled.set(true);
+    await(workspace->openFile(other));
+    ASSERT_TRUE(waitUntil([&] { return context().files().recentFiles().count() == 1; }));
+    EXPECT_EQ(context().files().recentFiles().at(0)->name, "pinned.pdf");
+    EXPECT_TRUE(await(context().files().isPinned(context().files().recentFiles().at(0))));
+}
+
+TEST_F(WorkspaceTest, theFavouritesKeepTheirVisibilityOnTheOtherSide)
+{
+    using enum FavouriteToolsVisibility;
+    auto& settings = context().settings();
+    createDocument(1);
+    ASSERT_TRUE(showsPages(1));
+    EXPECT_EQ(workspace->favouritesVisibility.value(), RightVisible);
+    settings.favouritesToolboxSide.set(FavouritesToolBoxSide::Left);
+    EXPECT_EQ(workspace->favouritesVisibility.value(), LeftVisible);
+    workspace->commandToggleFavourites.execute();
+    settings.favouritesToolboxSide.set(FavouritesToolBoxSide::Right);
+    EXPECT_EQ(workspace->favouritesVisibility.value(), RightHidden);
+
+    createDocument(2); // the next document remembers it
+    ASSERT_TRUE(showsPages(2));
+    EXPECT_EQ(workspace->favouritesVisibility.value(), RightHidden);
+}

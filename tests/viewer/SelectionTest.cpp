@@ -1,0 +1,319 @@
+#include "../pdf/Widgets.h"
+#include "ToolFixture.h"
+
+#include <document/DataShapes.h>
+#include <document/DataTextReviews.h>
+#include <QQmlEngine>
+#include <QQmlExtensionPlugin>
+#include <viewer/selection/DocumentSelectionHandler.h>
+#include <viewer/selection/SelectionVisual.h>
+
+Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
+
+namespace {
+
+using Selected = std::vector<std::shared_ptr<IPdfElement>>;
+
+class SelectionTest : public ToolTest {
+protected:
+    SelectionTest()
+    {
+        engine.addImportPath("qrc:/qt/qml");
+        QQmlEngine::setContextForObject(&viewer, engine.rootContext());
+        viewer.setContext(&context);
+        viewer.setSelectedAnnotations(&selected);
+        viewer.setSelectedText(&selectedText);
+        viewer.setSelector(&handler);
+    }
+    ~SelectionTest() override
+    {
+        viewer.setSelectedAnnotations(nullptr);
+        viewer.setDocument(nullptr);
+    }
+
+    // Places are the window's, which the page fills: a point of the page is as far from its lower edge.
+    std::shared_ptr<IPdfMarkup> addRectangle(const QRectF& place, ColorComponents fill)
+    {
+        const Rectangle2D bounds(place.left(), 300 - place.bottom(), place.right(), 300 - place.top());
+        return add(DataRectangle::createNew(page().page(), bounds, 2, ColorPalette::blue, fill));
+    }
+    std::shared_ptr<IPdfMarkup> add(const std::shared_ptr<DataMarkupBase>& record)
+    {
+        const auto annotation = await(doc->addAnnotation(record));
+        settle();
+        EXPECT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+        return annotation;
+    }
+    void tap(const QPointF& place, Qt::KeyboardModifiers modifiers = {})
+    {
+        _time += 1000; // two quick ones are a double tap
+        desk.modifiers = modifiers;
+        desk.mouse(QEvent::MouseButtonPress, place, Qt::LeftButton, Qt::LeftButton, _time);
+        desk.mouse(QEvent::MouseButtonRelease, place, Qt::NoButton, Qt::LeftButton, _time);
+        desk.modifiers = {};
+    }
+    void doubleTap(const QPointF& place)
+    {
+        tap(place);
+        desk.mouse(QEvent::MouseButtonPress, place, Qt::LeftButton, Qt::LeftButton, _time + 50);
+        desk.mouse(QEvent::MouseButtonRelease, place, Qt::NoButton, Qt::LeftButton, _time + 50);
+    }
+    void drag(const QPointF& from, const QPointF& to, Qt::KeyboardModifiers modifiers = {})
+    {
+        desk.modifiers = modifiers;
+        desk.mouseDown(from);
+        desk.mouseMove(to);
+        desk.frame();
+        desk.mouseUp(to);
+        desk.modifiers = {};
+        settle();
+    }
+    // The frame over the selection, wherever it lies on the viewer.
+    static SelectionVisual* frameOn(const QQuickItem& item)
+    {
+        for (QQuickItem* const child : item.childItems()) {
+            auto* const frame = qobject_cast<SelectionVisual*>(child);
+            if (auto* const found = frame ? frame : frameOn(*child))
+                return found;
+        }
+        return nullptr;
+    }
+
+    QQmlEngine engine;
+    DocumentViewer::SelectedAnnotations selected;
+    DocumentViewer::SelectedText selectedText;
+    DocumentSelectionHandler handler{context};
+
+private:
+    quint64 _time = 0;
+};
+
+TEST(SelectionArithmetic, handlesResizeAgainstTheOppositeSide)
+{
+    const Rectangle2D frame(0, 0, 200, 100);
+    const struct {
+        ScaleHandle handle;
+        Point2D way;
+        bool isUniform;
+        Rectangle2D expected;
+    } cases[] = {
+        {{1, 1}, {100, 100}, true, {0, 0, 300, 150}},
+        {{1, 1}, {100, 100}, false, {0, 0, 300, 200}},
+        {{-1, -1}, {-100, -100}, false, {-100, -100, 200, 100}},
+        {{-1, 0}, {50, 70}, true, {50, 0, 200, 100}},
+        {{0, 1}, {50, -500}, false, {0, 0, 200, 10}}, // never beyond the other side
+        {{1, 1}, {-500, -500}, true, {0, 0, 20, 10}},
+    };
+    for (const auto& [handle, way, isUniform, expected] : cases) {
+        const auto matrix = SelectionArithmetic::scale(frame, handle, way, isUniform, 10);
+        EXPECT_TRUE(frame.transform(matrix).bounds().equals(expected, 1e-9)) << way.toString().toStdString();
+    }
+    // A dot is not blown up by the first touch of a handle.
+    const auto touched = SelectionArithmetic::scale({0, 0, 4, 4}, {1, 1}, {0.1, 0.1}, true, 10);
+    EXPECT_LT(touched.scaleX(), 1.1);
+}
+
+TEST(SelectionArithmetic, rotationSnapsToWhereTheDrawingStands)
+{
+    const Angle five = Angle::fromDegrees(5);
+    const Point2D to = Point2D(100, 0).rotate(five);
+    const auto turned = [&](bool isSnapping) {
+        return SelectionArithmetic::turn({}, {100, 0}, to, Angle::fromDegrees(10), isSnapping).degrees() + 10;
+    };
+    EXPECT_NEAR(turned(true), 11.25, 1e-6);
+    EXPECT_NEAR(turned(false), 15, 1e-6);
+}
+
+TEST(SelectionArithmetic, aMeasuredPolygonMayNotCrossItself)
+{
+    EXPECT_FALSE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {100, 100}, {0, 100}}, 2));
+    EXPECT_TRUE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {50, -50}, {0, 100}}, 2));
+    EXPECT_TRUE(SelectionArithmetic::isCrossing({{0, 0}, {100, 0}, {50, -50}, {0, 100}}, 3)); // its side is crossed
+}
+
+TEST_F(SelectionTest, tapsGoThroughWhatLiesOneOverTheOther)
+{
+    const auto a = addRectangle({50, 50, 100, 100}, ColorPalette::red);
+    const auto b = addRectangle({60, 60, 100, 100}, ColorPalette::green);
+    const auto c = addRectangle({70, 70, 100, 100}, ColorPalette::blue);
+    for (const auto& expected : {c, b, a, c}) {
+        tap({100, 100});
+        EXPECT_EQ(selected.items(), Selected{expected});
+    }
+    tap({100, 100}, Qt::ControlModifier);
+    EXPECT_EQ(selected.items(), (Selected{c, b}));
+    tap({250, 250});
+    EXPECT_TRUE(selected.isEmpty());
+}
+
+TEST_F(SelectionTest, onlyWhatIsDrawnIsHit)
+{
+    const auto frame = addRectangle({50, 50, 200, 200}, ColorPalette::transparent);
+    tap({150, 150});
+    EXPECT_TRUE(selected.isEmpty());
+    tap({55, 150});
+    EXPECT_EQ(selected.items(), Selected{frame});
+}
+
+TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    tap({200, 110});
+    ASSERT_TRUE(frameOn(viewer));
+    const Rectangle2D before = rectangle->bounds();
+    const auto steps = doc->changeCount.value();
+    drag({200, 110}, {220, 140});
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, -30), 0.01));
+    EXPECT_EQ(doc->changeCount.value(), steps + 1);
+    EXPECT_EQ(selected.items(), Selected{rectangle});
+
+    const Rectangle2D moved = rectangle->bounds();
+    const QPointF corner(moved.maxX(), 300 - moved.minY());
+    drag(corner, corner + QPointF(50, 50));
+    EXPECT_NEAR(rectangle->bounds().width() / moved.width(), rectangle->bounds().height() / moved.height(), 0.05);
+    EXPECT_NEAR(rectangle->bounds().width(), moved.width() + 50, 2);
+    await(doc->undo());
+    await(doc->undo());
+    EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
+}
+
+TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
+{
+    viewer.setDisplayScale(0.4);
+    viewer.layout()->stop();
+    const auto one = addRectangle({50, 50, 100, 100}, ColorPalette::red);
+    const auto two = addRectangle({200, 50, 100, 100}, ColorPalette::red);
+    selected.addRange({one, two});
+    const auto place = [&](const Point2D& point, int number) {
+        return toQt(viewer.transformPagePointToDocViewPoint(point, number));
+    };
+    drag(place({100, 200}, 1), place({100, 200}, 2));
+    EXPECT_EQ(one->page()->pageNumber(), 2);
+    EXPECT_EQ(two->page()->pageNumber(), 2);
+    EXPECT_NEAR(two->bounds().minX() - one->bounds().minX(), 150, 0.1);
+    EXPECT_EQ(selected.count(), 2);
+}
+
+TEST_F(SelectionTest, allThatIsSelectedLiesOnOnePage)
+{
+    const auto first = addRectangle({50, 50, 100, 100}, ColorPalette::red);
+    const auto second = await(doc->addAnnotation(
+        DataRectangle::createNew(doc->getPage(2), {50, 50, 100, 100}, 2, ColorPalette::blue, ColorPalette::red)));
+    selected.add(first);
+    selected.add(second);
+    EXPECT_TRUE(waitUntil([&] { return selected.items() == Selected{second}; }));
+    await(doc->deleteElements({second}));
+    EXPECT_TRUE(waitUntil([&] { return selected.isEmpty(); }));
+}
+
+// A page with text and with a form, of which one field stands upright.
+class FilledPageTest : public SelectionTest {
+protected:
+    FilledPageTest()
+    {
+        doc = openNew(1, furnish);
+        viewer.setDocument(doc);
+        show();
+        EXPECT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    }
+
+    static void furnish(rudu::PDFDoc& pdf)
+    {
+        rudu::Obj page = pdf.page(1).obj();
+        page.put("MediaBox", Rectangle2D(0, 0, 400, 300));
+        rudu::Obj font = page.put("Resources", rudu::NewDict()).put("Font", rudu::NewDict()).put("F", rudu::NewDict());
+        font.put("Type", rudu::Name{"Font"});
+        font.put("Subtype", rudu::Name{"Type1"});
+        font.put("BaseFont", rudu::Name{"Helvetica"});
+        page.put("Contents", pdf.createStream("BT /F 20 Tf 50 250 Td (one two three) Tj ET"));
+        addWidget(pdf, 1, {50, 100, 150, 120}, "Tx", "name");
+        addWidget(pdf, 1, {200, 50, 220, 150}, "Tx", "side").obj().put("MK", rudu::NewDict()).put("R", 90);
+        constexpr int isRadio = 1 << 15;
+        const rudu::Obj colour = addParentField(pdf, "Btn", "colour", isRadio);
+        for (const char* const state : {"red", "blue"}) {
+            const double x = state[0] == 'r' ? 50 : 80;
+            rudu::Annot button = addWidget(pdf, 1, {x, 20, x + 20, 40}, "Btn", {}, isRadio, colour);
+            rudu::Obj states = button.obj().put("AP", rudu::NewDict()).put("N", rudu::NewDict());
+            for (const char* const name : {state, "Off"})
+                states.put(name, pdf.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
+        }
+    }
+    template <class T> std::shared_ptr<T> field(int index) const
+    {
+        return std::dynamic_pointer_cast<T>(annotations().at(static_cast<std::size_t>(index)));
+    }
+    void type(const char* text)
+    {
+        for (const char* letter = text; *letter; ++letter)
+            QTest::keyClick(&desk.window, *letter);
+    }
+    QRectF focusedPlace() const
+    {
+        const QQuickItem* const item = desk.window.activeFocusItem();
+        return item->mapRectToScene({QPointF(), item->size()});
+    }
+};
+
+TEST_F(FilledPageTest, aDoubleTapSelectsAWordAndMoreIsDragged)
+{
+    doubleTap({100, 45});
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "two");
+    const Point2D end = selectedText.at(0)->elements().back()->caretEnd();
+    const QPointF grip(end.x, 300 - end.y + 14);
+    drag(grip, grip + QPointF(200, 0));
+    EXPECT_TRUE(waitUntil([&] { return selectedText.count() == 1 && selectedText.at(0)->toString() == "two three"; }));
+    tap({350, 280});
+    EXPECT_TRUE(selectedText.isEmpty());
+}
+
+TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
+{
+    desk.window.requestActivate();
+    const auto name = field<IPdfWidgetTextBox>(0);
+    tap({100, 190});
+    type("Jane");
+    EXPECT_EQ(name->text(), "");
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(name->text(), "Jane");
+    EXPECT_EQ(doc->changeCount.value(), 1);
+    tap({350, 280}); // leaves the field
+    settle();
+    EXPECT_EQ(doc->changeCount.value(), 1);
+}
+
+TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
+{
+    desk.window.requestActivate();
+    tap({210, 200});
+    const QRectF place = focusedPlace();
+    EXPECT_LT(QLineF(place.topLeft(), {200, 150}).length(), 0.5);
+    EXPECT_LT(QLineF(place.bottomRight(), {220, 250}).length(), 0.5);
+}
+
+TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)
+{
+    const auto red = field<IPdfWidgetRadioButton>(2);
+    const auto blue = field<IPdfWidgetRadioButton>(3);
+    const auto press = [&](const QPointF& place) {
+        desk.mouseDown(place);
+        desk.mouseUp(place);
+        settle();
+    };
+    tap({60, 270}); // opens the form
+    EXPECT_TRUE(waitUntil([&] { return desk.window.activeFocusItem() != &viewer; }));
+    press({60, 270});
+    EXPECT_TRUE(red->isSelected());
+    press({90, 270});
+    EXPECT_TRUE(blue->isSelected());
+    EXPECT_FALSE(red->isSelected());
+    EXPECT_EQ(doc->changeCount.value(), 2);
+}
+
+} // namespace
