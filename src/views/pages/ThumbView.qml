@@ -60,7 +60,10 @@ FocusScope {
             title: item.pageNumber
             imageSize: item.imageSize
             imageRotation: item.rotationInDegrees
+            // qmllint disable
             imageHandler: item.createThumbnailHandler
+            // qmllint enable
+            // qmllint disable unqualified
             subject: item
             isSelected: code.isEditModeEnabled ? list.isSelected(item) : item.isHero
             first: item.isHero
