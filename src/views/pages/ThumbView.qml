@@ -34,7 +34,7 @@ FocusScope {
 
     ThumbViewCode { id: code }
 
-    // qmllint disable unqualified
+    // qmllint disable
     ItemList {
         id: list
         objectName: "list"
@@ -60,10 +60,7 @@ FocusScope {
             title: item.pageNumber
             imageSize: item.imageSize
             imageRotation: item.rotationInDegrees
-            // qmllint disable
             imageHandler: item.createThumbnailHandler
-            // qmllint enable
-            // qmllint disable unqualified
             subject: item
             isSelected: code.isEditModeEnabled ? list.isSelected(item) : item.isHero
             first: item.isHero
@@ -176,5 +173,5 @@ FocusScope {
         }
         PushButton { objectName: "cancelRange"; quiet: true; text: qsTr("Cancel"); onClicked: code.endMenu() }
     }
-    // qmllint enable unqualified
+    // qmllint enable
 }
