@@ -239,8 +239,8 @@ Task<> ContextDoc::dispose()
     clearHistory();
     _sourceFile = nullptr;
     _loadingState.set(DocLoadingState::Closed);
+    co_await _thumbCache->clearCache(); // before its folder goes
     co_await _scratch->dispose();
-    co_await _thumbCache->clearCache();
 }
 
 QString ContextDoc::author() const

@@ -42,7 +42,7 @@ Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 hei
         co_return QByteArray();
     if (isUnchangedSince(pageId, lastChange)) {
         _pictures[pageId] = picture;
-        updateFolder().forget(); // shown first, written afterwards
+        withLoggedFailure(updateFolder()).forget(); // shown first, written afterwards
     }
     co_return picture;
 }
@@ -85,7 +85,7 @@ void ThumbCache::invalidateThumbs(const std::set<quint32>& pageIds)
     if (!_directory || pageIds.empty())
         return;
     _outdated.insert(pageIds.begin(), pageIds.end());
-    updateFolder().forget();
+    withLoggedFailure(updateFolder()).forget();
 }
 
 Task<> ThumbCache::clearCache()

@@ -1,0 +1,167 @@
+#include <benchmark/benchmark.h>
+#include <framework/ObservableCollectionX.h>
+#include <framework/UIThread.h>
+#include <QBuffer>
+#include <QGuiApplication>
+#include <QImage>
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickItem>
+#include <QQuickWindow>
+#include <QTimer>
+#include <QtQml/qqmlextensionplugin.h>
+#include <services/CreateImageHandler.h>
+#include <time.h>
+
+Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
+
+// A list of 5,000 pictures: how long the UI thread works for each frame of a fling through it, and to select them all.
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int itemCount = 5000;
+constexpr int frameCount = 300; // five seconds
+constexpr QSize windowSize(1400, 900);
+
+// Of this thread, so that whoever else uses the machine does not count.
+double workedMs()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+class Picture : public NotifyBase {
+    Q_OBJECT
+    Q_PROPERTY(CreateImageHandler handler READ handler CONSTANT)
+
+public:
+    explicit Picture(QByteArray picture) : _picture(std::move(picture)) { }
+
+    CreateImageHandler handler() const
+    {
+        return [picture = _picture](Dimensions, std::stop_token) -> Task<QByteArray> { co_return picture; };
+    }
+
+private:
+    const QByteArray _picture;
+};
+
+class PictureList {
+public:
+    PictureList()
+    {
+        QImage image(113, 160, QImage::Format_RGB32);
+        image.fill(Qt::white);
+        QBuffer picture;
+        image.save(&picture, "PNG");
+        std::vector<std::shared_ptr<Picture>> pictures;
+        for (int index = 0; index < itemCount; ++index)
+            pictures.push_back(std::make_shared<Picture>(picture.data()));
+        _items.addRange(std::move(pictures));
+
+        _engine.addImportPath("qrc:/qt/qml");
+        QQmlComponent component(&_engine);
+        component.setData(R"(
+            import QtQuick
+            import Quillmark.Toolkit
+            ItemList {
+                id: list
+                isMultiple: true
+                itemWidth: 160
+                itemHeight: 175
+                delegate: ImageListItem {
+                    required property int index
+                    required property var item
+                    width: list.cellWidth
+                    height: list.itemHeight
+                    title: index + 1
+                    choosing: true
+                    isSelected: list.isSelected(item)
+                    subject: item
+                    imageHandler: item.handler
+                }
+            })",
+            {});
+        _list.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(
+            {{"items", QVariant::fromValue(&_items)}, {"selectedItems", QVariant::fromValue(&_selected)}})));
+        if (!_list)
+            throw Error(component.errorString());
+        _window.resize(windowSize);
+        _window.show();
+        _list->setParentItem(_window.contentItem());
+        _list->setSize(windowSize);
+        frame();
+    }
+
+    void frame()
+    {
+        QEvent request(QEvent::UpdateRequest);
+        QCoreApplication::sendEvent(&_window, &request);
+    }
+    double workFor(const std::function<void()>& change)
+    {
+        const double before = workedMs();
+        bool isOver = false;
+        QTimer::singleShot(16ms, Qt::PreciseTimer, &_window, [&] { isOver = true; });
+        change();
+        frame();
+        while (!isOver) // pictures arrive meanwhile
+            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        return workedMs() - before;
+    }
+    void scrollTo(double part)
+    {
+        auto* const grid = _list->findChild<QQuickItem*>("grid");
+        const double length = grid->property("contentHeight").toDouble() - windowSize.height();
+        grid->setProperty("contentY", part * length);
+    }
+    void select(const char* which) { QMetaObject::invokeMethod(_list->property("selection").value<QObject*>(), which); }
+
+private:
+    ObservableCollectionX<std::shared_ptr<Picture>> _items;
+    ObservableCollectionX<std::shared_ptr<Picture>> _selected;
+    QQmlEngine _engine;
+    QQuickWindow _window;
+    std::unique_ptr<QQuickItem> _list;
+};
+
+void flingThroughPictures(benchmark::State& state)
+{
+    PictureList list;
+    for (auto _ : state) {
+        std::vector<double> times;
+        for (int i = 1; i <= frameCount; ++i)
+            times.push_back(list.workFor([&] { list.scrollTo(double(i) / frameCount); }));
+        std::ranges::sort(times);
+        state.counters["median ms"] = times[frameCount / 2];
+        state.counters["p99 ms"] = times[frameCount * 99 / 100];
+        state.counters["worst ms"] = times.back();
+    }
+}
+BENCHMARK(flingThroughPictures)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+void selectAll(benchmark::State& state)
+{
+    PictureList list;
+    for (auto _ : state) {
+        state.SetIterationTime(list.workFor([&] { list.select("selectAll"); }) / 1000);
+        list.workFor([&] { list.select("selectNone"); });
+    }
+}
+BENCHMARK(selectAll)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    QGuiApplication application(argc, argv);
+    UIThread::initialize();
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}
+
+#include "ListBenchmark.moc"

@@ -1,0 +1,42 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// All pages of the open document over the whole window: choose, turn, copy, move, delete.
+ScreenFrame {
+    id: screen
+
+    required property PageManagerVM viewModel
+
+    color: Theme.desk
+    title: qsTr("Pages")
+    onBack: viewModel.commandExit.execute()
+    actions: [
+        Row {
+            height: Theme.control
+            rightPadding: Theme.margin
+            spacing: Theme.gap
+            IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "Pages"; size: Theme.iconSmall; color: Theme.textMuted }
+            ValueSlider { objectName: "zoom"; width: 160; typed: false; from: 60; to: 200; value: thumbs.zoom; onMoved: value => thumbs.zoom = value }
+            IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "LayoutSingle"; size: Theme.iconSmall; color: Theme.textMuted }
+        },
+        IconButton { objectName: "edit"; icon.name: "Edit"; text: qsTr("Choose and change pages"); checked: thumbs.isEditModeEnabled; onClicked: thumbs.isEditModeEnabled = !thumbs.isEditModeEnabled }
+    ]
+
+    ThumbView {
+        id: thumbs
+        objectName: "thumbs"
+        anchors { fill: parent; leftMargin: Theme.margin; rightMargin: Theme.margin }
+        zoom: 121
+        pages: screen.viewModel.pages
+        focusPage: screen.viewModel.focussedPage
+        commandThumbTapped: screen.viewModel.commandNavigateToPageAndExit
+        commandRotatePages: screen.viewModel.commandRotatePages
+        commandDuplicatePages: screen.viewModel.commandDuplicatePages
+        commandDeletePages: screen.viewModel.commandDeletePages
+        commandPageReorder: screen.viewModel.commandPageReorder
+        commandClearAnnotations: screen.viewModel.commandClearAnnots
+        commandFlattenAnnotations: screen.viewModel.commandFlattenAnnots
+    }
+}

@@ -1,0 +1,29 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// What can be done with one page, beside its thumbnail.
+Column {
+    id: options
+
+    required property IThumbVM page
+    required property ThumbViewCode code
+    property Command commandClearAnnotations: null
+    property Command commandFlattenAnnotations: null
+
+    signal chosen() // the menu is of no more use
+
+    component Entry: ListItem { width: options.width; onClicked: options.chosen() } // qmllint disable unqualified
+
+    Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: qsTr("Turn left"); onClicked: options.code.rotate(false, options.page) }
+    Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: qsTr("Turn right"); onClicked: options.code.rotate(true, options.page) }
+    Entry { objectName: "flatten"; icon.name: "Flatten"; text: qsTr("Flatten annotations"); command: options.commandFlattenAnnotations; commandParameter: [options.page] }
+    Entry { objectName: "clear"; icon.name: "ToolEraser"; text: qsTr("Clear annotations"); command: options.commandClearAnnotations; commandParameter: [options.page] }
+    Item {
+        width: options.width
+        height: 9
+        Separator { x: Theme.inset; y: 4; width: parent.width - 2 * Theme.inset }
+    }
+    Entry { objectName: "deletePage"; icon.name: "PageDelete"; text: qsTr("Delete page"); ink: Theme.danger; command: options.code.commandDeletePages; commandParameter: [options.page] }
+}

@@ -1,0 +1,27 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The pages of the document in the main menu: a tap leads there.
+Item {
+    id: panel
+
+    required property PageManagerVM viewModel
+
+    ThumbView {
+        objectName: "thumbs"
+        anchors { fill: parent; leftMargin: Theme.gap; rightMargin: Theme.gap }
+        zoom: width / 2 / 1.6
+        isToolbarVisible: false
+        isEditModeEnabled: false
+        isFollowedGently: true
+        pages: panel.viewModel.pages
+        focusPage: panel.viewModel.focussedPage
+        commandThumbTapped: panel.viewModel.commandNavigateToPage
+        commandRotatePages: panel.viewModel.commandRotatePages
+        commandDeletePages: panel.viewModel.commandDeletePages
+        commandClearAnnotations: panel.viewModel.commandClearAnnots
+        commandFlattenAnnotations: panel.viewModel.commandFlattenAnnots
+    }
+}

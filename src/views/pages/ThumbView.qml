@@ -1,0 +1,177 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// Pages as thumbnails. A tap opens a page; while pages are being edited it selects, a drag moves them, and the strip below has what can be done with the selected ones.
+FocusScope {
+    id: control
+
+    property alias pages: code.pages
+    property alias selectedPages: code.selectedPages
+    property alias isToolbarVisible: code.isToolbarVisible
+    property alias isEditModeEnabled: code.isEditModeEnabled
+    property alias commandThumbTapped: code.commandThumbTapped
+    property alias commandRotatePages: code.commandRotatePages
+    property alias commandDuplicatePages: code.commandDuplicatePages
+    property alias commandDeletePages: code.commandDeletePages
+    property alias commandPageReorder: code.commandPageReorder
+    property Command commandClearAnnotations: null
+    property Command commandFlattenAnnotations: null
+    property alias scrollKey: list.scrollKey
+    property real zoom: 100                // in per cent of 160 × 175
+    property bool isFollowedGently: false  // the page in view comes into sight, not to the top
+    property int focusPage: 0
+    readonly property ThumbViewCode code: code
+
+    function showFocusPage() {
+        if (focusPage > 0 && code.pages && focusPage <= code.pages.count)
+            isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
+    }
+
+    onFocusPageChanged: showFocusPage()
+    Component.onCompleted: Qt.callLater(showFocusPage) // qmllint disable
+
+    ThumbViewCode { id: code }
+
+    // qmllint disable
+    ItemList {
+        id: list
+        objectName: "list"
+        anchors.fill: parent
+        focus: true
+        items: code.pages
+        selectedItems: code.selectedPages
+        isMultiple: true
+        itemWidth: control.zoom / 100 * 160
+        itemHeight: itemWidth + 15
+        canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
+        onReordering: code.rememberOrder()
+        onReordered: code.reorder()
+        onColumnsChanged: visiblePages.start()
+
+        delegate: ImageListItem {
+            id: thumb
+            required property int index
+            required property IThumbVM item
+
+            width: list.cellWidth
+            height: list.itemHeight
+            title: item.pageNumber
+            imageSize: item.imageSize
+            imageRotation: item.rotationInDegrees
+            imageHandler: item.createThumbnailHandler
+            subject: item
+            isSelected: code.isEditModeEnabled ? list.isSelected(item) : item.isHero
+            first: item.isHero
+            choosing: code.isEditModeEnabled
+            lifted: list.isLifted(index)
+            onClicked: code.tap(index) || list.press(index)
+
+            IconButton {
+                visible: control.commandDeletePages && thumb.hovered
+                width: 36
+                height: 36
+                icon.name: "More"
+                text: qsTr("More")
+                onClicked: options.openFor(thumb.item, this)
+            }
+        }
+
+        Connections {
+            target: list.view
+            function onContentYChanged() { visiblePages.running || visiblePages.start() }
+            function onCountChanged() { visiblePages.running || visiblePages.start() }
+        }
+        Timer {
+            id: visiblePages
+            interval: 175
+            running: true
+            onTriggered: code.updateVisiblePages(list.view.contentY, list.height, list.itemHeight, list.columns)
+        }
+    }
+
+    Flyout {
+        id: options
+        property IThumbVM page: null
+        function openFor(shown: IThumbVM, button: Item) {
+            page = shown
+            parent = button
+            open()
+        }
+        y: parent ? parent.height : 0
+        padding: Theme.tight
+        PageOptions {
+            width: 232
+            page: options.page
+            code: code
+            commandClearAnnotations: control.commandClearAnnotations
+            commandFlattenAnnotations: control.commandFlattenAnnotations
+            onChosen: options.close()
+        }
+    }
+
+    component Gap: Item {
+        implicitWidth: 9
+        implicitHeight: Theme.control
+        Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
+    }
+    ToolStrip {
+        objectName: "strip"
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
+        visible: code.isToolbarVisible && code.isEditModeEnabled && !code.isSelectingRange
+
+        IconButton { objectName: "unselect"; icon.name: "Close"; text: qsTr("Unselect"); enabled: code.hasSelection; onClicked: list.selection.selectNone() }
+        PushButton {
+            id: menuButton
+            objectName: "menu"
+            width: 124
+            quiet: true
+            checked: menu.visible
+            icon.name: "ArrowUp"
+            LayoutMirroring.enabled: true
+            LayoutMirroring.childrenInherit: true
+            text: list.selection.count === 0 ? qsTr("Select") : list.selection.count === 1 ? qsTr("1 page") : qsTr("%1 pages").arg(list.selection.count)
+            onClicked: {
+                code.showSelectionMenu()
+                menu.open()
+            }
+
+            Flyout {
+                id: menu
+                y: -height - Theme.gap
+                padding: Theme.tight
+                onClosed: if (code.toolbarState === ToolbarState.SelectionMenu) code.endMenu()
+
+                Column {
+                    width: 200
+                    component Entry: ListItem { width: parent?.width ?? 0; onClicked: menu.close() }
+                    Entry { objectName: "all"; text: qsTr("All"); onClicked: list.selection.selectAll() }
+                    Entry { objectName: "none"; text: qsTr("None"); onClicked: list.selection.selectNone() }
+                    Entry { objectName: "invert"; text: qsTr("The others"); onClicked: list.selection.invert() }
+                    Entry { objectName: "range"; text: qsTr("A range"); onClicked: code.selectRange() }
+                }
+            }
+        }
+        Gap { }
+        IconButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: qsTr("Turn left"); enabled: code.hasSelection; onClicked: code.rotate(false) }
+        IconButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: qsTr("Turn right"); enabled: code.hasSelection; onClicked: code.rotate(true) }
+        IconButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: qsTr("Duplicate"); enabled: code.hasSelection; onClicked: code.duplicatePages() }
+        Gap { }
+        IconButton { objectName: "delete"; icon.name: "Delete"; text: qsTr("Delete"); ink: Theme.danger; enabled: code.hasSelection; onClicked: code.deletePages() }
+    }
+    ToolStrip {
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
+        visible: code.isSelectingRange
+
+        Label {
+            height: Theme.control
+            leftPadding: Theme.inset
+            rightPadding: Theme.inset
+            verticalAlignment: Text.AlignVCenter
+            text: code.toolbarState === ToolbarState.RangeSelectFirstTip ? qsTr("Tap the first page") : qsTr("Tap the last page")
+        }
+        PushButton { objectName: "cancelRange"; quiet: true; text: qsTr("Cancel"); onClicked: code.endMenu() }
+    }
+    // qmllint enable
+}

@@ -1,0 +1,167 @@
+#include "ViewFixture.h"
+
+#include <drawing/CanvasService.h>
+#include <geometry/FrameworkSettings.h>
+#include <presentation/pages/PageManagerVM.h>
+#include <views/pages/ThumbViewCode.h>
+
+namespace {
+
+class Workspace : public IMain {
+public:
+    IModalService& modal() override { return *_modal; }
+    void toggleFavourites(bool) override { }
+    Task<> openFile(std::shared_ptr<UserFile>) override { return completedTask(); }
+    int exits = 0;
+
+private:
+    void showTabbedDocuments() override { }
+    void showExplorer() override { }
+    void showWorkspace() override { ++exits; }
+    Task<> closeAllDocuments() override { return completedTask(); }
+    void showHelp() override { }
+    Task<> openFilesBrowser() override { return completedTask(); }
+
+    const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
+};
+
+class PagesTest : public ViewTest, public IPageManagerVmDelegate {
+protected:
+    PagesTest()
+    {
+        [[maybe_unused]] static const bool isSet =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
+        const PaperSize paper(PageType::A4);
+        document = await(context().documents().createAndSelectContextDoc("New", 30, paper, 0xFFFFFFFF)).result;
+        manager = makeShared<PageManagerVM>(presentation, document, *this);
+    }
+    ~PagesTest() override
+    {
+        hide();
+        await(manager->disposeAsync());
+    }
+
+    ThumbViewCode& code() { return *item("thumbs").property("code").value<ThumbViewCode*>(); }
+    std::vector<int> selected()
+    {
+        std::vector<int> numbers;
+        for (const auto& page : code().selectedPages)
+            numbers.push_back(page->pageNumber());
+        return numbers;
+    }
+    void tap(int pageNumber) { press(row("grid", pageNumber - 1)); }
+
+    std::shared_ptr<ContextDoc> document;
+    std::shared_ptr<PageManagerVM> manager;
+    Workspace workspace;
+    int currentPage = 1;
+
+private:
+    int getPageCount() const override { return manager->pages.count(); }
+    int getCurrentPage() const override { return currentPage; }
+    void changePage(int pageNumber) override { currentPage = pageNumber; }
+    std::shared_ptr<DataEditor> getDataEditor() const override { return document; }
+    QString getCurrentDocumentName() const override { return {}; }
+    Task<QByteArray> getThumb(quint32, quint32, quint32, std::stop_token) override { co_return QByteArray(); }
+    std::optional<PaperSize> getPaperSize(int) const override { return std::nullopt; }
+
+    Presentation presentation{{}, start(), workspace};
+};
+
+} // namespace
+
+TEST_F(PagesTest, tapsSelectPagesAndRangesOrOpenAPage)
+{
+    resize(1300, 800);
+    show(*manager, "PageManager");
+    tap(2);
+    tap(9);
+    EXPECT_EQ(selected(), (std::vector{2, 9}));
+    code().selectRange();
+    tap(7);
+    tap(4);
+    EXPECT_EQ(selected(), (std::vector{2, 9, 7, 4, 5, 6}));
+    code().selectRange();
+    tap(6);
+    tap(1);
+    EXPECT_EQ(selected(), (std::vector{9, 7})) << "the first page was unselected: so are the others";
+    QTest::qWait(300); // pictures come
+    takePictures();
+    takePictures(item("thumbs"));
+
+    press("edit");
+    EXPECT_TRUE(selected().empty());
+    tap(11);
+    EXPECT_EQ(currentPage, 11);
+    EXPECT_EQ(workspace.exits, 1);
+}
+
+TEST_F(PagesTest, theStripActsOnTheSelectedPages)
+{
+    resize(1300, 800);
+    show(*manager, "PageManager");
+    EXPECT_FALSE(item("delete").isEnabled());
+    tap(5);
+    tap(2);
+    press("rotateRight");
+    EXPECT_TRUE(waitUntil([&] { return document->getPage(5)->rotation() == PageRotation::Clockwise90; }));
+    EXPECT_EQ(document->getPage(2)->rotation(), PageRotation::Clockwise90);
+    EXPECT_EQ(selected(), (std::vector{5, 2}));
+    press("duplicate");
+    EXPECT_TRUE(waitUntil([&] { return manager->pages.count() == 32; }));
+    EXPECT_TRUE(selected().empty());
+    EXPECT_EQ(document->getPage(6)->rotation(), PageRotation::Clockwise90) << "copies stand behind the last one";
+    EXPECT_EQ(document->getPage(7)->rotation(), PageRotation::Clockwise90);
+}
+
+TEST_F(PagesTest, thePanelShowsThePageInViewAndLeadsToOthers)
+{
+    resize(256, 700);
+    manager->focusOnPage(20);
+    show(*manager);
+    auto& grid = item("grid");
+    EXPECT_TRUE(waitUntil([&] { return grid.property("contentY").toDouble() > 0; }));
+    const double offset = grid.property("contentY").toDouble();
+    tap(19);
+    EXPECT_EQ(currentPage, 19);
+    manager->focusOnPage(19);
+    EXPECT_EQ(grid.property("contentY").toDouble(), offset) << "it was in sight";
+    QTest::qWait(300);
+    takePictures();
+}
+
+TEST(ThumbViewCode, tellsWhichPagesAreInView)
+{
+    class Thumb : public IThumbVM {
+        CreateImageHandler createThumbnailHandler() const override { return {}; }
+        PaperSize paperSize() const override { return {}; }
+    };
+    ObservableCollectionX<std::shared_ptr<IThumbVM>> pages;
+    for (int number = 1; number <= 11; ++number) {
+        pages.add(makeShared<Thumb>());
+        pages.at(number - 1)->setPageNumber(number);
+    }
+    ThumbViewCode code;
+    code.setPages(&pages);
+    struct Case {
+        double offset;
+        double height;
+        int columns;
+        int first;
+        int last;
+    };
+    for (const auto& [offset, height, columns, first, last] :
+        {Case{200, 400, 3, 4, 9}, Case{0, 400, 3, 1, 6}, Case{500, 400, 3, 10, 11}, Case{80, 175, 11, 1, 11}}) {
+        code.updateVisiblePages(offset, height, 175, columns);
+        ASSERT_FALSE(code.visiblePages().empty());
+        EXPECT_EQ(code.visiblePages().front()->pageNumber(), first) << offset;
+        EXPECT_EQ(code.visiblePages().back()->pageNumber(), last) << offset;
+    }
+    int changes = 0;
+    QObject::connect(&code, &ThumbViewCode::visiblePagesChanged, [&] { ++changes; });
+    code.updateVisiblePages(80, 175, 175, 11);
+    EXPECT_EQ(changes, 0);
+    pages.replace(0, makeShared<Thumb>()); // another file's first page
+    code.updateVisiblePages(80, 175, 175, 11);
+    EXPECT_EQ(changes, 1);
+}
