@@ -25,6 +25,8 @@ class IMain : public ViewModelBase {
     QML_UNCREATABLE("There is one workspace.")
     COMMAND(commandShowTabbedDocuments, [this] { showTabbedDocuments(); })
     COMMAND(commandShowExplorer, [this] { showExplorer(); })
+    COMMAND(commandShowPageManager, [this] { showPageManager(); })
+    COMMAND(commandShowSettings, [this] { showSettings(); })
     COMMAND(commandShowWorkspace, [this] { showWorkspace(); }) // leaves every other screen
     COMMAND(commandCloseAllDocuments, [this] { closeAllDocuments().forget(); }, false) // enabled while any is open
     COMMAND(commandShowHelp, [this] { showHelp(); }, false) // enabled where there is a help page
@@ -49,6 +51,8 @@ public:
 private:
     virtual void showTabbedDocuments() = 0;
     virtual void showExplorer() = 0;
+    virtual void showPageManager() = 0;
+    virtual void showSettings() = 0;
     virtual void showWorkspace() = 0;
     virtual Task<> closeAllDocuments() = 0;
     virtual void showHelp() = 0;

@@ -53,6 +53,8 @@ public:
 private:
     void showTabbedDocuments() override { }
     void showExplorer() override { }
+    void showPageManager() override { }
+    void showSettings() override { }
     void showWorkspace() override { }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }

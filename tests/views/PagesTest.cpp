@@ -17,6 +17,8 @@ public:
 private:
     void showTabbedDocuments() override { }
     void showExplorer() override { }
+    void showPageManager() override { }
+    void showSettings() override { }
     void showWorkspace() override { ++exits; }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }

@@ -141,3 +141,35 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == page; })) << pressed;
     }
 }
+
+TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
+{
+    const auto first = open(5);
+    open(3);
+    const auto shown = [&](const char* name) { return waitUntil([&] { return view().findChild<QQuickItem*>(name); }); };
+    const auto pages = [&] { return dynamic_cast<PageManagerVM&>(*workspace->getPageManagerVM()).pages.count(); };
+    press("pages");
+    ASSERT_TRUE(shown("thumbs"));
+    EXPECT_EQ(pages(), 3);
+    select(*first);
+    EXPECT_EQ(pages(), 5);
+    EXPECT_TRUE(waitUntil([&] {
+        return item("thumbs").property("pages").value<QObject*>()
+            == &dynamic_cast<PageManagerVM&>(*workspace->getPageManagerVM()).pages;
+    }));
+    workspace->changePage(4);
+    EXPECT_TRUE(waitUntil([&] { return item("thumbs").property("focusPage") == 4; }));
+
+    press("showAll");
+    EXPECT_TRUE(waitUntil([&] { return workspace->overlayVM() == workspace->getPageManagerVM(); }));
+    ASSERT_TRUE(shown("zoom"));
+    workspace->commandShowWorkspace.execute();
+
+    press("options");
+    ASSERT_TRUE(shown("saveAs"));
+    key(Qt::Key_Comma, Qt::ControlModifier);
+    EXPECT_TRUE(
+        waitUntil([&] { return std::dynamic_pointer_cast<SettingsViewModel>(workspace->overlayVM()) != nullptr; }));
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !workspace->overlayVM(); }));
+}

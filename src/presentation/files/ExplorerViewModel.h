@@ -17,6 +17,7 @@ class ExplorerViewModel : public ViewModelBase {
     COMMAND(commandFromImageFile, [this] { browse(commandFromImageFile, AcceptedFiles::ImageFileTypes).forget(); })
     COMMAND(commandTakePhoto, [this] { takePhoto().forget(); })
     Q_PROPERTY(ICommand* commandExit READ commandExit CONSTANT)
+    Q_PROPERTY(ICommand* commandShowSettings READ commandShowSettings CONSTANT)
     Q_PROPERTY(ICommand* commandShowHelp READ commandShowHelp CONSTANT)
     Q_PROPERTY(ICommand* commandOpenFilesBrowser READ commandOpenFilesBrowser CONSTANT)
     Q_PROPERTY(ICommand* commandShowExplorer READ commandShowExplorer CONSTANT)
@@ -33,6 +34,7 @@ public:
     void setIsUserFoldersActive(bool isOn) { activatePart<UserFoldersViewModel>(isOn); }
 
     ICommand* commandExit() const { return &_presentation.main.commandShowWorkspace; }
+    ICommand* commandShowSettings() const { return &_presentation.main.commandShowSettings; }
     ICommand* commandShowHelp() const { return &_presentation.main.commandShowHelp; }
     ICommand* commandOpenFilesBrowser() const { return &_presentation.main.commandOpenFilesBrowser; }
     ICommand* commandShowExplorer() const { return &_presentation.main.commandShowExplorer; }

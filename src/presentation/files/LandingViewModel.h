@@ -10,6 +10,7 @@ class LandingViewModel : public ViewModelBase {
     Q_PROPERTY(SingleSelectBase* recentItems READ recentItemsInMarkup CONSTANT)
     COMMAND_WITH(std::shared_ptr<FileViewModel>, commandOpen, [this](const auto& item) { open(item).forget(); })
     Q_PROPERTY(ICommand* commandShowExplorer READ commandShowExplorer CONSTANT)
+    Q_PROPERTY(ICommand* commandShowSettings READ commandShowSettings CONSTANT)
     Q_PROPERTY(ICommand* commandShowHelp READ commandShowHelp CONSTANT)
     Q_PROPERTY(ICommand* commandOpenFilesBrowser READ commandOpenFilesBrowser CONSTANT)
 
@@ -20,6 +21,7 @@ public:
         createCollectionSingleSelect<FileViewModel>(this);
 
     ICommand* commandShowExplorer() const { return &_presentation.main.commandShowExplorer; }
+    ICommand* commandShowSettings() const { return &_presentation.main.commandShowSettings; }
     ICommand* commandShowHelp() const { return &_presentation.main.commandShowHelp; }
     ICommand* commandOpenFilesBrowser() const { return &_presentation.main.commandOpenFilesBrowser; }
 

@@ -28,6 +28,7 @@ class PageManagerVM : public ViewModelBase {
     LIST(Thumb, pages)
     // The page in view, counted from 1.
     Q_PROPERTY(int focussedPage READ focussedPage NOTIFY focussedPageChanged)
+    COMMAND(commandShow, [this] { _presentation.main.commandShowPageManager.execute(); })
     COMMAND(commandExit, [this] { _presentation.main.commandShowWorkspace.execute(); })
     COMMAND_WITH(int, commandNavigateToPage, [this](int page) { _delegate.changePage(page); })
     COMMAND_WITH(int, commandNavigateToPageAndExit, [this](int page) { navigateAndExit(page); })

@@ -99,6 +99,11 @@ Task<> WorkspaceViewModel::showSelectedDocument()
 void WorkspaceViewModel::followDocument()
 {
     _documentSubscriptions.clear();
+    if (const auto pages = std::exchange(_pageManager, nullptr)) {
+        if (overlayVM() == pages)
+            setOverlayVM(nullptr);
+        pages->disposeAsync().forget();
+    }
     const auto tellPageCount = [this](const auto&...) { notify({"pageCount", "isPageIndicatorEnabled"}); };
     tellPageCount();
     menuVM()->refreshSelectedDoc();
@@ -125,6 +130,8 @@ void WorkspaceViewModel::pageChanged(int page, bool canMovePageBack, bool canMov
     commandPageHistoryBack.setIsEnabled(canMovePageBack);
     commandPageHistoryForward.setIsEnabled(canMovePageForward);
     setCurrentPage(page);
+    if (_pageManager)
+        _pageManager->focusOnPage(page);
 }
 
 void WorkspaceViewModel::scaleChanged(double scale)
@@ -196,6 +203,13 @@ Task<QByteArray> WorkspaceViewModel::getThumb(quint32 pageId, quint32 width, qui
     if (!documentVM())
         co_return QByteArray();
     co_return co_await documentVM()->contextDoc()->thumbCache()->getThumb(pageId, width, height, std::move(token));
+}
+
+std::shared_ptr<IViewModel> WorkspaceViewModel::getPageManagerVM()
+{
+    if (!_pageManager && documentVM())
+        _pageManager = makeShared<PageManagerVM>(_presentation, documentVM()->contextDoc(), *this);
+    return _pageManager;
 }
 
 std::optional<PaperSize> WorkspaceViewModel::getPaperSize(int pageNumber) const
@@ -421,6 +435,19 @@ void WorkspaceViewModel::showExplorer()
 }
 
 // While files are on their way, their place stays free.
+void WorkspaceViewModel::showPageManager()
+{
+    if (getPageManagerVM())
+        setOverlayVM(_pageManager);
+}
+
+void WorkspaceViewModel::showSettings()
+{
+    if (!_settings)
+        _settings = makeShared<SettingsViewModel>(_presentation);
+    setOverlayVM(_settings);
+}
+
 void WorkspaceViewModel::showWorkspace()
 {
     if (getDocCount() > 0 || !_startupQueue.empty())

@@ -3,7 +3,8 @@
 #include <context/tools/ITools.h>
 #include <presentation/files/ExplorerViewModel.h>
 #include <presentation/menus/MainMenuVM.h>
-#include <presentation/pages/IPageManagerVmDelegate.h>
+#include <presentation/pages/PageManagerVM.h>
+#include <presentation/settings/SettingsViewModel.h>
 #include <presentation/workspace/FavouriteToolsViewModel.h>
 
 #include <deque>
@@ -85,7 +86,7 @@ public:
     // For the main menu
     std::shared_ptr<DocVM> getSelectedDocVM() const override { return documentVM(); }
     std::shared_ptr<DocNavigationVM> getDocNavigationVM() const override { return nullptr; }
-    std::shared_ptr<IViewModel> getPageManagerVM() override { return nullptr; }
+    std::shared_ptr<IViewModel> getPageManagerVM() override;
     QUuid getSelectedDocId() const override;
     std::vector<QUuid> getDocIds() const override;
     int getDocCount() const override { return _context.documents().tabbedDocs().count(); }
@@ -150,6 +151,8 @@ private:
     // IMain
     void showTabbedDocuments() override;
     void showExplorer() override;
+    void showPageManager() override;
+    void showSettings() override;
     void showWorkspace() override;
     Task<> closeAllDocuments() override;
     void showHelp() override { _showHelp(); }
@@ -166,7 +169,9 @@ private:
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
     Presentation _presentation;
     std::function<void()> _showHelp;
-    std::shared_ptr<ExplorerViewModel> _explorer; // made when first shown
+    std::shared_ptr<ExplorerViewModel> _explorer; // these are made when first shown
+    std::shared_ptr<SettingsViewModel> _settings;
+    std::shared_ptr<PageManagerVM> _pageManager; // of the document that is shown
 
     AsyncLock _documentLocker; // one change of the document after the other
     std::deque<std::shared_ptr<UserFile>> _startupQueue; // files that came while the workspace was not active

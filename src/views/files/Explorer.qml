@@ -32,6 +32,7 @@ ScreenFrame {
         x: Theme.gap
         width: ways.width
 
+        Way { objectName: "settings"; icon.name: "Settings"; text: qsTr("Settings"); command: screen.viewModel.commandShowSettings }
         Way { objectName: "help"; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: qsTr("Help"); command: screen.viewModel.commandShowHelp }
     }
     Separator { standing: true; x: ways.width + 2 * Theme.gap; height: parent.height }

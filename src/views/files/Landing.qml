@@ -41,6 +41,7 @@ Rectangle {
             width: parent.width - 2 * Theme.gap
             spacing: Theme.hair
 
+            ListItem { objectName: "settings"; width: parent.width; icon.name: "Settings"; text: qsTr("Settings"); command: screen.viewModel.commandShowSettings }
             ListItem { objectName: "help"; width: parent.width; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: qsTr("Help"); command: screen.viewModel.commandShowHelp }
         }
     }

@@ -9,9 +9,16 @@ Item {
 
     required property PageManagerVM viewModel
 
+    PanelHeader {
+        id: header
+        width: parent.width - Theme.control // the pin
+        title: qsTr("Pages")
+
+        IconButton { objectName: "showAll"; icon.name: "Fullscreen"; text: qsTr("Arrange pages"); command: panel.viewModel.commandShow }
+    }
     ThumbView {
         objectName: "thumbs"
-        anchors { fill: parent; leftMargin: Theme.gap; rightMargin: Theme.gap }
+        anchors { fill: parent; topMargin: header.height; leftMargin: Theme.gap; rightMargin: Theme.gap }
         zoom: width / 2 / 1.6
         isToolbarVisible: false
         isEditModeEnabled: false

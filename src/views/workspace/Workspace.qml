@@ -118,7 +118,7 @@ FocusScope {
         viewModel: screen.viewModel.favouriteToolsVM
     }
     ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
-    ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.overlayVM }
+    ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""; viewModel: screen.viewModel.overlayVM }
 
     DropArea {
         id: dropArea
@@ -152,6 +152,7 @@ FocusScope {
     Key { sequence: "F1"; command: screen.viewModel.commandShowHelp }
     Key { sequence: "Ctrl+T"; command: screen.viewModel.commandToggleFavourites }
     DocumentKey { sequence: "Ctrl+Shift+E"; command: screen.viewModel.commandShowShare }
+    Key { sequence: "Ctrl+,"; command: screen.viewModel.commandShowSettings }
     DocumentKey { sequence: "Ctrl+H"; command: screen.viewModel.menuVM.commandShowMarkupHistory }
     DocumentKey { sequence: "Ctrl+B"; command: screen.viewModel.menuVM.commandShowBookmarks }
     DocumentKey { sequence: "Ctrl+F"; command: screen.viewModel.menuVM.commandShowSearch }
