@@ -1,9 +1,8 @@
-#include "Fakes.h"
-
 #include <document/DataMeasure.h>
 #include <document/DocumentExtensions.h>
 #include <gtest/gtest.h>
 #include <QLocale>
+#include <support/Printing.h>
 
 namespace {
 
