@@ -1,8 +1,7 @@
-#include "PresentationFixture.h"
-
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
+#include <support/PresentationFixture.h>
 
 TEST(DialogsTest, theFirstAnswerEndsADialog)
 {
