@@ -1,9 +1,8 @@
-#include "PresentationFixture.h"
-
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
+#include <support/PresentationFixture.h>
 
 TEST(DialogsTest, theFirstAnswerEndsADialog)
 {

@@ -1,7 +1,5 @@
-#include "../presentation/PresentationFixture.h"
 #include "ViewFixture.h"
 
-#include <engine/Qpdf.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
@@ -12,6 +10,8 @@
 #include <presentation/dialogs/ViewportFormViewModel.h>
 #include <presentation/files/NewDocumentViewModel.h>
 #include <presentation/menus/DocumentOptionsViewModel.h>
+#include <support/PresentationFixture.h>
+#include <support/Qpdf.h>
 
 namespace {
 

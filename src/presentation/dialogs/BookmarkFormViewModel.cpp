@@ -13,8 +13,7 @@ void BookmarkFormViewModel::setBookmarkTitle(const QString& title)
 
 void BookmarkFormViewModel::setBookmarkPageNumber(int pageNumber)
 {
-    const auto [first, last] = std::minmax(1, _options.maxPage);
-    setProperty(_bookmarkPageNumber, std::clamp(pageNumber, first, last), {"bookmarkPageNumber"});
+    setProperty(_bookmarkPageNumber, std::clamp(pageNumber, 1, std::max(1, _options.maxPage)), {"bookmarkPageNumber"});
 }
 
 void BookmarkFormViewModel::deleteBookmark()
