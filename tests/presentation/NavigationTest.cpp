@@ -1,8 +1,9 @@
 #include "DocVMFixture.h"
 
-#include <document/DataTexts.h>
+#include <platform/FileWrapper.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <random>
+#include <support/TextPdf.h>
 
 namespace {
 
@@ -58,13 +59,6 @@ protected:
         const bool isShown = waitUntil([&] { return shown(*panel.bookmarks) == expected; });
         EXPECT_TRUE(isShown) << shown(*panel.bookmarks).toStdString();
         return isShown;
-    }
-
-    void writeText(DocVM& document, int page, const char* text)
-    {
-        const auto note = DataFreeText::createNew(document.getPage(page), text, {100, 100, 400, 200}, 12, 0xFF000000);
-        await(document.getDataEditor()->addAnnotation(note));
-        await(document.getDataEditor()->flattenAnnotations(document.getPage(page), false));
     }
 };
 
@@ -180,10 +174,10 @@ TEST_F(NavigationTest, theSelectedBookmarkFollowsThePages)
 
 TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
 {
-    DocVM& document = show(6);
-    for (const int page : {2, 5})
-        writeText(document, page, "Along the pear tree");
-    writeText(document, 4, "A plum & a pear < two plums");
+    write("cache/garden.pdf",
+        textPdf({"", "Along the pear tree", "", "A plum & a pear < two plums", "Under the pear tree", ""}));
+    const auto file = makeShared<FileWrapper>(path("cache/garden.pdf"), StorageType::External);
+    DocVM& document = show(await(context().documents().createAndSelectContextDoc("Garden", 1, file)).result);
     const auto panel = open<DocumentSearchViewModel>(document, DocNavigationVM::Search);
     EXPECT_FALSE(panel->commandSearch.isEnabled());
     const auto search = [&](const char* query) {

@@ -1,13 +1,14 @@
 #include "ViewFixture.h"
 
 #include <document/DataShapes.h>
-#include <document/DataTexts.h>
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
 #include <pdf/PdfRuduRasterizer.h>
+#include <platform/FileWrapper.h>
 #include <presentation/dialogs/MarkupFilterFormViewModel.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <QTest>
+#include <support/TextPdf.h>
 #include <viewer/DocumentViewer.h>
 
 namespace {
@@ -20,8 +21,12 @@ protected:
         [[maybe_unused]] static const bool isSet =
             (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         resize(1100, 760);
-        const PaperSize letter(PageType::USLetter);
-        document = await(context().documents().createAndSelectContextDoc("Garden plan", 12, letter, 0xFFFFFFFF)).result;
+        std::vector<QByteArray> lines(12);
+        for (const int page : {2, 3, 7, 11})
+            lines.at(page - 1) = "Nothing has ever grown in the corner under the pear tree, except for ferns.";
+        write("cache/plan.pdf", textPdf(lines));
+        const auto file = makeShared<FileWrapper>(path("cache/plan.pdf"), StorageType::External);
+        document = await(context().documents().createAndSelectContextDoc("Garden plan", 1, file)).result;
         show(*workspace);
         view().window()->requestActivate(); // shortcuts need that
         EXPECT_TRUE(QTest::qWaitForWindowActive(view().window()));
@@ -70,13 +75,6 @@ protected:
         record->setAuthor("Jana Novak");
         await(document->addAnnotation(record));
     }
-    void writeText(int page, const char* text, double bottom)
-    {
-        mark(page,
-            DataFreeText::createNew(document->getPage(page), text, {100, bottom, 500, bottom + 40}, 12, 0xFF000000));
-        await(document->flattenAnnotations(document->getPage(page), false));
-    }
-
     std::shared_ptr<ContextDoc> document;
     const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
         PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2)}, start());
@@ -86,8 +84,6 @@ protected:
 
 TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
 {
-    for (const int page : {2, 3, 7, 11})
-        writeText(page, "Nothing has ever grown in the corner under the pear tree, except for ferns.", 40);
     workspace->commandSetZoom.execute(130);
     viewer().layout()->stop();
     const double scale = viewer().displayScale();
