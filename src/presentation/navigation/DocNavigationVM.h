@@ -15,6 +15,8 @@ public:
 
     DocNavigationVM(Part search, Part markupHistory, Part bookmarks) : _parts{search, markupHistory, bookmarks} { }
 
+    int firstPart = Search; // shown as long as nobody has chosen one
+
     const std::shared_ptr<DependentCollectionSingleSelect<DocNavigationVM, IViewModelPart>> parts =
         createCollectionSingleSelect(this);
 
@@ -25,7 +27,7 @@ private:
     Task<> onActivate() override
     {
         if (parts->selectedIndex.value() < 0)
-            parts->selectedIndex.set(Search);
+            parts->selectedIndex.set(firstPart);
         return completedTask();
     }
     SingleSelectBase* partsInMarkup() const { return parts.get(); }
