@@ -46,7 +46,8 @@ protected:
     {
         QTest::keyClick(view().window(), key, Qt::ControlModifier);
         const auto found = [&] { return view().findChild<QQuickItem*>(list); };
-        const bool isShown = waitUntil([&] { return found() && found()->property("count") == rows; });
+        const auto isSlidOut = [&] { return item("panel").parentItem()->width() >= item("panel").width(); };
+        const bool isShown = waitUntil([&] { return found() && found()->property("count") == rows && isSlidOut(); });
         if (!isShown)
             throw Error(QStringLiteral("'%1' does not show %2 rows.").arg(list).arg(rows));
         return *found();
@@ -54,7 +55,6 @@ protected:
     QQuickItem& panel() { return *item("panel").property("content").value<QQuickItem*>(); }
     void takePanelPictures()
     {
-        QTest::qWait(400); // it slides out
         takePictures(panel());
         takePictures(*panel().findChild<QQuickItem*>("part")->property("content").value<QQuickItem*>());
     }

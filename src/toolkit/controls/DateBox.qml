@@ -48,7 +48,7 @@ T.Button {
         id: calendar
         objectName: "calendar"
         y: control.height + Theme.tight
-        onAboutToShow: control.shownMonth = control.value
+        onAboutToShow: control.shownMonth = control.value > control.earliest ? control.value : new Date()
 
         contentItem: Column {
             Row {
@@ -58,6 +58,23 @@ T.Button {
                 Turn { months: -12; text: qsTr("A year back") }
                 Shown { id: year; width: Theme.control; text: control.shownMonth.getFullYear() }
                 Turn { months: 12; text: qsTr("A year on") }
+            }
+            T.AbstractDayOfWeekRow {
+                id: days
+                implicitWidth: month.width
+                implicitHeight: Theme.wide
+                contentItem: Row {
+                    Repeater { model: days.source; delegate: days.delegate }
+                }
+                delegate: Label {
+                    required property string shortName
+                    width: Theme.control
+                    height: Theme.wide
+                    text: shortName
+                    muted: true
+                    font.pixelSize: Theme.caption
+                    horizontalAlignment: Text.AlignHCenter
+                }
             }
             T.AbstractMonthGrid {
                 id: month

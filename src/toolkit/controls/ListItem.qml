@@ -44,7 +44,7 @@ T.ItemDelegate {
                 text: control.text
                 textFormat: control.styled ? Text.StyledText : Text.PlainText
                 color: control.ink
-                font.weight: control.checked || control.within ? Font.DemiBold : Font.Normal
+                font.weight: (control.checked || control.within) && !control.styled ? Font.DemiBold : Font.Normal
                 wrapMode: Text.Wrap
                 maximumLineCount: 2
             }

@@ -44,9 +44,10 @@ DialogFrame {
             spacing: Theme.inset
 
             Field {
-                label: qsTr("Page, of %1").arg(dialog.viewModel.maxPage)
-                width: implicitWidth
+                label: qsTr("Page (of %1)").arg(dialog.viewModel.maxPage)
+                width: page.implicitWidth
                 NumericTextBox {
+                    id: page
                     objectName: "page"
                     from: 1
                     to: dialog.viewModel.maxPage

@@ -10,6 +10,8 @@ FocusScope {
 
     required property BookmarksViewModel viewModel
 
+    focus: true
+
     // qmllint disable unqualified
     component MenuEntry: ListItem {
         width: 232
@@ -98,7 +100,7 @@ FocusScope {
         highlightFollowsCurrentItem: false
         model: panel.viewModel.bookmarks.flattenedCollection
         onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
-        Keys.onReturnPressed: (currentItem as TreeItem)?.click()
+        Keys.onReturnPressed: panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(currentIndex))
         T.ScrollBar.vertical: ScrollBar { }
 
         // qmllint disable unqualified

@@ -10,6 +10,8 @@ FocusScope {
 
     required property MarkupHistoryViewModel viewModel
 
+    focus: true
+
     MarkupFilter { id: filter; x: Theme.inset; y: Theme.inset; width: parent.width - 2 * x; viewModel: panel.viewModel }
     ListView {
         id: list
@@ -22,7 +24,7 @@ FocusScope {
         keyNavigationEnabled: true
         highlightFollowsCurrentItem: false
         model: panel.viewModel.results
-        Keys.onReturnPressed: (currentItem as ListItem)?.click()
+        Keys.onReturnPressed: panel.viewModel.commandSelectItem.execute(panel.viewModel.results.at(currentIndex))
         T.ScrollBar.vertical: ScrollBar { }
 
         // qmllint disable unqualified

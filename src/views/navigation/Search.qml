@@ -10,6 +10,8 @@ FocusScope {
 
     required property DocumentSearchViewModel viewModel
 
+    focus: true
+
     Component.onCompleted: query.forceActiveFocus()
 
     Column {
