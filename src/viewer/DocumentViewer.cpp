@@ -563,7 +563,7 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     if (!page)
         return {};
     const auto highlight = std::make_shared<ViewerHighlight>(rectangle, ColorComponents(0, 0, 255, 77));
-    page->attach(*highlight);
+    page->attach(*highlight, rectangle.bottomLeft());
     return Subscription([highlight] { }); // the item lives as long as the handle
 }
 

@@ -2,12 +2,15 @@
 
 #include <document/DataShapes.h>
 #include <drawing/CanvasService.h>
+#include <drawing/Conversions.h>
 #include <geometry/FrameworkSettings.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <platform/FileWrapper.h>
+#include <presentation/dialogs/ImportPagesFormViewModel.h>
 #include <presentation/dialogs/MarkupFilterFormViewModel.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <QTest>
+#include <support/PresentationFixture.h>
 #include <support/TextPdf.h>
 #include <viewer/DocumentViewer.h>
 
@@ -50,6 +53,7 @@ protected:
         const bool isShown = waitUntil([&] { return found() && found()->property("count") == rows && isSlidOut(); });
         if (!isShown)
             throw Error(QStringLiteral("'%1' does not show %2 rows.").arg(list).arg(rows));
+        view().window()->grabWindow(); // by that, the rows find their places
         return *found();
     }
     QQuickItem& panel() { return *item("panel").property("content").value<QQuickItem*>(); }
@@ -75,9 +79,17 @@ protected:
         record->setAuthor("Jana Novak");
         await(document->addAnnotation(record));
     }
+    AppContext& startWithStorage()
+    {
+        auto services = this->services();
+        services.fileService = storage;
+        return start(std::move(services));
+    }
+
+    const std::shared_ptr<PickingStorage> storage = std::make_shared<PickingStorage>();
     std::shared_ptr<ContextDoc> document;
     const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
-        PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2)}, start());
+        PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2)}, startWithStorage());
 };
 
 } // namespace
@@ -99,8 +111,13 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 3; }));
     viewer().layout()->stop();
     EXPECT_EQ(viewer().displayScale(), scale);
-    const auto place = viewer().transformPagePointToDocViewPoint({300, 60}, 3);
-    EXPECT_TRUE(Rectangle2D(0, 0, viewer().width(), viewer().height()).contains(place)) << "the hit is out of sight";
+    const auto panel = std::dynamic_pointer_cast<DocumentSearchViewModel>(navigation().parts->selectedItem.value());
+    const Rectangle2D region = panel->results.at(1).region;
+    const auto place = viewer().transformPagePointToDocViewPoint(region.topRight() - Point2D(1, 1), 3);
+    EXPECT_TRUE(waitUntil([&] {
+        const QColor colour = view().window()->grabWindow().pixelColor(viewer().mapToScene(toQt(place)).toPoint());
+        return colour.blue() > colour.red() + 50;
+    })) << "the hit is not in sight, or not marked";
     takePanelPictures();
 
     viewer().forceActiveFocus();
@@ -150,6 +167,7 @@ TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
     press(row("markup", 1));
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 5; }));
     takePanelPictures();
+    takePictures(item("markupFilter"));
     const auto form = makeShared<MarkupFilterFormViewModel>(QStringList{"All authors", "Jana Novak"}, MarkupFilter());
     form->setIsDateFilterEnabled(true);
     EXPECT_TRUE(list.isVisible());
@@ -161,4 +179,26 @@ TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
     QTest::qWait(300);
     takePictures();
     press("submit");
+}
+
+TEST_F(NavigationPanelsTest, pagesOfAnotherDocumentAreChosenFromTheirPictures)
+{
+    write("cache/other.pdf", textPdf({"Beds", "Water", "Costs", "Help", "Ferns", "Pears", "Plums"}));
+    storage->pick = makeShared<FileWrapper>(path("cache/other.pdf"), StorageType::External);
+    const auto form = makeShared<ImportPagesFormViewModel>(context(), document, 2);
+    hide();
+    resize(480, 760);
+    show(*form);
+    press("pick");
+    ASSERT_TRUE(waitUntil([&] { return item("grid").property("currentItem").value<QQuickItem*>() != nullptr; }));
+    for (const int index : {1, 3, 4})
+        press(row("grid", index));
+    EXPECT_EQ(item("import").property("text"), "Copy 3 Pages");
+    QTest::qWait(500); // the pictures come
+    takePictures();
+    press("import");
+    EXPECT_TRUE(waitUntil([&] { return form->task().isDone(); }));
+    EXPECT_EQ(document->pageCount.value(), 15u);
+    hide();
+    await(form->disposeAsync());
 }

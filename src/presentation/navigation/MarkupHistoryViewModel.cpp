@@ -107,6 +107,15 @@ QString MarkupHistoryItemViewModel::dateLabel() const
     return _date ? shortDate(*_date) : QStringLiteral("(Unknown date)");
 }
 
+bool MarkupHistoryItemViewModel::isSame(const MarkupHistoryItemViewModel& other) const
+{
+    const auto valuesOf = [](const MarkupHistoryItemViewModel& item) {
+        return std::tuple(item.pageNumber(), item.markupCount(), item._type, item._color.value, item._author,
+            item._date, item.markup().id());
+    };
+    return valuesOf(*this) == valuesOf(other);
+}
+
 MarkupHistoryViewModel::MarkupHistoryViewModel(IMarkupHistoryVMDelegate& document)
     : sortOptions(orders, [](const MarkupOrder& order) { return QString::fromLatin1(order.name); }), _document(document)
 {
@@ -206,10 +215,18 @@ void MarkupHistoryViewModel::show(std::vector<Item> items)
     const MarkupOrder order = sortOptions.value();
     std::ranges::sort(items, [&](const Item& a, const Item& b) { return isBefore(*a, *b, order); });
     const int selectedPage = selectedItem() ? selectedItem()->pageNumber() : 0;
-    const auto selected = std::ranges::find(items, selectedPage, &MarkupHistoryItemViewModel::pageNumber);
-    setSelectedItem(selected == items.end() ? nullptr : *selected);
-    results.clear();
-    results.addRange(std::move(items));
+
+    // Only what differs is exchanged: the list stays where the user has scrolled it, also while somebody draws.
+    const int count = static_cast<int>(items.size());
+    if (results.count() > count)
+        results.removeRange(count, results.count() - count);
+    for (int index = 0; index < results.count(); ++index)
+        if (!results.at(index)->isSame(*items[index]))
+            results.replace(index, items[index]);
+    results.addRange({items.begin() + results.count(), items.end()});
+
+    const int selected = findIndex(results, [&](const Item& item) { return item->pageNumber() == selectedPage; });
+    setSelectedItem(selected < 0 ? nullptr : results.at(selected));
 }
 
 void MarkupHistoryViewModel::select(const Item& item)

@@ -31,6 +31,7 @@ public:
     const std::optional<QDateTime>& date() const { return _date; } // where the user is
     QString dateLabel() const;
     const IPdfMarkup& markup() const { return *_data.mostRecentMarkup; }
+    bool isSame(const MarkupHistoryItemViewModel& other) const;
 
 private:
     QVariant colorInMarkup() const { return markup::toVariant(_color); }

@@ -50,7 +50,7 @@ T.Button {
         y: control.height + Theme.tight
         onAboutToShow: control.shownMonth = control.value > control.earliest ? control.value : new Date()
 
-        contentItem: Column {
+        Column {
             Row {
                 Turn { objectName: "monthBack"; months: -1; text: qsTr("A month back") }
                 Shown { width: month.width - 4 * Theme.control - year.width; text: Qt.locale().standaloneMonthName(control.shownMonth.getMonth()) }

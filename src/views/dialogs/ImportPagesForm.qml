@@ -18,7 +18,7 @@ DialogFrame {
     ]
     asides: IconButton { objectName: "pick"; icon.name: "Open"; text: qsTr("Choose a document"); command: dialog.viewModel.commandPickDocument }
 
-    // qmllint disable unqualified
+    // qmllint disable
     ItemList {
         id: list
         objectName: "pages"
@@ -45,6 +45,6 @@ DialogFrame {
             onClicked: list.press(index)
         }
     }
-    // qmllint enable unqualified
+    // qmllint enable
     SelectionTabs { objectName: "placement"; visible: dialog.isOpen; width: parent.width; selection: dialog.viewModel.selectedPlacement }
 }

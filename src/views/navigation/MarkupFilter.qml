@@ -30,7 +30,7 @@ Column {
         x: Theme.gap
         width: parent.width - 2 * x
         visible: filter.viewModel.isFiltered
-        text: [filter.viewModel.pageFilterLabel, filter.viewModel.dateFilterLabel, filter.viewModel.authorFilterLabel].join(", ")
+        text: filter.viewModel.pageFilterLabel + ", " + filter.viewModel.dateFilterLabel + ", " + filter.viewModel.authorFilterLabel
         muted: true
         font { pixelSize: Theme.caption; weight: Font.DemiBold }
         wrapMode: Text.Wrap
