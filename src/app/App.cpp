@@ -30,6 +30,8 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
         const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
         _window.load();
         co_await booting;
+        if (_bootstrapper.hasUser())
+            co_await playSplash();
         for (const QString& path : files)
             co_await workspace().openFile(fileAt(path)); // as soon as the workspace is active
         const auto activation = workspace().activate();
@@ -43,6 +45,28 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
     }
     _bootstrapper.context().campaign().triggerUpdateCampaign();
     co_return true;
+}
+
+// What the user sees once: the news of a version, and at the very first start the way into the program. A failure there
+// does not keep them from their documents.
+Task<> App::playSplash()
+{
+    const ISettings& settings = _bootstrapper.context().settings();
+    const bool hasNews = !settings.hasSeenWhatsNew.value();
+    const bool isFirstStart = settings.timesLaunched.value() <= 1;
+    if (!hasNews && !isFirstStart)
+        co_return;
+    _window.show(*_splash);
+    try {
+        if (hasNews)
+            co_await _splash->playWhatsNew(workspace().presentation());
+        if (isFirstStart)
+            co_await _splash->playIntro(workspace().presentation());
+    } catch (const CanceledError&) {
+        throw;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
 }
 
 std::shared_ptr<UserFile> App::fileAt(const QString& path) const

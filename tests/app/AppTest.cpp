@@ -10,8 +10,10 @@ namespace {
 class FakeWindow : public IAppWindow {
 public:
     int shown = 0;
+    std::vector<SplashViewModel*> splashes;
 
     void load() override { }
+    void show(SplashViewModel& splash) override { splashes.push_back(&splash); }
     void show(WorkspaceViewModel&) override { ++shown; }
 };
 

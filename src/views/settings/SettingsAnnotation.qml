@@ -16,6 +16,12 @@ Column {
     SettingSwitch { width: parent.width; text: qsTr("Ask for a comment on marked text"); setting: page.viewModel.autoCommentTextReview }
     SettingSwitch { width: parent.width; text: qsTr("Select a shape once it is drawn"); setting: page.viewModel.autoSelectNewShape }
 
+    SettingRow {
+        width: parent.width
+        text: qsTr("What you sign with")
+        PushButton { objectName: "signatures"; text: qsTr("Your signatures"); command: page.viewModel.commandSignatures }
+    }
+
     SettingHeading { text: qsTr("Changes") }
     SettingSwitch { width: parent.width; text: qsTr("Flatten fields of forms along with annotations"); setting: page.viewModel.flattenFormFields }
     SettingRow {

@@ -1,0 +1,10 @@
+import QtQuick
+import Quillmark.Toolkit
+import Quillmark.Views
+
+NewsSlide {
+    title: "Every tool around your pen"
+    text: "The round menu opens where you write. Colours and widths are one ring further out."
+
+    TourRadialMenu { anchors.centerIn: parent; enabled: true; scale: 0.8 }
+}
