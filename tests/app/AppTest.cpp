@@ -7,13 +7,27 @@
 
 namespace {
 
+// With somebody before it who has no time for news and tours, or closes it at once.
 class FakeWindow : public IAppWindow {
 public:
     int shown = 0;
-    std::vector<SplashViewModel*> splashes;
+    bool isClosedAtOnce = false;
+    QStringList skipped;
 
     void load() override { }
-    void show(SplashViewModel& splash) override { splashes.push_back(&splash); }
+    void show(SplashViewModel& splash) override
+    {
+        QObject::connect(&splash, &SplashViewModel::whatsNewVMChanged, &splash, [this, &splash] {
+            if (!splash.whatsNewVM())
+                return;
+            skipped << "news";
+            isClosedAtOnce ? splash.cancel() : splash.whatsNewVM()->closeDialog();
+        });
+        QObject::connect(&splash, &SplashViewModel::screenChanged, &splash, [this, &splash] {
+            skipped << "intro";
+            splash.commandExit.execute();
+        });
+    }
     void show(WorkspaceViewModel&) override { ++shown; }
 };
 
@@ -65,6 +79,22 @@ TEST_F(AppTest, whateverComesFirstStartsTheProgramOnce)
     EXPECT_TRUE(settings.isForceSaveAs.value());
     await(app.onActivated("quillmark:ForceSaveAs=False"));
     EXPECT_TRUE(settings.isForceSaveAs.value()); // it was running already
+}
+
+TEST_F(AppTest, theFirstStartBeginsWithNewsAndIntro)
+{
+    await(app.onLaunched());
+    EXPECT_EQ(window.skipped, QStringList({"news", "intro"}));
+    EXPECT_EQ(window.shown, 1);
+}
+
+TEST_F(AppTest, aWindowClosedDuringTheNewsEndsTheStart)
+{
+    window.isClosedAtOnce = true;
+    EXPECT_THROW(await(app.onLaunched()), CanceledError);
+    EXPECT_THROW(await(app.launched()), CanceledError);
+    EXPECT_EQ(window.shown, 0);
+    EXPECT_FALSE(Bootstrapper::context().settings().hasSeenWhatsNew.value());
 }
 
 TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)

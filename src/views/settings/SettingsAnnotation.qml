@@ -27,13 +27,14 @@ Column {
     SettingRow {
         width: parent.width
         text: qsTr("Steps that can be undone")
-        NumericTextBox {
+        SimpleNumericTextBox { // taken when it is complete: on its way to 100, a 1 would drop the steps that are there
             objectName: "steps"
+            width: 88
             from: 1
             to: 10000
             value: page.viewModel.maxHistoryStates.value
             Accessible.name: qsTr("Steps that can be undone")
-            onValueModified: page.viewModel.maxHistoryStates.value = value
+            onValueModified: value => page.viewModel.maxHistoryStates.value = Math.round(value)
         }
     }
 }
