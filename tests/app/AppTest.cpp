@@ -95,6 +95,7 @@ TEST_F(AppTest, aWindowClosedDuringTheNewsEndsTheStart)
     EXPECT_THROW(await(app.launched()), CanceledError);
     EXPECT_EQ(window.shown, 0);
     EXPECT_FALSE(Bootstrapper::context().settings().hasSeenWhatsNew.value());
+    await(Bootstrapper::context().suspend()); // as the program does before it ends
 }
 
 TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)

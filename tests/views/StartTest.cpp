@@ -25,7 +25,7 @@ TEST_F(StartTest, theFirstStartAsksAndShowsAround)
     for (int slide = 0; slide < 3; ++slide) {
         EXPECT_FALSE(context().settings().hasSeenWhatsNew.value());
         takePictures(*item("news").property("content").value<QQuickItem*>());
-        press("next");
+        press("nextSlide");
     }
     await(news);
     EXPECT_TRUE(context().settings().hasSeenWhatsNew.value());
@@ -42,7 +42,7 @@ TEST_F(StartTest, theFirstStartAsksAndShowsAround)
             EXPECT_TRUE(waitUntil([&] { return item("hand").isEnabled(); }));
             takePictures(*item("walkthrough").property("content").value<QQuickItem*>());
         }
-        press("next");
+        press("nextStep");
     }
     EXPECT_TRUE(context().settings().userSeenWalkthrough.value());
     EXPECT_FALSE(intro.isDone());

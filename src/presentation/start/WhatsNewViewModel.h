@@ -14,7 +14,10 @@ class WhatsNewViewModel : public DialogViewModelBase {
         commandShowReleaseNotes, [this] { _presentation.context.navigation().navigate(releaseNotesLink()).forget(); })
 
 public:
-    explicit WhatsNewViewModel(Presentation& presentation) : _presentation(presentation) { }
+    explicit WhatsNewViewModel(Presentation& presentation) : _presentation(presentation)
+    {
+        commandShowReleaseNotes.setIsEnabled(!releaseNotesLink().isEmpty());
+    }
 
     QString versionInfo() const { return _presentation.context.settings().versionLastUsed().toString(); }
     const QUrl& releaseNotesLink() const { return _presentation.deployment.releaseNotes; }

@@ -32,7 +32,8 @@ DialogFrame {
             InkInput {
                 objectName: "pad"
                 anchors.fill: parent
-                data: form.viewModel.pathData
+                strokeThickness: 5
+                data: form.viewModel.pathData // qmllint disable
                 onEdited: data => form.viewModel.pathData = data
                 onWidthChanged: form.viewModel.width = width
                 onHeightChanged: form.viewModel.height = height

@@ -11,7 +11,7 @@ FocusScope {
     required property SignatureSelectionViewModel viewModel
 
     ListSelection { id: choice; items: dialog.viewModel.signatures; selectedItems: dialog.viewModel.selection }
-    ViewRegion { anchors.fill: parent; focus: visible; visible: dialog.viewModel.createSignatureVM !== null; viewModel: dialog.viewModel.createSignatureVM }
+    ViewRegion { objectName: "form"; anchors.fill: parent; focus: visible; visible: dialog.viewModel.createSignatureVM !== null; viewModel: dialog.viewModel.createSignatureVM }
 
     DialogFrame {
         anchors.fill: parent
@@ -58,7 +58,7 @@ FocusScope {
                         checked: choice.count > 0 && choice.contains(item)
                         onCheckedChanged: if (checked) list.show(Math.floor(index / 2))
                         onClicked: choice.press(index)
-                        picture: Component { PathPicture { path: entry.item.pathGeometry } }
+                        picture: Component { PathPicture { path: entry.item.pathGeometry } } // qmllint disable
                     }
                 }
                 // qmllint enable unqualified

@@ -22,6 +22,7 @@ FocusScope {
         IconPresenter { anchors.centerIn: parent; name: "Logo"; size: 36; color: Theme.ringInk }
     }
 
+    Rectangle { anchors.fill: parent; color: Theme.desk }
     FirstSheet { visible: !splash.isTouring; x: (sheet.x - width) / 2; anchors.verticalCenter: parent.verticalCenter; scale: 2; rotation: -4 }
     Surface {
         id: sheet
@@ -54,13 +55,13 @@ FocusScope {
             Emblem { }
             Heading { text: "Welcome to Quillmark" }
             Paragraph { width: parent.width; text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you." }
-            Loader { // qmllint disable unqualified
+            Loader {
                 active: splash.viewModel.accountVM !== null
                 x: -Theme.inset
                 width: parent.width + 2 * Theme.inset
                 focus: true
-                sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM }
-            } // qmllint enable unqualified
+                sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM } // qmllint disable unqualified
+            }
             Row {
                 anchors.right: parent.right
                 spacing: Theme.gap

@@ -7,7 +7,9 @@ Item {
 
     readonly property list<string> tools: ["ToolPen", "ToolTextHighlight", "ToolTextInsert", "ToolArrow", "ToolNote", "ToolSignature", "ToolEraser", "ToolPan"]
 
-    width: 252
+    property real unit: 1 // drawn smaller, not scaled: that would fray its edge
+
+    width: 252 * unit
     height: width
     states: [
         State { name: "Closed"; when: !menu.enabled },
@@ -23,31 +25,33 @@ Item {
         anchors.fill: parent
         radius: width / 2
         color: Theme.disc
-        border { width: 18; color: Theme.ring }
+        border { width: 18 * menu.unit; color: Theme.ring }
         scale: 0.2
         opacity: 0
 
+        // qmllint disable unqualified
         Repeater {
             model: menu.tools
             IconPresenter {
                 required property int index
                 required property string modelData
                 readonly property real angle: index * Math.PI / 4 - Math.PI / 2
-                x: menu.width / 2 + 74 * Math.cos(angle) - size / 2
-                y: menu.height / 2 + 74 * Math.sin(angle) - size / 2
-                size: 28
+                x: menu.width / 2 + 74 * menu.unit * Math.cos(angle) - size / 2
+                y: menu.height / 2 + 74 * menu.unit * Math.sin(angle) - size / 2
+                size: Math.round(28 * menu.unit)
                 name: modelData
                 color: Theme.discInk
             }
         }
+        // qmllint enable unqualified
     }
     Rectangle {
         id: middle
         anchors.centerIn: parent
-        width: 56
+        width: 56 * menu.unit
         height: width
         radius: width / 2
         color: Theme.discClosed
-        IconPresenter { anchors.centerIn: parent; name: "ToolPen"; size: 30; color: Theme.ringInk }
+        IconPresenter { anchors.centerIn: parent; name: "ToolPen"; size: Math.round(30 * menu.unit); color: Theme.ringInk }
     }
 }

@@ -5,12 +5,11 @@ import Quillmark.Toolkit
 Rectangle {
     id: surface
 
-    property Item innerContent: null
+    property alias innerContent: content.data
 
     color: Theme.desk
     radius: Theme.radiusPanel
     clip: true
-    onInnerContentChanged: content.children = innerContent ? [innerContent] : []
 
     Rectangle {
         anchors { horizontalCenter: parent.horizontalCenter; top: parent.top; topMargin: Theme.wide }

@@ -19,12 +19,13 @@ FocusScope {
     function itemTop(index: int): real { return index < 5 ? Theme.tight + index * 50 : rail.height - (7 - index) * 50 - Theme.tight }
 
     focus: true
-    onStepChanged: Qt.callLater(timeline.restart) // after everything that follows the step
+    onStepChanged: Qt.callLater(timeline.restart) // qmllint disable
     Component.onCompleted: timeline.start()
     Keys.onRightPressed: viewModel.commandNext.execute()
     Keys.onLeftPressed: viewModel.commandPrevious.execute()
     Keys.onEscapePressed: viewModel.commandExit.execute()
 
+    // Begins when everything has followed the new step.
     SequentialAnimation {
         id: timeline
 
@@ -58,6 +59,7 @@ FocusScope {
                 width: Theme.rail
                 height: parent.height - 2 * y
 
+                // qmllint disable unqualified
                 Repeater {
                     id: items
                     model: [
@@ -81,6 +83,7 @@ FocusScope {
                         description: modelData.text
                     }
                 }
+                // qmllint enable unqualified
             }
             InkWord { id: ink; objectName: "ink"; x: 300; y: 230 }
             TourRadialMenu { id: menu; objectName: "menu"; x: 470; y: 250; enabled: false; visible: tour.isPlaying }
@@ -123,8 +126,8 @@ FocusScope {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.wide }
         spacing: Theme.gap
         PushButton { objectName: "restart"; visible: tour.step === tour.last; text: "Once more"; command: tour.viewModel.commandRestart }
-        PushButton { objectName: "previous"; visible: tour.step < tour.last; text: "Back"; command: tour.viewModel.commandPrevious }
-        PushButton { objectName: "next"; visible: tour.step < tour.last; text: "Next"; primary: true; command: tour.viewModel.commandNext }
+        PushButton { objectName: "previousStep"; visible: tour.step < tour.last; text: "Back"; command: tour.viewModel.commandPrevious }
+        PushButton { objectName: "nextStep"; visible: tour.step < tour.last; text: "Next"; primary: true; command: tour.viewModel.commandNext }
         PushButton { objectName: "begin"; visible: tour.step === tour.last; text: "Begin"; primary: true; command: tour.viewModel.commandExit }
     }
 }

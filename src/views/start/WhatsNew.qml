@@ -15,10 +15,10 @@ DialogFrame {
     visible: slides.count > 0
     about: viewModel.versionInfo === "" ? "" : "Version " + viewModel.versionInfo
     title: "What is new"
-    asides: PushButton { objectName: "releaseNotes"; visible: dialog.viewModel.releaseNotesLink.toString() !== ""; quiet: true; text: "All changes"; command: dialog.viewModel.commandShowReleaseNotes }
+    asides: PushButton { objectName: "releaseNotes"; visible: dialog.viewModel.commandShowReleaseNotes.isEnabled; quiet: true; text: "All changes"; command: dialog.viewModel.commandShowReleaseNotes }
     buttons: [
-        PushButton { objectName: "previous"; visible: slides.count > 1; enabled: slides.currentIndex > 0; text: "Back"; onClicked: dialog.go(-1) },
-        PushButton { objectName: "next"; focus: true; text: dialog.isLast ? "Done" : "Next"; primary: true; onClicked: dialog.isLast ? dialog.viewModel.closeDialog() : dialog.go(1) }
+        PushButton { objectName: "previousSlide"; visible: slides.count > 1; enabled: slides.currentIndex > 0; text: "Back"; onClicked: dialog.go(-1) },
+        PushButton { objectName: "nextSlide"; focus: true; text: dialog.isLast ? "Done" : "Next"; primary: true; onClicked: dialog.isLast ? dialog.viewModel.closeDialog() : dialog.go(1) }
     ]
     Keys.onEscapePressed: viewModel.closeDialog()
     Component.onCompleted: if (slides.count === 0) viewModel.closeDialog()

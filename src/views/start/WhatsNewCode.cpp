@@ -5,8 +5,8 @@
 
 QList<QUrl> WhatsNewCode::slidesIn(const QString& folder)
 {
-    QStringList names = QDir(folder).entryList({QStringLiteral("*.qml")}, QDir::Files);
-    QCollator order(QLocale::c());
+    QStringList names = QDir(folder).entryList({QStringLiteral("*.qml")}, QDir::Files | QDir::CaseSensitive);
+    QCollator order(QLocale::English); // the plain locale knows no numbers
     order.setNumericMode(true);
     std::ranges::sort(names, order);
     QList<QUrl> slides;
