@@ -45,6 +45,8 @@ TEST_F(StartTest, theFirstStartAsksAndShowsAround)
         press("nextStep");
     }
     EXPECT_TRUE(context().settings().userSeenWalkthrough.value());
+    EXPECT_FALSE(splash->walkthroughVM()->commandNext.isEnabled());
+    EXPECT_FALSE(splash->walkthroughVM()->commandPrevious.isEnabled());
     EXPECT_FALSE(intro.isDone());
     press("begin");
     await(intro);

@@ -32,7 +32,13 @@ DialogFrame {
         width: parent.width - 2 * x
         height: 300
         model: code.slides
-        delegate: Loader { required property url modelData; width: ListView.view.width; height: ListView.view.height; source: modelData }
+        delegate: Loader {
+            required property url modelData
+            width: ListView.view.width
+            height: ListView.view.height
+            visible: Math.abs(x - ListView.view.contentX) < width // or its strokes are painted outside the list
+            source: modelData
+        }
     }
     Row {
         anchors.horizontalCenter: parent.horizontalCenter
