@@ -1,6 +1,7 @@
 #include "App.h"
 
 #include <framework/Delay.h>
+#include <framework/Hold.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
 
@@ -29,7 +30,7 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
     try {
         const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
         _window.load();
-        co_await booting;
+        co_await (_bootstrapper.hasUser() ? waitWithUser(booting) : booting);
         if (_bootstrapper.hasUser())
             co_await playSplash();
         for (const QString& path : files)
@@ -45,6 +46,21 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
     }
     _bootstrapper.context().campaign().triggerUpdateCampaign();
     co_return true;
+}
+
+// A start that takes its time shows that it is on its way.
+Task<> App::waitWithUser(Task<> booting)
+{
+    std::stop_source booted;
+    const Hold ending([booted]() mutable { booted.request_stop(); });
+    showSplash(booted.get_token()).forget();
+    co_await booting;
+}
+
+Task<> App::showSplash(std::stop_token booted)
+{
+    co_await delay(500ms, booted);
+    _window.show(*_splash);
 }
 
 // What the user sees once: the news of a version, and at the very first start the way into the program. A failure there

@@ -38,6 +38,8 @@ public:
 private:
     // The first files open while the window is being made. False: the program was there already.
     Task<bool> ensureAppIsLaunched(StartSwitches switches = {}, QStringList files = {});
+    Task<> waitWithUser(Task<> booting);
+    Task<> showSplash(std::stop_token booted);
     Task<> playSplash();
     std::shared_ptr<UserFile> fileAt(const QString& path) const;
     Task<> openFiles(QStringList paths, FileOpenMethod method);

@@ -1,9 +1,12 @@
 #include <App.h>
 #include <document/IPdfPage.h>
 #include <drawing/CanvasService.h>
+#include <framework/Delay.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
 #include <support/ProgramFixture.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -11,12 +14,15 @@ namespace {
 class FakeWindow : public IAppWindow {
 public:
     int shown = 0;
+    bool hasSplash = false;
     bool isClosedAtOnce = false;
     QStringList skipped;
 
     void load() override { }
     void show(SplashViewModel& splash) override
     {
+        if (std::exchange(hasSplash, true))
+            return;
         QObject::connect(&splash, &SplashViewModel::whatsNewVMChanged, &splash, [this, &splash] {
             if (!splash.whatsNewVM())
                 return;
@@ -61,9 +67,15 @@ protected:
 
     FakeWindow window;
     App app{*this, window};
+    bool isSlow = false; // the start goes on when the user has been told
 
 private:
-    Task<AppContextSettings> createServices() override { co_return services(); }
+    Task<AppContextSettings> createServices() override
+    {
+        while (isSlow && !window.hasSplash)
+            co_await delay(10ms);
+        co_return services();
+    }
 };
 
 } // namespace
@@ -85,6 +97,13 @@ TEST_F(AppTest, theFirstStartBeginsWithNewsAndIntro)
 {
     await(app.onLaunched());
     EXPECT_EQ(window.skipped, QStringList({"news", "intro"}));
+    EXPECT_EQ(window.shown, 1);
+}
+
+TEST_F(AppTest, aSlowStartShowsThatItIsOnItsWay)
+{
+    isSlow = true;
+    await(app.onLaunched());
     EXPECT_EQ(window.shown, 1);
 }
 

@@ -5,6 +5,8 @@
 Task<> SplashViewModel::playWhatsNew(Presentation& presentation)
 {
     const auto self = sharedFrom(this);
+    if (_intro.task().isDone())
+        throw CanceledError(); // the window was closed while it was loading
     const auto news = makeShared<WhatsNewViewModel>(presentation);
     setWhatsNewVM(news);
     const Hold ending([this] { setWhatsNewVM(nullptr); });
