@@ -87,6 +87,7 @@ protected:
     }
     void press(const QQuickItem& pressed)
     {
+        _desk.frame(); // rows and columns place their items with the next one
         const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
         _desk.mouseDown(centre);
         _desk.mouseUp(centre);
