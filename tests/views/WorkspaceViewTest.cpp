@@ -88,9 +88,10 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
 {
     const auto first = open(9);
     workspace->changePage(5);
-    ASSERT_TRUE(waitUntil([&] { return viewer().layout()->currentPage() == 5; }));
-    QTest::qWait(700); // it still moves
-    workspace->commandSetZoom.execute(80);
+    workspace->commandSetZoom.execute(80); // on the way there
+    workspace->changePage(4);
+    EXPECT_EQ(workspace->zoomLevelLabel(), "80 %");
+    workspace->changePage(5);
     const auto second = open(3);
     EXPECT_EQ(viewer().currentPage(), 1);
     select(*first);
@@ -140,6 +141,16 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         key(pressed, modifiers);
         EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == page; })) << pressed;
     }
+}
+
+TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
+{
+    open(3);
+    press("pages");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("showAll"); }));
+    press("showAll");
+    EXPECT_TRUE(workspace->overlayVM());
+    EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
 }
 
 TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
