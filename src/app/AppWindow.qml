@@ -18,4 +18,5 @@ Window {
     color: Theme.desk
 
     Workspace { anchors.fill: parent; viewModel: window.viewModel }
+    FocusKeeper { }
 }

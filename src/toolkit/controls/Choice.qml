@@ -7,6 +7,7 @@ T.ComboBox {
     id: control
 
     property var value // of the chosen entry, when somebody else keeps it
+    property var icons: [] // one for each entry, or none at all
 
     signal edited(var value)
 
@@ -28,7 +29,12 @@ T.ComboBox {
         showValue()
     }
 
-    contentItem: Label { text: control.displayText }
+    contentItem: Row {
+        spacing: Theme.inset
+
+        IconPresenter { id: sign; anchors.verticalCenter: parent.verticalCenter; visible: name !== ""; name: control.icons[control.currentIndex] ?? "" }
+        Label { width: parent.width - (sign.visible ? sign.width + parent.spacing : 0); height: parent.height; text: control.displayText }
+    }
     indicator: IconPresenter {
         x: control.width - width - Theme.inset
         anchors.verticalCenter: parent?.verticalCenter
@@ -44,9 +50,12 @@ T.ComboBox {
     }
 
     delegate: ListItem {
+        required property int index
         required property string modelData
 
         width: ListView.view?.width ?? implicitWidth
+        leftPadding: Theme.inset + (control.icons.length > 0 && icon.name === "" ? Theme.icon + Theme.inset : 0)
+        icon.name: control.icons[index] ?? ""
         text: modelData
         checked: ListView.isCurrentItem
     }

@@ -36,10 +36,7 @@ T.ItemDelegate {
             height: control.sheet.height
             opacity: control.lifted ? 0.15 : 1
 
-            Repeater { // lies on the desk: a small shadow
-                model: control.lifted ? 0 : 5
-                Rectangle { required property int index; anchors { fill: parent; margins: -index; topMargin: 1 - index; bottomMargin: -1 - index } radius: 2 + index; color: Theme.shade }
-            }
+            SheetShadow { anchors.fill: parent; visible: !control.lifted; elevation: 0.6; radius: 2; color: Theme.shade }
             Rectangle {
                 anchors.centerIn: parent
                 width: control.lying ? parent.height : parent.width
