@@ -1,4 +1,4 @@
-#include "Desk.h"
+#include <support/Desk.h>
 
 #include <toolkit/FocusKeeper.h>
 #include <toolkit/ViewTags.h>

@@ -1,8 +1,7 @@
-#include "Desk.h"
-
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QSignalSpy>
+#include <support/Desk.h>
 #include <toolkit/lists/ListReorder.h>
 #include <toolkit/lists/ListSelection.h>
 #include <toolkit/NumberEntry.h>
