@@ -10,13 +10,18 @@ protected:
     FocusTest()
     {
         keeper.componentComplete();
-        screen.setFlag(QQuickItem::ItemIsFocusScope);
         screen.setFocus(true);
+    }
+
+    static QQuickItem& asScope(QQuickItem& item) // while it has no children
+    {
+        item.setFlag(QQuickItem::ItemIsFocusScope);
+        return item;
     }
 
     Desk desk;
     FocusKeeper keeper{&desk.window};
-    QQuickItem& screen = desk.add({0, 0, 400, 300});
+    QQuickItem& screen = asScope(desk.add({0, 0, 400, 300}));
     QQuickItem& panel = desk.add({0, 0, 100, 300}, &screen);
     QQuickItem& field = desk.add({0, 0, 100, 40}, &panel);
 };

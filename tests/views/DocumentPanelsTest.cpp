@@ -165,6 +165,7 @@ TEST_F(DocumentPanelsTest, aNewDocumentHasEitherAColourOrAPattern)
     EXPECT_TRUE(form->isPattern());
     EXPECT_TRUE(item("patterns").isVisible());
     EXPECT_FALSE(item("colors").isVisible());
+    EXPECT_EQ(item("patterns").property("icons").toStringList().value(0), "PatternNotebookLarge");
     form->setIsLandscape(true);
     EXPECT_TRUE(item("landscape").property("checked").toBool());
     hide();

@@ -99,4 +99,11 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     press("open");
     press("history");
     EXPECT_TRUE(explorer->isHistoryActive());
+    press("blank");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("create") != nullptr; }));
+    press("create");
+    EXPECT_TRUE(waitUntil([&] {
+        const auto document = context().documents().selectedContextDoc().value();
+        return document && document->title.value() == "New Document";
+    }));
 }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Layouts
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
@@ -29,11 +30,11 @@ T.ComboBox {
         showValue()
     }
 
-    contentItem: Row {
+    contentItem: RowLayout {
         spacing: Theme.inset
 
-        IconPresenter { id: sign; anchors.verticalCenter: parent.verticalCenter; visible: name !== ""; name: control.icons[control.currentIndex] ?? "" }
-        Label { width: parent.width - (sign.visible ? sign.width + parent.spacing : 0); height: parent.height; text: control.displayText }
+        IconPresenter { visible: name !== ""; name: control.icons[control.currentIndex] ?? "" }
+        Label { Layout.fillWidth: true; text: control.displayText }
     }
     indicator: IconPresenter {
         x: control.width - width - Theme.inset
@@ -49,6 +50,7 @@ T.ComboBox {
         border { width: control.popup.visible || control.visualFocus ? 2 : 1; color: border.width > 1 ? Theme.accent : Theme.outline }
     }
 
+    // qmllint disable unqualified
     delegate: ListItem {
         required property int index
         required property string modelData
@@ -59,6 +61,7 @@ T.ComboBox {
         text: modelData
         checked: ListView.isCurrentItem
     }
+    // qmllint enable unqualified
 
     popup: Flyout {
         y: control.height + Theme.tight

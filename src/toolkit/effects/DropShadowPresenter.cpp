@@ -4,6 +4,7 @@
 #include <QPainter>
 #include <QQuickWindow>
 #include <QSGImageNode>
+#include <span>
 
 namespace {
 
@@ -11,6 +12,27 @@ namespace {
 int marginOf(double radius)
 {
     return static_cast<int>(std::ceil(2 * radius));
+}
+
+// How solid each pixel is. Without a graphics card Qt hands over no transparency: there the brightest colour counts as
+// solid, and black as nothing.
+QImage maskOf(const QImage& seen)
+{
+    if (seen.hasAlphaChannel())
+        return seen.convertToFormat(QImage::Format_Alpha8);
+    QImage mask(seen.size(), QImage::Format_Alpha8);
+    int brightest = 1;
+    for (int y = 0; y < seen.height(); ++y)
+        for (int x = 0; x < seen.width(); ++x) {
+            const QRgb pixel = seen.pixel(x, y);
+            const int brightness = std::max({qRed(pixel), qGreen(pixel), qBlue(pixel)});
+            mask.scanLine(y)[x] = uchar(brightness);
+            brightest = std::max(brightest, brightness);
+        }
+    for (int y = 0; y < mask.height(); ++y)
+        std::ranges::transform(std::span(mask.scanLine(y), std::size_t(mask.width())), mask.scanLine(y),
+            [=](uchar brightness) { return uchar(brightness * 255 / brightest); });
+    return mask;
 }
 
 QImage shadowOf(const QImage& seen, double radius, QColor color, double opacity)
@@ -94,7 +116,7 @@ void DropShadowPresenter::look()
         return update();
     }
     const auto take = [this] {
-        _seen = std::exchange(_looking, nullptr)->image().convertToFormat(QImage::Format_Alpha8);
+        _seen = maskOf(std::exchange(_looking, nullptr)->image());
         _isShadowOld = true;
         update();
         look();

@@ -165,9 +165,9 @@ FocusScope {
             } else {
                 reorder.drop()
             }
-            Qt.callLater(forget) // the item may yet hear of the same touch
+            Qt.callLater(forget) // qmllint disable
         }
-        function forget() { isOver = false }
+        function forget() { isOver = false } // later: the item may yet hear of the same touch
 
         interval: Application.styleHints.mousePressAndHoldInterval
         running: finger.isResting && !isOver
