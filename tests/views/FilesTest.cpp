@@ -99,6 +99,7 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     press("open");
     press("history");
     EXPECT_TRUE(explorer->isHistoryActive());
+    takePictures(*item("part").property("content").value<QQuickItem*>());
     press("blank");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("create") != nullptr; }));
     press("create");
