@@ -3,6 +3,7 @@
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <random>
+#include <support/Qpdf.h>
 #include <support/TextPdf.h>
 
 namespace {
@@ -170,6 +171,23 @@ TEST_F(NavigationTest, theSelectedBookmarkFollowsThePages)
         EXPECT_EQ(document.currentPage(), page);
     }
     EXPECT_TRUE(shows(*panel, "two-2(five-5) also five-5 nine-9")) << "what is selected must be in sight";
+}
+
+TEST_F(NavigationTest, aLockedDocumentShowsItsBookmarksOnceItIsOpen)
+{
+    DocVM& plain = show(3);
+    bookmark(plain, "a", 2);
+    await(plain.contextDoc()->saveScratch());
+    QFile content(plain.contextDoc()->scratch()->scratchFile()->path());
+    ASSERT_TRUE(content.open(QIODevice::ReadOnly));
+    write("cache/locked.pdf", qpdf::encrypted(content.readAll(), "secret", "owner"));
+    const auto file = makeShared<FileWrapper>(path("cache/locked.pdf"), StorageType::External);
+    DocVM& document = show(await(context().documents().createAndSelectContextDoc("Locked", 1, file)).result);
+    const auto panel = open<BookmarksViewModel>(document, DocNavigationVM::Bookmarks);
+    EXPECT_TRUE(shows(*panel, ""));
+    document.setPassword("secret");
+    document.commandUnlock.execute();
+    EXPECT_TRUE(shows(*panel, "a-2"));
 }
 
 TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
