@@ -171,6 +171,9 @@ TEST_F(NavigationTest, theSelectedBookmarkFollowsThePages)
         EXPECT_EQ(document.currentPage(), page);
     }
     EXPECT_TRUE(shows(*panel, "two-2(five-5) also five-5 nine-9")) << "what is selected must be in sight";
+    panel->commandSelect.execute(find(*panel, "also five"));
+    document.changePage(5);
+    EXPECT_EQ(panel->selectedBookmark()->name(), "also five");
 }
 
 TEST_F(NavigationTest, aLockedDocumentShowsItsBookmarksOnceItIsOpen)
@@ -219,7 +222,7 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
 
     await(document.getDataEditor()->createPages(PagesAddArgs(1, 1, PaperSize(PageType::USLetter), 0xFFFFFFFF)));
     EXPECT_EQ(row->property("pageNumber"), 5);
-    panel->commandNext.execute();
+    panel->commandFindNext.execute();
     EXPECT_EQ(document.currentPage(), 3);
     EXPECT_FALSE(panel->commandPrevious.isEnabled());
     panel->setQuery("");
