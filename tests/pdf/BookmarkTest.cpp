@@ -60,7 +60,7 @@ TEST_F(BookmarkTest, bookmarksStandWhereTheyWerePut)
 TEST_F(BookmarkTest, entriesThatLeadNowhereStayWhereTheyAre)
 {
     const auto document = documentWithPages(3);
-    const auto a = add(*document, "a", -1);
+    add(*document, "a", -1);
     const EngineHold engine = document->holdEngine();
     engine->addBookmark(QStringLiteral("address")); // not shown
     const rudu::Bookmark part = engine->addBookmark(QStringLiteral("part")); // holds a chapter
