@@ -167,6 +167,7 @@ public:
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const;
 
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
+    void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
