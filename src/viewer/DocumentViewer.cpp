@@ -469,6 +469,12 @@ void DocumentViewer::followSelection()
     _selection.reset();
     if (_selectedAnnotations && _selectedText)
         _selection = std::make_unique<DocumentViewerSelectionHelper>(*this, *_selectedAnnotations, *_selectedText);
+    Q_EMIT selectionAreaChanged();
+}
+
+QRectF DocumentViewer::selectionArea() const
+{
+    return _selection ? toQt(_selection->area()) : QRectF();
 }
 
 void DocumentViewer::selectText(std::shared_ptr<const TextSelectionArgs> selection)

@@ -79,6 +79,10 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(
         ObservableCollectionBase* selectedText READ selectedText WRITE setSelectedText NOTIFY selectedTextChanged)
 
+    // Where the selection stands in the viewer, with its handles. Empty while nobody sees it, and while it is being
+    // changed.
+    Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
+
     // The user's settings.
     VIEWER_PROPERTY(bool, useTouchToAnnotate, setUseTouchToAnnotate, false)
     VIEWER_PROPERTY(bool, animatePageTransitions, setAnimatePageTransitions, true, configureLayout())
@@ -129,6 +133,8 @@ public:
     void setSelectedAnnotations(ObservableCollectionBase* selection);
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
+
+    QRectF selectionArea() const;
 
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
@@ -183,6 +189,7 @@ public:
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
+    Q_SIGNAL void selectionAreaChanged();
 
 protected:
     void componentComplete() override;

@@ -1,68 +1,6 @@
-#include "ViewFixture.h"
+#include "WorkspaceFixture.h"
 
-#include <context/documents/IDocuments.h>
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
-#include <pdf/PdfRuduRasterizer.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
-#include <presentation/workspace/WorkspaceViewModel.h>
-#include <QTest>
-#include <viewer/DocumentViewer.h>
-
-namespace {
-
-// The workspace on a document, as somebody uses it.
-class WorkspaceViewTest : public ViewTest {
-protected:
-    WorkspaceViewTest()
-    {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
-        resize(1100, 800);
-        show(*workspace);
-        view().window()->requestActivate(); // shortcuts need that
-        EXPECT_TRUE(QTest::qWaitForWindowActive(view().window()));
-        view().forceActiveFocus();
-    }
-    ~WorkspaceViewTest() override
-    {
-        hide();
-        await(workspace->disposeAsync());
-    }
-
-    // In a tab of its own, and on screen.
-    std::shared_ptr<ContextDoc> open(quint32 pageCount)
-    {
-        const PaperSize letter(PageType::USLetter);
-        const auto document =
-            await(context().documents().createAndSelectContextDoc("New", pageCount, letter, 0xFFFFFFFF)).result;
-        wait(*document);
-        return document;
-    }
-    void select(const ContextDoc& document)
-    {
-        await(context().documents().selectDocument(document.docId));
-        wait(document);
-    }
-    void wait(const ContextDoc& document)
-    {
-        ASSERT_TRUE(waitUntil([&] { return document.view() && viewer().layout(); }));
-        EXPECT_EQ(document.view(), &viewer());
-    }
-    DocumentViewer& viewer() { return dynamic_cast<DocumentViewer&>(item("viewer")); }
-    void key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(view().window(), key, modifiers); }
-    void type(const char* text)
-    {
-        for (const char* letter = text; *letter; ++letter)
-            QTest::keyClick(view().window(), *letter);
-        key(Qt::Key_Return);
-    }
-
-    const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
-        PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2)}, start());
-};
-
-} // namespace
 
 TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
 {

@@ -26,6 +26,8 @@ FocusScope {
         doubleTapAction: view.viewModel.doubleTapAction.value
     }
 
+    SelectionMenu { anchors.fill: parent; viewModel: view.viewModel.selectionMenuVM; selection: pages.selectionArea }
+
     // qmllint disable unqualified
     Loader {
         objectName: "loading"
