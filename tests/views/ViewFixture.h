@@ -1,10 +1,9 @@
 #pragma once
 
-#include "../context/ProgramFixture.h"
-#include "../toolkit/Look.h"
-
 #include <framework/ViewModelBase.h>
 #include <QtQml/qqmlextensionplugin.h>
+#include <support/Look.h>
+#include <support/ProgramFixture.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
@@ -91,6 +90,7 @@ protected:
     void layOut() { _desk.window.grabWindow(); }
     void press(const QQuickItem& pressed)
     {
+        _desk.frame(); // rows and columns place their items with the next one
         const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
         _desk.mouseDown(centre);
         _desk.mouseUp(centre);

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "../context/ProgramFixture.h"
-
 #include <context/documents/IDocuments.h>
 #include <context/settings/ISettings.h>
 #include <document/DataShapes.h>
@@ -10,6 +8,7 @@
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
 #include <presentation/Presentation.h>
+#include <support/ProgramFixture.h>
 
 class FakeClipboard : public IClipboardService {
 public:
@@ -58,6 +57,7 @@ private:
     void showWorkspace() override { }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }
+    void showWalkthrough() override { }
     Task<> openFilesBrowser() override { return completedTask(); }
 
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
