@@ -1,4 +1,4 @@
-#include "../pdf/Poppler.h"
+#include <support/Poppler.h>
 #include "ToolFixture.h"
 
 #include <document/DataShapes.h>

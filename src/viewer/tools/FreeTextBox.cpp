@@ -78,10 +78,7 @@ Task<> FreeTextBox::write()
     if (!_text.trimmed().isEmpty()) {
         const auto record = DataFreeText::createNew(_page->page(), _text, textBounds(), _tool->thickness.value(),
             _tool->color.value().withOpacity(_tool->opacity.value()));
-        const auto preview = std::make_shared<DocumentViewerVectorLayer>();
-        _page->attach(preview, false);
-        preview->show(*record);
-        preview->commit(record->id());
+        const auto preview = _page->preview(*record);
         try {
             co_await _document->addAnnotation(record);
         } catch (const std::exception&) {

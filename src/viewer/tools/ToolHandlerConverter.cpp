@@ -1,6 +1,7 @@
 #include <viewer/tools/ToolHandlerConverter.h>
 
 #include <framework/Failures.h>
+#include <viewer/tools/BookmarkTool.h>
 #include <viewer/tools/CalibrationTool.h>
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/LaserInkTool.h>
@@ -76,6 +77,8 @@ std::shared_ptr<IDocumentHandler> ToolHandlerConverter::convert(const std::share
         return std::make_shared<TextInsertTool>(_context, tool);
     case ToolType::NoteInsert:
         return std::make_shared<NoteInsertTool>(_context);
+    case ToolType::Bookmark:
+        return std::make_shared<BookmarkTool>(_context);
     case ToolType::TextSelect:
         return std::make_shared<TextSelectTool>(_context);
     case ToolType::TextHighlight:

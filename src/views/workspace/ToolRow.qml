@@ -122,6 +122,7 @@ Surface {
                     Row {
                         ToolButton { type: ToolType.TextInsert; icon.name: "ToolTextInsert"; text: qsTr("Text") }
                         ToolButton { type: ToolType.NoteInsert; icon.name: "ToolNote"; text: qsTr("Note") }
+                        ToolButton { type: ToolType.Bookmark; icon.name: "Bookmark"; text: qsTr("Bookmark") }
                         ToolButton { type: ToolType.LaserPen; icon.name: "ToolLaserPen"; text: qsTr("Laser pointer") }
                     }
                     Group { text: qsTr("Measure") }
