@@ -22,4 +22,5 @@ Window {
     Loader { anchors.fill: parent; active: window.splash && !window.workspace; sourceComponent: Splash { viewModel: window.splash } }
     Loader { anchors.fill: parent; active: window.workspace; focus: true; sourceComponent: Workspace { viewModel: window.workspace } }
     // qmllint enable unqualified
+    FocusKeeper { }
 }

@@ -14,6 +14,8 @@ class DocumentCache;
 class DocumentFormLayer;
 class DocumentViewerSelectionHelper;
 class IAppContext;
+class IModalService;
+class IPageEditor;
 class IPdfRasterizer;
 class IPdfWidget;
 class IStrokeGuide;
@@ -146,6 +148,9 @@ public:
 
     // Through it the user hears of what has failed.
     void setContext(IAppContext* context) { _context = context; }
+    // Shows the dialogs that tools ask with. Null: they ask nothing, and do nothing.
+    IModalService* modal() const { return _modal; }
+    void setModal(IModalService* modal) { _modal = modal; }
     // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
     void tellFailure(const QString& consequence) const;
 
@@ -174,6 +179,9 @@ public:
 
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     Task<> finishOpenEditors() override;
+    // Keeps what is being typed on a page, until it says that it is done.
+    void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
+    void drop(const IPageEditor& editor);
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
 
@@ -243,6 +251,8 @@ private:
     std::unique_ptr<DocumentViewerSelectionHelper> _selection;
     std::unique_ptr<DocumentFormLayer> _forms;
     IAppContext* _context = nullptr;
+    IModalService* _modal = nullptr;
+    std::vector<std::shared_ptr<IPageEditor>> _editors;
     std::weak_ptr<IStrokeGuide> _guide;
     ViewerInput _input{*this};
     RotationWheel _wheel;

@@ -1,6 +1,7 @@
 #include "ViewFixture.h"
 
 #include <presentation/settings/SettingsViewModel.h>
+#include <presentation/settings/TouchVM.h>
 #include <support/PresentationFixture.h>
 
 namespace {
@@ -31,6 +32,12 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     press("save");
     hide();
     await(screen->disposeAsync());
+
+    const auto touch = makeShared<TouchVM>(presentation); // only where there is a touch screen
+    show(*touch);
+    takePictures();
+    hide();
+    await(touch->disposeAsync());
 }
 
 TEST_F(SettingsViewTest, theDepthOfTheHistoryChangesWhenItIsComplete)

@@ -4,13 +4,13 @@
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/selection/SelectionColors.h>
 #include <viewer/surface/ViewerHighlight.h>
 #include <viewer/ViewerItems.h>
 
 namespace {
 
 constexpr double gripSize = 25; // view pixels
-constexpr ColorComponents selectedTextColor = 0x4D3AA6A0;
 constexpr ColorComponents dropColor = 0x40B0C4DE;
 
 } // namespace

@@ -7,10 +7,7 @@ Item {
     implicitWidth: 240
     implicitHeight: 340
 
-    Repeater { // a small shadow
-        model: 5
-        Rectangle { required property int index; anchors { fill: parent; margins: -index; topMargin: 1 - index; bottomMargin: -1 - index } radius: 2 + index; color: Theme.shade }
-    }
+    SheetShadow { anchors.fill: parent; elevation: 0.6; radius: 2; color: Theme.shade }
     Rectangle { anchors.fill: parent; color: Theme.paper }
     InkWord { x: 44; y: 90 }
 }

@@ -23,6 +23,7 @@ Surface {
         checked: tools.document?.tool.type === type
         command: tools.viewModel.commandSelectTool
         commandParameter: type
+        onClicked: toolSheet.close()
     }
     component LayoutButton: Action {
         required property int mode
@@ -86,5 +87,59 @@ Surface {
         ToolButton { type: ToolType.Pen1; icon.name: "ToolPen"; text: qsTr("Pen") }
         ToolButton { type: ToolType.Pen2; icon.name: "ToolTextHighlight"; text: qsTr("Pen 2") }
         ToolButton { type: ToolType.Eraser; icon.name: "ToolEraser"; text: qsTr("Eraser") }
+        Action {
+            icon.name: "More"
+            text: qsTr("More tools")
+            checked: toolSheet.visible
+            onClicked: toolSheet.visible ? toolSheet.close() : toolSheet.open()
+
+            Flyout {
+                id: toolSheet
+                y: parent.height + Theme.inset
+                padding: Theme.inset
+
+                contentItem: Column {
+                    spacing: Theme.gap
+
+                    Group { text: qsTr("Mark text") }
+                    Row {
+                        ToolButton { type: ToolType.TextHighlight; icon.name: "ToolTextHighlight"; text: qsTr("Highlight") }
+                        ToolButton { type: ToolType.TextUnderline; icon.name: "ToolTextUnderline"; text: qsTr("Underline") }
+                        ToolButton { type: ToolType.TextStrikeout; icon.name: "ToolTextStrikeout"; text: qsTr("Strike out") }
+                        ToolButton { type: ToolType.TextSquiggly; icon.name: "ToolTextSquiggly"; text: qsTr("Squiggly line") }
+                        ToolButton { type: ToolType.TextReviewEraser; icon.name: "ToolTextReviewRemove"; text: qsTr("Remove marks") }
+                    }
+                    Group { text: qsTr("Draw") }
+                    Row {
+                        ToolButton { type: ToolType.ShapeLine; icon.name: "ToolLine"; text: qsTr("Line") }
+                        ToolButton { type: ToolType.ShapeArrow; icon.name: "ToolArrow"; text: qsTr("Arrow") }
+                        ToolButton { type: ToolType.ShapeRectangle; icon.name: "ToolRectangle"; text: qsTr("Rectangle") }
+                        ToolButton { type: ToolType.ShapeEllipse; icon.name: "ToolEllipse"; text: qsTr("Ellipse") }
+                        ToolButton { type: ToolType.ShapePolygon; icon.name: "ToolPolygon"; text: qsTr("Polygon") }
+                        ToolButton { type: ToolType.ShapeRectangleCloud; icon.name: "ToolRectangleCloud"; text: qsTr("Cloud") }
+                    }
+                    Group { text: qsTr("Write and point") }
+                    Row {
+                        ToolButton { type: ToolType.TextInsert; icon.name: "ToolTextInsert"; text: qsTr("Text") }
+                        ToolButton { type: ToolType.NoteInsert; icon.name: "ToolNote"; text: qsTr("Note") }
+                        ToolButton { type: ToolType.Bookmark; icon.name: "Bookmark"; text: qsTr("Bookmark") }
+                        ToolButton { type: ToolType.LaserPen; icon.name: "ToolLaserPen"; text: qsTr("Laser pointer") }
+                    }
+                    Group { text: qsTr("Measure") }
+                    Row {
+                        ToolButton { type: ToolType.MeasureLinear; icon.name: "ToolDistance"; text: qsTr("Distance") }
+                        ToolButton { type: ToolType.MeasureAreaRectangle; icon.name: "ToolAreaRectangle"; text: qsTr("Rectangular area") }
+                        ToolButton { type: ToolType.MeasureAreaPolygon; icon.name: "ToolAreaPolygon"; text: qsTr("Area") }
+                        ToolButton { type: ToolType.MeasureCalibration; icon.name: "ToolCalibrate"; text: qsTr("Set the scale") }
+                    }
+                    Group { text: qsTr("Select") }
+                    Row {
+                        ToolButton { type: ToolType.GroupSelect; icon.name: "ToolArrowSelect"; text: qsTr("By a rectangle") }
+                        ToolButton { type: ToolType.LineSelect; icon.name: "ToolLineSelect"; text: qsTr("By a line") }
+                        ToolButton { type: ToolType.TextSelect; icon.name: "ToolTextSelect"; text: qsTr("Text") }
+                    }
+                }
+            }
+        }
     }
 }
