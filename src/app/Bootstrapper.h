@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/AppContext.h>
+#include <platform/RadialService.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
 // What a start argument "quillmark:…" changes. It is no address that others could open.
@@ -31,6 +32,7 @@ public:
 private:
     virtual Task<AppContextSettings> createServices();
     virtual PresentationServices createPresentationServices(const AppContextSettings& services);
+    static std::shared_ptr<RadialService> createRadialService();
     void applyDeployment();
 
     const Answers _answers;

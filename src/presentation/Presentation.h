@@ -5,6 +5,8 @@
 #include <services/ICameraService.h>
 #include <services/IClipboardService.h>
 #include <services/IFileService.h>
+#include <services/IRadialService.h>
+#include <services/IWheelMenu.h>
 
 // The services of the desktop that view models use themselves.
 struct PresentationServices {
@@ -13,6 +15,8 @@ struct PresentationServices {
     std::shared_ptr<IClipboardService> clipboard;
     std::shared_ptr<IPdfRasterizer> rasterizer; // for all pages on screen
     std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // for what the desktop names by its path
+    std::shared_ptr<IRadialService> radial = {}; // the wheel beside the keyboard; null: none
+    std::shared_ptr<IWheelMenu> wheelMenu = {};
 };
 
 // What all view models share. The workspace makes it and hands it down; it outlives them all.

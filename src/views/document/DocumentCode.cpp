@@ -103,6 +103,7 @@ void DocumentCode::link()
         return;
     _viewer->switchTo(_viewModel->contextDoc());
     _viewer->setRasterizer(_viewModel->presentation().rasterizer);
+    _viewer->setRadialService(_viewModel->presentation().radial);
     _viewer->setScaleRange(DocVM::scaleRange());
     _viewer->setSelectedAnnotations(&_viewModel->selectedElements);
     _viewer->setSelectedText(&_viewModel->selectedText);
