@@ -32,30 +32,6 @@ std::optional<bool> parseSwitch(const QString& argument, const QString& name)
     return std::nullopt;
 }
 
-// What the wheel can turn. The numbers are what the program's parts ask for.
-struct WheelEntry {
-    int type;
-    const char* icon;
-    double resolutionInDegrees; // of one step
-};
-constexpr WheelEntry wheelEntries[] = {
-    {1, "Protractor", 1},
-    {2, "Opacity", 5},
-    {3, "Stroke", 5},
-    {4, "PatternGridLarge", 20},
-    {5, "RotateRight", 5},
-};
-
-std::shared_ptr<RadialServiceItem> createWheelEntry(int type, const QString& label)
-{
-    const auto* const entry = std::ranges::find(wheelEntries, type, &WheelEntry::type);
-    if (entry == std::end(wheelEntries))
-        throw ArgumentOutOfRangeError(
-            QStringLiteral("type"), QStringLiteral("The wheel has no such entry."), QString::number(type));
-    return std::make_shared<RadialServiceItem>(
-        label, QString::fromLatin1(entry->icon), Angle::fromDegrees(entry->resolutionInDegrees));
-}
-
 // What whoever installs the program has written for all of its users; empty without such a file.
 QJsonObject readDeployment()
 {
@@ -113,7 +89,7 @@ std::shared_ptr<RadialService> Bootstrapper::createRadialService()
 {
     return std::make_shared<RadialService>(
         std::vector<std::shared_ptr<IWheelDevice>>{std::make_shared<WheelDevices>(), std::make_shared<WheelKeys>()},
-        createWheelEntry);
+        RadialServiceItem::create);
 }
 
 PresentationServices Bootstrapper::createPresentationServices(const AppContextSettings& services)

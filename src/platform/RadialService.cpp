@@ -4,6 +4,20 @@ using namespace std::chrono_literals;
 
 namespace {
 
+// What the wheel can turn, by the numbers under which the program's parts ask for it.
+struct ItemKind {
+    int type;
+    const char* icon;
+    double resolutionInDegrees; // of one step
+};
+constexpr ItemKind kinds[] = {
+    {1, "Protractor", 1},
+    {2, "Opacity", 5},
+    {3, "Stroke", 5},
+    {4, "PatternGridLarge", 20},
+    {5, "RotateRight", 5},
+};
+
 Angle checked(Angle resolution)
 {
     if (!(resolution.radians > 0))
@@ -17,6 +31,16 @@ Angle checked(Angle resolution)
 RadialServiceItem::RadialServiceItem(QString label, QString icon, Angle resolution)
     : _label(std::move(label)), _icon(std::move(icon)), _resolution(checked(resolution))
 {
+}
+
+std::shared_ptr<RadialServiceItem> RadialServiceItem::create(int type, const QString& label)
+{
+    const auto* const kind = std::ranges::find(kinds, type, &ItemKind::type);
+    if (kind == std::end(kinds))
+        throw ArgumentOutOfRangeError(
+            QStringLiteral("type"), QStringLiteral("The wheel has no such entry."), QString::number(type));
+    return std::make_shared<RadialServiceItem>(
+        label, QString::fromLatin1(kind->icon), Angle::fromDegrees(kind->resolutionInDegrees));
 }
 
 RadialService::RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices, ItemFactory itemFactory)

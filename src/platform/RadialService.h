@@ -15,6 +15,9 @@ public:
     // The icon is one of the kit's.
     RadialServiceItem(QString label, QString icon, Angle resolution);
 
+    // Fails for a type that there is not.
+    static std::shared_ptr<RadialServiceItem> create(int type, const QString& label);
+
     QString label() const override { return _label; }
     const QString& icon() const { return _icon; }
     Angle resolution() const override { return _resolution; }

@@ -1,5 +1,6 @@
 #include <radial/dial/PageMeasure.h>
 
+#include <document/ElementChangeArgs.h>
 #include <document/IPdfPage.h>
 #include <framework/UiEvents.h>
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/Event.h>
 #include <geometry/Line2D.h>
 #include <viewer/IStrokeGuide.h>
 

@@ -352,5 +352,7 @@ double RadialMenuCode::currentValue() const
 {
     if (!_currentTool)
         return 0;
-    return page() == RadialPage::OpacityMenu ? _currentTool->opacity.value() * 100 : _currentTool->thickness.value();
+    if (page() == RadialPage::OpacityMenu)
+        return _currentTool->opacity.value() * 100;
+    return _currentTool->thickness.value();
 }

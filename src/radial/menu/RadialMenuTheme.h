@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QColor>
+#include <QObject>
 #include <QtQml/qqmlregistration.h>
 
 class IAppContext;
