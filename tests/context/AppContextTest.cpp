@@ -1,7 +1,3 @@
-#include "ProgramFixture.h"
-
-#include "../engine/Qpdf.h"
-
 #include <csignal>
 #include <document/DataShapes.h>
 #include <document/IPdfPage.h>
@@ -14,6 +10,8 @@
 #include <platform/FileWrapper.h>
 #include <QImage>
 #include <QRandomGenerator>
+#include <support/ProgramFixture.h>
+#include <support/Qpdf.h>
 #include <unistd.h>
 
 namespace {

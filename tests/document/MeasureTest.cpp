@@ -1,10 +1,9 @@
-#include "Fakes.h"
-
 #include <document/DataMeasure.h>
 #include <document/DocumentExtensions.h>
 #include <document/PageCalibration.h>
 #include <gtest/gtest.h>
 #include <QLocale>
+#include <support/Printing.h>
 
 namespace {
 
