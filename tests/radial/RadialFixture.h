@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../context/ProgramFixture.h"
+#include <support/ProgramFixture.h>
 
 #include <context/documents/IDocuments.h>
 #include <context/settings/ISettings.h>

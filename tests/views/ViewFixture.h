@@ -92,6 +92,7 @@ protected:
         _desk.mouseUp(centre);
     }
     void press(const char* name) { press(item(name)); }
+    Desk& desk() { return _desk; }
 
 private:
     QQmlEngine _engine;
