@@ -82,7 +82,10 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
         await(context().tools().addFavourite(ToolType::Eraser));
         const auto signature = std::make_shared<Signature>();
         signature->path.stroke = color;
-        await(context().tools().addSignature(signature));
+        try {
+            await(context().tools().addSignature(signature));
+        } catch (const StorageError&) { // signatures are on the disk, or there are none
+        }
     };
     start();
     write("data/Plans/a.pdf", "any file");
@@ -259,8 +262,9 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
         await(context().files().open(file));
         const auto doc = context().documents().selectedContextDoc().value();
         std::vector<Clock::time_point> strokes;
+        const auto isOld = [&](auto time) { return Clock::now() - time > std::chrono::seconds(2); };
         const auto end = Clock::now() + std::chrono::seconds(number("QUILLMARK_SECONDS", 3));
-        while (Clock::now() < end) {
+        while (Clock::now() < end || std::ranges::none_of(strokes, isOld)) {
             const auto stroke = std::make_shared<DataPath>();
             stroke->setPage(doc->getPage(1));
             stroke->setBounds({10, 10, 50, 50});
@@ -269,7 +273,6 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
             strokes.push_back(Clock::now());
             await(delay(std::chrono::milliseconds(100)));
         }
-        const auto isOld = [&](auto time) { return Clock::now() - time > std::chrono::seconds(2); };
         write("data/strokes", QByteArray::number(qint64(std::ranges::count_if(strokes, isOld))));
         ::kill(::getpid(), SIGKILL);
     }
