@@ -9,6 +9,7 @@ FocusScope {
     id: view
 
     required property DocVM viewModel
+    readonly property alias viewer: pages
 
     focus: true
     Keys.onPressed: event => event.accepted = code.pressKey(event.key, event.modifiers)

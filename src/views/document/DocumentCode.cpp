@@ -109,6 +109,7 @@ void DocumentCode::link()
     _viewer->setSelector(_selector.get());
     _viewer->setRasterizer(_viewModel->presentation().rasterizer);
     _viewer->setModal(&_viewModel->presentation().main.modal());
+    _viewer->setRadialService(_viewModel->presentation().radial);
     _viewer->setScaleRange(DocVM::scaleRange());
     _viewer->setSelectedAnnotations(&_viewModel->selectedElements);
     _viewer->setSelectedText(&_viewModel->selectedText);
