@@ -18,9 +18,12 @@ public:
     Point2D offset() const final { return _offset; }
     QString title() const final { return _title; }
 
+    // The one that a new bookmark follows, whatever its index; null: the index tells.
+    const std::shared_ptr<IPdfBookmark>& previous() const { return _previous; }
     const std::shared_ptr<IPdfBookmark>& associatedBookmark() const { return _associatedBookmark; }
 
     void setParent(std::shared_ptr<IPdfBookmark> parent) { _parent = std::move(parent); }
+    void setPrevious(std::shared_ptr<IPdfBookmark> sibling) { _previous = std::move(sibling); }
     void setIndex(int index) { _index = index; }
     void setTargetPage(std::shared_ptr<IPdfPage> page) { _targetPage = std::move(page); }
     void setFitMode(PageFitMode mode) { _fitMode = mode; }
@@ -30,6 +33,7 @@ public:
 
 private:
     std::shared_ptr<IPdfBookmark> _parent;
+    std::shared_ptr<IPdfBookmark> _previous;
     int _index = 0;
     std::shared_ptr<IPdfPage> _targetPage;
     PageFitMode _fitMode = PageFitMode::FitPage;

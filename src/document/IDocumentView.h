@@ -12,6 +12,9 @@ public:
     // The highlight stays as long as the handle.
     virtual Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) = 0;
 
+    // Scrolls to that place of a page if it does not show it yet; the zoom stays.
+    virtual void showRegion(quint32 pageNumber, const Rectangle2D& region) = 0;
+
     // What is being typed goes into the document, as if the reader had left the field. Done when it is there; a failure
     // leaves the editor open. A view in which nobody types has nothing to do.
     virtual Task<> finishOpenEditors() { return completedTask(); }

@@ -72,7 +72,7 @@ private:
 
 // One hit of a text search.
 struct DocumentSearchResult {
-    quint32 page = 0; // its number
+    std::shared_ptr<IPdfPage> page; // and no number: others may come and go
     QString result; // the matched text
     QString ambientContent; // the text around it
     Rectangle2D region;

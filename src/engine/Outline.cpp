@@ -128,6 +128,17 @@ QString Action::uri() const
     return type() == Type::Uri ? QString::fromUtf8(_action.find("URI").asBytes().value_or(QByteArray())) : QString();
 }
 
+int Bookmark::number() const
+{
+    const inner::ReadLock lock(*_dictionary.document());
+    return inner::numberOf(inner::raw(_dictionary));
+}
+
+bool Bookmark::hasChildren() const
+{
+    return _dictionary.find("First").isDict();
+}
+
 QString Bookmark::title() const
 {
     return _dictionary.find("Title").asText().value_or(QString());
@@ -159,6 +170,11 @@ void Bookmark::setAction(const Action& action)
 void Bookmark::setTargetPage(const Page& page)
 {
     const inner::EditLock lock(*_dictionary.document());
+    if (!page) {
+        _dictionary.erase("A");
+        _dictionary.erase("Dest");
+        return;
+    }
     // An array of its own: others may lead to the old place by the same name.
     const Obj old = action().destination().obj();
     Obj array = page.obj().document()->createObject(NewArray());

@@ -53,13 +53,15 @@ public:
 
     bool isValid() const { return _dictionary.isDict(); }
     Obj obj() const { return _dictionary; }
+    int number() const; // of its object in the file; 0 for one that stands inside another object
+    bool hasChildren() const;
 
     QString title() const;
     void setTitle(const QString& title);
     void setColor(const Color& color);
     Action action() const;
     void setAction(const Action& action);
-    void setTargetPage(const Page& page); // shown as the old one was
+    void setTargetPage(const Page& page); // shown as the old one was; an invalid one: it leads nowhere
 
     void remove(); // with everything below it
 

@@ -24,17 +24,19 @@ PageFitMode fitModeOf(rudu::Destination::Fit fit)
 
 } // namespace
 
-PdfRuduBookmark::Ptr PdfRuduBookmark::tryCreate(
+PdfRuduBookmark::Values PdfRuduBookmark::read(
     const rudu::Bookmark& bookmark, int index, std::shared_ptr<IPdfBookmark> parent, const PdfRuduDocument& document)
 {
     const rudu::Destination destination = bookmark.action().destination();
-    if (!destination.isValid())
+    if (!destination.isValid() && !bookmark.hasChildren())
         return nullptr;
-    const auto page = document.livePage(quint32(destination.page().number()));
     const auto values = std::make_shared<DataBookmark>();
     values->setParent(std::move(parent));
     values->setIndex(index);
     values->setTitle(bookmark.title());
+    if (!destination.isValid())
+        return values;
+    const auto page = document.livePage(quint32(destination.page().number()));
     values->setTargetPage(page);
     values->setFitMode(fitModeOf(destination.fit()));
     if (values->fitMode() == PageFitMode::Zoom) {
@@ -46,16 +48,17 @@ PdfRuduBookmark::Ptr PdfRuduBookmark::tryCreate(
         values->setOffset(Point2D(numberAt(2, visible.minX()), numberAt(3, visible.maxY())).fitIn(visible));
         values->setScale(std::max(0.0, numberAt(4, 0)));
     }
-    return Ptr(new PdfRuduBookmark(bookmark, values));
+    return values;
 }
 
 void PdfRuduBookmark::update(const DataBookmark& data)
 {
     const auto page = std::dynamic_pointer_cast<PdfRuduPage>(data.targetPage());
-    Guard::isTrue(page != nullptr, QStringLiteral("A bookmark leads to a page of its document."), "data");
+    Guard::isTrue(page || !data.targetPage(), QStringLiteral("A bookmark leads to a page of its document."), "data");
     rudu::Bookmark bookmark = ruduBookmark();
     bookmark.setTitle(data.title());
-    bookmark.setTargetPage(page->ruduPage());
+    if (page || targetPage()) // else it may still do something that this program does not know
+        bookmark.setTargetPage(page ? page->ruduPage() : rudu::Page());
     auto values = std::make_shared<DataBookmark>(*_values.get());
     values->setTitle(data.title());
     values->setTargetPage(page);

@@ -7,14 +7,20 @@
 
 class PdfRuduDocument;
 
-// An entry of the outline in the file.
+// An entry of the outline in the file. The document has one object for each entry, so they are the same as long as
+// somebody holds them.
 class PdfRuduBookmark : public PdfRuduObjectBase, public virtual IPdfBookmark {
 public:
-    using Ptr = std::shared_ptr<PdfRuduBookmark>;
+    using Values = std::shared_ptr<const DataBookmark>;
 
-    // While the engine is held. Null for a bookmark that leads to no page of the document.
-    static Ptr tryCreate(const rudu::Bookmark& bookmark, int index, std::shared_ptr<IPdfBookmark> parent,
+    // What the file says, while the engine is held. Null for an entry that neither leads to a page nor has others
+    // below.
+    static Values read(const rudu::Bookmark& bookmark, int index, std::shared_ptr<IPdfBookmark> parent,
         const PdfRuduDocument& document);
+    PdfRuduBookmark(const rudu::Bookmark& bookmark, Values values)
+        : PdfRuduObjectBase(bookmark.obj()), _values(std::move(values))
+    {
+    }
 
     PdfObjectType objectType() const final { return PdfObjectType::Bookmark; }
     std::shared_ptr<IPdfBookmark> parent() const final { return _values.get()->parent(); }
@@ -26,13 +32,9 @@ public:
     QString title() const final { return _values.get()->title(); }
 
     rudu::Bookmark ruduBookmark() const { return rudu::Bookmark(ruduObject()); }
+    void setValues(Values values) { _values.set(std::move(values)); }
     void update(const DataBookmark& data); // title and page, while the engine is held
 
 private:
-    PdfRuduBookmark(const rudu::Bookmark& bookmark, std::shared_ptr<const DataBookmark> values)
-        : PdfRuduObjectBase(bookmark.obj()), _values(std::move(values))
-    {
-    }
-
     Published<const DataBookmark> _values;
 };

@@ -4,6 +4,7 @@
 #include <document/IPdfDocument.h>
 #include <framework/AsyncLock.h>
 #include <geometry/PaperSize.h>
+#include <map>
 #include <pdf/EngineHold.h>
 #include <pdf/Published.h>
 #include <source_location>
@@ -11,6 +12,7 @@
 class DocumentChanges;
 class IPrintManager;
 class PageCache;
+class PdfRuduBookmark;
 class PdfRuduPage;
 
 // An open PDF document on the engine. Each group of its operations has a file of its own: PdfRuduDocumentPages.cpp, …
@@ -155,6 +157,9 @@ private:
         rudu::PDFDoc& engine, quint32 number, const std::vector<rudu::Page>& newPages, DocumentChanges& changes);
     void insertPages(rudu::PDFDoc& engine, quint32 number, const std::vector<std::shared_ptr<PdfRuduPage>>& newPages,
         DocumentChanges& changes);
+    // The object of an entry of the outline, with what the file says now. Null for one that leads nowhere.
+    std::shared_ptr<IPdfBookmark> bookmarkOf(
+        const rudu::Bookmark& entry, int index, const std::shared_ptr<IPdfBookmark>& parent);
 
     const std::shared_ptr<IPrintManager> _printManager;
     const bool _isPasswordProtected;
@@ -163,6 +168,7 @@ private:
     std::atomic<bool> _hasLostPages = false;
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the password was given
+    std::map<int, std::weak_ptr<PdfRuduBookmark>> _bookmarks; // by their numbers in the file; guarded by the engine
     std::atomic<bool> _isInitialized = false;
     Published<const Info> _info;
     Published<IFile> _file; // null for a document that was never saved

@@ -1,5 +1,6 @@
 #include <pdf/PdfRuduDocument.h>
 
+#include <algorithm>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduBookmark.h>
 #include <pdf/PdfRuduPage.h>
@@ -31,6 +32,17 @@ rudu::Bookmark removedEntry(const rudu::PDFDoc& engine, const std::shared_ptr<IP
     return entry.obj().find("Parent").isDict() ? rudu::Bookmark() : entry;
 }
 
+// Where a new entry goes among those of the file, of which not all are shown.
+int placeOf(const rudu::PDFDoc& engine, const std::shared_ptr<IPdfBookmark>& record, const rudu::Bookmark& parent)
+{
+    const auto data = std::dynamic_pointer_cast<DataBookmark>(record);
+    if (!data || !data->previous())
+        return record->index();
+    const std::vector<rudu::Bookmark> row = engine.bookmarks(parent);
+    const auto previous = std::ranges::find(row, liveBookmark(engine, data->previous()).ruduBookmark());
+    return previous == row.end() ? -1 : int(previous - row.begin()) + 1;
+}
+
 rudu::Destination destinationOf(const IPdfBookmark& record, const rudu::Page& page)
 {
     return record.scale() > 0 ? rudu::Destination::createXYZ(page, record.offset().x, record.offset().y, record.scale())
@@ -45,16 +57,17 @@ std::shared_ptr<IPdfBookmark> PdfRuduDocument::add(const std::shared_ptr<IPdfBoo
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         const rudu::Page page = livePage(record->targetPage())->ruduPage();
         const rudu::Bookmark parent = entryOf(engine, record->parent());
+        const int index = placeOf(engine, record, parent);
         rudu::Bookmark bookmark = removedEntry(engine, record);
         if (bookmark.isValid())
-            engine.attachBookmark(bookmark, parent, record->index());
+            engine.attachBookmark(bookmark, parent, index);
         else {
-            bookmark = engine.addBookmark(record->title(), parent, record->index());
+            bookmark = engine.addBookmark(record->title(), parent, index);
             bookmark.setColor({});
             bookmark.setAction(rudu::Action::createGoTo(
                 QUuid::createUuid().toString(QUuid::WithoutBraces), destinationOf(*record, page)));
         }
-        added = PdfRuduBookmark::tryCreate(bookmark, record->index(), record->parent(), *this);
+        added = bookmarkOf(bookmark, index, record->parent());
         changes.bookmark(bookmarkAdded, added);
     });
     return added;
@@ -65,9 +78,7 @@ DataBookmark PdfRuduDocument::update(const std::shared_ptr<IPdfBookmark>& bookma
     DataBookmark replaced;
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
         PdfRuduBookmark& live = liveBookmark(engine, bookmark);
-        // Somebody else may have changed the entry since this object was made.
-        const auto present = PdfRuduBookmark::tryCreate(live.ruduBookmark(), live.index(), live.parent(), *this);
-        replaced = DataBookmark(present ? present : bookmark);
+        replaced = DataBookmark(bookmark);
         live.update(data);
         changes.bookmark(bookmarkModified, bookmark);
     });
@@ -89,11 +100,30 @@ std::vector<std::shared_ptr<IPdfBookmark>> PdfRuduDocument::searchBookmarks(cons
     std::vector<std::shared_ptr<IPdfBookmark>> bookmarks;
     for (std::size_t i = 0; i < row.size(); ++i) {
         try {
-            if (auto bookmark = PdfRuduBookmark::tryCreate(row[i], int(i), parent, *this))
+            if (auto bookmark = bookmarkOf(row[i], int(i), parent))
                 bookmarks.push_back(std::move(bookmark));
         } catch (...) {
             RuduExtensions::log(std::current_exception());
         }
     }
     return bookmarks;
+}
+
+std::shared_ptr<IPdfBookmark> PdfRuduDocument::bookmarkOf(
+    const rudu::Bookmark& entry, int index, const std::shared_ptr<IPdfBookmark>& parent)
+{
+    auto values = PdfRuduBookmark::read(entry, index, parent, *this);
+    if (!values)
+        return nullptr;
+    const int number = entry.number();
+    if (number == 0)
+        return std::make_shared<PdfRuduBookmark>(entry, std::move(values));
+    std::weak_ptr<PdfRuduBookmark>& known = _bookmarks[number];
+    if (auto bookmark = known.lock()) {
+        bookmark->setValues(std::move(values));
+        return bookmark;
+    }
+    const auto bookmark = std::make_shared<PdfRuduBookmark>(entry, std::move(values));
+    known = bookmark;
+    return bookmark;
 }

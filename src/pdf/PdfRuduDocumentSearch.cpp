@@ -2,6 +2,7 @@
 
 #include <document/SearchQueries.h>
 #include <engine/TextSearch.h>
+#include <pdf/PdfRuduPage.h>
 
 void PdfRuduDocument::searchText(const QString& pattern, bool isCaseSensitive, bool matchWord,
     const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token)
@@ -9,11 +10,18 @@ void PdfRuduDocument::searchText(const QString& pattern, bool isCaseSensitive, b
     Guard::isNotNullOrEmpty(pattern, "pattern");
     rudu::TextSearch search(*ruduDocument(), pattern, isCaseSensitive, matchWord);
     using Result = rudu::TextSearch::Result;
+    int pageNumber = 0;
+    std::shared_ptr<IPdfPage> page; // all hits of a page have the one that it was when it was read
     for (Result result = search.run(); result != Result::Done && !token.stop_requested(); result = search.run()) {
         if (result != Result::Found)
             continue;
         const rudu::TextHit& hit = search.hit();
-        found({quint32(hit.pageNumber), hit.text, hit.ambientText, hit.quads.front().bounds()});
+        if (std::exchange(pageNumber, hit.pageNumber) != hit.pageNumber) {
+            const auto pages = livePages();
+            page = std::size_t(pageNumber) <= pages.size() ? pages[std::size_t(pageNumber) - 1] : nullptr;
+        }
+        if (page) // else it was deleted meanwhile
+            found({page, hit.text, hit.ambientText, hit.quads.front().bounds()});
     }
 }
 

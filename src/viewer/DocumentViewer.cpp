@@ -393,8 +393,10 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
     _triggerPageNavigation = destination;
     if (_layout && destination.pageNumber >= 1) {
         const auto& page = *_pages[std::min<std::size_t>(destination.pageNumber, _pages.size()) - 1];
-        _layout->goTo(page.pageNumber(), destination.fitMode, true);
-        if (destination.zoom || destination.zoomPoint) {
+        const bool isZoomKept = destination.fitMode == PageFitMode::Zoom;
+        if (!isZoomKept)
+            _layout->goTo(page.pageNumber(), destination.fitMode, true);
+        if (isZoomKept || destination.zoom || destination.zoomPoint) {
             const Point2D corner = page.screenBounds().bottomLeft().transform(page.layoutMatrix().inverse());
             _layout->goTo(page.pageNumber(), destination.zoom.value_or(_layout->scale()),
                 destination.zoomPoint.value_or(corner), true);
@@ -576,8 +578,18 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     if (!page)
         return {};
     const auto highlight = std::make_shared<ViewerHighlight>(rectangle, ColorComponents(0, 0, 255, 77));
-    page->attach(*highlight);
+    page->attach(*highlight, rectangle.bottomLeft());
     return Subscription([highlight] { }); // the item lives as long as the handle
+}
+
+void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
+{
+    const auto page = getPage(static_cast<int>(pageNumber));
+    if (!_layout || !page || page->visiblePage().contains(region))
+        return;
+    const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
+    const Point2D corner = centre - _layout->viewport().relativeCenter() / _layout->scale();
+    _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
 }
 
 void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)

@@ -178,6 +178,7 @@ public:
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const;
 
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
+    void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
     // Keeps what is being typed on a page, until it says that it is done.
     void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }

@@ -18,6 +18,7 @@ public:
     bool isRefused = false; // the document does not take the text
 
     Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+    void showRegion(quint32, const Rectangle2D&) override { }
     Task<> finishOpenEditors() override
     {
         co_await delay(std::chrono::milliseconds(5));

@@ -57,7 +57,7 @@ TEST_F(TextTest, hitsComeInTheOrderOfTheDocument)
     for (const auto& row : cases) {
         std::vector<quint32> pages;
         view.searchText(QStringLiteral("net"), row.isCaseSensitive, row.matchWord,
-            [&](const DocumentSearchResult& hit) { pages.push_back(hit.page); });
+            [&](const DocumentSearchResult& hit) { pages.push_back(hit.page->pageNumber()); });
         EXPECT_EQ(pages, row.pages) << row.isCaseSensitive << row.matchWord;
     }
 }

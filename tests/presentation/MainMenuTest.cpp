@@ -147,11 +147,13 @@ TEST_F(MainMenuTest, anotherDocumentExchangesItsPanelsWithoutOpeningThem)
 {
     workspace.navigation = createNavigation();
     activate();
-    menu->commandShowNavigation.execute();
+    menu->commandShowBookmarks.execute();
     menu->commandHide.execute();
     const auto next = workspace.navigation = createNavigation();
     menu->refreshSelectedDoc();
     EXPECT_EQ(menu->subMenu.value(), next);
+    await(next->activate());
+    EXPECT_EQ(next->parts->selectedIndex.value(), DocNavigationVM::Bookmarks);
     EXPECT_EQ(menu->visibilityState.value(), Minimized);
 
     menu->commandShowPages.execute();

@@ -1,8 +1,12 @@
 #include <document/DataTexts.h>
+#include <platform/FileWrapper.h>
+#include <presentation/dialogs/ImportPagesFormViewModel.h>
 #include <presentation/pages/PageManagerVM.h>
 #include <QImage>
 #include <random>
 #include <support/PresentationFixture.h>
+#include <support/Qpdf.h>
+#include <support/TextPdf.h>
 
 namespace {
 
@@ -182,4 +186,48 @@ TEST_F(PageManagerTest, thumbnailsAndDocumentAgreeAfterAnyEdits)
     }
     static_cast<void>(await(document->lockEdits()));
     EXPECT_TRUE(waitUntil([&] { return shown() == inDocument() && areNumbersRight(); }));
+}
+
+TEST_F(PageManagerTest, pagesOfAnotherDocumentFollowTheOneInView)
+{
+    open(3);
+    currentPage = 2;
+    const auto pick = [&](const char* name, const QByteArray& content) {
+        write(name, content);
+        storage->pick = makeShared<FileWrapper>(path(name), StorageType::External);
+    };
+    const auto dialog = [&] {
+        return std::dynamic_pointer_cast<ImportPagesFormViewModel>(main.modal().current().value());
+    };
+    manager->commandImportPages.execute();
+    ASSERT_TRUE(waitUntil([&] { return dialog() != nullptr; }));
+    const auto form = dialog();
+    const auto isReady = [&] { return form->commandPickDocument.isEnabled(); };
+    EXPECT_EQ(form->importButtonLabel(), "Copy 0 Pages");
+    EXPECT_FALSE(form->commandImport.isEnabled());
+
+    pick("cache/other.pdf", textPdf({"a", "b", "c", "d"}));
+    form->commandPickDocument.execute();
+    ASSERT_TRUE(waitUntil(isReady));
+    ASSERT_EQ(form->pages.count(), 4);
+    form->selectedPages.add(form->pages.at(3));
+
+    pick("cache/locked.pdf", qpdf::encrypted(textPdf({"a"}), "secret", "owner"));
+    form->commandPickDocument.execute();
+    ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
+    EXPECT_TRUE(dialogs->shown.back().contains("\"locked.pdf\" is protected by a password."));
+    EXPECT_TRUE(form->pages.isEmpty());
+    EXPECT_FALSE(form->commandImport.isEnabled());
+
+    pick("cache/other.pdf", textPdf({"a", "b", "c", "d"}));
+    form->commandPickDocument.execute();
+    ASSERT_TRUE(waitUntil([&] { return isReady() && form->pages.count() == 4; }));
+    for (const int index : {3, 0})
+        form->selectedPages.add(form->pages.at(index));
+    EXPECT_EQ(form->importButtonLabel(), "Copy 2 Pages");
+    form->commandImport.execute();
+    EXPECT_TRUE(shows({1, 2, 12, 12, 3})) << testing::PrintToString(shown()); // 612 points wide
+    EXPECT_TRUE(waitUntil([&] { return !dialog(); }));
+    EXPECT_EQ(document->getPage(3)->extractText()->toString(), "a");
+    EXPECT_EQ(document->getPage(4)->extractText()->toString(), "d");
 }

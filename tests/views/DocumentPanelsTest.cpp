@@ -1,6 +1,7 @@
 #include "ViewFixture.h"
 
 #include <platform/FileWrapper.h>
+#include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
 #include <presentation/dialogs/PrintAdvancedVM.h>
@@ -183,8 +184,12 @@ TEST_F(DocumentPanelsTest, dialogsShowWhatTheyAsk)
     entry->setText("Fewer courgettes next year");
     const auto viewport = makeShared<ViewportFormViewModel>(true);
     viewport->setTitle("Calibrate Page");
-    const std::vector<std::shared_ptr<DialogViewModelBase>> shown{entry, viewport, makeShared<MergePromptFormVM>(),
-        makeShared<SaveAdvancedViewModel>(document), makeShared<PrintAdvancedVM>()};
+    const auto bookmark = makeShared<BookmarkFormViewModel>(
+        BookmarkFormViewModel::Options{.title = "Edit Bookmark", .submitLabel = "Update Bookmark", .maxPage = 5});
+    bookmark->setBookmarkTitle("The three beds");
+    bookmark->setBookmarkPageNumber(3);
+    const std::vector<std::shared_ptr<DialogViewModelBase>> shown{entry, viewport, bookmark,
+        makeShared<MergePromptFormVM>(), makeShared<SaveAdvancedViewModel>(document), makeShared<PrintAdvancedVM>()};
     resize(480, 560);
     for (const auto& dialog : shown) {
         SCOPED_TRACE(dialog->metaObject()->className());

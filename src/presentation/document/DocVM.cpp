@@ -58,6 +58,17 @@ QString textOf(const QDateTime& date)
                           : QString();
 }
 
+// An outline may lead back into itself, or so far down that nobody could follow.
+std::vector<BookmarkBranch> readBranches(IPdfDocForView& document, const std::shared_ptr<IPdfBookmark>& parent,
+    std::set<std::shared_ptr<IPdfBookmark>>& seen, int levels = 100)
+{
+    std::vector<BookmarkBranch> branches;
+    for (const auto& bookmark : document.searchBookmarks(parent))
+        if (levels > 0 && seen.insert(bookmark).second)
+            branches.push_back({bookmark, readBranches(document, bookmark, seen, levels - 1)});
+    return branches;
+}
+
 } // namespace
 
 DocVM::DocVM(Presentation& presentation, std::unique_ptr<IDocVMDocDelegate> docDelegate, IDocVMAppDelegate& appDelegate)
@@ -92,6 +103,10 @@ void DocVM::createParts()
     setManipulationInsertViewModel(own(makeShared<InsertPageOptionsViewModel>(_context, *this)));
     setManipulationRotateViewModel(own(makeShared<RotatePageOptionsViewModel>(_context, *this)));
     setManipulationDeleteViewModel(own(makeShared<DeletePageOptionsViewModel>(_context, *this)));
+    _searchVM = own(makeShared<DocumentSearchViewModel>(*this));
+    _markupHistoryVM = own(makeShared<MarkupHistoryViewModel>(*this));
+    _bookmarksVM = own(makeShared<BookmarksViewModel>(_context, *this));
+    setNavigationTools(own(makeShared<DocNavigationVM>(_searchVM, _markupHistoryVM, _bookmarksVM)));
 }
 
 template <class Value, class... Names> void DocVM::follow(const Value& value, Names... names)
@@ -135,6 +150,18 @@ Task<> DocVM::onInitialize()
         selectedText.changed.subscribe([this](const auto&) { selectionMenuVM()->notifyTextSelectionChanged(); }));
     _subscriptions.push_back(
         document.docStructureChanged.subscribe([this](const auto& args) { onStructureChanged(args); }));
+    const auto updateBookmarks = [this](const auto&...) {
+        if (_bookmarksVM->isActive())
+            _bookmarksVM->updateBookmarks().forget();
+    };
+    for (const auto* const event : {&document.bookmarkAdded, &document.bookmarkModified, &document.bookmarkRemoved})
+        _subscriptions.push_back(event->subscribe(updateBookmarks));
+    _subscriptions.push_back(document.docLayoutModified.subscribe([this, updateBookmarks] {
+        updateBookmarks();
+        _searchVM->refreshPageNumbers();
+    }));
+    _subscriptions.push_back(
+        document.changeCount.changed.subscribe([this](const auto&...) { _markupHistoryVM->notifyDocModified(); }));
     return completedTask();
 }
 
@@ -142,7 +169,8 @@ Task<> DocVM::onDispose()
 {
     _subscriptions.clear();
     _cacheThrottler.endWindow();
-    return saveCachedViewSettings();
+    co_await navigationTools()->disposeAsync();
+    co_await saveCachedViewSettings();
 }
 
 // Nothing to read, or nothing that can be read: false.
@@ -227,6 +255,7 @@ void DocVM::changePage(int page)
 
 void DocVM::tellPage()
 {
+    _bookmarksVM->updateCurrentPage(_currentPage);
     _appDelegate.pageChanged(
         _currentPage, _pageNavigationHistory.canMovePageBack(), _pageNavigationHistory.canMovePageForward());
 }
@@ -476,16 +505,14 @@ void DocVM::gotoBookmark(Bookmark bookmark)
         return;
     PageDestination destination;
     destination.pageNumber = static_cast<int>(target->pageNumber());
-    destination.fitMode = bookmark->fitMode();
-    if (bookmark->scale() > 0)
-        destination.zoom = bookmark->scale();
-    destination.zoomPoint = bookmark->offset();
+    destination.fitMode = PageFitMode::Zoom; // the reader's own
+    if (bookmark->fitMode() == PageFitMode::Zoom)
+        destination.zoomPoint = bookmark->offset();
     goTo(destination);
 }
 
-Task<DocVM::Bookmark> DocVM::addBookmark(std::shared_ptr<DataBookmark> data, Bookmark parent)
+Task<DocVM::Bookmark> DocVM::addBookmark(std::shared_ptr<DataBookmark> data)
 {
-    data->setParent(std::move(parent));
     return getDataEditor()->addBookmark(std::move(data));
 }
 
@@ -499,11 +526,12 @@ Task<> DocVM::deleteBookmark(Bookmark bookmark)
     return getDataEditor()->deleteBookmark(std::move(bookmark));
 }
 
-Task<std::vector<DocVM::Bookmark>> DocVM::searchBookmarks(Bookmark parent)
+Task<std::vector<BookmarkBranch>> DocVM::readOutline()
 {
     const auto document = _docDelegate->getPdf();
     co_await toPool();
-    co_return document->searchBookmarks(parent);
+    std::set<Bookmark> seen;
+    co_return readBranches(*document, nullptr, seen);
 }
 
 Task<MarkupHistoryData> DocVM::getMarkupHistory(MarkupHistoryFilters filters, std::stop_token token)
@@ -521,8 +549,25 @@ Task<> DocVM::searchText(QString pattern, bool isCaseSensitive, bool matchWord,
     document->searchText(pattern, isCaseSensitive, matchWord, found, token);
 }
 
-Subscription DocVM::highlightRegion(int pageNumber, const Rectangle2D& region)
+void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region)
 {
+    const int number = static_cast<int>(page->pageNumber());
+    if (getPage(number) != page) // it was deleted
+        return;
     auto* const view = contextDoc()->view();
-    return view ? view->createHighlight(static_cast<quint32>(pageNumber), region) : Subscription();
+    if (!view)
+        return changePageWithHistory(number);
+    if (number != _currentPage)
+        _pageNavigationHistory.addPageJump(_currentPage, number);
+    view->showRegion(static_cast<quint32>(number), region);
+    tellPage();
+}
+
+Subscription DocVM::highlightRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region)
+{
+    showRegion(page, region);
+    auto* const view = contextDoc()->view();
+    return view && getPage(static_cast<int>(page->pageNumber())) == page
+        ? view->createHighlight(page->pageNumber(), region)
+        : Subscription();
 }

@@ -6,10 +6,13 @@
 #include <framework/AsyncCapacitor.h>
 #include <presentation/document/DocState.h>
 #include <presentation/document/IDocVMAppDelegate.h>
-#include <presentation/document/NavigationDelegates.h>
 #include <presentation/document/PageNavigationHistory.h>
 #include <presentation/document/SelectionDelegates.h>
 #include <presentation/document/SelectionMenuVM.h>
+#include <presentation/navigation/BookmarksViewModel.h>
+#include <presentation/navigation/DocNavigationVM.h>
+#include <presentation/navigation/DocumentSearchViewModel.h>
+#include <presentation/navigation/MarkupHistoryViewModel.h>
 #include <presentation/pages/DeletePageOptionsViewModel.h>
 #include <presentation/pages/InsertPageOptionsViewModel.h>
 #include <presentation/pages/RotatePageOptionsViewModel.h>
@@ -111,6 +114,9 @@ class DocVM : public ViewModelPartBase,
     DEPENDENT_PROPERTY(RotatePageOptionsViewModel, manipulationRotateViewModel, setManipulationRotateViewModel)
     DEPENDENT_PROPERTY(DeletePageOptionsViewModel, manipulationDeleteViewModel, setManipulationDeleteViewModel)
 
+    // Leads through the document: bookmarks, markup and text search. It is active while it is shown.
+    OBJECT_PROPERTY(DocNavigationVM, navigationTools, setNavigationTools)
+
     COMMAND(commandUndo, [this] { undo().forget(); })
     COMMAND(commandRedo, [this] { redo().forget(); })
     COMMAND(commandSave, [this] { run(commandSave, "Unable to save", [this] { return save(); }); })
@@ -155,7 +161,7 @@ public:
     void setScale(double scale);
     int currentPage() const { return _currentPage; } // 1 is the first
     void changePage(int page) override;
-    void changePageWithHistory(int toPage) override; // the way back is remembered
+    void changePageWithHistory(int toPage); // the way back is remembered
     void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
     void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
     DocLayoutMode docLayoutMode() const { return _docLayoutMode; }
@@ -243,14 +249,15 @@ public:
     Task<bool> notificationsConfirm(QString title, QString message) override;
     Task<> modalEnqueue(std::shared_ptr<IDialogOperation> operation) override;
     void gotoBookmark(Bookmark bookmark) override;
-    Task<Bookmark> addBookmark(std::shared_ptr<DataBookmark> data, Bookmark parent) override;
+    Task<Bookmark> addBookmark(std::shared_ptr<DataBookmark> data) override;
     Task<> updateBookmark(Bookmark bookmark, std::shared_ptr<DataBookmark> data) override;
     Task<> deleteBookmark(Bookmark bookmark) override;
-    Task<std::vector<Bookmark>> searchBookmarks(Bookmark parent) override;
+    Task<std::vector<BookmarkBranch>> readOutline() override;
     Task<MarkupHistoryData> getMarkupHistory(MarkupHistoryFilters filters, std::stop_token token) override;
     Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) override;
-    Subscription highlightRegion(int pageNumber, const Rectangle2D& region) override;
+    void showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) override;
+    Subscription highlightRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) override;
 
     Q_SIGNAL void loadingStateChanged();
     Q_SIGNAL void savingStateChanged();
@@ -364,6 +371,9 @@ private:
     PageDestination _triggerPageNavigation;
     QString _password;
     bool _isUnlocking = false;
+    std::shared_ptr<BookmarksViewModel> _bookmarksVM;
+    std::shared_ptr<MarkupHistoryViewModel> _markupHistoryVM;
+    std::shared_ptr<DocumentSearchViewModel> _searchVM;
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};

@@ -166,6 +166,7 @@ Task<> MainMenuVM::showNavigationMenu(int index)
     co_await navigation->activate(); // its parts come with that
     navigation->parts->selectedIndex.set(index);
     co_await show(navigation);
+    Q_EMIT navigation->partCalled();
 }
 
 void MainMenuVM::onMainMenuPinned(bool isPinned)
@@ -213,8 +214,13 @@ void MainMenuVM::refreshSelectedDoc()
     const auto exchange = [this](const SubMenu& successor) { _subMenu.set(successor ? successor : tabs()); };
     if (isShowing(ViewType::Pages))
         exchange(_delegate.getPageManagerVM());
-    if (isShowing(ViewType::DocumentNavigation))
-        exchange(_delegate.getDocNavigationVM());
+    if (isShowing(ViewType::DocumentNavigation)) {
+        const int part = dynamic_cast<DocNavigationVM&>(*subMenu.value()).parts->selectedIndex.value();
+        const auto next = _delegate.getDocNavigationVM();
+        if (next && part >= 0) // bookmarks come after bookmarks
+            next->firstPart = part;
+        exchange(next);
+    }
     if (_tabs)
         _tabs->setSelectedDoc(_delegate.getSelectedDocId());
     if (_options)

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <presentation/menus/DocNavigationVM.h>
 #include <presentation/menus/DocumentOptionsViewModel.h>
 #include <presentation/menus/TabsViewModel.h>
+#include <presentation/navigation/DocNavigationVM.h>
 
 // How much of the main menu shows. `Full` is the open panel. Without it the strip of buttons stays: over the document
 // when `Minimized`, beside it when `Normal`.

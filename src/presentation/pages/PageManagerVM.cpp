@@ -2,6 +2,8 @@
 
 #include <context/INotification.h>
 #include <framework/Hold.h>
+#include <presentation/dialogs/ImportPagesFormViewModel.h>
+#include <presentation/RunCommand.h>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -258,6 +260,17 @@ Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
         QStringLiteral("Flattening failed"),
         pleaseReport(QStringLiteral("flattening annotations on page %1").arg(number).toUtf8().constData())};
     co_await edit(commandFlattenAnnots, failure, work);
+}
+
+void PageManagerVM::importPages()
+{
+    const auto form =
+        makeShared<ImportPagesFormViewModel>(_presentation.context, _document, _delegate.getCurrentPage());
+    const auto work = [this, form]() -> Task<> {
+        const Hold disposal([form] { form->disposeAsync().forget(); });
+        co_await _presentation.main.modal().enqueue(form);
+    };
+    runCommand(_presentation.context, *this, commandImportPages, QStringLiteral("Unable to copy pages"), work).forget();
 }
 
 void PageManagerVM::reorderPages(const ReorderPayload<IThumbVM>& payload)

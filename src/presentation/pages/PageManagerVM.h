@@ -37,6 +37,7 @@ class PageManagerVM : public ViewModelBase {
     COMMAND_WITH(Thumbs, commandDuplicatePages, [this](const Thumbs& pages) { duplicatePages(pages); })
     COMMAND_WITH(Thumbs, commandClearAnnots, [this](const Thumbs& pages) { clearAnnotations(pages).forget(); })
     COMMAND_WITH(Thumbs, commandFlattenAnnots, [this](const Thumbs& pages) { flattenAnnotations(pages).forget(); })
+    COMMAND(commandImportPages, [this] { importPages(); }) // those of another document
     // The user has already moved the thumbnails.
     COMMAND_WITH(ReorderPayload<IThumbVM>, commandPageReorder, [this](const auto& payload) { reorderPages(payload); })
 
@@ -68,6 +69,7 @@ private:
     void duplicatePages(const Thumbs& pages);
     Task<> clearAnnotations(Thumbs pages);
     Task<> flattenAnnotations(Thumbs pages);
+    void importPages();
     void reorderPages(const ReorderPayload<IThumbVM>& payload);
 
     Presentation& _presentation;

@@ -83,7 +83,10 @@ public:
 
     // For the main menu
     std::shared_ptr<DocVM> getSelectedDocVM() const override { return documentVM(); }
-    std::shared_ptr<DocNavigationVM> getDocNavigationVM() const override { return nullptr; }
+    std::shared_ptr<DocNavigationVM> getDocNavigationVM() const override
+    {
+        return documentVM() ? documentVM()->navigationTools() : nullptr;
+    }
     std::shared_ptr<IViewModel> getPageManagerVM() override;
     QUuid getSelectedDocId() const override;
     std::vector<QUuid> getDocIds() const override;

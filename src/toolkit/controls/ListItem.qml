@@ -11,6 +11,7 @@ T.ItemDelegate {
     property alias command: runner.command
     property alias commandParameter: runner.parameter
     property string detail
+    property bool styled: false // parts of the text are marked, as by <b>
     property Component picture: null
     property bool within: false // the way to what is chosen leads through this row
     default property alias ending: end.data
@@ -42,8 +43,9 @@ T.ItemDelegate {
             Label {
                 Layout.fillWidth: true
                 text: control.text
+                textFormat: control.styled ? Text.StyledText : Text.PlainText
                 color: control.ink
-                font.weight: control.checked || control.within ? Font.DemiBold : Font.Normal
+                font.weight: (control.checked || control.within) && !control.styled ? Font.DemiBold : Font.Normal
                 wrapMode: Text.Wrap
                 maximumLineCount: 2
             }

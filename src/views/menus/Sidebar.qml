@@ -35,6 +35,7 @@ Item {
         PanelButton { objectName: "tabs"; panel: ViewType.Tabs; icon.name: "Tabs"; text: qsTr("Open documents"); show: sidebar.viewModel.commandShowTabbedDocuments }
         PanelButton { objectName: "pages"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.Pages; icon.name: "Pages"; text: qsTr("Pages"); show: sidebar.viewModel.commandShowPages }
         PanelButton { objectName: "options"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentOptions; icon.name: "Options"; text: qsTr("Document"); show: sidebar.viewModel.commandShowDocumentOptions }
+        PanelButton { objectName: "navigation"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentNavigation; icon.name: "Navigation"; text: qsTr("Find your way"); show: sidebar.viewModel.commandShowNavigation }
         Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
         RailButton { objectName: "save"; icon.name: "Save"; text: qsTr("Save"); command: sidebar.viewModel.commandSave }
     }

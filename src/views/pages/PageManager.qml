@@ -21,6 +21,7 @@ ScreenFrame {
             ValueSlider { objectName: "zoom"; width: 160; typed: false; from: 60; to: 200; value: thumbs.zoom; onMoved: value => thumbs.zoom = value }
             IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "LayoutSingle"; size: Theme.iconSmall; color: Theme.textMuted }
         },
+        IconButton { objectName: "import"; icon.name: "Import"; text: qsTr("Copy pages from another document"); command: screen.viewModel.commandImportPages },
         IconButton { objectName: "edit"; icon.name: "Edit"; text: qsTr("Choose and change pages"); checked: thumbs.isEditModeEnabled; onClicked: thumbs.isEditModeEnabled = !thumbs.isEditModeEnabled }
     ]
 

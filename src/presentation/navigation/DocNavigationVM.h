@@ -11,18 +11,23 @@ class DocNavigationVM : public ViewModelBase {
 public:
     using Part = std::shared_ptr<IViewModelPart>;
     enum PartIndex { Search = 0, MarkupHistory = 1, Bookmarks = 2 };
+    Q_ENUM(PartIndex)
 
     DocNavigationVM(Part search, Part markupHistory, Part bookmarks) : _parts{search, markupHistory, bookmarks} { }
 
+    int firstPart = Search; // shown as long as nobody has chosen one
+
     const std::shared_ptr<DependentCollectionSingleSelect<DocNavigationVM, IViewModelPart>> parts =
         createCollectionSingleSelect(this);
+
+    Q_SIGNAL void partCalled(); // by its key: whoever did that will want to go on with the keys
 
 private:
     Task<> onInitialize() override { return parts->add(_parts); }
     Task<> onActivate() override
     {
         if (parts->selectedIndex.value() < 0)
-            parts->selectedIndex.set(Search);
+            parts->selectedIndex.set(firstPart);
         return completedTask();
     }
     SingleSelectBase* partsInMarkup() const { return parts.get(); }

@@ -1,0 +1,125 @@
+#include <presentation/navigation/DocumentSearchViewModel.h>
+
+#include <framework/Delay.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto frame = 16ms;
+
+// Hits on their way from the pool to the list.
+class Batch {
+public:
+    void add(const DocumentSearchResult& hit)
+    {
+        const std::lock_guard guard(_mutex);
+        _hits.push_back({hit});
+    }
+    std::vector<DocumentSearchHit> take()
+    {
+        const std::lock_guard guard(_mutex);
+        return std::exchange(_hits, {});
+    }
+
+private:
+    std::mutex _mutex;
+    std::vector<DocumentSearchHit> _hits;
+};
+
+} // namespace
+
+QVariant DocumentSearchHits::itemToVariant(int index) const
+{
+    const DocumentSearchHit& hit = at(index);
+    if (!hit.row)
+        hit.row = makeShared<DocumentSearchItemViewModel>(hit);
+    return markup::toVariant(hit.row);
+}
+
+void DocumentSearchViewModel::setQuery(const QString& query)
+{
+    if (!setProperty(_query, query, {"query"}))
+        return;
+    commandSearch.setIsEnabled(!query.isEmpty());
+    if (query.isEmpty())
+        clearSearch();
+}
+
+Task<> DocumentSearchViewModel::onActivate()
+{
+    if (results.isEmpty())
+        commandSearch.execute();
+    return completedTask();
+}
+
+Task<> DocumentSearchViewModel::onDeactivate()
+{
+    select(-1);
+    return completedTask();
+}
+
+Task<> DocumentSearchViewModel::onDispose()
+{
+    clearSearch();
+    return completedTask();
+}
+
+void DocumentSearchViewModel::clearSearch()
+{
+    _search.request_stop();
+    select(-1);
+    results.clear();
+    enableCommands();
+    setLoadingState(LoadingState::Idle);
+}
+
+// The list takes what was found once a frame: a trip to this thread for each hit would slow the search down.
+Task<> DocumentSearchViewModel::search()
+{
+    const auto self = sharedFrom(this);
+    clearSearch();
+    _search = {};
+    const std::stop_token token = _search.get_token();
+    setLoadingState(LoadingState::Loading);
+    const auto batch = std::make_shared<Batch>();
+    const std::function<void(const DocumentSearchResult&)> found = [batch](const auto& hit) { batch->add(hit); };
+    const Task<> reading = _document.searchText(_query, isCaseSensitive(), isWholeWord(), found, token);
+    for (bool isDone = false; !isDone;) {
+        co_await delay(frame);
+        if (token.stop_requested())
+            co_return;
+        isDone = reading.isDone();
+        results.addRange(batch->take());
+        enableCommands();
+    }
+    try {
+        co_await reading;
+        setLoadingState(LoadingState::LoadSuccessful);
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+        setLoadingState(LoadingState::LoadFailed);
+    }
+}
+
+void DocumentSearchViewModel::select(int index)
+{
+    _highlight.reset();
+    if (isValidIndex(results.items(), index))
+        _highlight = _document.highlightRegion(results.at(index).page, results.at(index).region);
+    setProperty(_selectedIndex, index, {"selectedIndex"});
+    enableCommands();
+}
+
+void DocumentSearchViewModel::enableCommands()
+{
+    commandNext.setIsEnabled(_selectedIndex + 1 < results.count());
+    commandPrevious.setIsEnabled(_selectedIndex > 0);
+}
+
+void DocumentSearchViewModel::refreshPageNumbers()
+{
+    for (const DocumentSearchHit& hit : results)
+        if (hit.row)
+            hit.row->refreshPageNumber();
+}

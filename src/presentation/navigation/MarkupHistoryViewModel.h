@@ -1,0 +1,109 @@
+#pragma once
+
+#include <context/tools/ToolType.h>
+#include <presentation/dialogs/MarkupFilterFormViewModel.h>
+#include <presentation/document/NavigationDelegates.h>
+#include <presentation/Selection.h>
+#include <services/LoadingState.h>
+
+// A page with markup, and the latest of it, as a row of the panel.
+class MarkupHistoryItemViewModel : public NotifyBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Belongs to the list of markup.")
+    Q_PROPERTY(int pageNumber READ pageNumber CONSTANT)
+    Q_PROPERTY(int markupCount READ markupCount CONSTANT)
+    Q_PROPERTY(ToolTypes::ToolType type READ type CONSTANT) // what makes such markup
+    Q_PROPERTY(QString icon READ icon CONSTANT)
+    Q_PROPERTY(QVariant color READ colorInMarkup CONSTANT) // transparent: it has none
+    Q_PROPERTY(QString author READ author CONSTANT)
+    Q_PROPERTY(QString dateLabel READ dateLabel CONSTANT)
+
+public:
+    explicit MarkupHistoryItemViewModel(MarkupHistoryData::PageData data);
+
+    int pageNumber() const { return static_cast<int>(_data.pageNumber); }
+    int markupCount() const { return static_cast<int>(_data.markupCount); }
+    ToolType type() const { return _type; }
+    QString icon() const;
+    ColorComponents color() const { return _color; }
+    const QString& author() const { return _author; }
+    const std::optional<QDateTime>& date() const { return _date; } // where the user is
+    QString dateLabel() const;
+    const IPdfMarkup& markup() const { return *_data.mostRecentMarkup; }
+    bool isSame(const MarkupHistoryItemViewModel& other) const;
+
+private:
+    QVariant colorInMarkup() const { return markup::toVariant(_color); }
+
+    const MarkupHistoryData::PageData _data;
+    ToolType _type = ToolType::Pen1;
+    ColorComponents _color;
+    QString _author;
+    std::optional<QDateTime> _date;
+};
+
+// How the rows are ordered: by one of their values, equal ones by the others.
+struct MarkupOrder {
+    enum Key { Date, Author, Page };
+
+    const char* name;
+    Key key;
+    bool isDescending;
+};
+
+// The panel that lists the pages with markup, and leads to it.
+class MarkupHistoryViewModel : public ViewModelPartBase {
+    Q_OBJECT
+    VIEW_MODEL(MarkupHistory)
+    using Item = std::shared_ptr<MarkupHistoryItemViewModel>;
+
+    LIST(Item, results)
+    OBJECT_PROPERTY(MarkupHistoryItemViewModel, selectedItem, setSelectedItem) // where the user went last
+    PROPERTY(QStringList, authors, setAuthors) // behind the entry for all of them; empty before the first load
+    PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
+    SELECTION(MarkupOrder, sortOptions)
+    Q_PROPERTY(QString pageFilterLabel READ pageFilterLabel NOTIFY filterChanged)
+    Q_PROPERTY(QString dateFilterLabel READ dateFilterLabel NOTIFY filterChanged)
+    Q_PROPERTY(QString authorFilterLabel READ authorFilterLabel NOTIFY filterChanged)
+    Q_PROPERTY(bool isFiltered READ isFiltered NOTIFY filterChanged)
+    COMMAND(commandSearch, [this] { loadMarkup().forget(); })
+    COMMAND(commandSort, [this] { show(results.items()); })
+    COMMAND_WITH(Item, commandSelectItem, [this](const Item& item) { select(item); })
+    COMMAND(commandFilterOpen, [this] { openFilter().forget(); }, false) // enabled once the authors are known
+
+public:
+    explicit MarkupHistoryViewModel(IMarkupHistoryVMDelegate& document);
+
+    QString pageFilterLabel() const;
+    QString dateFilterLabel() const;
+    const QString& authorFilterLabel() const { return _filter.author; }
+    bool isFiltered() const;
+
+    void notifyDocModified();
+
+    // The pages that a text such as "1-3, 7" names, up to the last one. What cannot be read is left out.
+    static std::set<quint32> extractPagesFromFilter(const QString& filter, quint32 pageCount);
+
+    Q_SIGNAL void filterChanged();
+
+private:
+    Task<> onActivate() override;
+    Task<> onDispose() override;
+    void onIsSelectedChanged(bool isSelected) override;
+
+    Task<> loadMarkup();
+    void take(const MarkupHistoryData& data);
+    void show(std::vector<Item> items);
+    void select(const Item& item);
+    Task<> openFilter();
+    void setFilter(const MarkupFilter& filter);
+    MarkupHistoryFilters filters() const;
+
+    IMarkupHistoryVMDelegate& _document;
+    MarkupFilter _filter;
+    AsyncLock _loadLock; // one load after the other
+    bool _isStale = false; // something may have changed since the last one began
+    std::stop_source _loading;
+    Subscription _sortChanged;
+};

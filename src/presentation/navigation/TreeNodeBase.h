@@ -1,0 +1,101 @@
+#pragma once
+
+#include <framework/ViewModelBase.h>
+
+class TreeRoot;
+
+// A node of a tree that is shown as a flat list of rows. It owns its children; every change of them reaches the list of
+// the root that stands above, if there is one.
+class TreeNodeBase : public ViewModelPartBase {
+    Q_OBJECT
+    QML_NAMED_ELEMENT(TreeNode)
+    QML_UNCREATABLE("Belongs to a tree.")
+    Q_PROPERTY(QString name READ name NOTIFY nameChanged)
+    Q_PROPERTY(int level READ level NOTIFY levelChanged) // 1 below the root
+    Q_PROPERTY(bool isNotFirstLevel READ isNotFirstLevel NOTIFY levelChanged)
+    Q_PROPERTY(bool hasChildren READ hasChildren NOTIFY hasChildrenChanged)
+    Q_PROPERTY(bool isExpanded READ isExpanded WRITE setIsExpanded NOTIFY isExpandedChanged)
+
+public:
+    using Node = std::shared_ptr<TreeNodeBase>;
+    using Nodes = std::vector<Node>;
+
+    ~TreeNodeBase() override;
+
+    const QString& name() const { return _name; }
+    void setName(const QString& name);
+    int level() const { return _level; }
+    bool isNotFirstLevel() const { return _level != 1; }
+    bool isExpanded() const { return _isExpanded; }
+    void setIsExpanded(bool isExpanded);
+
+    const Nodes& items() const { return _items; }
+    int count() const { return static_cast<int>(_items.size()); }
+    bool hasChildren() const { return !_items.empty(); }
+    int indexOf(const Node& item) const; // -1: no child of this one
+    TreeNodeBase* parentNode() const { return _parentNode; }
+    TreeRoot* root(); // null while no root stands above
+
+    // Neighbours that enter together are one change of the list. Nothing happens behind the last place.
+    void insert(int index, Nodes items);
+    void insert(int index, const Node& item) { insert(index, Nodes{item}); }
+    void insertStart(const Node& item) { insert(0, item); }
+    void insertEnd(const Node& item) { insert(count(), item); }
+    void remove(const Node& item); // which is closed by that
+    void removeAll() { removeRange(0, count()); }
+
+    Q_SIGNAL void nameChanged();
+    Q_SIGNAL void levelChanged();
+    Q_SIGNAL void hasChildrenChanged();
+    Q_SIGNAL void isExpandedChanged();
+
+protected:
+    void tell(const char* property); // also the root
+
+private:
+    friend class TreeRoot;
+
+    void onIsSelectedChanged(bool isSelected) override;
+    void setLevel(int level);
+    void removeRange(int index, int count);
+
+    QString _name;
+    Nodes _items;
+    TreeNodeBase* _parentNode = nullptr;
+    int _level = 0;
+    bool _isExpanded = false;
+};
+
+// The root of a tree. Its list holds every node whose ancestors are all expanded, each before those below it.
+class TreeRoot : public TreeNodeBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Belongs to a view model.")
+    Q_PROPERTY(ObservableCollectionBase* flattenedCollection READ flattenedForMarkup CONSTANT)
+
+public:
+    TreeRoot();
+
+    const ReadOnlyObservableCollection<Node>& flattenedCollection() const { return _flattened; }
+    Nodes getExpandedFlattenedCollection() const; // all nodes, in the same order
+    int findFlattenedIndex(const Node& item) const; // where it stands in the list, or would; its length for a stranger
+
+    void insertBefore(const Node& existing, const Node& item) { insertBeside(existing, 0, item); }
+    void insertAfter(const Node& existing, const Node& item) { insertBeside(existing, 1, item); }
+    void removeAny(const Node& item); // wherever it stands
+
+    void expandAll(bool isExpanded); // one change of the list
+
+    Event<TreeNodeBase&, const QString&> nodeChanged; // a property of any node, by its name
+
+private:
+    friend class TreeNodeBase;
+
+    ObservableCollectionBase* flattenedForMarkup() { return &_flattened; }
+    static void insertBeside(const Node& existing, int distance, const Node& item);
+    bool isShown(const TreeNodeBase& parent) const; // what lies directly below it
+    void show(const Nodes& items);
+    void hide(const Nodes& items);
+
+    ObservableCollectionX<Node> _flattened;
+};

@@ -1,0 +1,118 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// A day, chosen from a calendar. It shows `value`, and `edited` tells what the user wants instead.
+T.Button {
+    id: control
+
+    property date value
+    property date earliest: new Date(1900, 0, 1)
+    property date shownMonth: value
+
+    signal edited(date value)
+
+    implicitWidth: 160
+    implicitHeight: Theme.control
+    leftPadding: Theme.inset
+    rightPadding: Theme.inset
+    text: value.toLocaleDateString(Qt.locale(), Locale.ShortFormat)
+    opacity: enabled ? 1 : 0.4
+    onClicked: calendar.visible ? calendar.close() : calendar.open()
+
+    // qmllint disable unqualified
+    component Turn: IconButton {
+        required property int months
+        readonly property date target: new Date(control.shownMonth.getFullYear(), control.shownMonth.getMonth() + months, 1)
+        icon.name: months < 0 ? "ArrowLeft" : "ArrowRight"
+        iconSize: Theme.iconSmall
+        enabled: new Date(target.getFullYear(), target.getMonth() + 1, 1) > control.earliest
+        onClicked: control.shownMonth = target
+    }
+    component Shown: Label {
+        height: Theme.control
+        horizontalAlignment: Text.AlignHCenter
+        font.weight: Font.DemiBold
+    }
+    // qmllint enable unqualified
+
+    contentItem: Label { text: control.text }
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: Theme.field
+        border { width: calendar.visible || control.visualFocus ? 2 : 1; color: border.width > 1 ? Theme.accent : Theme.outline }
+    }
+
+    Flyout {
+        id: calendar
+        objectName: "calendar"
+        y: control.height + Theme.tight
+        onAboutToShow: control.shownMonth = control.value > control.earliest ? control.value : new Date()
+
+        Column {
+            Row {
+                Turn { objectName: "monthBack"; months: -1; text: qsTr("A month back") }
+                Shown { width: month.width - 4 * Theme.control - year.width; text: Qt.locale().standaloneMonthName(control.shownMonth.getMonth()) }
+                Turn { objectName: "monthOn"; months: 1; text: qsTr("A month on") }
+                Turn { months: -12; text: qsTr("A year back") }
+                Shown { id: year; width: Theme.control; text: control.shownMonth.getFullYear() }
+                Turn { months: 12; text: qsTr("A year on") }
+            }
+            T.AbstractDayOfWeekRow {
+                id: days
+                implicitWidth: month.width
+                implicitHeight: Theme.wide
+                contentItem: Row {
+                    Repeater { model: days.source; delegate: days.delegate }
+                }
+                delegate: Label {
+                    required property string shortName
+                    width: Theme.control
+                    height: Theme.wide
+                    text: shortName
+                    muted: true
+                    font.pixelSize: Theme.caption
+                    horizontalAlignment: Text.AlignHCenter
+                }
+            }
+            T.AbstractMonthGrid {
+                id: month
+                objectName: "month"
+                implicitWidth: 7 * Theme.control
+                implicitHeight: 6 * Theme.control
+                month: control.shownMonth.getMonth()
+                year: control.shownMonth.getFullYear()
+
+                contentItem: Grid {
+                    columns: 7
+                    Repeater { model: month.source; delegate: month.delegate }
+                }
+                // qmllint disable unqualified
+                delegate: T.AbstractButton {
+                    id: cell
+                    required property var model
+                    readonly property date date: new Date(model.year, model.month, model.day)
+                    readonly property bool isChosen: date.toDateString() === control.value.toDateString()
+                    implicitWidth: Theme.control
+                    implicitHeight: Theme.control
+                    text: model.day
+                    enabled: model.month === month.month && date >= control.earliest
+                    opacity: enabled ? 1 : 0.4
+                    onClicked: {
+                        control.edited(date)
+                        calendar.close()
+                    }
+
+                    contentItem: Label { text: cell.text; horizontalAlignment: Text.AlignHCenter; color: cell.isChosen ? Theme.accentInk : Theme.text }
+                    background: Rectangle {
+                        radius: Theme.radius
+                        color: cell.isChosen ? Theme.accent : cell.down ? Theme.pressed : cell.hovered ? Theme.hover : "transparent"
+                        FocusRing { visible: cell.visualFocus }
+                    }
+                }
+                // qmllint enable unqualified
+            }
+        }
+    }
+}

@@ -1,0 +1,50 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+DialogFrame {
+    id: dialog
+
+    required property ImportPagesFormViewModel viewModel
+    readonly property bool isOpen: viewModel.pages.count > 0
+
+    about: viewModel.fileName
+    title: viewModel.formTitle
+    message: isOpen ? "" : qsTr("Choose a document, then its pages.")
+    buttons: [
+        PushButton { objectName: "cancel"; text: qsTr("Cancel"); command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "import"; text: dialog.viewModel.importButtonLabel; primary: true; command: dialog.viewModel.commandImport }
+    ]
+    asides: IconButton { objectName: "pick"; icon.name: "Open"; text: qsTr("Choose a document"); command: dialog.viewModel.commandPickDocument }
+
+    // qmllint disable
+    ItemList {
+        id: list
+        objectName: "pages"
+        width: parent.width
+        height: Math.min(2 * itemHeight, dialog.height - 340)
+        visible: dialog.isOpen
+        items: dialog.viewModel.pages
+        selectedItems: dialog.viewModel.selectedPages
+        isMultiple: true
+        itemWidth: Math.floor(width / 3)
+        itemHeight: itemWidth + 15
+
+        delegate: ImageListItem {
+            required property int index
+            required property IThumbVM item
+            width: list.cellWidth
+            height: list.itemHeight
+            title: item.pageNumber
+            imageSize: item.imageSize
+            imageHandler: item.createThumbnailHandler
+            subject: item
+            isSelected: list.isSelected(item)
+            choosing: true
+            onClicked: list.press(index)
+        }
+    }
+    // qmllint enable
+    SelectionTabs { objectName: "placement"; visible: dialog.isOpen; width: parent.width; selection: dialog.viewModel.selectedPlacement }
+}

@@ -1,0 +1,79 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// What is entered acts at once; the list stands beside the dialog or below it.
+DialogFrame {
+    id: dialog
+
+    required property MarkupFilterFormViewModel viewModel
+
+    title: viewModel.title
+    buttons: PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; focus: true; command: dialog.viewModel.commandFilterClosed }
+
+    Column {
+        x: Theme.inset
+        width: parent.width - 2 * x
+        spacing: Theme.margin
+
+        Field {
+            width: parent.width
+            label: qsTr("Author")
+            Choice {
+                objectName: "author"
+                width: parent.width
+                model: dialog.viewModel.authors
+                value: dialog.viewModel.selectedAuthorFilter
+                onEdited: value => dialog.viewModel.selectedAuthorFilter = value
+            }
+        }
+        Field {
+            width: parent.width
+            label: qsTr("Pages")
+            TextBox {
+                objectName: "pages"
+                width: parent.width
+                placeholderText: qsTr("All, or such as 1-3, 7")
+                text: dialog.viewModel.selectedPagesFilter
+                onTextEdited: dialog.viewModel.selectedPagesFilter = text
+            }
+        }
+    }
+    Toggle {
+        objectName: "dates"
+        width: parent.width
+        text: qsTr("Only from some days")
+        checked: dialog.viewModel.isDateFilterEnabled
+        onEdited: value => dialog.viewModel.isDateFilterEnabled = value
+    }
+    Row {
+        x: Theme.inset
+        width: parent.width - 2 * x
+        visible: dialog.viewModel.isDateFilterEnabled
+        spacing: Theme.inset
+
+        Field {
+            width: (parent.width - parent.spacing) / 2
+            label: qsTr("From")
+            DateBox {
+                objectName: "from"
+                width: parent.width
+                earliest: dialog.viewModel.minDate
+                value: dialog.viewModel.selectedStartDateFilter
+                onEdited: date => dialog.viewModel.selectedStartDateFilter = date
+            }
+        }
+        Field {
+            width: (parent.width - parent.spacing) / 2
+            label: qsTr("To")
+            DateBox {
+                objectName: "to"
+                width: parent.width
+                earliest: dialog.viewModel.minDate
+                value: dialog.viewModel.selectedEndDateFilter
+                onEdited: date => dialog.viewModel.selectedEndDateFilter = date
+            }
+        }
+    }
+}

@@ -1,0 +1,130 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The bookmarks of the document: a tap leads there.
+FocusScope {
+    id: panel
+
+    required property BookmarksViewModel viewModel
+
+    focus: true
+
+    // qmllint disable unqualified
+    component MenuEntry: ListItem {
+        width: 232
+    }
+    // qmllint enable unqualified
+
+    Item {
+        id: bar
+        width: parent.width
+        height: Theme.control + 2 * Theme.tight
+
+        Row {
+            x: Theme.gap
+            y: Theme.tight
+
+            IconButton {
+                objectName: "add"
+                icon.name: "Add"
+                text: qsTr("Add a bookmark")
+                checked: panel.viewModel.isAddMenuVisible
+                onClicked: panel.viewModel.isAddMenuVisible = !checked
+
+                Flyout {
+                    objectName: "addMenu"
+                    y: parent.height + Theme.tight
+                    padding: Theme.tight
+                    visible: panel.viewModel.isAddMenuVisible
+                    onClosed: panel.viewModel.isAddMenuVisible = false
+
+                    contentItem: Column {
+                        MenuEntry { objectName: "createTop"; text: qsTr("At the top"); command: panel.viewModel.commandCreateTop }
+                        MenuEntry { objectName: "createAfter"; text: qsTr("After the chosen one"); command: panel.viewModel.commandCreateAfter }
+                        MenuEntry { objectName: "createInside"; text: qsTr("Inside the chosen one"); command: panel.viewModel.commandCreateInside }
+                        MenuEntry { objectName: "createBottom"; text: qsTr("At the bottom"); command: panel.viewModel.commandCreateBottom }
+                    }
+                }
+            }
+            IconButton { objectName: "edit"; icon.name: "Edit"; text: qsTr("Change"); command: panel.viewModel.commandEdit }
+            IconButton { objectName: "delete"; icon.name: "Delete"; text: qsTr("Delete"); ink: Theme.danger; command: panel.viewModel.commandDelete }
+        }
+        Row {
+            anchors { right: parent.right; rightMargin: Theme.gap }
+            y: Theme.tight
+
+            IconButton {
+                objectName: "expansion"
+                icon.name: "Branches"
+                text: qsTr("Open or close all")
+                checked: panel.viewModel.isModifyingExpansion
+                onClicked: panel.viewModel.isModifyingExpansion = !checked
+
+                Flyout {
+                    x: parent.width - width
+                    y: parent.height + Theme.tight
+                    padding: Theme.tight
+                    visible: panel.viewModel.isModifyingExpansion
+                    onClosed: panel.viewModel.isModifyingExpansion = false
+
+                    contentItem: Column {
+                        MenuEntry { objectName: "expandAll"; text: qsTr("Open all"); command: panel.viewModel.commandExpandAll }
+                        MenuEntry { objectName: "collapseAll"; text: qsTr("Close all"); command: panel.viewModel.commandCollapseAll }
+                    }
+                }
+            }
+            IconButton { objectName: "sync"; icon.name: "CurrentPlace"; text: qsTr("Where am I?"); command: panel.viewModel.commandSyncCurrentPage }
+            IconButton {
+                objectName: "follow"
+                icon.name: "InStep"
+                text: qsTr("Follow the pages")
+                checked: panel.viewModel.isPageSyncingActive
+                onClicked: panel.viewModel.isPageSyncingActive = !checked
+            }
+        }
+    }
+    ListView {
+        id: list
+        objectName: "bookmarks"
+        readonly property int selectedIndex: panel.viewModel.bookmarks.flattenedCollection.indexOf(panel.viewModel.selectedBookmark)
+
+        anchors { fill: parent; topMargin: bar.height; leftMargin: Theme.gap; rightMargin: Theme.gap }
+        focus: true
+        clip: true
+        spacing: Theme.hair
+        boundsBehavior: Flickable.StopAtBounds
+        keyNavigationEnabled: true
+        highlightFollowsCurrentItem: false
+        model: panel.viewModel.bookmarks.flattenedCollection
+        onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
+        Keys.onReturnPressed: panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(currentIndex))
+        T.ScrollBar.vertical: ScrollBar { }
+
+        // qmllint disable unqualified
+        delegate: TreeItem {
+            id: row
+            required property BookmarksItemViewModel item
+            width: ListView.view.width
+            text: item.name
+            level: item.level - 1
+            branch: item.hasChildren
+            open: item.isExpanded
+            checked: item.isSelected
+            onToggled: item.isExpanded = !item.isExpanded
+            onClicked: panel.viewModel.commandSelect.execute(item)
+
+            Label { visible: row.item.targetPageNumber > 0; text: row.item.targetPageNumber; muted: true; font.pixelSize: Theme.caption }
+            Item { width: Theme.gap; height: 1 }
+        }
+        // qmllint enable unqualified
+    }
+    ListSign {
+        anchors.fill: list
+        loadingState: panel.viewModel.loadingState
+        isListEmpty: list.count === 0
+        emptyText: qsTr("This document has no bookmarks yet.")
+    }
+}

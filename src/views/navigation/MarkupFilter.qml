@@ -1,0 +1,38 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// In which order the markup is listed, and which of it.
+Column {
+    id: filter
+
+    required property MarkupHistoryViewModel viewModel
+
+    spacing: Theme.tight
+
+    Row {
+        width: parent.width
+        spacing: Theme.tight
+
+        SelectionChoice { objectName: "order"; width: parent.width - open.width - parent.spacing; selection: filter.viewModel.sortOptions }
+        IconButton {
+            id: open
+            objectName: "filter"
+            icon.name: "Filter"
+            text: qsTr("Choose what is listed")
+            checked: filter.viewModel.isFiltered
+            command: filter.viewModel.commandFilterOpen
+        }
+    }
+    Label {
+        objectName: "summary"
+        x: Theme.gap
+        width: parent.width - 2 * x
+        visible: filter.viewModel.isFiltered
+        text: filter.viewModel.pageFilterLabel + ", " + filter.viewModel.dateFilterLabel + ", " + filter.viewModel.authorFilterLabel
+        muted: true
+        font { pixelSize: Theme.caption; weight: Font.DemiBold }
+        wrapMode: Text.Wrap
+    }
+}

@@ -1,0 +1,52 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The pages with markup, each with the latest of it: a tap leads there.
+FocusScope {
+    id: panel
+
+    required property MarkupHistoryViewModel viewModel
+
+    focus: true
+
+    MarkupFilter { id: filter; objectName: "markupFilter"; x: Theme.inset; y: Theme.inset; width: parent.width - 2 * x; viewModel: panel.viewModel }
+    ListView {
+        id: list
+        objectName: "markup"
+        anchors { fill: parent; topMargin: filter.y + filter.height + Theme.gap; leftMargin: Theme.gap; rightMargin: Theme.gap }
+        focus: true
+        clip: true
+        spacing: Theme.hair
+        boundsBehavior: Flickable.StopAtBounds
+        keyNavigationEnabled: true
+        highlightFollowsCurrentItem: false
+        model: panel.viewModel.results
+        Keys.onReturnPressed: panel.viewModel.commandSelectItem.execute(panel.viewModel.results.at(currentIndex))
+        T.ScrollBar.vertical: ScrollBar { }
+
+        // qmllint disable unqualified
+        delegate: ListItem {
+            id: row
+            required property MarkupHistoryItemViewModel item
+            width: ListView.view.width
+            text: qsTr("Page %1").arg(item.pageNumber)
+            detail: item.author + ", " + item.dateLabel
+            checked: item === panel.viewModel.selectedItem
+            picture: Component { ToolSpot { icon: row.item.icon; value: row.item.color } }
+            onClicked: panel.viewModel.commandSelectItem.execute(item)
+
+            Label { text: row.item.markupCount; muted: true; font.pixelSize: Theme.caption }
+            Item { width: Theme.gap; height: 1 }
+        }
+        // qmllint enable unqualified
+    }
+    ListSign {
+        anchors.fill: list
+        loadingState: panel.viewModel.loadingState
+        isListEmpty: list.count === 0
+        emptyText: panel.viewModel.isFiltered ? qsTr("No markup is like that.") : qsTr("Nobody has marked anything yet.")
+    }
+}

@@ -1,0 +1,47 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// Leads through the document: its bookmarks, its markup, or a text search.
+Item {
+    id: panel
+
+    required property DocNavigationVM viewModel
+
+    // qmllint disable unqualified
+    component PartTab: Tab {
+        required property int part
+        width: tabs.width / 3
+        checked: panel.viewModel.parts.selectedIndex.value === part
+        onClicked: panel.viewModel.parts.selectedIndex.value = part
+    }
+    // qmllint enable unqualified
+
+    PanelHeader {
+        id: header
+        width: parent.width - Theme.control // the pin
+        title: qsTr("Find your way")
+    }
+    Row {
+        id: tabs
+        x: Theme.gap
+        anchors.top: header.bottom
+        width: parent.width - 2 * x
+
+        PartTab { objectName: "bookmarksTab"; part: DocNavigationVM.Bookmarks; text: qsTr("Bookmarks") }
+        PartTab { objectName: "markupTab"; part: DocNavigationVM.MarkupHistory; text: qsTr("History") }
+        PartTab { objectName: "searchTab"; part: DocNavigationVM.Search; text: qsTr("Search") }
+    }
+    Separator { id: line; anchors.top: tabs.bottom }
+    ViewRegion {
+        id: region
+        objectName: "part"
+        anchors { left: parent.left; right: parent.right; top: line.bottom; bottom: parent.bottom }
+        viewModel: panel.viewModel.parts.selectedItem.value
+    }
+    Connections {
+        target: panel.viewModel
+        function onPartCalled() { region.forceActiveFocus() }
+    }
+}

@@ -1,0 +1,100 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// Finds a text in the document: a tap on a hit leads there.
+FocusScope {
+    id: panel
+
+    required property DocumentSearchViewModel viewModel
+
+    focus: true
+
+    Component.onCompleted: query.forceActiveFocus()
+
+    Column {
+        id: form
+        x: Theme.inset
+        width: parent.width - 2 * x
+        topPadding: Theme.inset
+
+        TextBox {
+            id: query
+            objectName: "query"
+            width: parent.width
+            focus: true
+            rightPadding: Theme.control
+            placeholderText: qsTr("Find in this document")
+            inputMethodHints: Qt.ImhNoPredictiveText
+            text: panel.viewModel.query
+            onTextEdited: panel.viewModel.query = text
+            onAccepted: panel.viewModel.commandSearch.execute()
+            Keys.onDownPressed: panel.viewModel.commandNext.execute()
+            Keys.onUpPressed: panel.viewModel.commandPrevious.execute()
+
+            IconButton { objectName: "search"; anchors.right: parent.right; icon.name: "Search"; iconSize: Theme.iconSmall; text: qsTr("Find"); command: panel.viewModel.commandSearch }
+        }
+        Row {
+            x: -Theme.inset
+            Tick { objectName: "matchCase"; text: qsTr("Match case"); checked: panel.viewModel.isCaseSensitive; onEdited: value => panel.viewModel.isCaseSensitive = value }
+            Tick { objectName: "wholeWords"; text: qsTr("Whole words"); checked: panel.viewModel.isWholeWord; onEdited: value => panel.viewModel.isWholeWord = value }
+        }
+        Item {
+            width: parent.width
+            height: visible ? Theme.control : 0
+            visible: list.count > 0
+
+            Label {
+                objectName: "count"
+                x: Theme.tight
+                height: parent.height
+                text: panel.viewModel.selectedIndex < 0 ? qsTr("%L1 found").arg(list.count) : qsTr("%L1 of %L2").arg(panel.viewModel.selectedIndex + 1).arg(list.count)
+                muted: true
+                font { pixelSize: Theme.caption; weight: Font.DemiBold }
+            }
+            Row {
+                anchors.right: parent.right
+                IconButton { objectName: "previous"; icon.name: "ArrowUp"; iconSize: Theme.iconSmall; text: qsTr("The one before"); command: panel.viewModel.commandPrevious }
+                IconButton { objectName: "next"; icon.name: "ArrowDown"; iconSize: Theme.iconSmall; text: qsTr("The next one"); command: panel.viewModel.commandNext }
+            }
+        }
+    }
+    ListView {
+        id: list
+        objectName: "hits"
+        readonly property int selectedIndex: panel.viewModel.selectedIndex
+
+        anchors { fill: parent; topMargin: form.height; leftMargin: Theme.gap; rightMargin: Theme.gap }
+        clip: true
+        reuseItems: true
+        boundsBehavior: Flickable.StopAtBounds
+        model: panel.viewModel.results
+        onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
+        T.ScrollBar.vertical: ScrollBar { }
+
+        // qmllint disable unqualified
+        delegate: ListItem {
+            id: row
+            required property int index
+            required property DocumentSearchItemViewModel item
+            width: ListView.view.width
+            height: 56
+            text: item.styledText
+            styled: true
+            checked: index === list.selectedIndex
+            onClicked: panel.viewModel.commandSelectItem.execute(index)
+
+            Label { text: row.item.pageNumber; muted: true; font.pixelSize: Theme.caption }
+            Item { width: Theme.gap; height: 1 }
+        }
+        // qmllint enable unqualified
+    }
+    ListSign {
+        anchors.fill: list
+        loadingState: panel.viewModel.loadingState
+        isListEmpty: list.count === 0
+        emptyText: qsTr("Nothing was found.")
+    }
+}

@@ -1,0 +1,204 @@
+#include "ViewFixture.h"
+
+#include <document/DataShapes.h>
+#include <drawing/CanvasService.h>
+#include <drawing/Conversions.h>
+#include <geometry/FrameworkSettings.h>
+#include <pdf/PdfRuduRasterizer.h>
+#include <platform/FileWrapper.h>
+#include <presentation/dialogs/ImportPagesFormViewModel.h>
+#include <presentation/dialogs/MarkupFilterFormViewModel.h>
+#include <presentation/workspace/WorkspaceViewModel.h>
+#include <QTest>
+#include <support/PresentationFixture.h>
+#include <support/TextPdf.h>
+#include <viewer/DocumentViewer.h>
+
+namespace {
+
+// The panels that lead through a document, beside it in the window.
+class NavigationPanelsTest : public ViewTest {
+protected:
+    NavigationPanelsTest()
+    {
+        [[maybe_unused]] static const bool isSet =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
+        resize(1100, 760);
+        std::vector<QByteArray> lines(12);
+        for (const int page : {2, 3, 7, 11})
+            lines.at(page - 1) = "Nothing has ever grown in the corner under the pear tree, except for ferns.";
+        write("cache/plan.pdf", textPdf(lines));
+        const auto file = makeShared<FileWrapper>(path("cache/plan.pdf"), StorageType::External);
+        document = await(context().documents().createAndSelectContextDoc("Garden plan", 1, file)).result;
+        show(*workspace);
+        view().window()->requestActivate(); // shortcuts need that
+        EXPECT_TRUE(QTest::qWaitForWindowActive(view().window()));
+        EXPECT_TRUE(waitUntil([&] { return document->view() && viewer().layout(); }));
+        viewer().forceActiveFocus();
+    }
+    ~NavigationPanelsTest() override
+    {
+        hide();
+        await(workspace->disposeAsync());
+    }
+
+    DocumentViewer& viewer() { return dynamic_cast<DocumentViewer&>(item("viewer")); }
+    DocNavigationVM& navigation() { return *workspace->documentVM()->navigationTools(); }
+    // Opens a panel by its key, and waits until it shows that many rows.
+    QQuickItem& open(Qt::Key key, const char* list, int rows)
+    {
+        QTest::keyClick(view().window(), key, Qt::ControlModifier);
+        const auto found = [&] { return view().findChild<QQuickItem*>(list); };
+        const auto isSlidOut = [&] { return item("panel").parentItem()->width() >= item("panel").width(); };
+        const bool isShown = waitUntil([&] { return found() && found()->property("count") == rows && isSlidOut(); });
+        if (!isShown)
+            throw Error(QStringLiteral("'%1' does not show %2 rows.").arg(list).arg(rows));
+        view().window()->grabWindow(); // by that, the rows find their places
+        return *found();
+    }
+    QQuickItem& panel() { return *item("panel").property("content").value<QQuickItem*>(); }
+    void takePanelPictures()
+    {
+        takePictures(panel());
+        takePictures(*panel().findChild<QQuickItem*>("part")->property("content").value<QQuickItem*>());
+    }
+
+    std::shared_ptr<IPdfBookmark> bookmark(
+        const char* title, int page, const std::shared_ptr<IPdfBookmark>& parent = nullptr)
+    {
+        const auto record = std::make_shared<DataBookmark>();
+        record->setTitle(title);
+        record->setTargetPage(document->getPage(page));
+        record->setParent(parent);
+        record->setIndex(-1);
+        return await(document->addBookmark(record));
+    }
+    void mark(int page, const std::shared_ptr<DataMarkupBase>& record)
+    {
+        record->setPage(document->getPage(page));
+        record->setAuthor("Jana Novak");
+        await(document->addAnnotation(record));
+    }
+    AppContext& startWithStorage()
+    {
+        auto services = this->services();
+        services.fileService = storage;
+        return start(std::move(services));
+    }
+
+    const std::shared_ptr<PickingStorage> storage = std::make_shared<PickingStorage>();
+    std::shared_ptr<ContextDoc> document;
+    const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
+        PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2)}, startWithStorage());
+};
+
+} // namespace
+
+TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
+{
+    workspace->commandSetZoom.execute(130);
+    viewer().layout()->stop();
+    const double scale = viewer().displayScale();
+    open(Qt::Key_F, "hits", 0);
+    ASSERT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); }));
+    for (const char letter : {'p', 'e', 'a', 'r'})
+        QTest::keyClick(view().window(), letter);
+    QTest::keyClick(view().window(), Qt::Key_Return);
+    auto& hits = item("hits");
+    ASSERT_TRUE(waitUntil([&] { return hits.property("count") == 4; }));
+    QTest::keyClick(view().window(), Qt::Key_Down);
+    QTest::keyClick(view().window(), Qt::Key_Down);
+    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 3; }));
+    viewer().layout()->stop();
+    EXPECT_EQ(viewer().displayScale(), scale);
+    const auto panel = std::dynamic_pointer_cast<DocumentSearchViewModel>(navigation().parts->selectedItem.value());
+    const Rectangle2D region = panel->results.at(1).region;
+    const auto place = viewer().transformPagePointToDocViewPoint(region.topRight() - Point2D(1, 1), 3);
+    EXPECT_TRUE(waitUntil([&] {
+        const QColor colour = view().window()->grabWindow().pixelColor(viewer().mapToScene(toQt(place)).toPoint());
+        return colour.blue() > colour.red() + 50;
+    })) << "the hit is not in sight, or not marked";
+    takePanelPictures();
+
+    viewer().forceActiveFocus();
+    open(Qt::Key_F, "hits", 4);
+    EXPECT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); })) << "the panel was open already";
+}
+
+TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
+{
+    const auto places = bookmark("What goes where", 1);
+    bookmark("Along the wall", 2, places);
+    const auto beds = bookmark("The three beds", 3, places);
+    for (const auto& [title, page] : {std::pair{"Spring", 3}, {"Summer", 4}, {"Autumn", 5}})
+        bookmark(title, page, beds);
+    bookmark("Water", 7);
+    bookmark("What it costs, as far as anybody can tell before the first year is over", 10);
+    auto& list = open(Qt::Key_B, "bookmarks", 3);
+    QTest::keyClick(view().window(), Qt::Key_Down);
+    QTest::keyClick(view().window(), Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 7; }));
+    press("expansion");
+    ASSERT_TRUE(waitUntil([&] { return item("expansion").property("checked").toBool(); }));
+    const auto panel = std::dynamic_pointer_cast<BookmarksViewModel>(navigation().parts->selectedItem.value());
+    panel->commandExpandAll.execute();
+    EXPECT_TRUE(waitUntil([&] { return list.property("count") == 8; }));
+    workspace->changePage(4);
+    panel->commandSyncCurrentPage.execute();
+    EXPECT_EQ(panel->selectedBookmark()->name(), "Summer");
+    takePanelPictures();
+}
+
+TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
+{
+    const auto cloud = std::make_shared<DataRectangle>();
+    cloud->setIsCloudy(true);
+    const auto line = std::make_shared<DataLine>();
+    line->setLine({{100, 100}, {200, 200}});
+    int page = 1;
+    for (const auto& [record, color] : std::initializer_list<std::pair<std::shared_ptr<DataShapeBase>, quint32>>{
+             {cloud, 0xFFBA78E6}, {std::make_shared<DataEllipse>(), 0xFFC14522}, {line, 0xFF1B3F8F}}) {
+        record->setStrokeColor(color);
+        record->setStrokeThickness(2);
+        record->setBounds({100, 100, 200, 200});
+        mark(page += 2, record);
+    }
+    auto& list = open(Qt::Key_H, "markup", 3);
+    press(row("markup", 1));
+    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 5; }));
+    takePanelPictures();
+    takePictures(item("markupFilter"));
+    const auto form = makeShared<MarkupFilterFormViewModel>(QStringList{"All authors", "Jana Novak"}, MarkupFilter());
+    form->setIsDateFilterEnabled(true);
+    EXPECT_TRUE(list.isVisible());
+    hide();
+    resize(480, 560);
+    show(*form);
+    takePictures();
+    press("from");
+    QTest::qWait(300);
+    takePictures();
+    press("submit");
+}
+
+TEST_F(NavigationPanelsTest, pagesOfAnotherDocumentAreChosenFromTheirPictures)
+{
+    write("cache/other.pdf", textPdf({"Beds", "Water", "Costs", "Help", "Ferns", "Pears", "Plums"}));
+    storage->pick = makeShared<FileWrapper>(path("cache/other.pdf"), StorageType::External);
+    const auto form = makeShared<ImportPagesFormViewModel>(context(), document, 2);
+    hide();
+    resize(480, 760);
+    show(*form);
+    press("pick");
+    ASSERT_TRUE(waitUntil([&] { return item("grid").property("currentItem").value<QQuickItem*>() != nullptr; }));
+    for (const int index : {1, 3, 4})
+        press(row("grid", index));
+    EXPECT_EQ(item("import").property("text"), "Copy 3 Pages");
+    QTest::qWait(500); // the pictures come
+    takePictures();
+    press("import");
+    EXPECT_TRUE(waitUntil([&] { return form->task().isDone(); }));
+    EXPECT_EQ(document->pageCount.value(), 15u);
+    hide();
+    await(form->disposeAsync());
+}
