@@ -5,8 +5,6 @@
 #include <QGuiApplication>
 #include <QQmlComponent>
 #include <QQmlEngine>
-#include <QTimer>
-#include <time.h>
 
 // A fling through all pages of a long document, frame by frame: how long the UI thread works for each.
 
@@ -18,27 +16,10 @@ constexpr int pageCount = 5000;
 constexpr int frameCount = 300; // five seconds
 constexpr QSize windowSize(1000, 1400);
 
-// Of this thread, so that whoever else uses the machine does not count.
-double workedMs()
-{
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
-}
-
 // `moveTo` gets the part of the way that is done.
 template <class F> void fling(benchmark::State& state, QQuickWindow& window, F moveTo)
 {
-    const auto step = [&](double part) {
-        const double before = workedMs();
-        bool isOver = false;
-        QTimer::singleShot(16ms, Qt::PreciseTimer, &window, [&] { isOver = true; });
-        moveTo(part);
-        frame(window);
-        while (!isOver) // pictures arrive meanwhile
-            QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-        return workedMs() - before;
-    };
+    const auto step = [&](double part) { return workOfFrameMs(window, [&] { moveTo(part); }); };
     for (auto _ : state) {
         step(0);
         std::vector<double> times;

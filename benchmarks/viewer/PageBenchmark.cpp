@@ -24,25 +24,6 @@ QByteArray textPage()
     return content;
 }
 
-// A city map: winding streets and houses.
-QByteArray mapPage()
-{
-    QByteArray content = "0.4 0.4 0.6 RG 0.8 0.7 0.5 rg\n";
-    quint32 state = 1;
-    const auto number = [&](int limit) {
-        state = state * 1664525 + 1013904223;
-        return QByteArray::number((state >> 8) % quint32(limit)) + ' ';
-    };
-    for (int i = 0; i < 60'000; ++i) {
-        const QByteArray place = "1 0 0 1 " + number(600) + number(780) + "cm ";
-        content += "q " + place;
-        content += i % 3 == 0 ? "0 0 " + number(8) + number(8) + "re f Q\n"
-                              : "0." + number(20) + "w 0 0 m " + number(30) + number(30) + number(30) + number(30)
-                + number(30) + number(30) + "c S Q\n";
-    }
-    return content;
-}
-
 void drawWhole(const rudu::Page& page, double scale)
 {
     const Rectangle2D box = page.cropBox();

@@ -10,6 +10,8 @@
 #include <platform/FileWrapper.h>
 #include <QCoreApplication>
 #include <QTemporaryDir>
+#include <QTimer>
+#include <time.h>
 #include <unistd.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -26,6 +28,27 @@ inline void frame(QQuickWindow& window)
 {
     QEvent request(QEvent::UpdateRequest);
     QCoreApplication::sendEvent(&window, &request);
+}
+
+// Of this thread, so that whoever else uses the machine does not count.
+inline double workedMs()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+// How long the UI thread works until the next frame is due, with the change that this one shows.
+template <class F> double workOfFrameMs(QQuickWindow& window, F change)
+{
+    const double before = workedMs();
+    bool isOver = false;
+    QTimer::singleShot(std::chrono::milliseconds(16), Qt::PreciseTimer, &window, [&] { isOver = true; });
+    change();
+    frame(window);
+    while (!isOver) // pictures arrive meanwhile
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+    return workedMs() - before;
 }
 
 inline double memoryInMb()
@@ -103,3 +126,22 @@ public:
 private:
     QTemporaryDir _folder;
 };
+
+// A city map: winding streets and houses.
+inline QByteArray mapPage()
+{
+    QByteArray content = "0.4 0.4 0.6 RG 0.8 0.7 0.5 rg\n";
+    quint32 state = 1;
+    const auto number = [&](int limit) {
+        state = state * 1664525 + 1013904223;
+        return QByteArray::number((state >> 8) % quint32(limit)) + ' ';
+    };
+    for (int i = 0; i < 60'000; ++i) {
+        const QByteArray place = "1 0 0 1 " + number(600) + number(780) + "cm ";
+        content += "q " + place;
+        content += i % 3 == 0 ? "0 0 " + number(8) + number(8) + "re f Q\n"
+                              : "0." + number(20) + "w 0 0 m " + number(30) + number(30) + number(30) + number(30)
+                + number(30) + number(30) + "c S Q\n";
+    }
+    return content;
+}

@@ -104,8 +104,16 @@ Task<AppContextSettings> Bootstrapper::createServices()
     co_return services;
 }
 
+std::shared_ptr<RadialService> Bootstrapper::createRadialService()
+{
+    return std::make_shared<RadialService>(
+        std::vector<std::shared_ptr<IWheelDevice>>{std::make_shared<WheelDevices>(), std::make_shared<WheelKeys>()},
+        RadialServiceItem::create);
+}
+
 PresentationServices Bootstrapper::createPresentationServices(const AppContextSettings& services)
 {
+    const auto radial = createRadialService();
     Deployment deployment{.help = link(_deployment, u"HelpAddress"),
         .releaseNotes = link(_deployment, u"ReleaseNotesAddress"),
         .otherProduct = link(_deployment, u"PinfolioAddress")};
@@ -115,5 +123,7 @@ PresentationServices Bootstrapper::createPresentationServices(const AppContextSe
         .clipboard = std::make_shared<ClipboardService>(),
         .rasterizer = std::make_shared<PdfRuduRasterizer>(std::thread::hardware_concurrency()),
         .fileAt = [](const QString& path) { return makeShared<FileWrapper>(path, StorageType::External); },
-        .deployment = std::move(deployment)};
+        .deployment = std::move(deployment),
+        .radial = radial,
+        .wheelMenu = radial};
 }

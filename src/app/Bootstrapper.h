@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/AppContext.h>
+#include <platform/RadialService.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <reporting/Reporting.h>
 
@@ -35,6 +36,7 @@ public:
 private:
     virtual Task<AppContextSettings> createServices();
     virtual PresentationServices createPresentationServices(const AppContextSettings& services);
+    static std::shared_ptr<RadialService> createRadialService();
 
     const Answers _answers;
     const QJsonObject _deployment;

@@ -25,6 +25,7 @@ Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_PresentationPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_RadialPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ViewsPlugin)
 
 namespace {

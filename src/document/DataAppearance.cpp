@@ -257,7 +257,6 @@ Ptr DataAppearance::createTextSquiggly(
 {
     TextSquiggles mark;
     mark.thickness = strokeThickness;
-    mark.selectionLine = {0, 0, 1, 0};
     return createTextMark(std::move(mark), regions, color);
 }
 

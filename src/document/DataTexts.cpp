@@ -1,5 +1,8 @@
 #include <document/DataTexts.h>
 
+#include <document/IPdfPage.h>
+#include <geometry/FrameworkSettings.h>
+
 DataFreeText::DataFreeText(const std::shared_ptr<IPdfFreeText>& source, bool populateElements)
     : DataMarkupBase(source, populateElements), _fontSize(source->fontSize()), _foreground(source->foreground())
 {
@@ -21,4 +24,28 @@ std::shared_ptr<DataFreeText> DataFreeText::createNew(std::shared_ptr<IPdfPage> 
 DataNote::DataNote(const std::shared_ptr<IPdfNote>& source, bool populateElements)
     : DataMarkupBase(source, populateElements)
 {
+}
+
+std::shared_ptr<DataNote> DataNote::createNew(std::shared_ptr<IPdfPage> page, const Point2D& center, QString text)
+{
+    constexpr double size = 31;
+    constexpr Point2D middle(size / 2, size / 2);
+    const ICanvasService& canvas = FrameworkSettings::canvas();
+    Path2D ground(canvas.createCircle(middle, size / 2));
+    ground.fill = 0xFF0DBEB2;
+    // Drawn with y down.
+    const Matrix2D toPage = Matrix2D::createFlipY(middle) * Matrix2D::createRotation(-Angle(page->rotation()), middle);
+    Path2D sheet(canvas
+            .parseGeometry(QStringLiteral("M9.4,8L7,20h2.4l-0.2,3h14.1V8H9.4z M21.2,15.8V21h-9.9l0.1-1H20L21.2,"
+                                          "15.8z"))
+            .clone(toPage));
+    sheet.fill = 0xFFFFF1B4;
+
+    auto record = std::make_shared<DataNote>();
+    record->setPage(std::move(page));
+    record->setBounds({center, size, size});
+    record->setContents(std::move(text));
+    record->setAppearance(std::make_shared<DataAppearance>(
+        Rectangle2D(0, 0, size, size), std::vector<IVectorElement2D>{std::move(ground), std::move(sheet)}));
+    return record;
 }

@@ -32,4 +32,7 @@ public:
     explicit DataNote(const std::shared_ptr<IPdfNote>& source, bool populateElements = false);
 
     PdfAnnotationType type() const final { return PdfAnnotationType::Note; }
+
+    // Around that point, and upright for the reader.
+    static std::shared_ptr<DataNote> createNew(std::shared_ptr<IPdfPage> page, const Point2D& center, QString text);
 };

@@ -6,6 +6,7 @@
 #include <set>
 
 class DataAnnotationBase;
+class IPdfViewport;
 class DataBookmark;
 class DataPageElementBase;
 class IFile;
@@ -96,6 +97,9 @@ public:
         const std::shared_ptr<const IPdfAppearance>& appearance) = 0;
 
     virtual Elements addElements(const Elements& records) = 0; // the live ones, ordered by index
+    // Adds a region to measure in, behind those that the page has and unless one of them covers that place already. What
+    // is measured on the page keeps its scale, unlike after `addElements`, whose region replaces the others.
+    virtual void appendViewport(const std::shared_ptr<IPdfViewport>& record) = 0;
     // A detached element keeps its place, and comes back to it.
     virtual void attachElements(const Elements& elements) = 0;
     virtual void detachElements(const Elements& elements) = 0;

@@ -21,6 +21,14 @@ Rectangle2D TextSelectionArgs::bounds() const
     return bounds;
 }
 
+std::vector<TextQuad2D> TextSelectionArgs::regions() const
+{
+    std::vector<TextQuad2D> regions;
+    for (const auto& element : _elements)
+        regions.push_back(element->quad());
+    return regions;
+}
+
 PathGeometry2D TextSelectionArgs::createGeometry() const
 {
     PathGeometry2D geometry;

@@ -26,6 +26,7 @@ public:
 
     bool isEmpty() const { return !bounds().hasDimensions(); }
     Rectangle2D bounds() const;
+    std::vector<TextQuad2D> regions() const; // of the elements
     PathGeometry2D createGeometry() const; // to paint the selection
     QString toString() const;
 

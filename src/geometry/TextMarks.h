@@ -50,7 +50,7 @@ class TextSquiggles : public ITextBasedGraphic {
 public:
     UFloat thickness = 1;
     // The drag that selected the text: the waves start where it came from.
-    Line2D selectionLine;
+    Line2D selectionLine{0, 0, 1, 0};
     double amplitude = 0.5;
     double period = 3.5;
     // How far the curves lean out at each peak, as a part of the way to the next.

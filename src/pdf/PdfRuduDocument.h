@@ -102,6 +102,7 @@ public:
     std::vector<std::shared_ptr<const IPdfImage>> getImages(
         const std::shared_ptr<const IPdfAppearance>& appearance) override;
     Elements addElements(const Elements& records) override;
+    void appendViewport(const std::shared_ptr<IPdfViewport>& record) override;
     void attachElements(const Elements& elements) override;
     void detachElements(const Elements& elements) override;
     void moveElements(const std::vector<ElementMoveRequest>& items) override;

@@ -172,6 +172,18 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
     return elements;
 }
 
+void PdfRuduDocument::appendViewport(const std::shared_ptr<IPdfViewport>& record)
+{
+    edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
+        const PagePtr page = livePage(record->page());
+        const auto covers = [&](const auto& viewport) { return viewport->bounds().contains(record->bounds()); };
+        if (std::ranges::any_of(page->viewports(), covers))
+            return;
+        changes.viewports(page, PageElementAction::Add).addElement(page->appendViewport(record));
+        changes.document();
+    });
+}
+
 void PdfRuduDocument::attachElements(const Elements& elements)
 {
     addElements(elements);

@@ -85,6 +85,7 @@ public:
     Viewports viewports();
     ViewportPtr viewport(int index); // throws when there is none
     ViewportPtr createViewport(const std::shared_ptr<IPdfViewport>& record, DocumentChanges& changes); // the only one
+    ViewportPtr appendViewport(const std::shared_ptr<IPdfViewport>& record); // measured shapes keep their scale
     void attach(const ViewportPtr& viewport, DocumentChanges& changes);
     void detach(const ViewportPtr& viewport);
 
@@ -106,6 +107,7 @@ private:
     Annotations readAnnotations(const Annotations& known);
     // Every change of a list ends here: the elements get their places as index, and readers the new list.
     void setAnnotations(Annotations annotations);
+    rudu::Obj viewportArray(); // made if there is none
     void setViewports(Viewports viewports);
     void apply(const PdfRuduViewport& viewport, DocumentChanges& changes);
 

@@ -222,14 +222,27 @@ PdfRuduPage::ViewportPtr PdfRuduPage::createViewport(
     return viewport;
 }
 
+rudu::Obj PdfRuduPage::viewportArray()
+{
+    rudu::Obj page = ruduPage().obj();
+    const rudu::Obj array = page.find("VP");
+    return array.isArray() ? array : page.put("VP", rudu::NewArray());
+}
+
+PdfRuduPage::ViewportPtr PdfRuduPage::appendViewport(const std::shared_ptr<IPdfViewport>& record)
+{
+    Viewports list = viewports();
+    rudu::Obj dictionary = viewportArray().append(rudu::NewDict());
+    RuduExtensions::write(dictionary, *record);
+    list.push_back(std::make_shared<PdfRuduViewport>(dictionary, shared_from_this(), int(list.size())));
+    setViewports(list);
+    return list.back();
+}
+
 void PdfRuduPage::attach(const ViewportPtr& viewport, DocumentChanges& changes)
 {
     Viewports list = viewports();
-    rudu::Obj page = ruduPage().obj();
-    rudu::Obj array = page.find("VP");
-    if (!array.isArray())
-        array = page.put("VP", rudu::NewArray());
-    array.insert(insertAtItsIndex(list, viewport), viewport->ruduObject());
+    viewportArray().insert(insertAtItsIndex(list, viewport), viewport->ruduObject());
     viewport->setPage(shared_from_this());
     viewport->setObjectState(PdfObjectState::Attached);
     setViewports(std::move(list));

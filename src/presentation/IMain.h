@@ -7,6 +7,7 @@
 #include <geometry/PaperSize.h>
 #include <presentation/pages/ColorOption.h>
 #include <presentation/ViewType.h>
+#include <presentation/workspace/IProtractor.h>
 
 // On which side the strip of favourite tools lies, and whether it shows.
 namespace FavouriteToolsVisibilities {
@@ -33,6 +34,7 @@ class IMain : public ViewModelBase {
     COMMAND(commandShowWalkthrough, [this] { showWalkthrough(); })
     COMMAND(commandOpenFilesBrowser, [this] { openFilesBrowser().forget(); })
     OBSERVABLE(FavouriteToolsVisibility, favouritesVisibility)
+    DEPENDENT_PROPERTY(IProtractor, protractor, setProtractor)
 
 public:
     virtual IModalService& modal() = 0;

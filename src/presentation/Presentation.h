@@ -6,6 +6,8 @@
 #include <services/ICameraService.h>
 #include <services/IClipboardService.h>
 #include <services/IFileService.h>
+#include <services/IRadialService.h>
+#include <services/IWheelMenu.h>
 
 // The services of the desktop that view models use themselves, and what was decided for this installation.
 struct PresentationServices {
@@ -15,6 +17,8 @@ struct PresentationServices {
     std::shared_ptr<IPdfRasterizer> rasterizer; // for all pages on screen
     std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // for what the desktop names by its path
     Deployment deployment = {};
+    std::shared_ptr<IRadialService> radial = {}; // the wheel beside the keyboard; null: none
+    std::shared_ptr<IWheelMenu> wheelMenu = {};
 };
 
 // What all view models share. The workspace makes it and hands it down; it outlives them all.

@@ -32,6 +32,8 @@ public:
     // The barrel button, or the left mouse button with Control: select instead of drawing. With a tap, Control alone
     // asks to add to the selection.
     bool isSelecting() const;
+    // The Control key is held: what is selected now comes to what was selected before.
+    bool isAdding() const { return _sample.modifiers & Qt::ControlModifier; }
     // Whether fingers draw, by the user's setting.
     bool isTouchEnabled() const;
     // Whether a handler may act on this input. `acceptTouch` lets fingers pass in spite of the setting.

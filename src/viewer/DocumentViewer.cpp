@@ -5,6 +5,7 @@
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/forms/DocumentFormLayer.h>
+#include <viewer/IPageEditor.h>
 #include <viewer/layouts/DocumentViewerGridLayout.h>
 #include <viewer/layouts/DocumentViewerSingleLayout.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -471,6 +472,12 @@ void DocumentViewer::followSelection()
     _selection.reset();
     if (_selectedAnnotations && _selectedText)
         _selection = std::make_unique<DocumentViewerSelectionHelper>(*this, *_selectedAnnotations, *_selectedText);
+    Q_EMIT selectionAreaChanged();
+}
+
+QRectF DocumentViewer::selectionArea() const
+{
+    return _selection ? toQt(_selection->area()) : QRectF();
 }
 
 void DocumentViewer::selectText(std::shared_ptr<const TextSelectionArgs> selection)
@@ -507,7 +514,15 @@ void DocumentViewer::hideAllForms()
 
 Task<> DocumentViewer::finishOpenEditors()
 {
-    return _forms->finish();
+    std::vector<Task<>> commits{_forms->finish()};
+    for (const auto& editor : std::vector(_editors)) // they go when they are done
+        commits.push_back(editor->commit());
+    return all(std::move(commits));
+}
+
+void DocumentViewer::drop(const IPageEditor& editor)
+{
+    std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });
 }
 
 void DocumentViewer::tellFailure(const QString& consequence) const

@@ -14,6 +14,8 @@ class DocumentCache;
 class DocumentFormLayer;
 class DocumentViewerSelectionHelper;
 class IAppContext;
+class IModalService;
+class IPageEditor;
 class IPdfRasterizer;
 class IPdfWidget;
 class IStrokeGuide;
@@ -79,6 +81,10 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(
         ObservableCollectionBase* selectedText READ selectedText WRITE setSelectedText NOTIFY selectedTextChanged)
 
+    // Where the selection stands in the viewer, with its handles. Empty while nobody sees it, and while it is being
+    // changed.
+    Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
+
     // The user's settings.
     VIEWER_PROPERTY(bool, useTouchToAnnotate, setUseTouchToAnnotate, false)
     VIEWER_PROPERTY(bool, animatePageTransitions, setAnimatePageTransitions, true, configureLayout())
@@ -130,6 +136,8 @@ public:
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
 
+    QRectF selectionArea() const;
+
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     void selectNone();
@@ -140,6 +148,9 @@ public:
 
     // Through it the user hears of what has failed.
     void setContext(IAppContext* context) { _context = context; }
+    // Shows the dialogs that tools ask with. Null: they ask nothing, and do nothing.
+    IModalService* modal() const { return _modal; }
+    void setModal(IModalService* modal) { _modal = modal; }
     // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
     void tellFailure(const QString& consequence) const;
 
@@ -169,6 +180,9 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
+    // Keeps what is being typed on a page, until it says that it is done.
+    void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
+    void drop(const IPageEditor& editor);
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
 
@@ -184,6 +198,7 @@ public:
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
+    Q_SIGNAL void selectionAreaChanged();
 
 protected:
     void componentComplete() override;
@@ -237,6 +252,8 @@ private:
     std::unique_ptr<DocumentViewerSelectionHelper> _selection;
     std::unique_ptr<DocumentFormLayer> _forms;
     IAppContext* _context = nullptr;
+    IModalService* _modal = nullptr;
+    std::vector<std::shared_ptr<IPageEditor>> _editors;
     std::weak_ptr<IStrokeGuide> _guide;
     ViewerInput _input{*this};
     RotationWheel _wheel;

@@ -2,6 +2,8 @@
 
 void RotationWheel::setService(std::shared_ptr<IRadialService> service)
 {
+    if (service == _service)
+        return;
     const bool wasShown = _isShown;
     hide();
     _service = std::move(service);

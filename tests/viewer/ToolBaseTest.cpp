@@ -58,9 +58,9 @@ public:
     PointProbe(IAppContext& context, QStringList& heard) : ToolSinglePointBase(context), _heard(heard) { }
 
 private:
-    void onTapped(const std::shared_ptr<DocumentViewerPage>& page, const Point2D& point) override
+    void onTapped(const DocumentInput& tap) override
     {
-        _heard << QStringLiteral("page %1 ").arg(page->pageNumber()) + text(point);
+        _heard << QStringLiteral("page %1 ").arg(tap.page()->pageNumber()) + text(tap.pagePoint());
     }
 
     QStringList& _heard;

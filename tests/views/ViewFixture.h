@@ -13,6 +13,7 @@ Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_PresentationPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
+Q_IMPORT_QML_PLUGIN(Quillmark_RadialPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ViewsPlugin)
 
 // Shows views in a real window. Whatever markup complains about, such as a name that no view model has, fails the test.
@@ -86,6 +87,8 @@ protected:
             throw Error(QStringLiteral("'%1' does not show its item %2.").arg(list).arg(index));
         return *row;
     }
+    // Positioners place what is new with the next picture.
+    void layOut() { _desk.window.grabWindow(); }
     void press(const QQuickItem& pressed)
     {
         _desk.frame(); // rows and columns place their items with the next one
@@ -94,7 +97,6 @@ protected:
         _desk.mouseUp(centre);
     }
     void press(const char* name) { press(item(name)); }
-
     Desk& desk() { return _desk; }
 
 private:

@@ -1,68 +1,11 @@
-#include "ViewFixture.h"
+#include "WorkspaceFixture.h"
 
-#include <context/documents/IDocuments.h>
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
-#include <pdf/PdfRuduRasterizer.h>
+#include <context/tools/ITools.h>
+#include <document/IPdfAnnotation.h>
+#include <document/IPdfPage.h>
+#include <document/SearchQueries.h>
+#include <drawing/Conversions.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
-#include <presentation/workspace/WorkspaceViewModel.h>
-#include <QTest>
-#include <viewer/DocumentViewer.h>
-
-namespace {
-
-// The workspace on a document, as somebody uses it.
-class WorkspaceViewTest : public ViewTest {
-protected:
-    WorkspaceViewTest()
-    {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
-        resize(1100, 800);
-        show(*workspace);
-        view().window()->requestActivate(); // shortcuts need that
-        EXPECT_TRUE(QTest::qWaitForWindowActive(view().window()));
-        view().forceActiveFocus();
-    }
-    ~WorkspaceViewTest() override
-    {
-        hide();
-        await(workspace->disposeAsync());
-    }
-
-    // In a tab of its own, and on screen.
-    std::shared_ptr<ContextDoc> open(quint32 pageCount)
-    {
-        const PaperSize letter(PageType::USLetter);
-        const auto document =
-            await(context().documents().createAndSelectContextDoc("New", pageCount, letter, 0xFFFFFFFF)).result;
-        wait(*document);
-        return document;
-    }
-    void select(const ContextDoc& document)
-    {
-        await(context().documents().selectDocument(document.docId));
-        wait(document);
-    }
-    void wait(const ContextDoc& document)
-    {
-        ASSERT_TRUE(waitUntil([&] { return document.view() && viewer().layout(); }));
-        EXPECT_EQ(document.view(), &viewer());
-    }
-    DocumentViewer& viewer() { return dynamic_cast<DocumentViewer&>(item("viewer")); }
-    void key(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) { QTest::keyClick(view().window(), key, modifiers); }
-    void type(const char* text)
-    {
-        for (const char* letter = text; *letter; ++letter)
-            QTest::keyClick(view().window(), *letter);
-        key(Qt::Key_Return);
-    }
-
-    const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
-        PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2)}, start());
-};
-
-} // namespace
 
 TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
 {
@@ -183,6 +126,93 @@ TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
         waitUntil([&] { return std::dynamic_pointer_cast<SettingsViewModel>(workspace->overlayVM()) != nullptr; }));
     key(Qt::Key_Escape);
     EXPECT_TRUE(waitUntil([&] { return !workspace->overlayVM(); }));
+}
+
+TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
+{
+    open(1);
+    auto& menu = item("radialMenu");
+    const auto at = [&](int angle, double distance) {
+        const double direction = qDegreesToRadians(angle - 90.0);
+        return menu.mapToScene(QPointF(162, 162) + distance * QPointF(std::cos(direction), std::sin(direction)));
+    };
+    const auto tap = [&](const QPointF& point) {
+        desk().mouseDown(point);
+        desk().mouseUp(point);
+    };
+    const auto inHand = [&] { return context().tools().currentTool().value(); };
+    const auto isStill = [&](double scale) { return waitUntil([&] { return item("disc").scale() == scale; }); };
+    ASSERT_TRUE(isStill(1)); // open from the first start on
+    tap(at(90, 80));
+    EXPECT_EQ(inHand()->type, ToolType::Pen2);
+    takePictures(menu);
+    desk().fingerDown(1, at(45, 145).toPoint()); // the ring
+    desk().fingerUp(1, at(45, 145).toPoint());
+    EXPECT_EQ(inHand()->type, ToolType::Pen1);
+    EXPECT_TRUE(item("customValue").isVisible());
+    tap(at(180, 80));
+    ASSERT_TRUE(waitUntil([&] { return item("customValue").hasActiveFocus(); }));
+    type("7.5");
+    EXPECT_EQ(inHand()->thickness.value(), 7.5F);
+    tap(at(0, 0));
+    tap(at(0, 0));
+    ASSERT_TRUE(isStill(0));
+    const auto before = inHand();
+    tap(at(0, 80)); // the page lies there now
+    EXPECT_EQ(inHand(), before);
+
+    const QPointF place = menu.mapToScene({162, 162});
+    desk().mouseDown(place);
+    desk().mouseMove(place - QPointF(60, 60));
+    desk().mouseMove(place - QPointF(100, 80));
+    EXPECT_EQ(menu.mapToScene({162, 162}), place - QPointF(100, 80));
+    desk().mouseUp(place - QPointF(100, 80));
+    EXPECT_EQ(item("disc").scale(), 0);
+}
+
+TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
+{
+    open(1);
+    context().settings().doubleTapAction.set(DoubleTapAction::Menu);
+    const QPoint place(500, 300);
+    for (int i = 0; i < 2; ++i) {
+        desk().fingerDown(1, place);
+        desk().fingerUp(1, place);
+    }
+    EXPECT_EQ(item("radialMenu").mapToScene({162, 162}), place);
+}
+
+TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
+{
+    const auto document = open(1);
+    await(document->rotatePages({document->getPage(1)}, RotationDirection::Clockwise));
+    context().tools().selectTool(ToolType::Pen1);
+    workspace->protractor()->protractorAngle.set(Angle::fromDegrees(30));
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    takePictures();
+    const QPointF middle = item("inset").mapToScene(item("inset").boundingRect().center());
+    const auto besideTheRuler = [&](double along, double beside) {
+        const Point2D way = Angle::fromDegrees(-30).unitPoint();
+        return middle + QPointF(way.x * along - way.y * beside, way.y * along + way.x * beside);
+    };
+    desk().mouseDown(besideTheRuler(170, 8));
+    desk().mouseMove(besideTheRuler(200, -30));
+    desk().mouseMove(besideTheRuler(230, 40));
+    desk().mouseUp(besideTheRuler(260, 5));
+    const auto annotations = [&] { return document->getPage(1)->searchAnnotations({}); };
+    ASSERT_TRUE(waitUntil([&] { return annotations().size() == 1; }));
+    const auto ink = std::dynamic_pointer_cast<IPdfPath>(annotations().front());
+    const auto toPage = [&](const QPointF& point) {
+        return viewer().transformDocViewPointToPagePoint(toPortable(viewer().mapFromScene(point)), 1);
+    };
+    const Line2D ruler(toPage(middle), toPage(besideTheRuler(100, 0)));
+    for (const PathFigure2D& figure : ink->inkPaths().figures)
+        EXPECT_LE(ruler.project(figure.startPoint).distanceTo(figure.startPoint), 1.1); // half its thickness
+    EXPECT_GT(ink->bounds().height(), 20);
+
+    press("inset");
+    EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
 }
 
 TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)

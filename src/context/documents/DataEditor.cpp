@@ -4,6 +4,8 @@
 #include <context/documents/commands/ElementCommands.h>
 #include <context/documents/commands/FieldCommands.h>
 #include <context/documents/commands/PageCommands.h>
+#include <document/DataTextReviews.h>
+#include <document/SearchQueries.h>
 #include <framework/Logger.h>
 
 #include <numeric>
@@ -277,6 +279,11 @@ Task<DataEditor::Elements> DataEditor::addElements(Elements elements)
     co_return command->newElements();
 }
 
+Task<> DataEditor::calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports)
+{
+    co_await apply<CommandCalibratePages>(Elements(viewports.begin(), viewports.end()));
+}
+
 Task<> DataEditor::deleteElements(Elements elements)
 {
     co_await apply<CommandRemoveElements>(std::move(elements));
@@ -295,6 +302,39 @@ Task<> DataEditor::transformElements(Elements elements, Matrix2D matrix)
 Task<> DataEditor::updateElements(Elements elements, std::vector<std::shared_ptr<DataPageElementBase>> newData)
 {
     co_await apply<CommandUpdateElements>(std::move(elements), std::move(newData));
+}
+
+Task<> DataEditor::eraseTextMarks(
+    std::shared_ptr<IPdfPage> page, std::vector<TextQuad2D> text, std::vector<PdfAnnotationType> kinds)
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toPool();
+    Guard::isNotDisposed(_isClosed, "DataEditor");
+    Rectangle2D region;
+    for (const TextQuad2D& quad : text)
+        region = region.unite(quad);
+    Elements changed;
+    Elements emptied;
+    std::vector<std::shared_ptr<DataPageElementBase>> records;
+    for (const auto& mark : page->searchAnnotations(AnnotationSearchQuery().isAny(kinds).hitTest(region))) {
+        const auto record = std::dynamic_pointer_cast<DataTextReviewBase>(DataAnnotationBase::createFrom(mark));
+        const auto before = record->regions();
+        record->subtractRegions(text);
+        if (record->regions().empty())
+            emptied.push_back(mark);
+        else if (record->regions() != before) {
+            changed.push_back(mark);
+            records.push_back(record);
+        }
+    }
+    CommandSequence::Commands steps;
+    if (!changed.empty())
+        steps.push_back(std::make_shared<CommandUpdateElements>(std::move(changed), std::move(records)));
+    if (!emptied.empty())
+        steps.push_back(std::make_shared<CommandRemoveElements>(emptied));
+    if (!steps.empty())
+        co_await applyHeld(std::make_shared<CommandSequence>(std::move(steps)));
 }
 
 Task<> DataEditor::createPages(PagesAddArgs args)

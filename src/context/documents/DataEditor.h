@@ -57,10 +57,17 @@ public:
     Task<> flattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation>> annotations);
 
     Task<Elements> addElements(Elements elements); // the live ones
+    // Regions to measure in, each in place of those that its page had.
+    Task<> calibratePages(std::vector<std::shared_ptr<IPdfViewport>> viewports);
     Task<> deleteElements(Elements elements);
     Task<> moveElements(Elements elements, quint32 targetPage, Point2D offset);
     Task<> transformElements(Elements elements, Matrix2D matrix);
     Task<> updateElements(Elements elements, std::vector<std::shared_ptr<DataPageElementBase>> newData);
+
+    // Takes text out of the marks of these kinds that lie on it. Marks without any text left go, and where there is
+    // nothing to take out, nothing happens.
+    Task<> eraseTextMarks(
+        std::shared_ptr<IPdfPage> page, std::vector<TextQuad2D> text, std::vector<PdfAnnotationType> kinds);
 
     Task<> createPages(PagesAddArgs args);
     Task<> importPages(quint32 startingPage, std::vector<quint32> pagesToImport, std::shared_ptr<IPdfDocument> source);

@@ -43,3 +43,17 @@ class ExchangeCommand : public IDocumentCommand {
 public:
     void applyInverse(ICommandDelegate& document) final { apply(document); }
 };
+
+// Several changes as one step. They are taken back in the opposite order, also those that went well before one failed.
+class CommandSequence : public IDocumentCommand {
+public:
+    using Commands = std::vector<std::shared_ptr<IDocumentCommand>>;
+
+    explicit CommandSequence(Commands commands) : _commands(std::move(commands)) { }
+
+    void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    Commands _commands;
+};

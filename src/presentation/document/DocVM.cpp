@@ -98,6 +98,8 @@ void DocVM::createParts()
         part->setParentViewModel(this);
         return part;
     };
+    setSelectionMenuVM(
+        own(makeShared<SelectionMenuVM>(_presentation, *this, makeShared<EditAnnotsVM>(_context, *this))));
     setManipulationInsertViewModel(own(makeShared<InsertPageOptionsViewModel>(_context, *this)));
     setManipulationRotateViewModel(own(makeShared<RotatePageOptionsViewModel>(_context, *this)));
     setManipulationDeleteViewModel(own(makeShared<DeletePageOptionsViewModel>(_context, *this)));
@@ -150,6 +152,10 @@ Task<> DocVM::onInitialize()
         notify({"pageCount"});
     };
     _subscriptions.push_back(document.pageCount.attachAndNotify(keepPageInside));
+    _subscriptions.push_back(selectedElements.changed.subscribe(
+        [this](const auto&) { selectionMenuVM()->notifyElementSelectionChanged(); }));
+    _subscriptions.push_back(
+        selectedText.changed.subscribe([this](const auto&) { selectionMenuVM()->notifyTextSelectionChanged(); }));
     _subscriptions.push_back(
         document.docStructureChanged.subscribe([this](const auto& args) { onStructureChanged(args); }));
     for (const auto* const event : {&document.bookmarkAdded, &document.bookmarkModified, &document.bookmarkRemoved})

@@ -8,6 +8,7 @@
 #include <presentation/document/IDocVMAppDelegate.h>
 #include <presentation/document/PageNavigationHistory.h>
 #include <presentation/document/SelectionDelegates.h>
+#include <presentation/document/SelectionMenuVM.h>
 #include <presentation/navigation/BookmarksViewModel.h>
 #include <presentation/navigation/DocNavigationVM.h>
 #include <presentation/navigation/DocumentSearchViewModel.h>
@@ -105,6 +106,8 @@ class DocVM : public ViewModelPartBase,
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
     Q_PROPERTY(bool hasUnsavedChanges READ hasUnsavedChanges NOTIFY hasUnsavedChangesChanged)
     Q_PROPERTY(bool hasOptions READ hasOptions NOTIFY hasOptionsChanged) // there is something to do things with
+
+    DEPENDENT_PROPERTY(SelectionMenuVM, selectionMenuVM, setSelectionMenuVM)
 
     // The forms for pages.
     DEPENDENT_PROPERTY(InsertPageOptionsViewModel, manipulationInsertViewModel, setManipulationInsertViewModel)

@@ -38,6 +38,7 @@ class MainMenuVM : public ViewModelBase {
     Q_PROPERTY(bool isFavouritesVisible READ isFavouritesVisible WRITE setIsFavouritesVisible NOTIFY
             isFavouritesVisibleChanged)
     Q_PROPERTY(bool isTouchEnabled READ isTouchEnabled CONSTANT)
+    Q_PROPERTY(IProtractor* protractor READ protractor CONSTANT)
     PROPERTY(int, documentCount, setDocCount)
     PROPERTY(bool, isDocumentActive, setIsDocumentActive) // there is something to work on
 
@@ -65,6 +66,7 @@ public:
     bool isFavouritesVisible() const;
     void setIsFavouritesVisible(bool isVisible);
     bool isTouchEnabled() const { return _context.isTouchEnabled(); }
+    IProtractor* protractor() const { return _presentation.main.protractor().get(); }
 
     // The workspace tells what happens to the open documents. An inactive menu reads the whole list when it is needed.
     void addDocs(const std::vector<QUuid>& docIds) { tellTabs(&TabsViewModel::addDocs, docIds); }

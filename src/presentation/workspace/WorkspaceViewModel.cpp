@@ -17,8 +17,10 @@ constexpr double zoomPrettifierFactor = 2;
 } // namespace
 
 WorkspaceViewModel::WorkspaceViewModel(PresentationServices services, IAppContext& context)
-    : _context(context), _presentation(std::move(services), context, *this)
+    : _context(context), _presentation(std::move(services), context, *this),
+      _protractorVM(makeShared<ProtractorViewModel>(_presentation.radial))
 {
+    setProtractor(_protractorVM);
     setMenuVM(makeShared<MainMenuVM>(_presentation, *this));
     setFavouriteToolsVM(makeShared<FavouriteToolsViewModel>(_presentation, *this));
     commandShowHelp.setIsEnabled(!_presentation.deployment.help.isEmpty());
@@ -86,6 +88,7 @@ Task<> WorkspaceViewModel::showSelectedDocument()
     if (document)
         next = co_await DocVM::create(_presentation, document, *this);
     setDocumentVM(next);
+    _protractorVM->setDocAvailability(next != nullptr);
     followDocument();
     if (old) {
         old->setIsSelected(false);

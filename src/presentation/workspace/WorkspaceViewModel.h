@@ -1,11 +1,11 @@
 #pragma once
 
-#include <context/tools/ITools.h>
 #include <presentation/files/ExplorerViewModel.h>
 #include <presentation/menus/MainMenuVM.h>
 #include <presentation/pages/PageManagerVM.h>
 #include <presentation/settings/SettingsViewModel.h>
 #include <presentation/workspace/FavouriteToolsViewModel.h>
+#include <presentation/workspace/ProtractorViewModel.h>
 
 #include <deque>
 #include <map>
@@ -51,7 +51,6 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandShowShare, [this] { forward(&DocVM::commandShare); })
     COMMAND(commandUndo, [this] { undo(); })
     COMMAND(commandRedo, [this] { redo(); })
-    COMMAND_WITH(int, commandSelectTool, [this](int type) { _context.tools().selectTool(ToolType(type)); })
     COMMAND(commandInsertImageFromFile, [this] { insertImageFromFile(); })
     COMMAND(commandInsertImageFromCamera, [this] { insertImageFromCamera(); })
 
@@ -174,6 +173,8 @@ private:
     std::shared_ptr<ExplorerViewModel> _explorer; // these are made when first shown
     std::shared_ptr<SettingsViewModel> _settings;
     std::shared_ptr<PageManagerVM> _pageManager; // of the document that is shown
+
+    const std::shared_ptr<ProtractorViewModel> _protractorVM;
 
     AsyncLock _documentLocker; // one change of the document after the other
     std::deque<std::shared_ptr<UserFile>> _startupQueue; // files that came while the workspace was not active

@@ -30,7 +30,8 @@ T.Button {
     }
 
     ButtonCommand { id: runner }
-    Binding on enabled { when: !runner.canExecute; value: false }
+    enabled: runner.canExecute
+    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     // qmllint disable deferred-property-id
     contentItem: Item { // every button needs its content at once, so that the name inside costs nothing

@@ -22,7 +22,8 @@ T.Button {
     onPressedChanged: held = held && pressed
 
     ButtonCommand { id: runner }
-    Binding on enabled { when: !runner.canExecute; value: false }
+    enabled: runner.canExecute
+    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Item {
         IconPresenter { anchors.centerIn: parent; name: control.icon.name; size: control.iconSize; color: control.ink }

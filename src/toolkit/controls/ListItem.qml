@@ -30,7 +30,8 @@ T.ItemDelegate {
     }
 
     ButtonCommand { id: runner }
-    Binding on enabled { when: !runner.canExecute; value: false }
+    enabled: runner.canExecute
+    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: RowLayout {
         spacing: Theme.inset

@@ -23,7 +23,8 @@ T.Button {
     onClicked: runner.execute()
 
     ButtonCommand { id: runner }
-    Binding on enabled { when: !runner.canExecute; value: false }
+    enabled: runner.canExecute
+    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: RowLayout {
         spacing: Theme.gap

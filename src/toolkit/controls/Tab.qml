@@ -19,7 +19,8 @@ T.TabButton {
     onClicked: runner.execute()
 
     ButtonCommand { id: runner }
-    Binding on enabled { when: !runner.canExecute; value: false }
+    enabled: runner.canExecute
+    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Label {
         text: control.text

@@ -27,7 +27,8 @@ T.CheckBox {
     }
 
     ButtonCommand { id: runner }
-    Binding on enabled { when: !runner.canExecute; value: false }
+    enabled: runner.canExecute
+    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Label { text: control.text }
 

@@ -28,7 +28,8 @@ T.Button {
     }
 
     ButtonCommand { id: runner }
-    Binding on enabled { when: !runner.canExecute; value: false }
+    enabled: runner.canExecute
+    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Label { text: control.text; rightPadding: 40 + Theme.inset }
 

@@ -24,8 +24,13 @@ FocusScope {
 
     // What moves the caret is not to scroll the page.
     Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Home, Qt.Key_End].includes(event.key)
-    Keys.onTabPressed: control.field.moveOn(1)
-    Keys.onBacktabPressed: control.field.moveOn(-1)
+
+    // Asked by what has the focus, before that turns to Qt's own order.
+    Item {
+        id: order
+        Keys.onTabPressed: control.field.moveOn(1)
+        Keys.onBacktabPressed: control.field.moveOn(-1)
+    }
 
     // qmllint disable unqualified
     Component {
@@ -33,6 +38,7 @@ FocusScope {
         T.TextField {
             id: input
             focus: true
+            Keys.forwardTo: order
             text: control.field.text
             readOnly: control.field.isReadonly
             echoMode: control.field.kind === DocumentFormField.Password ? TextInput.Password : TextInput.Normal
@@ -60,6 +66,7 @@ FocusScope {
             property string shown: control.field.text
 
             focus: true
+            Keys.forwardTo: order
             text: shown
             readOnly: control.field.isReadonly
             wrapMode: TextEdit.Wrap
@@ -80,6 +87,7 @@ FocusScope {
         id: tick
         T.AbstractButton {
             focus: true
+            Keys.forwardTo: order
             enabled: !control.field.isReadonly
             onClicked: control.field.turn(control.field.kind === DocumentFormField.RadioButton || !control.field.isOn)
             Text {
@@ -96,6 +104,7 @@ FocusScope {
         T.ComboBox {
             id: box
             focus: true
+            Keys.forwardTo: order
             enabled: !control.field.isReadonly
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)

@@ -75,10 +75,28 @@ bool AnnotationArea::isTouchedBy(const Circle2D& circle) const
     return std::ranges::any_of(_shapes, [&](const Shape& shape) {
         if (!shape.bounds.pad(circle.radius).contains(circle.center))
             return false;
-        int turns = 0;
-        for (const Ring& ring : shape.rings)
-            turns += windingNumber(ring, circle.center);
-        const bool isInside = shape.fillRule == Qt::WindingFill ? turns != 0 : turns % 2 != 0;
-        return isInside || std::ranges::any_of(shape.rings, isNear);
+        return shape.contains(circle.center) || std::ranges::any_of(shape.rings, isNear);
     });
+}
+
+bool AnnotationArea::isCrossedBy(const Line2D& line) const
+{
+    const auto isCrossed = [&](const Ring& ring) {
+        for (std::size_t i = 0; i < ring.size(); ++i)
+            if (line.intersectsWith({ring[i], ring[(i + 1) % ring.size()]}))
+                return true;
+        return false;
+    };
+    return std::ranges::any_of(_shapes, [&](const Shape& shape) {
+        return shape.bounds.intersectsWith(line)
+            && (shape.contains(line.point1) || std::ranges::any_of(shape.rings, isCrossed));
+    });
+}
+
+bool AnnotationArea::Shape::contains(const Point2D& point) const
+{
+    int turns = 0;
+    for (const Ring& ring : rings)
+        turns += windingNumber(ring, point);
+    return fillRule == Qt::WindingFill ? turns != 0 : turns % 2 != 0;
 }

@@ -20,6 +20,7 @@ public:
 
     bool isEmpty() const { return _shapes.empty(); }
     bool isTouchedBy(const Circle2D& circle) const;
+    bool isCrossedBy(const Line2D& line) const;
 
 private:
     using Ring = std::vector<Point2D>;
@@ -27,6 +28,8 @@ private:
         Qt::FillRule fillRule;
         Rectangle2D bounds;
         std::vector<Ring> rings;
+
+        bool contains(const Point2D& point) const;
     };
 
     std::vector<Shape> _shapes;

@@ -1,5 +1,6 @@
 #include <viewer/pages/DocumentViewerPage.h>
 
+#include <document/DataAnnotationBase.h>
 #include <document/DocumentExtensions.h>
 #include <document/IPdfAnnotation.h>
 #include <drawing/Conversions.h>
@@ -416,6 +417,15 @@ void DocumentViewerPage::attach(std::shared_ptr<IDocumentViewerLayer> layer, boo
     _layers.push_back(std::move(shown));
     updateSuspension();
     invalidate(events, events.bounds());
+}
+
+std::shared_ptr<IDocumentViewerLayer> DocumentViewerPage::preview(const DataAnnotationBase& record)
+{
+    auto layer = std::make_shared<DocumentViewerVectorLayer>();
+    attach(layer, false);
+    layer->show(record);
+    layer->commit(record.id());
+    return layer;
 }
 
 void DocumentViewerPage::detach(const IDocumentViewerLayer& layer)

@@ -125,18 +125,38 @@ void PageContent::readAreas(IPdfPage& page, Items& items, const std::stop_token&
     }
 }
 
-PageContent::Annotations PageContent::findTouched(const Circle2D& circle) const
+template <class Area>
+PageContent::Annotations PageContent::find(
+    const Rectangle2D& reach, bool (AnnotationArea::*isHit)(const Area&) const, const Area& area) const
 {
-    const Rectangle2D reach = circle.bounds();
-    Annotations touched;
+    Annotations found;
     for (const Item& item : *_items) {
         if (!item.bounds.intersectsWith(reach) || item.annotation->objectState() != PdfObjectState::Attached)
             continue;
         const bool isDrawn = item.area && !item.area->isEmpty();
-        if (isDrawn ? item.area->isTouchedBy(circle) : item.annotation->hitTest(circle))
-            touched.push_back(item.annotation);
+        if (isDrawn ? (*item.area.*isHit)(area) : item.annotation->hitTest(area))
+            found.push_back(item.annotation);
     }
-    return touched;
+    return found;
+}
+
+PageContent::Annotations PageContent::findTouched(const Circle2D& circle) const
+{
+    return find(circle.bounds(), &AnnotationArea::isTouchedBy, circle);
+}
+
+PageContent::Annotations PageContent::findCrossed(const Line2D& line) const
+{
+    return find(line.toRectangle(), &AnnotationArea::isCrossedBy, line);
+}
+
+PageContent::Annotations PageContent::findInside(const Rectangle2D& region) const
+{
+    Annotations inside;
+    for (const Item& item : *_items)
+        if (region.contains(item.bounds) && item.annotation->objectState() == PdfObjectState::Attached)
+            inside.push_back(item.annotation);
+    return inside;
 }
 
 std::vector<std::shared_ptr<IPdfWidget>> PageContent::widgets() const

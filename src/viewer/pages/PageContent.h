@@ -20,6 +20,8 @@ public:
 
     // The annotations under the circle, the lowest first. Where a drawing has not been read yet, its bounds count.
     Annotations findTouched(const Circle2D& circle) const;
+    Annotations findCrossed(const Line2D& line) const;
+    Annotations findInside(const Rectangle2D& region) const; // all of them
     std::vector<std::shared_ptr<IPdfWidget>> widgets() const;
     const Viewports* viewports() const { return _viewports.get(); } // null: not known yet
     const std::shared_ptr<const IPdfTextElement>& text() const { return _text; } // null: not known yet
@@ -29,6 +31,9 @@ public:
     Event<> completed;
 
 private:
+    template <class Area>
+    Annotations find(
+        const Rectangle2D& reach, bool (AnnotationArea::*isHit)(const Area&) const, const Area& area) const;
     struct Item {
         std::shared_ptr<IPdfAnnotation> annotation;
         Rectangle2D bounds;

@@ -4,13 +4,13 @@
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/selection/SelectionColors.h>
 #include <viewer/surface/ViewerHighlight.h>
 #include <viewer/ViewerItems.h>
 
 namespace {
 
 constexpr double gripSize = 25; // view pixels
-constexpr ColorComponents selectedTextColor = 0x4D3AA6A0;
 constexpr ColorComponents dropColor = 0x40B0C4DE;
 
 } // namespace
@@ -144,9 +144,33 @@ void DocumentViewerSelectionHelper::followView()
 {
     if (groundOf(page().get()) != _ground)
         updateVisual();
+    else if (_page)
+        Q_EMIT _viewer.selectionAreaChanged();
+}
+
+Rectangle2D DocumentViewerSelectionHelper::area() const
+{
+    const auto shown = page();
+    const bool isFramed = _framePage != nullptr;
+    if (!shown || !_viewer.layout() || !(isFramed ? !_frame->isBusy() : _bounds.hasDimensions()))
+        return {};
+    const Polygon2D outline = isFramed
+        ? toPortable(_frame->reach()).transform(_placement * shown->layoutMatrix().inverse())
+        : Polygon2D(_bounds);
+    std::vector<Point2D> corners;
+    for (const Point2D& corner : outline.points())
+        corners.push_back(_viewer.transformPagePointToDocViewPoint(corner, shown->pageNumber()));
+    const Rectangle2D area = Polygon2D(std::move(corners)).bounds();
+    return _grips.empty() ? area : area.pad(gripSize);
 }
 
 void DocumentViewerSelectionHelper::updateVisual()
+{
+    showSelection();
+    Q_EMIT _viewer.selectionAreaChanged();
+}
+
+void DocumentViewerSelectionHelper::showSelection()
 {
     if (_framePage && _frame->isDragging())
         return; // until the gesture has ended
@@ -217,6 +241,7 @@ void DocumentViewerSelectionHelper::showFrame()
         if (!item)
             return;
         _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
+        connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
         _frameEvents.push_back(_frame->dragging.subscribe(
             [this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));
         _frameEvents.push_back(

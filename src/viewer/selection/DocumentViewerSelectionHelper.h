@@ -22,6 +22,8 @@ public:
     // Of what is selected; null without a selection.
     std::shared_ptr<DocumentViewerPage> page() const;
     const Rectangle2D& bounds() const { return _bounds; }
+    // Where the viewer shows it, with its handles. Empty while it does not, or while a gesture changes it.
+    Rectangle2D area() const;
 
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
@@ -37,6 +39,7 @@ private:
     void onAnnotationsModified(const ElementChangeArgs& change);
 
     void updateVisual();
+    void showSelection();
     void detachVisual();
     void showFrame();
     void showOutline(const IPdfTextReview& mark);

@@ -208,6 +208,15 @@ QRectF SelectionVisual::frame() const
     return toQt(paddedBounds());
 }
 
+QRectF SelectionVisual::reach() const
+{
+    constexpr double knob = 8;
+    Rectangle2D reach = paddedBounds();
+    if (canTurn())
+        reach = reach.unite(Rectangle2D(turnPoint(), turnPoint()));
+    return toQt(reach.pad(knob * _pixel));
+}
+
 QVariantList SelectionVisual::handles() const
 {
     QVariantList points;

@@ -42,6 +42,7 @@ public:
 
     double pixel() const { return _pixel; }
     QRectF frame() const;
+    QRectF reach() const; // with the handles
     QVariantList handles() const;
     QPointF turnHandle() const;
     bool canTurn() const { return _settings.enableRotation; }

@@ -1,15 +1,16 @@
 #include <viewer/selection/TextSelectionLayer.h>
 
 #include <drawing/Conversions.h>
-#include <geometry/TextMarks.h>
+
+TextSelectionLayer::TextSelectionLayer(ColorComponents color) : _graphic(std::make_shared<TextSelection>())
+{
+    _graphic->color = color;
+}
 
 void TextSelectionLayer::show(const TextSelectionArgs& selection)
 {
-    std::vector<TextQuad2D> quads;
-    for (const auto& element : selection.elements())
-        quads.push_back(element->quad());
-    const auto old = std::exchange(_quads, std::move(quads));
-    setBounds(selection.bounds());
+    const auto old = std::exchange(_quads, selection.regions());
+    setBounds(_graphic->computeBounds(_quads));
 
     // Growing and shrinking leave the lines in the middle as they are.
     const auto [firstOld, firstNew] = std::ranges::mismatch(old, _quads);
@@ -19,23 +20,24 @@ void TextSelectionLayer::show(const TextSelectionArgs& selection)
         --lastOld;
         --lastNew;
     }
-    const auto repaint = [this](const TextQuad2D& quad) { apply(quad.bounds()); };
+    const auto repaint = [this](const TextQuad2D& quad) { apply(boundsOf(quad)); };
     std::for_each(firstOld, lastOld, repaint);
     std::for_each(firstNew, lastNew, repaint);
 }
 
 void TextSelectionLayer::drawTo(QPainter& painter, const Rectangle2D& targetBounds, double)
 {
-    TextSelection selection;
-    selection.color = _color;
+    _graphic->regions.clear();
     for (const TextQuad2D& quad : _quads)
-        if (quad.bounds().intersectsWith(targetBounds))
-            selection.regions.push_back(quad);
-    if (selection.regions.empty())
+        if (boundsOf(quad).intersectsWith(targetBounds))
+            _graphic->regions.push_back(quad);
+    if (_graphic->regions.empty())
         return;
-    selection.updateBounds();
+    if (_graphic->regions.size() == 1 && _quads.size() > 1) // a line alone is marked with other waves
+        _graphic->regions.push_back(_quads[_graphic->regions.front() == _quads.front() ? 1 : 0]);
+    _graphic->updateBounds();
     painter.setRenderHint(QPainter::Antialiasing);
-    for (const auto& element : selection.draw()) {
+    for (const auto& element : _graphic->draw()) {
         painter.setCompositionMode(toQt(element->blendMode));
         draw(painter, element);
     }

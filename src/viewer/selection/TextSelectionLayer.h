@@ -1,19 +1,24 @@
 #pragma once
 
 #include <document/TextSelectionArgs.h>
-#include <geometry/ColorComponents.h>
+#include <geometry/TextMarks.h>
 #include <viewer/pages/IDocumentViewerLayer.h>
 
-// The colour behind selected text. While a selection grows, only what has changed of it is painted again.
+// A colour or a mark on selected text. While a selection grows, only what has changed of it is painted again.
 class TextSelectionLayer : public IDocumentViewerLayer {
 public:
-    explicit TextSelectionLayer(ColorComponents color) : _color(color) { }
+    explicit TextSelectionLayer(ColorComponents color);
+    explicit TextSelectionLayer(std::shared_ptr<ITextBasedGraphic> graphic) : _graphic(std::move(graphic)) { }
+
+    const ITextBasedGraphic& graphic() const { return *_graphic; } // its regions are not all that is selected
 
     void show(const TextSelectionArgs& selection);
 
     void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
 
 private:
-    ColorComponents _color;
+    Rectangle2D boundsOf(const TextQuad2D& quad) const { return _graphic->computeBounds({&quad, 1}); }
+
+    std::shared_ptr<ITextBasedGraphic> _graphic;
     std::vector<TextQuad2D> _quads; // in reading order
 };

@@ -52,7 +52,7 @@ void PenToolBase::submit(std::function<Ink()> makeInk)
         record->setBounds(ink.bounds);
         record->setAppearance(std::make_shared<DataAppearance>(ink.bounds, std::move(path)));
         return record;
-    });
+    }).forget();
 }
 
 void PenToolBase::onEraserCreated(EraserTool& eraser, bool isEraseAll)

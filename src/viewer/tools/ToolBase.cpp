@@ -28,22 +28,43 @@ std::shared_ptr<EraserTool> ToolBase::createEraser()
     return eraser;
 }
 
-void ToolBase::addAnnotation(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDocumentViewerLayer> preview,
-    const QString& id, DataEditor::MakeAnnotation makeAnnotation)
+Task<ToolBase::Added> ToolBase::addAnnotation(std::shared_ptr<ContextDoc> document,
+    std::shared_ptr<IDocumentViewerLayer> preview, const QString& id, DataEditor::MakeAnnotation makeAnnotation)
 {
     preview->commit(id);
-    add(_context, std::move(document), std::move(preview), std::move(makeAnnotation)).forget();
+    return add(_context, std::move(document), std::move(preview), std::move(makeAnnotation));
 }
 
-Task<> ToolBase::add(IAppContext& context, std::shared_ptr<ContextDoc> document,
+Task<ToolBase::Added> ToolBase::add(IAppContext& context, std::shared_ptr<ContextDoc> document,
     std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation)
 {
     try {
-        co_await document->addAnnotation(std::move(makeAnnotation));
+        co_return co_await document->addAnnotation(std::move(makeAnnotation));
     } catch (const std::exception&) {
-        preview->clear();
+        if (preview)
+            preview->clear();
         tellFailure(context, QStringLiteral("What you drew could not be added to the document."));
     }
+    co_return nullptr;
+}
+
+void ToolBase::addAndSelect(DocumentViewer& viewer, std::shared_ptr<IDocumentViewerLayer> preview, const QString& id,
+    DataEditor::MakeAnnotation makeAnnotation)
+{
+    const auto document = viewer.document();
+    auto adding = addAnnotation(document, std::move(preview), id, std::move(makeAnnotation));
+    select(&viewer, document, std::move(adding), _context.settings().autoSelectNewShape.value()).forget();
+}
+
+Task<> ToolBase::select(
+    QPointer<DocumentViewer> viewer, std::shared_ptr<ContextDoc> document, Task<Added> adding, bool isWanted)
+{
+    const Added added = co_await adding;
+    if (!added || !viewer || viewer->document() != document) // the user is at another tab by now
+        co_return;
+    viewer->selectNone();
+    if (isWanted && viewer->selectedAnnotations())
+        viewer->selectedAnnotations()->add(added);
 }
 
 void ToolBase::tellFailure(IAppContext& context, const QString& consequence)

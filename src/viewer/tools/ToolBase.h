@@ -40,16 +40,23 @@ protected:
     virtual void onEraserCreated(EraserTool&, bool /*isEraseAll*/) { }
 
     // Adds what the layer shows already. The layer stays until the page is drawn with the annotation; if it cannot be
-    // added, the layer goes and the user is told.
-    void addAnnotation(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDocumentViewerLayer> preview,
+    // added, the layer goes, the user is told, and the answer is null.
+    using Added = std::shared_ptr<IPdfMarkup>;
+    Task<Added> addAnnotation(std::shared_ptr<ContextDoc> document, std::shared_ptr<IDocumentViewerLayer> preview,
         const QString& id, DataEditor::MakeAnnotation makeAnnotation);
+    // The same for whoever lives longer than the tool. Without a layer the page shows the annotation a little later.
+    static Task<Added> add(IAppContext& context, std::shared_ptr<ContextDoc> document,
+        std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation);
+    // For what is to be changed at once: selects it alone when it is there, if the user wants that.
+    void addAndSelect(DocumentViewer& viewer, std::shared_ptr<IDocumentViewerLayer> preview, const QString& id,
+        DataEditor::MakeAnnotation makeAnnotation);
 
     // For a `catch`: logs the failure that is being handled, and tells the user what has become of his work.
     static void tellFailure(IAppContext& context, const QString& consequence);
 
 private:
-    static Task<> add(IAppContext& context, std::shared_ptr<ContextDoc> document,
-        std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation);
+    static Task<> select(
+        QPointer<DocumentViewer> viewer, std::shared_ptr<ContextDoc> document, Task<Added> adding, bool isWanted);
 
     IAppContext& _context;
     std::shared_ptr<ToolBase> _substitute;

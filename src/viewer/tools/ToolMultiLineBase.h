@@ -25,6 +25,10 @@ protected:
     virtual void onHovering(const Point2D&) { }
     virtual void onCancel() { }
 
+    // Of the chain; for as long as it lasts.
+    DocumentViewer& viewer() const { return _last->viewer(); }
+    const std::shared_ptr<DocumentViewerPage>& page() const { return _last->page(); }
+
     // The chain is complete: the next press begins another one.
     void reset() { _last.reset(); }
 

@@ -2,6 +2,7 @@
 
 #include <framework/Logger.h>
 #include <viewer/tools/EraserTool.h>
+#include <viewer/tools/RectangleSelectionTool.h>
 
 bool ToolPathBase::processPointerPressed(const DocumentInput& press)
 {
@@ -9,8 +10,11 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
         return false;
     if (enableEraser && press.isEraser())
         return handOver(createEraser(), press);
-    if (press.isSelecting()) // is not for drawing, whatever the tool
-        return false;
+    if (enableSelecting && press.isSelecting()) { // is not for drawing, whatever the tool
+        auto selection = std::make_shared<RectangleSelectionTool>(context());
+        selection->enableConstraining = false;
+        return handOver(std::move(selection), press);
+    }
     if (auto handler = determineHandler(press))
         return handOver(std::move(handler), press);
 

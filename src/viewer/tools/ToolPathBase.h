@@ -17,6 +17,7 @@ public:
 protected:
     bool isPrecise = true; // wants every reading of the pointer, not one for each frame
     bool enableEraser = true; // the eraser end of a pen erases
+    bool enableSelecting = true; // Control and the barrel button select by a rectangle
 
     // Another tool for this input, if it needs one.
     virtual std::shared_ptr<ToolBase> determineHandler(const DocumentInput&) { return nullptr; }
@@ -31,6 +32,8 @@ protected:
     // Where the path began; for as long as it lasts.
     const std::shared_ptr<DocumentViewerPage>& page() const { return _input->page(); }
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
+    DocumentViewer& viewer() const { return _input->viewer(); }
+    bool isAdding() const { return _input->isAdding(); }
 
 private:
     void applyLastStep(PointerInput last);

@@ -25,7 +25,9 @@ protected:
     virtual void onDragCanceled() { }
 
     virtual bool isEraser() const { return _input->isEraser(); }
+    bool isAdding() const { return _input->isAdding(); }
     // Where the drag began; for as long as it lasts.
+    DocumentViewer& viewer() const { return _input->viewer(); }
     const std::shared_ptr<DocumentViewerPage>& page() const { return _input->page(); }
     const std::shared_ptr<ContextDoc>& document() const { return _document; }
 

@@ -9,6 +9,7 @@ FocusScope {
     id: view
 
     required property DocVM viewModel
+    readonly property alias viewer: pages
 
     focus: true
     Keys.onPressed: event => event.accepted = code.pressKey(event.key, event.modifiers)
@@ -25,6 +26,8 @@ FocusScope {
         animatePageTransitions: view.viewModel.animatePageTransitions.value
         doubleTapAction: view.viewModel.doubleTapAction.value
     }
+
+    SelectionMenu { anchors.fill: parent; viewModel: view.viewModel.selectionMenuVM; selection: pages.selectionArea }
 
     // qmllint disable unqualified
     Loader {

@@ -102,7 +102,14 @@ void DocumentCode::link()
     if (!_viewer || !_viewModel)
         return;
     _viewer->switchTo(_viewModel->contextDoc());
+    IAppContext& context = _viewModel->presentation().context;
+    _selector = std::make_unique<DocumentSelectionHandler>(context);
+    _linkFollowed = _selector->gotoPage.subscribe([this](int page) { _viewModel->changePageWithHistory(page); });
+    _viewer->setContext(&context);
+    _viewer->setSelector(_selector.get());
     _viewer->setRasterizer(_viewModel->presentation().rasterizer);
+    _viewer->setModal(&_viewModel->presentation().main.modal());
+    _viewer->setRadialService(_viewModel->presentation().radial);
     _viewer->setScaleRange(DocVM::scaleRange());
     _viewer->setSelectedAnnotations(&_viewModel->selectedElements);
     _viewer->setSelectedText(&_viewModel->selectedText);

@@ -2,6 +2,7 @@
 
 #include <presentation/document/DocVM.h>
 #include <viewer/DocumentViewer.h>
+#include <viewer/selection/DocumentSelectionHandler.h>
 
 #include <QTimer>
 
@@ -38,5 +39,7 @@ private:
     QPointer<DocumentViewer> _viewer;
     std::shared_ptr<DocVM> _viewModel;
     Subscription _viewModelChanges;
+    std::unique_ptr<DocumentSelectionHandler> _selector;
+    Subscription _linkFollowed;
     QTimer _focusPause;
 };

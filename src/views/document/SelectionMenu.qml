@@ -3,20 +3,32 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What can be done with the selection, and below it the colours and sizes of the selected things. The selection itself
-// stays in sight between the two.
-Column {
+// What can be done with the selection, and the colours and sizes of the selected things. It covers the view of the document, and leaves the selection in sight.
+Item {
     id: menu
 
     required property SelectionMenuVM viewModel
-    property real room: 0 // the height of the selection
+    property rect selection // where it stands here
+    readonly property size room: Qt.size(width, height)
 
-    spacing: room + 2 * Theme.margin
-    visible: viewModel.selectedElementCount > 0 || viewModel.textIsSelected
+    visible: selection.width > 0 && selection.right > 0 && selection.left < width && selection.bottom > 0 && selection.top < height
+             && (viewModel.selectedElementCount > 0 || viewModel.textIsSelected)
 
-    Surface {
-        anchors.horizontalCenter: parent.horizontalCenter
+    SelectionMenuCode { id: code }
+
+    // Lies over the page, which is not to hear of what is pressed here.
+    component Sheet: Surface {
+        property rect place
+        x: place.x
+        y: place.y
         elevation: 2
+        MouseArea { anchors.fill: parent; hoverEnabled: true; onWheel: wheel => wheel.accepted = true }
+    }
+
+    Sheet {
+        id: bar
+        objectName: "bar"
+        place: code.placeBar(menu.selection, menu.room, Qt.size(width, height))
         width: row.width + 2 * Theme.tight
         height: Theme.control + 2 * Theme.tight
 
@@ -64,10 +76,10 @@ Column {
         }
     }
 
-    Surface {
-        anchors.horizontalCenter: parent.horizontalCenter
+    Sheet {
+        objectName: "panels"
         visible: menu.viewModel.isEditing
-        elevation: 2
+        place: code.placePanels(menu.selection, menu.room, bar.place, Qt.size(width, height))
         width: panels.width + 2 * Theme.inset
         height: panels.height + 2 * Theme.inset
         EditAnnotations { id: panels; x: Theme.inset; y: Theme.inset; viewModel: menu.viewModel.editAnnotationsVM }

@@ -53,6 +53,16 @@ Item {
             onClicked: sidebar.viewModel.isAnnotatingWithTouch = !checked
         }
         RailButton {
+            id: protractor
+            objectName: "protractor"
+            readonly property Protractor model: sidebar.viewModel.protractor
+            visible: sidebar.viewModel.isDocumentActive
+            icon.name: "Protractor"
+            text: qsTr("Protractor")
+            checked: model?.isProtactorActive.value ?? false
+            onClicked: checked ? model.deactivateProtractor() : model.activateProtractor()
+        }
+        RailButton {
             id: fullscreen
             objectName: "fullscreen"
             icon.name: checked ? "FullscreenLeave" : "Fullscreen"

@@ -1,7 +1,9 @@
 import QtQuick
 import QtQuick.Controls
 import Quillmark.Presentation
+import Quillmark.Radial
 import Quillmark.Toolkit
+import Quillmark.Viewer
 import Quillmark.Views
 
 // The window's main screen: the open document, and around it what one needs to work on it. What nobody needs for a while fades.
@@ -47,7 +49,6 @@ FocusScope {
         objectName: "document"
         anchors {
             fill: parent
-            topMargin: tools.height + Theme.gap
             leftMargin: screen.menuRoom + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
             rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
         }
@@ -58,11 +59,20 @@ FocusScope {
         isRecyclingEnabled: true
     }
 
-    ToolRow {
-        id: tools
-        anchors { top: parent.top; topMargin: Theme.gap; horizontalCenter: documentRegion.horizontalCenter }
-        visible: screen.viewModel.documentVM !== null
+    // qmllint disable unqualified
+    Loader {
+        objectName: "protractor"
+        readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
+        anchors.fill: parent
+        active: screen.viewModel.protractor.isProtactorActive.value && viewer
+        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: (parent as Loader).viewer }
+    }
+    // qmllint enable unqualified
+
+    RadialHud {
+        anchors { fill: documentRegion; topMargin: Theme.gap }
         viewModel: screen.viewModel
+        document: screen.viewModel.documentVM
     }
 
     Fading {
@@ -117,6 +127,14 @@ FocusScope {
         height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
         viewModel: screen.viewModel.favouriteToolsVM
     }
+    RadialMenu {
+        objectName: "radialMenu"
+        anchors { right: documentRegion.right; bottom: parent.bottom; rightMargin: Theme.gap; bottomMargin: 2 * Theme.wide }
+        visible: screen.viewModel.documentVM !== null
+        enabled: screen.isDocumentFree
+        viewModel: screen.viewModel
+    }
+    WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
     ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
     ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""; viewModel: screen.viewModel.overlayVM }
 

@@ -4,6 +4,7 @@
 #include <document/AnnotEditArgs.h>
 #include <document/DataTexts.h>
 #include <document/IPdfPage.h>
+#include <document/SearchQueries.h>
 #include <framework/Collections.h>
 
 namespace {
@@ -43,6 +44,42 @@ void CommandAddElements::applyInverse(ICommandDelegate& document)
 {
     const auto pages = annotationPages(_elements);
     document.getPdf()->detachElements(_elements);
+    document.invalidatePageAppearance(pages);
+}
+
+void CommandCalibratePages::apply(ICommandDelegate& document)
+{
+    const auto pdf = document.getPdf();
+    _replaced.clear();
+    _measured.clear();
+    std::set<quint32> pages;
+    for (const auto& viewport : _viewports) {
+        const auto page = viewport->page();
+        pages.insert(page->pageNumber());
+        std::ranges::copy(page->searchViewports(), std::back_inserter(_replaced));
+        for (const auto& annotation : page->searchAnnotations({}))
+            if (const auto shape = std::dynamic_pointer_cast<IPdfShape>(annotation); shape && shape->measure())
+                _measured.push_back(DataPageElementBase::createFrom(shape, true));
+    }
+    pdf->detachElements(_replaced);
+    try {
+        _viewports = pdf->addElements(_viewports);
+    } catch (...) {
+        pdf->attachElements(_replaced);
+        throw;
+    }
+    document.invalidatePageAppearance(pages);
+}
+
+void CommandCalibratePages::applyInverse(ICommandDelegate& document)
+{
+    const auto pdf = document.getPdf();
+    std::set<quint32> pages;
+    for (const auto& viewport : _viewports)
+        pages.insert(viewport->page()->pageNumber());
+    pdf->detachElements(_viewports);
+    pdf->attachElements(_replaced);
+    pdf->updateElements(_measured); // some had another scale than that of their region
     document.invalidatePageAppearance(pages);
 }
 

@@ -32,6 +32,20 @@ private:
     PdfElements _elements;
 };
 
+// Gives pages a scale, in place of those that they had. What is measured there is measured anew.
+class CommandCalibratePages : public IDocumentCommand {
+public:
+    explicit CommandCalibratePages(PdfElements viewports) : _viewports(std::move(viewports)) { }
+
+    void apply(ICommandDelegate& document) override;
+    void applyInverse(ICommandDelegate& document) override;
+
+private:
+    PdfElements _viewports; // records until the first run, then the live ones
+    PdfElements _replaced;
+    std::vector<std::shared_ptr<DataPageElementBase>> _measured; // shapes as they were before
+};
+
 class CommandRemoveElements : public IDocumentCommand {
 public:
     explicit CommandRemoveElements(const PdfElements& elements);

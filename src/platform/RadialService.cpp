@@ -1,0 +1,196 @@
+#include <platform/RadialService.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+// What the wheel can turn, by the numbers under which the program's parts ask for it.
+struct ItemKind {
+    int type;
+    const char* icon;
+    double resolutionInDegrees; // of one step
+};
+constexpr ItemKind kinds[] = {
+    {1, "Protractor", 1},
+    {2, "Opacity", 5},
+    {3, "Stroke", 5},
+    {4, "PatternGridLarge", 20},
+    {5, "RotateRight", 5},
+};
+
+Angle checked(Angle resolution)
+{
+    if (!(resolution.radians > 0))
+        throw ArgumentOutOfRangeError(QStringLiteral("resolution"), QStringLiteral("Must be greater than zero."),
+            QString::number(resolution.radians));
+    return resolution;
+}
+
+} // namespace
+
+RadialServiceItem::RadialServiceItem(QString label, QString icon, Angle resolution)
+    : _label(std::move(label)), _icon(std::move(icon)), _resolution(checked(resolution))
+{
+}
+
+std::shared_ptr<RadialServiceItem> RadialServiceItem::create(int type, const QString& label)
+{
+    const auto* const kind = std::ranges::find(kinds, type, &ItemKind::type);
+    if (kind == std::end(kinds))
+        throw ArgumentOutOfRangeError(
+            QStringLiteral("type"), QStringLiteral("The wheel has no such entry."), QString::number(type));
+    return std::make_shared<RadialServiceItem>(
+        label, QString::fromLatin1(kind->icon), Angle::fromDegrees(kind->resolutionInDegrees));
+}
+
+RadialService::RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices, ItemFactory itemFactory)
+    : _itemFactory(std::move(itemFactory)), _devices(std::move(devices))
+{
+    for (const auto& device : _devices)
+        follow(*device);
+    _longPress.setSingleShot(true);
+    _longPress.setInterval(500ms);
+    QObject::connect(&_longPress, &QTimer::timeout, &_longPress, [this] { runGuarded([this] { onLongPress(); }); });
+    _idle.setSingleShot(true);
+    _idle.setInterval(6s);
+    QObject::connect(&_idle, &QTimer::timeout, &_idle, [this] { runGuarded([this] { setHighlighted(-1); }); });
+}
+
+void RadialService::follow(IWheelDevice& device)
+{
+    const auto tellContact = [this](const Event<const Rectangle2D&>& event) {
+        return [this, &event](const Rectangle2D& area) {
+            _place = area.center();
+            event(area);
+        };
+    };
+    _subscriptions.push_back(device.controlAcquired.subscribe([this] { onControlAcquired(); }));
+    _subscriptions.push_back(device.turned.subscribe([this](int steps) { onTurned(steps); }));
+    _subscriptions.push_back(device.pressed.subscribe([this](bool isPressed) { onPressed(isPressed); }));
+    _subscriptions.push_back(device.contactStarted.subscribe(tellContact(contactStarted)));
+    _subscriptions.push_back(device.contactChanged.subscribe(tellContact(contactChanged)));
+    _subscriptions.push_back(device.contactLost.subscribe([this] {
+        _place = {};
+        contactLost();
+    }));
+}
+
+// Entries
+
+std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QString& label)
+{
+    const Item item = _itemFactory(type, label);
+    _items.push_back(item);
+    return item;
+}
+
+// Whatever is left becomes the selected entry, but has the wheel only once somebody picks it, or comes back to the
+// program.
+void RadialService::removeItem(const std::shared_ptr<IRadialServiceItem>& item)
+{
+    setHighlighted(-1);
+    std::erase(_items, item);
+    if (_selectedItem.value() == item)
+        _selectedItem.set(_items.empty() ? nullptr : _items.front());
+}
+
+void RadialService::trySelectItem(const std::shared_ptr<IRadialServiceItem>& item)
+{
+    if (const auto known = std::ranges::find(_items, item); known != _items.end())
+        ensureSelected(*known);
+}
+
+void RadialService::ensureSelected(const Item& item)
+{
+    for (const Item& other : std::vector(_items))
+        if (other != item)
+            other->notifySelectionChanged(false);
+    item->notifySelectionChanged(true);
+    _selectedItem.set(item);
+}
+
+void RadialService::unselectAll()
+{
+    for (const Item& item : std::vector(_items))
+        item->notifySelectionChanged(false);
+    _selectedItem.set(nullptr);
+}
+
+RadialService::Item RadialService::selected() const
+{
+    const auto found = std::ranges::find_if(_items, [](const Item& item) { return item->isSelected().value(); });
+    return found == _items.end() ? nullptr : *found;
+}
+
+// The wheel
+
+void RadialService::onControlAcquired()
+{
+    const auto known = std::ranges::find(_items, _selectedItem.value());
+    if (known == _items.end())
+        unselectAll();
+    else
+        ensureSelected(*known);
+}
+
+void RadialService::onTurned(int steps)
+{
+    if (_highlighted >= 0) {
+        const int count = static_cast<int>(_items.size());
+        return setHighlighted(((_highlighted + steps) % count + count) % count);
+    }
+    if (const Item item = selected())
+        item->rotated(item->resolution() * -steps);
+}
+
+void RadialService::onPressed(bool isPressed)
+{
+    if (isPressed)
+        return _longPress.start();
+    if (!_longPress.isActive())
+        return; // it has opened the menu
+    _longPress.stop();
+    if (_highlighted >= 0)
+        pick(_highlighted);
+    else if (const Item item = selected())
+        item->actioned(_place);
+}
+
+void RadialService::onLongPress()
+{
+    if (_items.empty())
+        return;
+    const auto current = std::ranges::find(_items, selected());
+    setHighlighted(current == _items.end() ? 0 : static_cast<int>(current - _items.begin()));
+}
+
+// The menu
+
+std::vector<IWheelMenu::Entry> RadialService::entries() const
+{
+    std::vector<Entry> entries;
+    for (const Item& item : _items)
+        entries.push_back({item->label(), item->icon()});
+    return entries;
+}
+
+void RadialService::setHighlighted(int index)
+{
+    if (index < 0)
+        _idle.stop();
+    else
+        _idle.start();
+    if (std::exchange(_highlighted, index) != index)
+        changed();
+}
+
+// An entry that is selected already is selected anew: what it has shown may have been closed since.
+void RadialService::pick(int index)
+{
+    setHighlighted(-1);
+    if (index < 0 || index >= static_cast<int>(_items.size()))
+        return;
+    const Item item = _items[index];
+    item->notifySelectionChanged(false);
+    ensureSelected(item);
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <platform/WheelDevice.h>
+#include <services/IRadialService.h>
+#include <services/IWheelMenu.h>
+
+#include <QTimer>
+
+// An entry of the wheel's menu.
+class RadialServiceItem : public IRadialServiceItem {
+    Observable<IRadialServiceItem, bool> _isSelected{this};
+    ObservableReadOnly<IRadialServiceItem, bool> _isSelectedFace{_isSelected};
+
+public:
+    // The icon is one of the kit's.
+    RadialServiceItem(QString label, QString icon, Angle resolution);
+
+    // Fails for a type that there is not.
+    static std::shared_ptr<RadialServiceItem> create(int type, const QString& label);
+
+    QString label() const override { return _label; }
+    const QString& icon() const { return _icon; }
+    Angle resolution() const override { return _resolution; }
+    ObservableReadOnly<IRadialServiceItem, bool>& isSelected() override { return _isSelectedFace; }
+
+    void notifySelectionChanged(bool isSelected) { _isSelected.set(isSelected); }
+
+private:
+    const QString _label;
+    const QString _icon;
+    const Angle _resolution;
+};
+
+// Gives the wheel to one of its entries at a time. A long press opens the menu of them: turning moves through it, a
+// press picks. Everything happens on the UI thread.
+class RadialService : public IRadialService, public IWheelMenu {
+    Observable<IRadialService, std::shared_ptr<IRadialServiceItem>> _selectedItem{this};
+    ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>> _selectedItemFace{_selectedItem};
+
+public:
+    using ItemFactory = std::function<std::shared_ptr<RadialServiceItem>(int type, const QString& label)>;
+
+    RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices, ItemFactory itemFactory);
+
+    ObservableReadOnly<IRadialService, std::shared_ptr<IRadialServiceItem>>& selectedItem() override
+    {
+        return _selectedItemFace;
+    }
+    std::shared_ptr<IRadialServiceItem> addItem(int type, const QString& label) override;
+    void removeItem(const std::shared_ptr<IRadialServiceItem>& item) override;
+    void trySelectItem(const std::shared_ptr<IRadialServiceItem>& item) override;
+
+    std::vector<Entry> entries() const override;
+    int highlighted() const override { return _highlighted; }
+    void pick(int index) override;
+
+private:
+    using Item = std::shared_ptr<RadialServiceItem>;
+
+    void follow(IWheelDevice& device);
+    void onTurned(int steps);
+    void onPressed(bool isPressed);
+    void onLongPress();
+    void setHighlighted(int index);
+    void onControlAcquired();
+    void ensureSelected(const Item& item);
+    void unselectAll();
+    Item selected() const; // null while the wheel belongs to nobody
+
+    const ItemFactory _itemFactory;
+    const std::vector<std::shared_ptr<IWheelDevice>> _devices;
+    std::vector<Subscription> _subscriptions;
+    std::vector<Item> _items;
+    Point2D _place; // of the wheel, while it lies on the screen
+    int _highlighted = -1; // in the menu; none while it is closed
+    QTimer _longPress;
+    QTimer _idle; // closes a menu that somebody has forgotten
+};

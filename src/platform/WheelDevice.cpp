@@ -1,0 +1,164 @@
+#include <platform/WheelDevice.h>
+
+#include <framework/Delay.h>
+#include <framework/Logger.h>
+
+#include <fcntl.h>
+#include <libevdev/libevdev.h>
+#include <QDir>
+#include <QGuiApplication>
+#include <QKeyEvent>
+#include <QSocketNotifier>
+#include <QTimer>
+#include <QWindow>
+#include <unistd.h>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString devices = QStringLiteral("/dev/input");
+
+// Everybody may read what a device can do, but not everybody what it does.
+bool isWheel(const QString& name)
+{
+    QFile file(QStringLiteral("/sys/class/input/%1/device/capabilities/rel").arg(name));
+    if (!file.open(QIODevice::ReadOnly))
+        return false;
+    return file.readAll().trimmed().split(' ').last().toULongLong(nullptr, 16) >> REL_DIAL & 1;
+}
+
+bool isActive()
+{
+    return QGuiApplication::applicationState() == Qt::ApplicationActive;
+}
+
+} // namespace
+
+class WheelDevices::Wheel {
+public:
+    // Null when it cannot be opened; `errno` tells why.
+    static std::unique_ptr<Wheel> open(const QString& path, WheelDevices& owner)
+    {
+        const int file = ::open(path.toLocal8Bit().constData(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+        libevdev* device = nullptr;
+        if (file < 0)
+            return nullptr;
+        if (const int error = libevdev_new_from_fd(file, &device); error < 0) {
+            ::close(file);
+            errno = -error;
+            return nullptr;
+        }
+        return std::make_unique<Wheel>(file, device, path, owner);
+    }
+
+    Wheel(int file, libevdev* device, QString path, WheelDevices& owner)
+        : _file(file), _device(device), _path(std::move(path)), _owner(owner), _notifier(file, QSocketNotifier::Read)
+    {
+        connect(&_notifier, &QSocketNotifier::activated, &_notifier, [this] { read(); });
+    }
+    ~Wheel()
+    {
+        _notifier.setEnabled(false);
+        libevdev_free(_device);
+        ::close(_file);
+    }
+    Wheel(const Wheel&) = delete;
+    Wheel& operator=(const Wheel&) = delete;
+
+private:
+    void read()
+    {
+        int steps = 0;
+        std::vector<bool> presses;
+        input_event event{};
+        int status = LIBEVDEV_READ_STATUS_SUCCESS;
+        for (unsigned how = LIBEVDEV_READ_FLAG_NORMAL; status >= 0;) {
+            status = libevdev_next_event(_device, how, &event);
+            how = status == LIBEVDEV_READ_STATUS_SYNC ? LIBEVDEV_READ_FLAG_SYNC : LIBEVDEV_READ_FLAG_NORMAL;
+            if (status < 0)
+                break;
+            if (event.type == EV_REL && event.code == REL_DIAL)
+                steps += event.value;
+            else if (event.type == EV_KEY && event.value != 2) // no repetition
+                presses.push_back(event.value == 1);
+        }
+        if (isActive())
+            tell(steps, presses);
+        if (status != -EAGAIN && status != -EINTR)
+            QMetaObject::invokeMethod(&_owner, [&owner = _owner, path = _path] { owner._wheels.erase(path); }, Qt::QueuedConnection);
+    }
+
+    void tell(int steps, const std::vector<bool>& presses) const
+    {
+        runGuarded([&] {
+            if (steps != 0)
+                _owner.turned(steps);
+            for (const bool isPressed : presses)
+                _owner.pressed(isPressed);
+        });
+    }
+
+    const int _file;
+    libevdev* const _device;
+    const QString _path;
+    WheelDevices& _owner;
+    QSocketNotifier _notifier;
+};
+
+WheelDevices::WheelDevices()
+{
+    connect(qGuiApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState state) {
+        if (state == Qt::ApplicationActive)
+            runGuarded([this] { controlAcquired(); });
+    });
+    // A new device gets its permissions a moment after its file.
+    connect(&_watcher, &QFileSystemWatcher::directoryChanged, this, [this] { QTimer::singleShot(1s, this, &WheelDevices::find); });
+    _watcher.addPath(devices);
+    find();
+}
+
+WheelDevices::~WheelDevices() = default;
+
+void WheelDevices::find()
+{
+    const auto names = QDir(devices).entryList({QStringLiteral("event*")}, QDir::System);
+    for (const QString& name : names) {
+        const QString path = devices + u'/' + name;
+        if (_wheels.contains(path) || !isWheel(name))
+            continue;
+        if (auto wheel = Wheel::open(path, *this))
+            _wheels[path] = std::move(wheel);
+        else if (!std::exchange(_isRefused, true))
+            Logger::write(SeverityLevel::Information,
+                QStringLiteral("There is a wheel, but it cannot be read: %1").arg(QString::fromLocal8Bit(strerror(errno))));
+    }
+}
+
+WheelKeys::WheelKeys()
+{
+    qGuiApp->installEventFilter(this);
+}
+
+bool WheelKeys::eventFilter(QObject* watched, QEvent* event)
+{
+    const bool isPress = event->type() == QEvent::KeyPress;
+    if ((!isPress && event->type() != QEvent::KeyRelease) || !watched->isWindowType())
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    if (key.modifiers() != Qt::NoModifier)
+        return false;
+    switch (key.key()) {
+    case Qt::Key_F7:
+    case Qt::Key_F8:
+        if (isPress)
+            runGuarded([&] { turned(key.key() == Qt::Key_F8 ? 1 : -1); });
+        return true;
+    case Qt::Key_F9:
+        if (!key.isAutoRepeat())
+            runGuarded([&] { pressed(isPress); });
+        return true;
+    default:
+        return false;
+    }
+}

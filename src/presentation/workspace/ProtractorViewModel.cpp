@@ -1,0 +1,53 @@
+#include <presentation/workspace/ProtractorViewModel.h>
+
+bool ProtractorViewModel::activateProtractor()
+{
+    if (_isDocAvailable)
+        _isShown.set(true);
+    return _isDocAvailable;
+}
+
+void ProtractorViewModel::setDocAvailability(bool isAvailable)
+{
+    _isDocAvailable = isAvailable;
+    if (!isAvailable) {
+        removeEntry();
+        deactivateProtractor();
+    } else if (_wheel && !_entry) {
+        placeEntry();
+    }
+}
+
+void ProtractorViewModel::placeEntry()
+{
+    constexpr int protractor = 1;
+    const auto lieAt = [this](const Rectangle2D& area) { protractorBounds.set(area); };
+    _entry = _wheel->addItem(protractor, QStringLiteral("Protractor"));
+    _subscriptions = {
+        _entry->isSelected().changed.subscribe([this](auto*, bool, bool isSelected) {
+            if (isSelected)
+                activateProtractor();
+        }),
+        _entry->rotated.subscribe([this](Angle rotation) { turn(rotation); }),
+        _entry->actioned.subscribe(
+            [this](const Point2D&) { isProtractorPrecise.set(!isProtractorPrecise.value()); }),
+        _wheel->contactStarted.subscribe([this, lieAt](const Rectangle2D& area) {
+            _wheel->trySelectItem(_entry);
+            lieAt(area);
+        }),
+        _wheel->contactChanged.subscribe(lieAt),
+    };
+}
+
+void ProtractorViewModel::removeEntry()
+{
+    _subscriptions = {};
+    if (const auto entry = std::exchange(_entry, nullptr))
+        _wheel->removeItem(entry);
+}
+
+Task<> ProtractorViewModel::onDispose()
+{
+    removeEntry();
+    return completedTask();
+}

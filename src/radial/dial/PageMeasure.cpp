@@ -1,0 +1,67 @@
+#include <radial/dial/PageMeasure.h>
+
+#include <document/ElementChangeArgs.h>
+#include <document/IPdfPage.h>
+#include <framework/UiEvents.h>
+
+void PageMeasure::setViewModel(WorkspaceViewModel* viewModel)
+{
+    if (_viewModel)
+        disconnect(_viewModel, nullptr, this, nullptr);
+    _viewModel = viewModel;
+    Q_EMIT viewModelChanged();
+    connect(viewModel, &WorkspaceViewModel::currentPageChanged, this, &PageMeasure::followPage);
+    connect(viewModel, &WorkspaceViewModel::documentVMChanged, this, &PageMeasure::followPage);
+    _isMetricChanged = viewModel->presentation().context.settings().isMetric.changed.subscribe(
+        [this](const auto&...) { Q_EMIT changed(); });
+    followPage();
+}
+
+void PageMeasure::setViewer(DocumentViewer* viewer)
+{
+    if (_viewer)
+        disconnect(_viewer, nullptr, this, nullptr);
+    _viewer = viewer;
+    Q_EMIT viewerChanged();
+    if (viewer)
+        connect(viewer, &DocumentViewer::displayScaleChanged, this, &PageMeasure::changed);
+    Q_EMIT changed();
+}
+
+PageCalibration PageMeasure::pageCalibration() const
+{
+    if (_measurement)
+        return PageCalibration(_measurement);
+    const bool isMetric = _viewModel && _viewModel->presentation().context.settings().isMetric.value();
+    return PageCalibration(isMetric ? LengthUnit::Millimeters : LengthUnit::Inches);
+}
+
+void PageMeasure::followPage()
+{
+    const auto document = _viewModel->documentVM();
+    const int number = _viewModel->currentPage();
+    _viewportsChanged.reset();
+    _page = document && number > 0 && number <= document->getPageCount()
+        ? document->contextDoc()->getPage(static_cast<quint32>(number))
+        : nullptr;
+    if (!_page)
+        return;
+    _viewportsChanged =
+        subscribeOnUi(_page->viewportsChanged, [this](const auto&...) { readPage(this, _page).forget(); });
+    readPage(this, _page).forget();
+}
+
+Task<> PageMeasure::readPage(QPointer<PageMeasure> self, std::shared_ptr<IPdfPage> page)
+{
+    co_await toPool();
+    std::shared_ptr<const IPdfMeasure> measurement;
+    const auto viewports = page->searchViewports();
+    const auto isWholePage = [&](const auto& viewport) { return viewport->bounds() == page->bounds(); };
+    if (const auto found = std::ranges::find_if(viewports, isWholePage); found != viewports.end())
+        measurement = (*found)->measurement();
+    co_await toUi();
+    if (!self || self->_page != page)
+        co_return;
+    self->_measurement = measurement;
+    Q_EMIT self->changed();
+}

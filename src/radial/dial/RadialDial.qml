@@ -1,0 +1,75 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Radial
+import Quillmark.Toolkit
+import Quillmark.Viewer
+
+// The protractor: two rulers and the angle between them. Lines that are drawn near a ruler run along it.
+Item {
+    id: dial
+
+    required property WorkspaceViewModel viewModel
+    required property DocumentViewer viewer
+
+    Component.onCompleted: code.load()
+
+    PageMeasure { id: measure; viewModel: dial.viewModel; viewer: dial.viewer }
+    RadialDialCode { id: code; protractor: dial.viewModel.protractor; viewer: dial.viewer; desk: dial; container: container; inset: inset; ring: ring }
+
+    component Guide: RadialDialGuide {
+        x: container.width / 2
+        y: container.height / 2
+        width: Math.ceil(Math.hypot(dial.width, dial.height))
+        height: 46
+        transformOrigin: Item.TopLeft
+        measure: measure
+        start: container.width / 2
+        body: Theme.glass
+        ink: Theme.selection
+    }
+
+    Item {
+        id: container
+        objectName: "container"
+        x: code.place.x
+        y: code.place.y
+        width: 308
+        height: 308
+        opacity: code.isFaded ? 0.35 : 1
+        Behavior on opacity { NumberAnimation { duration: Theme.quick } }
+
+        Guide { objectName: "guideHorizontal" }
+        Guide { objectName: "guideRotated"; rotation: -code.degrees }
+
+        RadialDialFace { id: ring; objectName: "ring"; anchors.fill: parent; breadth: 44; glass: Theme.glass; ink: Theme.selection }
+
+        RadialSector { id: arc; anchors.fill: parent; angle: code.degrees <= 180 ? 90 - span / 2 : 90 + span / 2; span: code.degrees <= 180 ? code.degrees : 360 - code.degrees; outer: 76; color: "#291f7f7c" }
+        RadialSector { anchors.fill: parent; angle: arc.angle; span: arc.span; inner: 75; outer: 77; color: Theme.selection }
+
+        Item { // stands where the second ruler crosses the ring: the place to take hold of
+            anchors.centerIn: parent
+            rotation: -code.degrees
+            Rectangle {
+                x: 132 - width / 2
+                y: -height / 2
+                rotation: code.degrees
+                width: 64
+                height: Theme.control
+                radius: height / 2
+                color: Theme.selection
+                Label { objectName: "angle"; anchors.centerIn: parent; text: code.label; color: Theme.paper; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+            }
+        }
+        Rectangle {
+            id: inset
+            objectName: "inset"
+            anchors.centerIn: parent
+            width: Theme.control
+            height: width
+            radius: height / 2
+            color: Theme.paper
+            border { width: 2; color: Theme.selection }
+            IconPresenter { anchors.centerIn: parent; name: "Close"; size: Theme.iconSmall; color: Theme.selection }
+        }
+    }
+}

@@ -1,0 +1,99 @@
+#include <radial/dial/RadialDialCode.h>
+
+#include <drawing/Conversions.h>
+#include <geometry/LocalNumbers.h>
+
+#include <QLocale>
+
+RadialDialCode::~RadialDialCode()
+{
+    _stroke->findRulers = [](const QQuickItem&) { return std::vector<Line2D>(); };
+}
+
+void RadialDialCode::setProtractor(IProtractor* protractor)
+{
+    _protractor = protractor;
+    Q_EMIT protractorChanged();
+}
+
+void RadialDialCode::setViewer(DocumentViewer* viewer)
+{
+    _viewer = viewer;
+    Q_EMIT viewerChanged();
+    if (viewer)
+        viewer->setGuide(_stroke);
+}
+
+void RadialDialCode::load()
+{
+    _stroke->findRulers = [this](const QQuickItem& item) { return findRulers(item); };
+    _insetDrag.emplace(*_inset, *_desk);
+    _dial.emplace(*_ring, *_container, toPortable(_container->boundingRect().center()));
+    _insetTap.onTap = [this] { _protractor->deactivateProtractor(); };
+    _ringTap.onTap = [this] { _protractor->isProtractorPrecise.set(!_protractor->isProtractorPrecise.value()); };
+    PointerHub::listen(*_inset, _insetTap);
+    PointerHub::listen(*_ring, _ringTap);
+
+    const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
+    auto& bounds = _protractor->protractorBounds;
+    keep(_insetDrag->dragDelta.subscribe([&](const DragGestureArgs& drag) {
+        setIsFaded(true);
+        bounds.set(bounds.value() + drag.delta());
+    }));
+    const auto layDown = [&](const DragGestureArgs&) {
+        setIsFaded(false);
+        bounds.set(shownBounds());
+    };
+    keep(_insetDrag->dragCompleted.subscribe(layDown));
+    keep(_insetDrag->dragCanceled.subscribe(layDown));
+    keep(_dial->rotated.subscribe([this](const DialGestureArgs& turn) { _protractor->turn(turn.delta); }));
+    keep(_stroke->isDrawing.subscribe([this](bool isDrawing) { setIsFaded(isDrawing); }));
+
+    const auto turn = [this](const auto&...) { updateRotationVisual(); };
+    keep(_protractor->isProtractorPrecise.changed.subscribe(turn));
+    keep(_protractor->protractorAngle.changed.subscribe(turn));
+    updateRotationVisual();
+    keep(bounds.changed.subscribe([this](const auto&...) { followBounds(); }));
+    connect(_desk, &QQuickItem::widthChanged, this, &RadialDialCode::followBounds);
+    connect(_desk, &QQuickItem::heightChanged, this, &RadialDialCode::followBounds);
+    followBounds();
+    bounds.set(shownBounds());
+}
+
+Rectangle2D RadialDialCode::shownBounds() const
+{
+    return toPortable(QRectF(place(), _container->size()));
+}
+
+// The middle stays where it can be reached, also in a window that has become smaller. Without a place of its own yet,
+// the protractor lies in the middle.
+void RadialDialCode::followBounds()
+{
+    const Rectangle2D desk = toPortable(_desk->boundingRect());
+    const Rectangle2D bounds = _protractor->protractorBounds.value();
+    const Point2D wanted = bounds.isEmpty() ? desk.center() : bounds.center();
+    const Point2D center = Point2D::clamp(wanted, desk.bottomLeft(), desk.topRight());
+    const Point2D corner = center - toPortable(_container->boundingRect().center());
+    setPlace(QPointF(std::round(corner.x), std::round(corner.y)));
+}
+
+void RadialDialCode::updateRotationVisual()
+{
+    const double steps = _protractor->isProtractorPrecise.value() ? 10 : 1;
+    const double exact = _protractor->protractorAngle.value().actual().degrees();
+    setDegrees(std::round(exact * steps) / steps);
+    const double smaller = exact <= 180 ? degrees() : 360 - degrees();
+    setLabel(localNumber(std::round(smaller * steps) / steps, QLocale::FloatingPointShortest) + Angle::degreeSymbol);
+}
+
+std::vector<Line2D> RadialDialCode::findRulers(const QQuickItem& item) const
+{
+    constexpr double length = 1000;
+    const QPointF center = _container->boundingRect().center();
+    const auto ruler = [&](double degrees) {
+        const Point2D way = Angle::fromDegrees(-degrees).unitPoint() * length; // y points down
+        return Line2D(toPortable(_container->mapToItem(&item, center)),
+            toPortable(_container->mapToItem(&item, center + toQt(way))));
+    };
+    return {ruler(0), ruler(degrees())};
+}

@@ -1,0 +1,38 @@
+#include <radial/dial/RadialDialFace.h>
+
+#include <cmath>
+#include <QPainter>
+#include <QPainterPath>
+
+RadialDialFace::RadialDialFace(QQuickItem* parent) : QQuickPaintedItem(parent)
+{
+    setAntialiasing(true);
+}
+
+void RadialDialFace::paint(QPainter* painter)
+{
+    const double outer = width() / 2 - 0.5;
+    const double inner = width() / 2 - _breadth;
+    painter->translate(boundingRect().center());
+    QPainterPath ring;
+    ring.addEllipse(QPointF(), outer, outer);
+    ring.addEllipse(QPointF(), inner, inner);
+    painter->setPen(QPen(_ink, 1));
+    painter->setBrush(_glass);
+    painter->drawPath(ring);
+    for (int degrees = 0; degrees < 360; degrees += 5) {
+        const double height = degrees % 45 == 0 ? 14 : degrees % 15 == 0 ? 9 : 5;
+        const double angle = qDegreesToRadians(double(degrees));
+        const QPointF direction(std::cos(angle), std::sin(angle));
+        painter->drawLine(direction * inner, direction * (inner + height));
+    }
+}
+
+// A little more on both sides, for the angle that stands on the ring.
+bool RadialDialFace::contains(const QPointF& point) const
+{
+    constexpr double reach = 10;
+    const QPointF place = point - boundingRect().center();
+    const double distance = std::hypot(place.x(), place.y());
+    return distance >= width() / 2 - _breadth - reach && distance <= width() / 2 + reach;
+}

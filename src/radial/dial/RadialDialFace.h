@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QQuickPaintedItem>
+
+// The protractor's ring with its degrees: painted once. The page inside it can be written on.
+class RadialDialFace : public QQuickPaintedItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(double breadth MEMBER _breadth)
+    Q_PROPERTY(QColor glass MEMBER _glass)
+    Q_PROPERTY(QColor ink MEMBER _ink)
+
+public:
+    explicit RadialDialFace(QQuickItem* parent = nullptr);
+
+    void paint(QPainter* painter) override;
+    bool contains(const QPointF& point) const override;
+
+private:
+    double _breadth = 0;
+    QColor _glass;
+    QColor _ink;
+};

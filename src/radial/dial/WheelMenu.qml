@@ -1,0 +1,47 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Radial
+import Quillmark.Toolkit
+
+// What the wheel can change, while it is being chosen: turning moves through it, pressing picks. So does a finger.
+Surface {
+    id: menu
+
+    required property WorkspaceViewModel viewModel
+
+    visible: code.highlighted >= 0
+    width: row.width + 2 * Theme.gap
+    height: row.height + 2 * Theme.gap
+    elevation: 2
+
+    WheelMenuCode { id: code; viewModel: menu.viewModel }
+
+    Row {
+        id: row
+        x: Theme.gap
+        y: Theme.gap
+
+        // qmllint disable unqualified
+        Repeater {
+            model: code.labels
+            Rectangle {
+                id: entry
+                required property int index
+                required property string modelData
+                readonly property bool isHighlighted: index === code.highlighted
+                objectName: "wheel" + index
+                width: 96
+                height: 72
+                radius: Theme.radius
+                color: isHighlighted ? Theme.accentSoft : "transparent"
+                Accessible.role: Accessible.Button
+                Accessible.name: modelData
+
+                IconPresenter { anchors.horizontalCenter: parent.horizontalCenter; y: 12; name: code.icons[entry.index] ?? ""; color: entry.isHighlighted ? Theme.accentSoftInk : Theme.text }
+                Label { anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 10 } text: entry.modelData; color: entry.isHighlighted ? Theme.accentSoftInk : Theme.text; font { pixelSize: Theme.caption; weight: entry.isHighlighted ? Font.DemiBold : Font.Normal } }
+                MouseArea { anchors.fill: parent; onClicked: code.pick(entry.index) }
+            }
+        }
+        // qmllint enable unqualified
+    }
+}

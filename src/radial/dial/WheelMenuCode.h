@@ -1,0 +1,26 @@
+#pragma once
+
+#include <presentation/workspace/WorkspaceViewModel.h>
+
+// What the menu of the wheel device shows.
+class WheelMenuCode : public NotifyBase {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
+    PROPERTY(QStringList, labels, setLabels)
+    PROPERTY(QStringList, icons, setIcons)
+    PROPERTY(int, highlighted, setHighlighted, -1) // −1: the menu is closed
+
+public:
+    WorkspaceViewModel* viewModel() const { return _viewModel; }
+    void setViewModel(WorkspaceViewModel* viewModel);
+    Q_INVOKABLE void pick(int index) noexcept;
+
+    Q_SIGNAL void viewModelChanged();
+
+private:
+    void refresh();
+
+    QPointer<WorkspaceViewModel> _viewModel;
+    Subscription _changed;
+};

@@ -1,0 +1,195 @@
+#include <radial/hud/RadialHudCode.h>
+
+#include <context/ITranslation.h>
+#include <context/tools/ITools.h>
+#include <drawing/Conversions.h>
+#include <framework/Numbers.h>
+#include <radial/ToolSizes.h>
+
+#include <QLocale>
+
+using enum HudItem;
+
+namespace {
+
+const char* labelOf(HudItem kind)
+{
+    switch (kind) {
+    case Opacity:
+        return "Opacity";
+    case Thickness:
+        return "Thickness";
+    default:
+        return "Grid Overlay";
+    }
+}
+
+// What the wheel changes of such a tool; the first of them at once. Others leave the wheel as it is.
+std::vector<HudItem> valuesOf(ToolType type)
+{
+    using enum ToolType;
+    switch (type) {
+    case Pen1:
+    case Pen2:
+    case LaserPen:
+    case ShapeArrow:
+    case ShapeEllipse:
+    case ShapeLine:
+    case ShapeRectangle:
+    case ShapePolygon:
+    case ShapeRectangleCloud:
+    case MeasureLinear:
+    case MeasureAreaRectangle:
+    case MeasureAreaPolygon:
+        return {Thickness, Opacity};
+    case Eraser:
+        return {Thickness};
+    case TextHighlight:
+    case TextSquiggly:
+    case TextUnderline:
+    case TextStrikeout:
+        return {Opacity};
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+void RadialHudCode::setViewModel(WorkspaceViewModel* viewModel)
+{
+    _viewModel = viewModel;
+    Q_EMIT viewModelChanged();
+    follow();
+}
+
+void RadialHudCode::setDocument(DocVM* document)
+{
+    const bool isSame = _document == document;
+    _document = document;
+    if (!isSame)
+        Q_EMIT documentChanged();
+    follow();
+}
+
+QStringList RadialHudCode::modeNames() const
+{
+    if (!_viewModel)
+        return {};
+    QStringList names;
+    for (const PageOverlayMode mode : IMain::pageGridModes())
+        names << _viewModel->presentation().context.translation().get(mode);
+    return names;
+}
+
+void RadialHudCode::follow()
+{
+    if (!_viewModel || !_viewModel->presentation().radial)
+        return;
+    _toolChanged.reset();
+    if (!_document) {
+        for (const HudItem kind : {Opacity, Thickness, GridOverlay})
+            disable(kind);
+        return;
+    }
+    const auto& currentTool = _viewModel->presentation().context.tools().currentTool();
+    _toolChanged = currentTool.attachAndNotify([this](auto*, const auto&, const auto& tool) { onToolChanged(tool); });
+    enable(GridOverlay, false);
+}
+
+void RadialHudCode::onToolChanged(const std::shared_ptr<Tool>& tool)
+{
+    if (!tool) {
+        disable(Opacity);
+        disable(Thickness);
+        return;
+    }
+    bool isFirst = true;
+    for (const HudItem kind : valuesOf(tool->type))
+        enable(kind, std::exchange(isFirst, false));
+}
+
+void RadialHudCode::enable(HudItem kind, bool autoSelect)
+{
+    const auto wheel = _viewModel->presentation().radial;
+    auto& [item, events] = _entries[kind];
+    if (!item) {
+        item = wheel->addItem(static_cast<int>(kind), QString::fromLatin1(labelOf(kind)));
+        const auto turn = [this, kind, resolution = item->resolution()](Angle rotation) {
+            onRotated(kind, resolution, rotation);
+        };
+        const auto select = [this, kind](auto*, bool, bool isSelected) { onSelectionChanged(kind, isSelected); };
+        events = {item->rotated.subscribe(turn), item->isSelected().changed.subscribe(select)};
+    }
+    if (autoSelect)
+        wheel->trySelectItem(item);
+}
+
+void RadialHudCode::disable(HudItem kind)
+{
+    if (const auto entry = _entries.extract(kind))
+        _viewModel->presentation().radial->removeItem(entry.mapped().item);
+}
+
+// Nothing shows before the first turn.
+void RadialHudCode::onSelectionChanged(HudItem kind, bool isSelected)
+{
+    if (isSelected)
+        setSelectedItem(kind);
+    else if (selectedItem() == kind)
+        setSelectedItem(Unknown);
+}
+
+void RadialHudCode::onRotated(HudItem kind, Angle resolution, Angle rotation)
+{
+    if (kind == GridOverlay)
+        return turnGridOverlay(rotation);
+    const auto tool = _viewModel->presentation().context.tools().currentTool().value();
+    if (!tool)
+        return disable(kind);
+    setColor(toQt(tool->color.value()));
+    if (kind == Thickness)
+        turnThickness(*tool, resolution, rotation);
+    else
+        turnOpacity(*tool, resolution, rotation);
+    Q_EMIT valueTurned();
+}
+
+// Half a point for each step; clockwise is more.
+void RadialHudCode::turnThickness(Tool& tool, Angle resolution, Angle rotation)
+{
+    constexpr double pointsPerDegree = 0.1;
+    const float step = float(resolution.degrees() * pointsPerDegree);
+    const double value = snapTo(tool.thickness.value(), step) - rotation.degrees() * pointsPerDegree;
+    const auto [least, most] = sizesOf(tool);
+    tool.thickness.set(std::clamp(float(std::round(value * 10) / 10), least, most));
+    setThicknessValue(tool.thickness.value());
+    const QString text = QLocale().toString(thicknessValue(), 'f', 1);
+    setText((thicknessValue() < 1 ? text.mid(1) : text) + QStringLiteral(" pts"));
+}
+
+void RadialHudCode::turnOpacity(Tool& tool, Angle resolution, Angle rotation)
+{
+    constexpr double partPerDegree = 0.01;
+    const ProportionF step = float(resolution.degrees() * partPerDegree);
+    const double value = snapTo(tool.opacity.value(), step) - rotation.degrees() * partPerDegree;
+    tool.opacity.set(std::clamp(float(std::round(value * 100) / 100), 0.05F, 1.0F));
+    setOpacityValue(tool.opacity.value());
+    setText(QStringLiteral("%1%").arg(std::lround(opacityValue() * 100)));
+}
+
+// One pattern for each turn, however far it went. The first and the last one are ends.
+void RadialHudCode::turnGridOverlay(Angle rotation)
+{
+    if (!_document)
+        return disable(GridOverlay);
+    const auto& modes = IMain::pageGridModes();
+    const int index = static_cast<int>(std::ranges::find(modes, _document->selectedOverlayMode()) - modes.begin());
+    setSelectedMode(index);
+    Q_EMIT valueTurned();
+    const int next = index + (rotation < Angle() ? 1 : -1);
+    if (next < 0 || next >= static_cast<int>(modes.size()))
+        return;
+    _document->setSelectedOverlayMode(modes[next]);
+    setSelectedMode(next);
+}

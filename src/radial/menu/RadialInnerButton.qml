@@ -1,0 +1,86 @@
+import QtQuick
+import Quillmark.Radial
+import Quillmark.Toolkit
+
+// One of up to eight things on the disc of the radial menu: a tool on its colour, a colour, or a plain icon.
+Item {
+    id: control
+
+    required property RadialButton button
+    readonly property alias hovered: area.containsMouse
+    readonly property bool isColor: button.icon === "" && !button.isNumeric // nothing but a colour to choose
+    readonly property real direction: (button.angle - 90) * Math.PI / 180
+
+    signal pressed()
+    signal clicked()
+    signal customValueChanged(string text) // somebody has left the box
+
+    Accessible.role: Accessible.Button
+    Accessible.name: button.label
+    Accessible.onPressAction: clicked()
+
+    RadialSector { id: sector; anchors.fill: parent; visible: control.hovered; angle: control.button.angle; span: 45; inner: 30; outer: 126; color: Theme.discHover }
+    MouseArea {
+        id: area
+        anchors.fill: parent
+        hoverEnabled: true
+        containmentMask: sector
+        onPressed: control.pressed()
+        onClicked: control.button.isNumeric ? customValue.forceActiveFocus() : control.clicked()
+    }
+
+    Column {
+        x: Math.round(control.width / 2 + (control.isColor ? 84 : 87) * Math.cos(control.direction) - width / 2)
+        y: Math.round(control.height / 2 + (control.isColor ? 84 : 87) * Math.sin(control.direction) - (control.isColor ? height / 2 : 25))
+        spacing: 1
+
+        Item {
+            x: Math.round((parent.width - width) / 2)
+            width: control.isColor ? 44 : 32
+            height: width
+
+            Rectangle { anchors { fill: parent; margins: -3 } radius: width / 2; color: "transparent"; visible: control.button.isActive; border { width: 2; color: Theme.selection } }
+            ToolSpot { anchors.fill: parent; icon: control.button.icon; value: control.button.iconBackgroundColor; ink: control.button.iconForegroundColor; iconSize: 20 }
+            Rectangle {
+                anchors.centerIn: parent
+                visible: control.button.isNumeric
+                width: 44
+                height: 28
+                radius: 6
+                border { width: customValue.activeFocus ? 2 : 1; color: customValue.activeFocus ? Theme.selection : Theme.outline }
+                TextInput {
+                    id: customValue
+                    objectName: "customValue"
+                    anchors.fill: parent
+                    visible: control.button.isNumeric
+                    text: control.button.tip
+                    color: Theme.discInk
+                    font { family: Theme.family; pixelSize: Theme.body; weight: Font.Medium }
+                    horizontalAlignment: Text.AlignHCenter
+                    verticalAlignment: Text.AlignVCenter
+                    activeFocusOnPress: false
+                    inputMethodHints: Qt.ImhFormattedNumbersOnly
+                    onActiveFocusChanged: activeFocus ? selectAll() : control.customValueChanged(text)
+                    Keys.onReturnPressed: control.forceActiveFocus()
+                    Keys.onEnterPressed: control.forceActiveFocus()
+                    Keys.onEscapePressed: control.forceActiveFocus()
+                }
+            }
+            Rectangle {
+                anchors { left: parent.right; leftMargin: -9; top: parent.top; topMargin: -5 }
+                visible: control.button.tip !== "" && !control.button.isNumeric
+                width: Math.max(18, tip.implicitWidth + 8)
+                height: 18
+                radius: 9
+                Label { id: tip; anchors.centerIn: parent; text: control.button.tip; color: Theme.discInk; font { pixelSize: 11; weight: Font.Medium } }
+            }
+        }
+        Label {
+            anchors.horizontalCenter: parent.horizontalCenter
+            visible: !control.isColor
+            text: control.button.label
+            color: Theme.discInk
+            font { pixelSize: Theme.caption; weight: control.button.isActive ? Font.DemiBold : Font.Normal }
+        }
+    }
+}

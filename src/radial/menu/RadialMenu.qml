@@ -1,0 +1,138 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Radial
+import Quillmark.Toolkit
+
+// All tools, on a disc that floats over the page: a tap on it takes a tool, a tap on the ring beside it opens what belongs to the tool. Closed, only the button in the middle is left. The hand moves it around.
+FlickAndBounce {
+    id: menu
+
+    required property WorkspaceViewModel viewModel
+
+    width: 324 // also while it is closed: it would go back to its first place with each change
+    height: 324
+    containmentMask: hand
+
+    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart() }
+    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: code.isOpen ? 162 : 22 }
+
+    Item {
+        id: disc
+        objectName: "disc"
+        anchors.fill: parent
+        enabled: code.isOpen
+
+        // Interrupted, each of these goes on from where the other one was.
+        state: code.isOpen ? "open" : "closed"
+        states: [
+            State { name: "open"; PropertyChanges { disc { visible: true; scale: 1; rotation: 0 } } },
+            State { name: "closed"; PropertyChanges { disc { visible: false; scale: 0; rotation: -180 } } }
+        ]
+        transitions: [
+            Transition {
+                to: "open"
+                NumberAnimation { property: "rotation"; duration: 200; easing.type: Easing.OutCirc }
+                NumberAnimation { property: "scale"; duration: 200; easing.type: Easing.OutCubic }
+            },
+            Transition {
+                to: "closed"
+                SequentialAnimation {
+                    ParallelAnimation {
+                        NumberAnimation { property: "rotation"; duration: code.closingMs; easing.type: Easing.InCirc }
+                        NumberAnimation { property: "scale"; duration: code.closingMs; easing.type: Easing.InCubic }
+                    }
+                    PropertyAction { property: "visible" }
+                }
+            }
+        ]
+
+        RadialBackground {
+            anchors { fill: parent; margins: -Theme.wide }
+            inner: 126
+            outer: 162
+            pieces: code.isMeter ? 20 : 8
+            outerBackground: code.theme.outerBackground
+            outerBorder: code.theme.outerBorder
+            outerDivider: code.theme.outerDivider
+            innerBackground: code.theme.innerBackground
+        }
+
+        Item {
+            id: page
+            anchors.fill: parent
+            NumberAnimation on scale { id: arrival; running: false; from: 0; to: 1; duration: 300; easing { type: Easing.OutBack; overshoot: 1.6 } }
+
+            // qmllint disable unqualified
+            Repeater {
+                model: code.buttons
+                RadialInnerButton {
+                    required property RadialButton item
+                    objectName: "tap" + item.angle
+                    anchors.fill: page
+                    visible: item.isShown
+                    button: item
+                    onPressed: code.press(item)
+                    onClicked: code.tap(item)
+                    onCustomValueChanged: text => code.type(item, text)
+                }
+            }
+            Repeater {
+                model: code.buttons
+                RadialOuterExpandButton {
+                    required property RadialButton item
+                    objectName: "expand" + item.angle
+                    anchors.fill: page
+                    visible: item.isShown && item.isExpandable
+                    angle: item.angle
+                    theme: code.theme
+                    text: qsTr("More: %1").arg(item.label)
+                    onClicked: code.expand(item)
+                }
+            }
+            Repeater {
+                model: code.steps
+                RadialMeterSlice {
+                    required property RadialStep item
+                    objectName: "step" + item.angle
+                    anchors.fill: page
+                    visible: item.value > 0
+                    step: item
+                    theme: code.theme
+                    page: code.page
+                    onClicked: code.pick(item)
+                }
+            }
+            // qmllint enable unqualified
+            Item {
+                objectName: "needle"
+                anchors.centerIn: parent
+                visible: code.isNeedleShown
+                rotation: code.needleAngle
+                Behavior on rotation { RotationAnimation { duration: Theme.quick; direction: RotationAnimation.Shortest } }
+                Rectangle { x: -1.5; y: -92; width: 3; height: 58; radius: 1.5; color: code.theme.iconForeground; antialiasing: true }
+            }
+        }
+    }
+
+    // The middle
+    Item {
+        objectName: "centre"
+        anchors.centerIn: parent
+        width: code.isOpen ? 60 : Theme.control
+        height: width
+        Accessible.role: Accessible.Button
+        Accessible.name: code.canGoBack && code.isOpen ? qsTr("Back") : code.isOpen ? qsTr("Close the tools") : qsTr("Tools")
+        Accessible.onPressAction: code.tapCentre()
+
+        Surface { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground }
+        Rectangle { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground; border { width: 1; color: code.theme.collapsedBorder } }
+        Rectangle { anchors.fill: parent; radius: width / 2; visible: area.containsMouse && !area.pressed; color: code.isOpen ? Theme.discHover : "#1affffff" }
+        IconPresenter {
+            anchors.centerIn: parent
+            name: code.isOpen && code.canGoBack ? "Back" : "Logo"
+            size: !code.isOpen || code.canGoBack ? 28 : 36
+            color: code.isOpen ? code.theme.innerLogo : code.theme.collapsedForeground
+        }
+        MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: code.tapCentre() }
+    }
+}

@@ -1,0 +1,145 @@
+#include <radial/menu/RadialMenuTable.h>
+
+#include <cmath>
+#include <numeric>
+
+namespace {
+
+using namespace RadialActions;
+using enum RadialPage;
+using enum ToolType;
+using Workspace = WorkspaceViewModel;
+
+constexpr RadialRow rows[] = {
+    // page, angle, a tap, the ring beside it
+    {TopMenu, 0, SelectTool{Pan}, OpenPage{PanMenu}},
+    {TopMenu, 45, SelectTool{Pen1}, OpenOptions{}},
+    {TopMenu, 90, SelectTool{Pen2}, OpenOptions{}},
+    {TopMenu, 135, AddFavourite{}, OpenPage{FavoritesMenu}, "Favorite", "Favourites"},
+    {TopMenu, 180, OpenPage{InsertMenu}, OpenPage{InsertMenu}, "Insert", "Add"},
+    {TopMenu, 225, SelectReviewTool{}, OpenPage{HighlightMenu}},
+    {TopMenu, 270, RunCommand{&Workspace::commandUndo}, OpenPage{UndoMenu}, "Undo", "Undo"},
+    {TopMenu, 315, SelectTool{Eraser}, OpenOptions{StrokeMenu}},
+
+    {PanMenu, 0, SelectTool{LineSelect}},
+    {PanMenu, 90, SelectTool{GroupSelect}},
+    {PanMenu, 180, SelectTool{TextSelect}},
+    {PanMenu, 270, SelectTool{LaserPen}, OpenOptions{}},
+
+    {OptionsMenu, 0, PickColor{}, OpenPage{BlueMenu}, "Blue"},
+    {OptionsMenu, 45, PickColor{}, OpenPage{BlackMenu}, "Black"},
+    {OptionsMenu, 90, PickOpacity{}, PickOpacity{}, "Opacity", "Opacity"},
+    {OptionsMenu, 135, PickSize{}, {}, "Size"},
+    {OptionsMenu, 180, TypeSize{}, PickSize{}, "Exact size"},
+    {OptionsMenu, 225, PickColor{}, OpenPage{YellowMenu}, "Yellow"},
+    {OptionsMenu, 270, PickColor{}, OpenPage{RedMenu}, "Red"},
+    {OptionsMenu, 315, PickColor{}, OpenPage{GreenMenu}, "Green"},
+
+    {FavoritesMenu, 0, AddFavourite{ImageInsertFromFile}},
+    {FavoritesMenu, 90, AddFavourite{ImageInsertFromCamera}},
+    {FavoritesMenu, 180, AddFavourite{Redo}},
+    {FavoritesMenu, 270, AddFavourite{Undo}},
+
+    {InsertMenu, 0, OpenPage{InsertShapeMenu}, OpenPage{InsertShapeMenu}, "Shapes", "ToolRectangle"},
+    {InsertMenu, 45, SelectTool{TextInsert}, OpenOptions{}},
+    {InsertMenu, 90, SelectTool{Bookmark}},
+    {InsertMenu, 135, SelectTool{NoteInsert}},
+    {InsertMenu, 225, SelectTool{Signature}},
+    {InsertMenu, 270, OpenPage{InsertImageMenu}, OpenPage{InsertImageMenu}, "Image", "Image"},
+    {InsertMenu, 315, OpenPage{InsertMeasureMenu}, OpenPage{InsertMeasureMenu}, "Measure", "ToolDistance"},
+
+    {InsertImageMenu, 90, RunCommand{&Workspace::commandInsertImageFromCamera}, {}, "Camera", "Camera"},
+    {InsertImageMenu, 270, RunCommand{&Workspace::commandInsertImageFromFile}, {}, "File", "Folder"},
+
+    {InsertMeasureMenu, 0, SelectTool{MeasureCalibration}},
+    {InsertMeasureMenu, 90, SelectTool{MeasureLinear}, OpenOptions{}},
+    {InsertMeasureMenu, 180, SelectTool{MeasureAreaRectangle}, OpenOptions{}},
+    {InsertMeasureMenu, 270, SelectTool{MeasureAreaPolygon}, OpenOptions{}},
+
+    {InsertShapeMenu, 0, SelectTool{ShapePolygon}, OpenOptions{}},
+    {InsertShapeMenu, 45, SelectTool{ShapeRectangleCloud}, OpenOptions{}},
+    {InsertShapeMenu, 135, SelectTool{ShapeArrow}, OpenOptions{}},
+    {InsertShapeMenu, 180, SelectTool{ShapeEllipse}, OpenOptions{}},
+    {InsertShapeMenu, 225, SelectTool{ShapeLine}, OpenOptions{}},
+    {InsertShapeMenu, 315, SelectTool{ShapeRectangle}, OpenOptions{}},
+
+    {HighlightMenu, 0, SelectTool{TextHighlight}, OpenOptions{}},
+    {HighlightMenu, 90, SelectTool{TextUnderline}, OpenOptions{}},
+    {HighlightMenu, 135, SelectTool{TextStrikeout}, OpenOptions{}},
+    {HighlightMenu, 225, SelectTool{TextSquiggly}, OpenOptions{}},
+    {HighlightMenu, 270, SelectTool{TextReviewEraser}},
+
+    {UndoMenu, 90, RunCommand{&Workspace::commandRedo}, {}, "Redo", "Redo"},
+    {UndoMenu, 270, RunCommand{&Workspace::commandUndo, true}, {}, "Undo", "Undo"},
+};
+
+// Clockwise from the top. The first one is offered until another was chosen.
+struct Shades {
+    RadialPage page;
+    ColorComponents colors[8];
+};
+constexpr Shades shades[] = {
+    {BlueMenu, {0xFF3676F5, 0xFF36B5F5, 0xFF3496C7, 0xFF004B70, 0xFF204EFF, 0xFF7670C2, 0xFFBA78E6, 0xFFF278E6}},
+    {BlackMenu, {0xFF000000, 0xFF2B2B2B, 0xFF4D4D4D, 0xFF6E6E6E, 0xFF9E9E9E, 0xFFD0D0D0, 0xFFE7E7E7, 0xFFFFFFFF}},
+    {YellowMenu, {0xFFF8E71C, 0xFFFFF59D, 0xFFF8C11C, 0xFFFDA13B, 0xFFF0963E, 0xFFC98A00, 0xFF8A6A00, 0xFFFFFF00}},
+    {RedMenu, {0xFFFF4F68, 0xFFFC5A5A, 0xFFFF8F70, 0xFFFD683B, 0xFFC14522, 0xFF822F2F, 0xFFFF3583, 0xFFFF6FA6}},
+    {GreenMenu, {0xFF8FD136, 0xFF94FF5F, 0xFF78FFD7, 0xFF16D59D, 0xFF0F8F74, 0xFF1C6B33, 0xFF3F9B2F, 0xFF8FB536}},
+};
+
+constexpr auto strokes = [] {
+    std::array<int, 20> values{};
+    std::iota(values.begin(), values.end(), 1);
+    return values;
+}();
+constexpr auto opacities = [] {
+    std::array<int, 19> values{};
+    for (int percent = 10; int& value : values)
+        value = std::exchange(percent, percent + 5);
+    return values;
+}();
+constexpr std::array textSizes{8, 9, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36, 48, 72};
+
+} // namespace
+
+std::optional<RadialRow> RadialRow::find(RadialPage page, int angle)
+{
+    if (const auto* const found = std::ranges::find(shades, page, &Shades::page); found != std::end(shades))
+        return RadialRow{page, angle, PickColor{}, {}, "", "", found->colors[angle / 45]};
+    const auto isMeant = [&](const RadialRow& row) { return row.page == page && row.angle == angle; };
+    const auto* const found = std::ranges::find_if(rows, isMeant);
+    return found == std::end(rows) ? std::nullopt : std::optional(*found);
+}
+
+std::span<const int> RadialMeter::values(RadialPage page)
+{
+    switch (page) {
+    case StrokeMenu:
+        return strokes;
+    case OpacityMenu:
+        return opacities;
+    case TextSizeMenu:
+        return textSizes;
+    default:
+        return {};
+    }
+}
+
+std::optional<double> RadialMeter::angleOf(RadialPage page, double value)
+{
+    constexpr double first = 270;
+    constexpr double step = 18;
+    switch (page) {
+    case StrokeMenu:
+        return value >= 1 && value <= 20 ? std::optional(first + (value - 1) * step) : std::nullopt;
+    case OpacityMenu:
+        return first + (value - 10) / 5 * step;
+    case TextSizeMenu: {
+        const auto* const found = std::ranges::find(textSizes, static_cast<int>(value));
+        if (found == textSizes.end())
+            return std::nullopt;
+        return std::fmod(first + double(found - textSizes.begin()) * step, 360);
+    }
+    default:
+        return std::nullopt;
+    }
+}

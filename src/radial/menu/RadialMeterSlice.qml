@@ -1,0 +1,53 @@
+import QtQuick
+import Quillmark.Radial
+import Quillmark.Toolkit
+
+// One step of a value around the radial menu: its number on the disc, what it looks like on the ring.
+Item {
+    id: control
+
+    required property RadialStep step
+    required property radialMenuTheme theme
+    property int page
+    readonly property real direction: (step.angle - 90) * Math.PI / 180
+
+    signal clicked()
+
+    Accessible.role: Accessible.Button
+    Accessible.name: label.text
+    Accessible.onPressAction: clicked()
+
+    RadialSector { anchors.fill: parent; visible: area.containsMouse || control.step.isActive; angle: control.step.angle; span: 18; inner: 126; outer: 161; color: control.theme.outerHover }
+    RadialSector { id: reach; anchors.fill: parent; visible: false; angle: control.step.angle; span: 18; inner: 30; outer: 162 }
+    MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; containmentMask: reach; onClicked: control.clicked() }
+
+    Item {
+        x: control.width / 2 + 144 * Math.cos(control.direction)
+        y: control.height / 2 + 144 * Math.sin(control.direction)
+
+        Rectangle {
+            anchors.centerIn: parent
+            visible: control.page !== RadialPage.TextSizeMenu
+            width: control.page === RadialPage.StrokeMenu ? control.step.value : 18
+            height: width
+            radius: width / 2
+            color: control.theme.outerForeground
+            opacity: control.page === RadialPage.OpacityMenu ? control.step.value / 100 : 1
+        }
+        Label {
+            anchors.centerIn: parent
+            visible: control.page === RadialPage.TextSizeMenu
+            text: "A"
+            color: control.theme.outerForeground
+            font.pixelSize: 8 + control.step.value / 4
+        }
+    }
+    Label {
+        id: label
+        x: Math.round(control.width / 2 + 108 * Math.cos(control.direction) - width / 2)
+        y: Math.round(control.height / 2 + 108 * Math.sin(control.direction) - height / 2)
+        text: control.step.value
+        color: control.theme.iconForeground
+        font { pixelSize: control.step.isActive ? Theme.body : Theme.caption; weight: control.step.isActive ? Font.Bold : Font.Normal }
+    }
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QQuickPaintedItem>
+
+// A piece of a ring around the middle of the item: what lights up under the hand, and what reacts to it. Turned
+// rectangles would overlap.
+class RadialSector : public QQuickPaintedItem {
+    Q_OBJECT
+    QML_ELEMENT
+    // Degrees, clockwise from the top
+    Q_PROPERTY(double angle MEMBER _angle NOTIFY shapeChanged)
+    Q_PROPERTY(double span MEMBER _span NOTIFY shapeChanged)
+    Q_PROPERTY(double inner MEMBER _inner NOTIFY shapeChanged)
+    Q_PROPERTY(double outer MEMBER _outer NOTIFY shapeChanged)
+    Q_PROPERTY(QColor color MEMBER _color NOTIFY shapeChanged)
+    // By how much it reaches further inwards than one sees, for the sake of fingers.
+    Q_PROPERTY(double reach MEMBER _reach NOTIFY shapeChanged)
+
+public:
+    explicit RadialSector(QQuickItem* parent = nullptr);
+
+    void paint(QPainter* painter) override;
+    bool contains(const QPointF& point) const override;
+
+    Q_SIGNAL void shapeChanged();
+
+private:
+    double _angle = 0;
+    double _span = 360;
+    double _inner = 0;
+    double _outer = 0;
+    double _reach = 0;
+    QColor _color;
+};
+
+// The disc of the radial menu and the ring around it, with its shadow: painted once, then only moved.
+class RadialBackground : public QQuickPaintedItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(double inner MEMBER _inner NOTIFY lookChanged)
+    Q_PROPERTY(double outer MEMBER _outer NOTIFY lookChanged)
+    Q_PROPERTY(int pieces MEMBER _pieces NOTIFY lookChanged) // of the ring; 0: undivided
+    Q_PROPERTY(QColor outerBackground MEMBER _outerBackground NOTIFY lookChanged)
+    Q_PROPERTY(QColor outerBorder MEMBER _outerBorder NOTIFY lookChanged)
+    Q_PROPERTY(QColor outerDivider MEMBER _outerDivider NOTIFY lookChanged)
+    Q_PROPERTY(QColor innerBackground MEMBER _innerBackground NOTIFY lookChanged)
+
+public:
+    explicit RadialBackground(QQuickItem* parent = nullptr);
+
+    void paint(QPainter* painter) override;
+
+    Q_SIGNAL void lookChanged();
+
+private:
+    double _inner = 0;
+    double _outer = 0;
+    int _pieces = 0;
+    QColor _outerBackground;
+    QColor _outerBorder;
+    QColor _outerDivider;
+    QColor _innerBackground;
+};

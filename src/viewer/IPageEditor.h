@@ -1,0 +1,12 @@
+#pragma once
+
+#include <framework/Task.h>
+
+// Something that the user is typing on a page of a viewer, and that belongs to the document though it is not there yet.
+class IPageEditor {
+public:
+    virtual ~IPageEditor() = default;
+
+    // Done when it is in the document. A failure leaves it open, with all that was typed.
+    virtual Task<> commit() = 0;
+};

@@ -1,0 +1,78 @@
+#include <viewer/tools/CalibrationTool.h>
+
+#include <context/documents/ContextDoc.h>
+#include <context/IAppContext.h>
+#include <context/settings/ISettings.h>
+#include <document/DataViewport.h>
+#include <geometry/LineArrow.h>
+#include <numbers>
+#include <presentation/dialogs/ViewportFormViewModel.h>
+#include <QUuid>
+#include <viewer/pages/DocumentViewerGraphicLayer.h>
+#include <viewer/pages/DocumentViewerPage.h>
+
+void CalibrationTool::onDragStarted(const Point2D& start)
+{
+    _line = std::make_shared<LineArrow>();
+    _line->line = {start, start};
+    _line->startStyle = _line->endStyle = LineEndStyle::ArrowOpen;
+    _line->thickness = static_cast<float>(3 / page()->scale());
+    _line->strokeColor = 0xCC000000;
+    _layer = std::make_shared<DocumentViewerGraphicLayer>(_line);
+    page()->attach(_layer);
+}
+
+void CalibrationTool::onDragUpdated(const Line2D& line, bool isConstrained)
+{
+    constexpr double interval = std::numbers::pi / 16;
+    if (line.length() <= 0)
+        return;
+    _line->line = isConstrained ? line.snapTo(interval) : line;
+    _layer->invalidate();
+    _layer->apply();
+}
+
+void CalibrationTool::onDragCompleted()
+{
+    const auto form = makeShared<ViewportFormViewModel>(context().settings().isMetric.value());
+    const double length = Length::fromPostScriptPoints(_line->line.length()).as(form->fromUnit());
+    form->setTitle(QStringLiteral("Calibrate Page"));
+    form->setFromValue(std::round(length * 1e4) / 1e4);
+
+    _layer->commit(); // the page may be moved meanwhile
+    const Question question{document(), page()->page(), std::exchange(_layer, nullptr), form};
+    if (auto* const modal = viewer().modal())
+        calibrate(context(), *modal, question).forget();
+    else
+        question.layer->clear();
+}
+
+void CalibrationTool::onDragCanceled()
+{
+    std::exchange(_layer, nullptr)->clear();
+}
+
+Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Question question)
+{
+    const Hold line([&question] { question.layer->clear(); });
+    const auto& form = *question.form;
+    co_await modal.enqueue(question.form);
+
+    const auto measure = form.createMeasure();
+    const auto pages = form.applyToDocument() ? question.document->getPages() : std::vector{question.page};
+    std::vector<std::shared_ptr<IPdfViewport>> regions;
+    for (const auto& page : pages) {
+        const auto region = std::make_shared<DataViewport>();
+        region->setPage(page);
+        region->setBounds(question.page->cropBounds());
+        region->setId(QUuid::createUuid().toString(QUuid::WithoutBraces));
+        region->setName(form.viewportName());
+        region->setMeasurement(measure);
+        regions.push_back(region);
+    }
+    try {
+        co_await question.document->calibratePages(std::move(regions));
+    } catch (const std::exception&) {
+        tellFailure(context, QStringLiteral("The scale could not be set."));
+    }
+}

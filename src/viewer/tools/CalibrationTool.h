@@ -1,0 +1,32 @@
+#pragma once
+
+#include <framework/ModalService.h>
+#include <viewer/tools/ToolSingleLineBase.h>
+
+class DataViewport;
+class DocumentViewerGraphicLayer;
+class LineArrow;
+class ViewportFormViewModel;
+
+// Sets the scale of a page: the user drags along something whose length he knows, and then tells it.
+class CalibrationTool : public ToolSingleLineBase {
+public:
+    explicit CalibrationTool(IAppContext& context) : ToolSingleLineBase(context) { allowEraser = true; }
+
+private:
+    void onDragStarted(const Point2D& start) override;
+    void onDragUpdated(const Line2D& line, bool isConstrained) override;
+    void onDragCompleted() override;
+    void onDragCanceled() override;
+
+    struct Question {
+        std::shared_ptr<ContextDoc> document;
+        std::shared_ptr<IPdfPage> page;
+        std::shared_ptr<DocumentViewerGraphicLayer> layer; // shows what was measured, until it is answered
+        std::shared_ptr<ViewportFormViewModel> form;
+    };
+    static Task<> calibrate(IAppContext& context, IModalService& modal, Question question);
+
+    std::shared_ptr<LineArrow> _line;
+    std::shared_ptr<DocumentViewerGraphicLayer> _layer;
+};

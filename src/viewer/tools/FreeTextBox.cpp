@@ -1,0 +1,101 @@
+#include <viewer/tools/FreeTextBox.h>
+
+#include <document/DataTexts.h>
+#include <drawing/Conversions.h>
+#include <viewer/DocumentViewer.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/ViewerItems.h>
+
+namespace {
+
+// Upright for the reader.
+Angle textRotation(const DocumentViewerPage& page)
+{
+    return -Angle(page.page()->rotation());
+}
+
+} // namespace
+
+void FreeTextBox::open(DocumentViewer& viewer, const std::shared_ptr<DocumentViewerPage>& page,
+    std::shared_ptr<Tool> tool, const Rectangle2D& bounds)
+{
+    const auto box = makeShared<FreeTextBox>(viewer, page, std::move(tool), bounds);
+    box->_item = createItem(viewer, "tools/FreeTextBox.qml", {{"box", QVariant::fromValue(box.get())}});
+    if (!box->_item)
+        return;
+    page->placeTurned(*box->_item, bounds, textRotation(*page));
+    viewer.keep(box);
+    box->_item->forceActiveFocus(Qt::MouseFocusReason);
+}
+
+FreeTextBox::FreeTextBox(DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, std::shared_ptr<Tool> tool,
+    const Rectangle2D& bounds)
+    : _viewer(&viewer), _page(std::move(page)), _document(viewer.document()), _tool(std::move(tool)), _bounds(bounds)
+{
+}
+
+FreeTextBox::~FreeTextBox()
+{
+    close();
+}
+
+void FreeTextBox::close()
+{
+    if (_item) {
+        _page->unplace(*_item);
+        _item.release()->deleteLater(); // it may be the one who asks for this
+    }
+}
+
+// Later: the focus is still on its way.
+void FreeTextBox::leave()
+{
+    postToUi([weak = std::weak_ptr(sharedFrom(this))] {
+        if (const auto self = weak.lock())
+            self->commit().forget();
+    });
+}
+
+void FreeTextBox::discard()
+{
+    _text.clear();
+    if (_viewer)
+        _viewer->forceActiveFocus();
+}
+
+Task<> FreeTextBox::commit()
+{
+    if (!_writing || _writing->isDone())
+        _writing = write();
+    return *_writing;
+}
+
+Task<> FreeTextBox::write()
+{
+    const auto self = sharedFrom(this);
+    if (!_item) // it is done
+        co_return;
+    if (!_text.trimmed().isEmpty()) {
+        const auto record = DataFreeText::createNew(_page->page(), _text, textBounds(), _tool->thickness.value(),
+            _tool->color.value().withOpacity(_tool->opacity.value()));
+        const auto preview = _page->preview(*record);
+        try {
+            co_await _document->addAnnotation(record);
+        } catch (const std::exception&) {
+            preview->clear();
+            if (_viewer)
+                _viewer->tellFailure(QStringLiteral("What you typed could not be added to the document."));
+            throw;
+        }
+    }
+    close();
+    if (_viewer)
+        _viewer->drop(*this);
+}
+
+// The field grows downwards while lines are added.
+Rectangle2D FreeTextBox::textBounds() const
+{
+    const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
+    return toPortable(_item->childrenRect()).transform(toPage).bounds();
+}

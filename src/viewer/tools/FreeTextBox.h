@@ -1,0 +1,51 @@
+#pragma once
+
+#include <context/tools/Tool.h>
+#include <geometry/Rectangle2D.h>
+#include <viewer/IPageEditor.h>
+
+#include <QPointer>
+
+class ContextDoc;
+class DocumentViewer;
+class DocumentViewerPage;
+class QQuickItem;
+
+// A text while it is being typed onto a page, in the size and colour that the tool has. It goes into the document when
+// the user turns to something else. The field is markup, `FreeTextBox.qml`.
+class FreeTextBox : public NotifyBase, public IPageEditor {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made by the tool that inserts text.")
+    Q_PROPERTY(Tool* tool READ tool CONSTANT)
+
+public:
+    // Opens it over that part of the page. The viewer keeps it.
+    static void open(DocumentViewer& viewer, const std::shared_ptr<DocumentViewerPage>& page,
+        std::shared_ptr<Tool> tool, const Rectangle2D& bounds);
+    FreeTextBox(DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, std::shared_ptr<Tool> tool,
+        const Rectangle2D& bounds);
+    ~FreeTextBox() override;
+
+    Tool* tool() const { return _tool.get(); }
+
+    Q_INVOKABLE void type(const QString& text) { _text = text; }
+    Q_INVOKABLE void leave();
+    Q_INVOKABLE void discard();
+
+    Task<> commit() override;
+
+private:
+    Task<> write();
+    Rectangle2D textBounds() const;
+    void close();
+
+    QPointer<DocumentViewer> _viewer;
+    std::shared_ptr<DocumentViewerPage> _page;
+    std::shared_ptr<ContextDoc> _document;
+    std::shared_ptr<Tool> _tool;
+    Rectangle2D _bounds;
+    std::unique_ptr<QQuickItem> _item;
+    QString _text;
+    std::optional<Task<>> _writing;
+};

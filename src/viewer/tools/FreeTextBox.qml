@@ -1,0 +1,28 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+import Quillmark.Viewer
+
+// The field in which a text is typed onto the page. Its units are the page's.
+FocusScope {
+    id: field
+
+    required property FreeTextBox box
+
+    T.TextArea {
+        focus: true
+        width: Math.max(field.width, font.pixelSize)
+        height: Math.max(field.height, contentHeight)
+        wrapMode: Text.Wrap
+        color: Qt.alpha(field.box.tool.color.value, field.box.tool.opacity.value)
+        selectionColor: Theme.selection
+        font { family: "Arial"; pixelSize: field.box.tool.thickness.value }
+        background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }
+        onTextChanged: field.box.type(text)
+        onActiveFocusChanged: activeFocus || field.box.leave()
+        Keys.onEscapePressed: field.box.discard()
+    }
+
+    // What moves the caret is neither to scroll the page nor to delete what is selected there.
+    Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Home, Qt.Key_End, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
+}

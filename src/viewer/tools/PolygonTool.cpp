@@ -1,0 +1,136 @@
+#include <viewer/tools/PolygonTool.h>
+
+#include <context/IAppContext.h>
+#include <context/settings/ISettings.h>
+#include <document/DataShapes.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/tools/EraserTool.h>
+
+void PolygonTool::onStarted(
+    const std::shared_ptr<ContextDoc>&, const std::shared_ptr<DocumentViewerPage>& page, const Point2D& start)
+{
+    if (useMeasurement)
+        _scale.begin(page, start, context().settings().isMetric.value());
+    _vertices = {start};
+    _preview = page->activatePath();
+    _corners = page->activatePath();
+    const auto redraw = [this](auto&&...) { draw(); };
+    _toolChanges.push_back(_tool->thickness.changed.subscribe(redraw));
+    _toolChanges.push_back(_tool->opacity.changed.subscribe(redraw));
+    _toolChanges.push_back(_tool->color.changed.subscribe(redraw));
+    draw();
+    drawCorners();
+}
+
+void PolygonTool::onPointAdded(const Point2D& point)
+{
+    _next.reset();
+    const bool isScaleKnown = !useMeasurement || _scale.measure();
+    if (isRefused(point) || !isScaleKnown || point == _vertices.back())
+        return draw();
+    if (isClosedBy(point))
+        return submit();
+    _vertices.push_back(point);
+    draw();
+    drawCorners();
+}
+
+void PolygonTool::onHovering(const Point2D& point)
+{
+    _next = isRefused(point) ? std::nullopt : std::optional(point);
+    draw();
+}
+
+double PolygonTool::reach() const
+{
+    return 10 / page()->scale();
+}
+
+bool PolygonTool::isClosedBy(const Point2D& point) const
+{
+    return _vertices.size() > 2 && Circle2D(_vertices.front(), reach()).contains(point);
+}
+
+// The side to that point would cross another one.
+bool PolygonTool::isRefused(const Point2D& point) const
+{
+    if (!isSimple)
+        return false;
+    const bool isClosing = isClosedBy(point);
+    const Line2D side(_vertices.back(), isClosing ? _vertices.front() : point);
+    // The sides beside it touch it by right.
+    for (std::size_t i = isClosing ? 1 : 0; i + 2 < _vertices.size(); ++i)
+        if (Line2D(_vertices[i], _vertices[i + 1]).intersectsWith(side))
+            return true;
+    return false;
+}
+
+void PolygonTool::draw()
+{
+    std::vector<Point2D> way = _vertices;
+    if (_next)
+        way.push_back(*_next);
+    PathFigure2D figure;
+    figure.startPoint = way.front();
+    figure.appendLines(std::span(way).subspan(1));
+    Path2D path{PathGeometry2D(std::move(figure))};
+    path.stroke = color();
+    path.strokeThickness = _tool->thickness.value();
+    const Rectangle2D bounds = path.computeBounds();
+    _preview->update({std::move(path)}, bounds);
+    _preview->apply();
+}
+
+// They are as large on the screen at any scale; the first one, which closes the polygon, is the largest.
+void PolygonTool::drawCorners()
+{
+    const double line = 0.12 * reach();
+    std::vector<IVectorElement2D> elements;
+    Rectangle2D bounds;
+    const auto add = [&](const Point2D& center, double radius, ColorComponents stroke, ColorComponents fill) {
+        Path2D circle{PathGeometry2D(PathFigure2D::createEllipse(Circle2D(center, radius), true))};
+        circle.stroke = stroke;
+        circle.strokeThickness = static_cast<float>(line);
+        circle.fill = fill;
+        bounds = bounds.unite(Circle2D(center, radius + line).bounds());
+        elements.emplace_back(std::move(circle));
+    };
+    for (const Point2D& vertex : _vertices) {
+        const double radius = &vertex == &_vertices.front() ? reach() : reach() / 2;
+        add(vertex, radius + line / 2, ColorPalette::black, 0);
+        add(vertex, radius - line / 2, ColorPalette::white, _tool->color.value().withAlpha(102));
+    }
+    _corners->update(std::move(elements), bounds);
+    _corners->apply();
+}
+
+void PolygonTool::submit()
+{
+    const auto measurement = useMeasurement ? _scale.measure() : nullptr;
+    const auto record = DataPolygon::createNew(
+        page()->page(), Polygon2D(std::exchange(_vertices, {})), _tool->thickness.value(), color(), 0, measurement);
+    _preview->show(*record);
+    addAndSelect(viewer(), std::exchange(_preview, nullptr), record->id(), [record] { return record; });
+    letGo();
+    reset();
+}
+
+void PolygonTool::onCancel()
+{
+    std::exchange(_preview, nullptr)->clear();
+    letGo();
+}
+
+void PolygonTool::letGo()
+{
+    std::exchange(_corners, nullptr)->clear();
+    _toolChanges.clear();
+    _next.reset();
+}
+
+void PolygonTool::onEraserCreated(EraserTool& eraser, bool isEraseAll)
+{
+    eraser.tool = _tool;
+    if (!isEraseAll)
+        eraser.targetType = PdfAnnotationType::Polygon;
+}

@@ -1,0 +1,48 @@
+#include <viewer/tools/RectangleSelectionTool.h>
+
+#include <document/DocumentExtensions.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/tools/SelectionRectangleLayer.h>
+
+void RectangleSelectionTool::onDragStarted(const Point2D& start)
+{
+    _bounds = {start, start};
+    _outline = std::make_shared<SelectionRectangleLayer>(page()->scale());
+    page()->attach(_outline);
+}
+
+void RectangleSelectionTool::onDragUpdated(const Line2D& line, bool isConstrained)
+{
+    _bounds = (isConstrained ? line.withUniformBounds() : line).toRectangle();
+    _outline->show(_bounds);
+}
+
+void RectangleSelectionTool::onDragCompleted()
+{
+    onBoundsCreated(std::exchange(_outline, nullptr), _bounds);
+}
+
+void RectangleSelectionTool::onDragCanceled()
+{
+    std::exchange(_outline, nullptr)->clear();
+}
+
+void RectangleSelectionTool::onBoundsCreated(const Outline& outline, const Rectangle2D& bounds)
+{
+    outline->clear();
+    const auto& content = *page()->content();
+    auto found = bounds.hasDimensions() ? content.findInside(bounds) : content.findTouched({bounds.center(), 1});
+    std::erase_if(found, [](const auto& annotation) { return !isMarkup(annotation->type()); });
+    select({found.begin(), found.end()});
+}
+
+void RectangleSelectionTool::select(std::vector<std::shared_ptr<IPdfElement>> elements)
+{
+    auto* const selected = viewer().selectedAnnotations();
+    if (!selected)
+        return;
+    if (isAdding())
+        return selected->addRangeIfUnique(elements);
+    viewer().selectNone();
+    selected->addRange(std::move(elements));
+}

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <context/tools/Tool.h>
+#include <document/DataTextReviews.h>
+#include <viewer/tools/TextSelectTool.h>
+
+// Marks the text that is dragged over. With the eraser end of a pen, it takes that text out of the marks of its kind.
+class ToolTextReviewBase : public TextSelectTool {
+public:
+    ToolTextReviewBase(IAppContext& context, std::shared_ptr<Tool> tool)
+        : TextSelectTool(context), _tool(std::move(tool))
+    {
+    }
+
+protected:
+    // A mark that has its own values only, as the graphic shows them.
+    virtual std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const = 0;
+
+    const Tool& tool() const { return *_tool; }
+    ColorComponents color() const { return _tool->color.value().withOpacity(_tool->opacity.value()); }
+
+private:
+    void submit(const Selection& selection, const Layer& layer) override;
+    void erase(const Selection& selection, const Layer& layer) override;
+
+    std::shared_ptr<Tool> _tool;
+};
+
+class TextHighlightTool : public ToolTextReviewBase {
+public:
+    using ToolTextReviewBase::ToolTextReviewBase;
+
+private:
+    std::shared_ptr<ITextBasedGraphic> createGraphic() const override;
+    std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const override;
+};
+
+// A mark that is a line at each line of text.
+template <class Record, class Graphic> class TextLineTool : public ToolTextReviewBase {
+public:
+    using ToolTextReviewBase::ToolTextReviewBase;
+
+private:
+    std::shared_ptr<ITextBasedGraphic> createGraphic() const override
+    {
+        auto graphic = std::make_shared<Graphic>();
+        graphic->color = color();
+        graphic->thickness = std::max<float>(tool().thickness.value(), 1);
+        return graphic;
+    }
+    std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const override
+    {
+        auto record = std::make_shared<Record>();
+        record->setStrokeThickness(static_cast<const Graphic&>(graphic).thickness);
+        return record;
+    }
+};
+
+using TextUnderlineTool = TextLineTool<DataTextUnderline, TextUnderline>;
+using TextStrikeoutTool = TextLineTool<DataTextStrikeout, TextStrikeout>;
+using TextSquigglyTool = TextLineTool<DataTextSquiggly, TextSquiggles>;
+
+// Takes the text that is dragged over out of marks of every kind.
+class TextReviewRemoveTool : public TextSelectTool {
+public:
+    using TextSelectTool::TextSelectTool;
+
+private:
+    bool isEraser() const override { return true; }
+    void erase(const Selection& selection, const Layer& layer) override;
+};

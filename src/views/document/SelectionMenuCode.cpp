@@ -1,0 +1,44 @@
+#include <views/document/SelectionMenuCode.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr double gap = 8;
+
+// What is wider than the view begins at its edge.
+double within(double place, double size, double room)
+{
+    return std::max(std::min(place, room - size - gap), gap);
+}
+
+QRectF centeredOver(const QRectF& selection, const QSizeF& view, const QSizeF& size, double y)
+{
+    return {{within(selection.center().x() - size.width() / 2, size.width(), view.width()), y}, size};
+}
+
+} // namespace
+
+QRectF SelectionMenuCode::placeBar(const QRectF& selection, const QSizeF& view, const QSizeF& bar)
+{
+    const double above = selection.top() - gap - bar.height();
+    const double below = selection.bottom() + gap;
+    const bool fitsBelow = below + bar.height() + gap <= view.height();
+    const double y = above < gap && fitsBelow ? below : within(above, bar.height(), view.height());
+    return centeredOver(selection, view, bar, y);
+}
+
+QRectF SelectionMenuCode::placePanels(
+    const QRectF& selection, const QSizeF& view, const QRectF& bar, const QSizeF& panels)
+{
+    const QRectF taken = selection.united(bar);
+    if (const double below = taken.bottom() + gap; below + panels.height() + gap <= view.height())
+        return centeredOver(selection, view, panels, below);
+    if (const double above = taken.top() - gap - panels.height(); above >= gap)
+        return centeredOver(selection, view, panels, above);
+    const double right = taken.right() + gap;
+    const double x = right + panels.width() + gap <= view.width() ? right : taken.left() - gap - panels.width();
+    return {{within(x, panels.width(), view.width()),
+                within(selection.center().y() - panels.height() / 2, panels.height(), view.height())},
+        panels};
+}

@@ -1,0 +1,89 @@
+#include <gtest/gtest.h>
+#include <platform/RadialService.h>
+#include <support/Await.h>
+
+namespace {
+
+class Wheel : public IWheelDevice { };
+
+class RadialServiceTest : public testing::Test {
+protected:
+    void longPress()
+    {
+        wheel->pressed(true);
+        EXPECT_TRUE(waitUntil([&] { return service.highlighted() >= 0; }));
+        wheel->pressed(false);
+    }
+    void press()
+    {
+        wheel->pressed(true);
+        wheel->pressed(false);
+    }
+
+    const std::shared_ptr<Wheel> wheel = std::make_shared<Wheel>();
+    RadialService service{{wheel}, RadialServiceItem::create};
+    const std::shared_ptr<IRadialServiceItem> protractor = service.addItem(1, "Protractor");
+    const std::shared_ptr<IRadialServiceItem> opacity = service.addItem(2, "Opacity");
+};
+
+} // namespace
+
+TEST_F(RadialServiceTest, theWheelBelongsToTheSelectedEntryOnly)
+{
+    std::vector<double> degrees;
+    std::vector<Point2D> clicks;
+    const auto turns = opacity->rotated.subscribe([&](Angle angle) { degrees.push_back(std::round(angle.degrees())); });
+    const auto presses = opacity->actioned.subscribe([&](const Point2D& place) { clicks.push_back(place); });
+    wheel->turned(1);
+    press();
+    EXPECT_TRUE(degrees.empty() && clicks.empty());
+
+    service.trySelectItem(opacity);
+    wheel->turned(1);
+    wheel->turned(-2);
+    press();
+    wheel->contactStarted({10, 20, 30, 60});
+    press();
+    EXPECT_EQ(degrees, (std::vector<double>{-5, 10})); // clockwise is negative
+    EXPECT_EQ(clicks, (std::vector<Point2D>{{0, 0}, {20, 40}}));
+}
+
+TEST_F(RadialServiceTest, aLongPressOpensTheMenuAndTheNextOnePicks)
+{
+    int selections = 0;
+    int turns = 0;
+    const auto selected = opacity->isSelected().changed.subscribe([&](auto*, bool, bool is) { selections += is; });
+    const auto turned = protractor->rotated.subscribe([&](Angle) { ++turns; });
+    service.trySelectItem(protractor);
+    longPress();
+    EXPECT_EQ(service.highlighted(), 0);
+    wheel->turned(3); // around and on
+    EXPECT_EQ(service.highlighted(), 1);
+    press();
+    EXPECT_EQ(service.highlighted(), -1);
+    EXPECT_EQ(service.selectedItem().value(), opacity);
+    EXPECT_FALSE(protractor->isSelected().value());
+    EXPECT_EQ(turns, 0);
+    service.pick(1); // again: what it shows may have been closed meanwhile
+    EXPECT_EQ(selections, 2);
+}
+
+TEST_F(RadialServiceTest, whatIsLeftAfterARemovalGetsTheWheelWhenSomebodyComesBack)
+{
+    service.trySelectItem(protractor);
+    service.removeItem(protractor);
+    EXPECT_EQ(service.selectedItem().value(), opacity);
+    EXPECT_FALSE(opacity->isSelected().value());
+    wheel->controlAcquired();
+    EXPECT_TRUE(opacity->isSelected().value());
+    service.removeItem(opacity);
+    EXPECT_EQ(service.selectedItem().value(), nullptr);
+    wheel->controlAcquired();
+}
+
+TEST_F(RadialServiceTest, refusesEntriesThatCannotBe)
+{
+    EXPECT_THROW(service.addItem(6, "Volume"), ArgumentOutOfRangeError);
+    EXPECT_EQ(service.entries().size(), 2);
+    EXPECT_THROW(RadialServiceItem("Nothing", "", 0), ArgumentOutOfRangeError);
+}

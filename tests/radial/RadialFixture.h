@@ -1,0 +1,48 @@
+#pragma once
+
+#include <support/ProgramFixture.h>
+
+#include <context/documents/IDocuments.h>
+#include <context/settings/ISettings.h>
+#include <context/tools/ITools.h>
+#include <drawing/CanvasService.h>
+#include <geometry/FrameworkSettings.h>
+#include <gmock/gmock.h>
+#include <pdf/PdfRuduRasterizer.h>
+#include <platform/RadialService.h>
+#include <presentation/workspace/WorkspaceViewModel.h>
+
+class TestWheel : public IWheelDevice { };
+
+// The program and a wheel, without a window.
+class RadialTest : public ProgramTest {
+protected:
+    RadialTest() { restart(); }
+    ~RadialTest() override { await(workspace->disposeAsync()); }
+
+    void restart()
+    {
+        [[maybe_unused]] static const bool isSet =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
+        if (workspace)
+            await(workspace->disposeAsync());
+        workspace.reset();
+        const auto radial = std::make_shared<RadialService>(
+            std::vector<std::shared_ptr<IWheelDevice>>{wheel}, RadialServiceItem::create);
+        workspace = makeShared<WorkspaceViewModel>(
+            PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2), {}, radial, radial},
+            start());
+        await(workspace->activate());
+    }
+    std::shared_ptr<ContextDoc> open()
+    {
+        const PaperSize letter(PageType::USLetter);
+        const auto document = await(context().documents().createAndSelectContextDoc("New", 1, letter, 0xFFFFFFFF)).result;
+        EXPECT_TRUE(waitUntil([&] { return workspace->documentVM() != nullptr; }));
+        return document;
+    }
+    std::shared_ptr<Tool> inHand() { return context().tools().currentTool().value(); }
+
+    const std::shared_ptr<TestWheel> wheel = std::make_shared<TestWheel>();
+    std::shared_ptr<WorkspaceViewModel> workspace;
+};

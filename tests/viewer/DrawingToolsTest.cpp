@@ -1,0 +1,448 @@
+#include <support/Poppler.h>
+#include "ToolFixture.h"
+
+#include <document/DataShapes.h>
+#include <presentation/dialogs/TextEntryViewModel.h>
+#include <presentation/dialogs/ViewportFormViewModel.h>
+#include <QQmlEngine>
+#include <viewer/tools/ToolHandlerConverter.h>
+
+namespace {
+
+using enum PdfAnnotationType;
+
+constexpr QRgb red = 0xFFFF0000;
+constexpr QRgb white = 0xFFFFFFFF;
+
+// Every tool that draws, as the user takes it in hand.
+class DrawingToolsTest : public ToolTest {
+protected:
+    DrawingToolsTest()
+    {
+        engine.addImportPath("qrc:/qt/qml");
+        QQmlEngine::setContextForObject(&viewer, engine.rootContext());
+        viewer.setSelectedAnnotations(&selected);
+        viewer.setSelectedText(&selectedText);
+        viewer.setContext(&context);
+        viewer.setModal(modal.get());
+    }
+    ~DrawingToolsTest() override
+    {
+        viewer.setTool(nullptr);
+        viewer.setSelectedAnnotations(nullptr);
+        viewer.setDocument(nullptr);
+    }
+
+    void take(ToolType type, float thickness = 4, ColorComponents color = ColorPalette::red)
+    {
+        viewer.setTool(ToolHandlerConverter(context).convert(Tool::createNew(type, 1, thickness, color)));
+    }
+    void drag(const QPointF& from, const QPointF& to, Qt::KeyboardModifiers modifiers = {})
+    {
+        desk.modifiers = modifiers;
+        desk.mouseDown(from);
+        desk.mouseMove((from + to) / 2);
+        desk.frame();
+        desk.mouseMove(to);
+        desk.frame();
+        desk.mouseUp(to);
+        desk.modifiers = {};
+        settle();
+    }
+    void click(const QPointF& place, Qt::KeyboardModifiers modifiers = {})
+    {
+        desk.modifiers = modifiers;
+        desk.mouseDown(place);
+        desk.mouseUp(place);
+        desk.modifiers = {};
+        settle();
+    }
+    QImage drawnElsewhere()
+    {
+        await(doc->saveToSourceAndRefresh());
+        return poppler::draw(contentOf("a.pdf"));
+    }
+    QStringList kinds() const
+    {
+        QStringList kinds;
+        for (const auto& annotation : annotations())
+            kinds << QString::number(static_cast<int>(annotation->type()));
+        return kinds;
+    }
+    std::shared_ptr<IPdfAnnotation> last() const { return annotations().back(); }
+
+    QQmlEngine engine;
+    DocumentViewer::SelectedAnnotations selected;
+    DocumentViewer::SelectedText selectedText;
+    std::shared_ptr<ModalService> modal = std::make_shared<ModalService>();
+};
+
+QPointF operator+(const QPoint& a, const QPointF& b)
+{
+    return QPointF(a) + b;
+}
+
+} // namespace
+
+TEST_F(DrawingToolsTest, aShapeIsInTheFileAsItWasUnderTheHand)
+{
+    struct Case {
+        ToolType tool;
+        PdfAnnotationType kind;
+        QPoint corner;
+        QPoint ink; // from there, a place on the shape
+    };
+    const Case cases[] = {
+        {ToolType::ShapeLine, Line, {20, 20}, {30, 20}},
+        {ToolType::ShapeArrow, Line, {110, 20}, {30, 20}},
+        {ToolType::ShapeRectangle, Rectangle, {200, 20}, {30, 2}},
+        {ToolType::ShapeEllipse, Ellipse, {20, 100}, {30, 2}},
+        {ToolType::ShapeRectangleCloud, Rectangle, {110, 100}, {30, -4}},
+    };
+    quint32 steps = 0;
+    for (const auto& [tool, kind, corner, ink] : cases) {
+        take(tool);
+        desk.mouseDown(corner);
+        desk.mouseMove(corner + QPointF(60, 40));
+        EXPECT_EQ(colorAt(corner.x() + ink.x(), corner.y() + ink.y()), red) << int(tool);
+        desk.mouseUp(corner + QPointF(60, 40));
+        settle();
+        EXPECT_EQ(last()->type(), kind) << int(tool);
+        EXPECT_EQ(doc->changeCount.value(), ++steps);
+    }
+    const QImage elsewhere = drawnElsewhere();
+    for (const auto& [tool, kind, corner, ink] : cases)
+        EXPECT_EQ(elsewhere.pixel(corner + ink), red) << int(tool);
+}
+
+TEST_F(DrawingToolsTest, shiftMakesThingsStraight)
+{
+    struct Case {
+        ToolType tool;
+        QPointF to; // from 100, 100
+        QPointF corner; // that the shape reaches, without its line
+    };
+    for (const auto& [tool, to, corner] : {Case{ToolType::ShapeRectangle, {160, 140}, {140, 140}},
+             Case{ToolType::ShapeEllipse, {60, 180}, {60, 140}}, Case{ToolType::ShapeLine, {200, 92}, {200.3, 100}}}) {
+        take(tool, 2);
+        drag({100, 100}, to, Qt::ShiftModifier);
+        const Rectangle2D bounds = last()->bounds();
+        EXPECT_NEAR(corner.x() < 100 ? bounds.minX() : bounds.maxX(), corner.x(), 1.1) << int(tool);
+        EXPECT_NEAR(bounds.minY(), 300 - corner.y(), 1.1) << int(tool);
+    }
+}
+
+TEST_F(DrawingToolsTest, aNewShapeIsSelectedAloneIfTheUserWantsThat)
+{
+    take(ToolType::ShapeRectangle);
+    click({100, 100});
+    drag({100, 100}, {160, 100}); // has no height
+    EXPECT_TRUE(annotations().empty());
+    drag({100, 100}, {160, 140});
+    EXPECT_TRUE(selected.isEmpty());
+    context.settings().autoSelectNewShape.set(true);
+    for (const double x : {20, 200}) {
+        drag({x, 20}, {x + 50, 60});
+        ASSERT_TRUE(waitUntil([&] { return selected.count() == 1 && selected.at(0) == last(); }));
+    }
+}
+
+TEST_F(DrawingToolsTest, theEndOfAPenErasesTheToolsOwnKindOnly)
+{
+    const auto drawAll = [this] {
+        for (const auto tool : {ToolType::ShapeRectangleCloud, ToolType::ShapeRectangle, ToolType::ShapeEllipse}) {
+            take(tool);
+            drag({100, 100}, {160, 160});
+        }
+    };
+    drawAll();
+    desk.isPenTurned = true;
+    take(ToolType::ShapeRectangle);
+    draw({{130, 80}, {130, 120}});
+    ASSERT_TRUE(waitUntil([&] { return annotations().size() == 2; }));
+    EXPECT_TRUE(std::dynamic_pointer_cast<IPdfRectangle>(annotations().front())->isCloudy());
+}
+
+TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
+{
+    take(ToolType::ShapePolygon);
+    click({100, 100});
+    click({200, 100});
+    click({103, 103}); // two corners make no polygon yet
+    click({200, 200});
+    EXPECT_TRUE(annotations().empty());
+    click({95, 100});
+    ASSERT_EQ(annotations().size(), 1);
+    EXPECT_EQ(std::dynamic_pointer_cast<IPdfPolygon>(last())->shape().points().size(), 4);
+    EXPECT_EQ(colorAt(150, 100), red);
+
+    click({20, 20});
+    click({20, 60});
+    EXPECT_EQ(colorAt(20, 40), red);
+    viewer.setTool(nullptr);
+    EXPECT_EQ(colorAt(20, 40), white);
+    EXPECT_EQ(doc->changeCount.value(), 1);
+}
+
+TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
+{
+    context.settings().isMetric.set(true);
+    const auto isRead = [this] { return page().content()->isComplete(); };
+    ASSERT_TRUE(waitUntil(isRead));
+    take(ToolType::MeasureLinear, 1);
+    drag({20, 20}, {164, 20});
+    EXPECT_EQ(last()->contents(), "51mm");
+    take(ToolType::MeasureAreaRectangle, 1);
+    drag({20, 60}, {92, 96});
+    EXPECT_EQ(last()->contents(), "323sq mm");
+    EXPECT_EQ(page().page()->searchViewports().size(), 1);
+
+    take(ToolType::MeasureCalibration);
+    drag({20, 150}, {92, 150});
+    const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(modal->current().value());
+    ASSERT_TRUE(form);
+    EXPECT_EQ(form->fromValue(), 25.4);
+    form->setToValue(10); // metres
+    form->setApplyToDocument(true);
+    form->commandSubmit.execute();
+    ASSERT_TRUE(waitUntil([&] { return doc->changeCount.value() == 3; }));
+    EXPECT_EQ(annotations()[0]->contents(), "20.00m");
+    EXPECT_EQ(viewer.pages()[1]->page()->searchViewports().size(), 1);
+    await(doc->undo());
+    EXPECT_EQ(annotations()[0]->contents(), "51mm");
+    EXPECT_EQ(annotations()[1]->contents(), "323sq mm");
+    ASSERT_EQ(page().page()->searchViewports().size(), 1);
+    EXPECT_EQ(page().page()->searchViewports()[0]->name(), "Page 1");
+    EXPECT_TRUE(viewer.pages()[1]->page()->searchViewports().empty());
+    await(doc->redo());
+    EXPECT_EQ(annotations()[0]->contents(), "20.00m");
+}
+
+TEST_F(DrawingToolsTest, theSidesOfAMeasuredPolygonDoNotCross)
+{
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    take(ToolType::MeasureAreaPolygon, 1);
+    for (const QPointF& corner : {QPointF(100, 100), QPointF(200, 100), QPointF(200, 200)})
+        click(corner);
+    click({150, 50}); // across the first side
+    click({250, 150});
+    click({100, 100}); // would cross the second
+    EXPECT_TRUE(annotations().empty());
+    click({100, 200});
+    click({100, 100});
+    ASSERT_EQ(annotations().size(), 1);
+    EXPECT_EQ(std::dynamic_pointer_cast<IPdfPolygon>(last())->shape().points().size(), 5);
+}
+
+TEST_F(DrawingToolsTest, aLineSelectsWhatItCrosses)
+{
+    take(ToolType::ShapeRectangle);
+    drag({20, 20}, {60, 60});
+    drag({100, 20}, {140, 60});
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    take(ToolType::LineSelect);
+    drag({30, 40}, {50, 40}); // inside, where nothing is drawn
+    EXPECT_TRUE(selected.isEmpty());
+    drag({50, 40}, {80, 40});
+    EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
+    drag({80, 40}, {110, 40}, Qt::ControlModifier);
+    EXPECT_EQ(selected.count(), 2);
+}
+
+TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
+{
+    take(ToolType::LaserPen, 10);
+    desk.mouseDown({50, 50});
+    desk.mouseMove({100, 50});
+    EXPECT_EQ(colorAt(75, 50), red);
+    desk.mouseUp({100, 50});
+    EXPECT_TRUE(waitUntil([&] { return colorAt(75, 50) == white; }));
+    EXPECT_EQ(doc->changeCount.value(), 0);
+}
+
+TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
+{
+    take(ToolType::ShapeRectangle);
+    drag({20, 20}, {60, 60});
+    drag({100, 20}, {140, 60});
+    drag({20, 100}, {60, 140});
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    take(ToolType::GroupSelect);
+    drag({10, 10}, {120, 80}); // half of the second
+    EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
+    drag({10, 90}, {120, 160}, Qt::ControlModifier);
+    EXPECT_EQ(selected.count(), 2);
+    take(ToolType::Pen1);
+    drag({90, 10}, {200, 80}, Qt::ControlModifier); // selects, whatever the pen would do
+    EXPECT_EQ(selected.count(), 3);
+    EXPECT_EQ(annotations().size(), 3);
+}
+
+TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
+{
+    take(ToolType::NoteInsert);
+    const auto answer = [this] { return std::dynamic_pointer_cast<TextEntryViewModel>(modal->current().value()); };
+    click({100, 100});
+    ASSERT_TRUE(answer());
+    answer()->commandCancel.execute();
+    EXPECT_TRUE(waitUntil([&] { return !answer(); }));
+    EXPECT_TRUE(annotations().empty());
+
+    click({100, 100});
+    ASSERT_TRUE(answer());
+    answer()->setText("Look here");
+    answer()->commandSubmit.execute();
+    ASSERT_TRUE(waitUntil([&] { return !annotations().empty(); }));
+    EXPECT_EQ(annotations().front()->contents(), "Look here");
+    EXPECT_EQ(annotations().front()->bounds(), Rectangle2D(84.5, 184.5, 115.5, 215.5));
+    waitForPicture();
+    EXPECT_EQ(colorAt(90, 100), 0xFF0DBEB2);
+    EXPECT_EQ(drawnElsewhere().pixel(90, 100), 0xFF0DBEB2);
+}
+
+namespace {
+
+// Two lines of text, on a page that may be turned.
+class WritingToolsTest : public DrawingToolsTest {
+protected:
+    void openText(int rotation = 0)
+    {
+        viewer.setDocument(nullptr);
+        doc = openNew(1, [rotation](rudu::PDFDoc& pdf) {
+            rudu::Obj page = pdf.page(1).obj();
+            page.put("MediaBox", Rectangle2D(0, 0, 400, 300));
+            page.put("Rotate", rotation);
+            rudu::Obj font =
+                page.put("Resources", rudu::NewDict()).put("Font", rudu::NewDict()).put("F", rudu::NewDict());
+            font.put("Type", rudu::Name{"Font"});
+            font.put("Subtype", rudu::Name{"Type1"});
+            font.put("BaseFont", rudu::Name{"Courier"}); // letters are 12 wide
+            page.put("Contents",
+                pdf.createStream("BT /F 20 Tf 40 240 Td (one two three) Tj 0 -30 Td (four five six) Tj ET"));
+        });
+        viewer.setDocument(doc);
+        show();
+        EXPECT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    }
+    void type(const char* text)
+    {
+        for (const char* letter = text; *letter; ++letter)
+            QTest::keyClick(&desk.window, *letter);
+    }
+    template <class T> std::shared_ptr<T> only() const
+    {
+        return annotations().size() == 1 ? std::dynamic_pointer_cast<T>(last()) : nullptr;
+    }
+};
+
+} // namespace
+
+TEST_F(WritingToolsTest, textIsMarkedWhereItWasDraggedOver)
+{
+    openText();
+    context.settings().autoCommentTextReview.set(true);
+    const std::pair<ToolType, PdfAnnotationType> marks[] = {{ToolType::TextHighlight, TextHighlight},
+        {ToolType::TextUnderline, TextUnderline}, {ToolType::TextStrikeout, TextStrikeout},
+        {ToolType::TextSquiggly, TextSquiggly}};
+    for (const auto& [tool, kind] : marks) {
+        take(tool, 0.5F);
+        drag({89, 54}, {123, 54});
+        ASSERT_EQ(last()->type(), kind);
+        EXPECT_EQ(last()->contents(), "two") << int(tool);
+    }
+    EXPECT_EQ(doc->changeCount.value(), 4);
+    const QImage screenshot = screen();
+    const QImage elsewhere = drawnElsewhere();
+    EXPECT_EQ(screenshot.pixel(90, 48), red);
+    EXPECT_EQ(elsewhere.pixel(90, 48), red);
+    EXPECT_EQ(elsewhere.pixel(60, 48), white);
+}
+
+TEST_F(WritingToolsTest, textIsTakenOutOfMarksInOneStep)
+{
+    openText();
+    take(ToolType::TextHighlight);
+    drag({41, 54}, {195, 54}); // "one two three"
+    take(ToolType::TextUnderline);
+    drag({89, 54}, {123, 54}); // "two"
+    ASSERT_EQ(kinds(), QStringList({"4", "5"}));
+
+    take(ToolType::TextReviewEraser);
+    drag({41, 84}, {195, 84}); // the line below
+    EXPECT_EQ(doc->changeCount.value(), 2);
+    drag({89, 54}, {123, 54});
+    const auto highlight = only<IPdfTextHighlight>();
+    ASSERT_TRUE(highlight); // nothing was left of the other
+    EXPECT_EQ(highlight->regions().size(), 2);
+    EXPECT_EQ(doc->changeCount.value(), 3);
+    await(doc->undo());
+    EXPECT_EQ(kinds(), QStringList({"4", "5"}));
+    EXPECT_EQ(highlight->regions().size(), 1);
+
+    desk.isPenTurned = true;
+    take(ToolType::TextHighlight);
+    draw({{89, 54}, {123, 54}});
+    EXPECT_TRUE(waitUntil([&] { return highlight->regions().size() == 2; }));
+    EXPECT_EQ(annotations().size(), 2);
+}
+
+TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
+{
+    openText();
+    take(ToolType::TextSelect);
+    drag({90, 54}, {111, 54});
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "tw");
+    drag({90, 54}, {103, 84}, Qt::ShiftModifier);
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "two three four five");
+}
+
+TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
+{
+    for (const int rotation : {0, 90, 180, 270}) {
+        openText(rotation);
+        desk.window.requestActivate();
+        take(ToolType::TextInsert, 20);
+        drag({100, 150}, {220, 180});
+        type("Hi");
+        EXPECT_TRUE(annotations().empty());
+        await(viewer.finishOpenEditors());
+        const auto text = only<IPdfFreeText>();
+        ASSERT_TRUE(text) << rotation;
+        EXPECT_EQ(text->contents(), "Hi");
+        const Rectangle2D place = text->bounds().transform(page().screenMatrix()).bounds();
+        EXPECT_TRUE(place.equals({100, 150, 220, 180}, 0.6)) << rotation << place.toString().toStdString();
+        EXPECT_EQ(colorAt(103, 160), red) << rotation; // the left side of the H
+    }
+}
+
+TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 150}, {220, 180});
+    type("no");
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
+    click({300, 280});
+    EXPECT_TRUE(annotations().empty());
+
+    drag({100, 150}, {220, 180});
+    type("yes");
+    click({300, 280});
+    ASSERT_TRUE(waitUntil([&] { return only<IPdfFreeText>(); }));
+    EXPECT_EQ(doc->changeCount.value(), 1);
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    click({105, 165});
+    EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{last()}));
+
+    authorFailure = "Nobody is there.";
+    drag({100, 200}, {220, 230});
+    type("kept");
+    click({300, 280});
+    ASSERT_TRUE(waitUntil([&] { return !context.notices.isEmpty(); }));
+    authorFailure.clear();
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(last()->contents(), "kept");
+}

@@ -1,0 +1,70 @@
+#include "WorkspaceFixture.h"
+
+#include <context/tools/ITools.h>
+#include <document/DataShapes.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <views/document/SelectionMenuCode.h>
+
+namespace {
+
+class SelectionMenuTest : public WorkspaceViewTest {
+protected:
+    SelectionMenuTest() { context().tools().selectTool(ToolType::Pan); }
+
+    std::shared_ptr<IPdfMarkup> add(const std::shared_ptr<DataMarkupBase>& record)
+    {
+        const auto annotation = await(document->addAnnotation(record));
+        EXPECT_TRUE(waitUntil([&] { return viewer().pages().front()->content()->isComplete(); }));
+        return annotation;
+    }
+
+    const std::shared_ptr<ContextDoc> document = open(2);
+};
+
+} // namespace
+
+TEST(SelectionMenuCode, theSelectionStaysInSight)
+{
+    const QSizeF view(800, 600);
+    const QSizeF bar(400, 50);
+    const QSizeF panels(280, 300);
+    const struct {
+        QRectF selection;
+        QPointF bar;
+        QPointF panels;
+    } cases[] = {
+        {{300, 200, 200, 60}, {200, 142}, {260, 268}}, {{300, 20, 200, 60}, {200, 88}, {260, 146}}, // no room above
+        {{700, 450, 90, 60}, {392, 392}, {512, 84}}, // nor below
+        {{0, 150, 100, 300}, {8, 92}, {416, 150}}, // nor above and below
+        {{-50, -50, 900, 700}, {200, 8}, {8, 150}}, // nor anywhere
+    };
+    for (const auto& [selection, barPlace, panelsPlace] : cases) {
+        const QRectF placed = SelectionMenuCode::placeBar(selection, view, bar);
+        EXPECT_EQ(placed.topLeft(), barPlace) << selection.x();
+        EXPECT_EQ(SelectionMenuCode::placePanels(selection, view, placed, panels).topLeft(), panelsPlace)
+            << selection.x();
+    }
+}
+
+TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
+{
+    const auto drawing = std::dynamic_pointer_cast<IPdfRectangle>(add(DataRectangle::createNew(
+        document->getPage(1), {250, 450, 400, 520}, 3, ColorPalette::blue, ColorPalette::transparent)));
+    EXPECT_FALSE(item("bar").isVisible());
+    tap(place({250, 480}));
+    ASSERT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
+    layOut();
+    EXPECT_LT(item("bar").mapRectToScene(item("bar").boundingRect()).bottom(), place({300, 520}).y());
+
+    press("edit");
+    layOut();
+    const auto steps = document->changeCount.value();
+    press("#16d59d");
+    EXPECT_TRUE(waitUntil([&] { return drawing->strokeColor() == ColorComponents(0xFF16D59D); }));
+    EXPECT_EQ(document->changeCount.value(), steps + 1);
+    takePictures();
+
+    press("delete");
+    EXPECT_TRUE(waitUntil([&] { return drawing->objectState() != PdfObjectState::Attached; }));
+    EXPECT_FALSE(item("bar").isVisible());
+}
