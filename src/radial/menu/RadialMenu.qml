@@ -13,7 +13,6 @@ FlickAndBounce {
     height: 324
     containmentMask: hand
 
-    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart() }
     RadialSector { id: hand; anchors.fill: parent; visible: false; outer: code.isOpen ? 162 : 22 }
 
     Item {
@@ -135,4 +134,7 @@ FlickAndBounce {
         }
         MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: code.tapCentre() }
     }
+
+    // Last, so that it also goes last: what the buttons show is its own.
+    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart() }
 }
