@@ -58,6 +58,7 @@ FlickAndBounce {
 
         Item {
             id: page
+            objectName: "page"
             anchors.fill: parent
             NumberAnimation on scale { id: arrival; running: false; from: 0; to: 1; duration: 300; easing { type: Easing.OutBack; overshoot: 1.6 } }
 
