@@ -3,6 +3,7 @@
 #include <framework/Delay.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
+#include <QMetaEnum>
 
 using namespace std::chrono_literals;
 
@@ -137,4 +138,12 @@ Task<> App::onResuming()
         co_return;
     co_await workspace().activate();
     _bootstrapper.context().analytics().trackEvent(AnalyticsCategory::App, QStringLiteral("Resuming"));
+}
+
+void App::onOrientationChanged(Qt::ScreenOrientation orientation)
+{
+    const QString name = QString::fromLatin1(QMetaEnum::fromType<Qt::ScreenOrientation>().valueToKey(orientation));
+    if (isRunning())
+        _bootstrapper.context().analytics().trackEvent(
+            AnalyticsCategory::App, QStringLiteral("OrientationChanged"), name.chopped(sizeof "Orientation" - 1));
 }

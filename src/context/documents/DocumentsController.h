@@ -73,6 +73,7 @@ private:
     static Task<Hold> beginSaving(Doc document);
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document);
+    Task<QString> keyFor(Doc document, std::shared_ptr<IFile> target);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
     Task<> alertNotSaved(QString place, std::exception_ptr failure);
     Task<bool> confirmAllPages(QString operation);

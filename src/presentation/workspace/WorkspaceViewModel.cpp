@@ -4,7 +4,7 @@
 #include <context/files/IFiles.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
-#include <presentation/dialogs/DialogViewModelBase.h>
+#include <presentation/dialogs/PrintAdvancedVM.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
 
@@ -152,7 +152,10 @@ void WorkspaceViewModel::shareRequested()
 Task<> WorkspaceViewModel::print()
 {
     const auto self = sharedFrom(this);
-    co_await _context.documents().print(documentVM()->contextDoc(), false);
+    const Document document = documentVM()->contextDoc();
+    const auto question = makeShared<PrintAdvancedVM>();
+    co_await _modal->enqueue(question);
+    co_await _context.documents().print(document, question->isAnnotatedPagesOnly());
     _context.analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Print Document"));
 }
 

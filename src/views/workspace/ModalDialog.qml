@@ -11,4 +11,7 @@ ViewRegion {
     focus: workspace.dialogVM !== null
     viewModel: workspace.dialogVM
     Keys.onEscapePressed: dialog.workspace.commandCancelDialog.execute()
+
+    // Nobody can answer what cannot be seen, and the window would wait for ever.
+    fallbackTemplate: Component { Item { Component.onCompleted: dialog.workspace.commandCancelDialog.execute() } }
 }
