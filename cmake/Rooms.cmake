@@ -24,7 +24,11 @@ function(room name)
     set_property(GLOBAL PROPERTY MODULES_OF_${name} ${modules} ${ROOM_QML})
     if(ROOM_QML)
         file(GLOB_RECURSE markup CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.qml)
-        qt_add_qml_module(${name} STATIC URI ${ROOM_QML} VERSION 1.0 RESOURCE_PREFIX /qt/qml
+        set(compiling "")
+        if(CMAKE_BUILD_TYPE STREQUAL "Debug")
+            set(compiling NO_CACHEGEN) # compiling a markup file takes 3 s, and any change of one compiles all anew
+        endif()
+        qt_add_qml_module(${name} STATIC URI ${ROOM_QML} VERSION 1.0 RESOURCE_PREFIX /qt/qml ${compiling}
             IMPORTS ${modules} DEPENDENCIES QtQuick SOURCES ${sources} QML_FILES ${markup})
         list(TRANSFORM sources REPLACE "/[^/]*$" "" OUTPUT_VARIABLE folders)
         list(REMOVE_DUPLICATES folders)

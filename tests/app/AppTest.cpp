@@ -1,10 +1,9 @@
-#include "../context/ProgramFixture.h"
-
 #include <App.h>
 #include <document/IPdfPage.h>
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
+#include <support/ProgramFixture.h>
 
 namespace {
 

@@ -1,6 +1,5 @@
-#include "ProgramFixture.h"
-
 #include <services/ICampaignService.h>
+#include <support/ProgramFixture.h>
 
 namespace {
 

@@ -1,5 +1,3 @@
-#include "ContextFixture.h"
-
 #include <document/AnnotEditArgs.h>
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
@@ -9,6 +7,7 @@
 #include <engine/PDFDraw.h>
 #include <geometry/FrameworkSettings.h>
 #include <QImage>
+#include <support/ContextFixture.h>
 
 namespace {
 

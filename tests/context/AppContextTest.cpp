@@ -1,7 +1,3 @@
-#include "ProgramFixture.h"
-
-#include "../engine/Qpdf.h"
-
 #include <csignal>
 #include <document/DataShapes.h>
 #include <document/IPdfPage.h>
@@ -14,6 +10,8 @@
 #include <platform/FileWrapper.h>
 #include <QImage>
 #include <QRandomGenerator>
+#include <support/ProgramFixture.h>
+#include <support/Qpdf.h>
 #include <unistd.h>
 
 namespace {
@@ -261,8 +259,9 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
         await(context().files().open(file));
         const auto doc = context().documents().selectedContextDoc().value();
         std::vector<Clock::time_point> strokes;
+        const auto isOld = [&](auto time) { return Clock::now() - time > std::chrono::seconds(2); };
         const auto end = Clock::now() + std::chrono::seconds(number("QUILLMARK_SECONDS", 3));
-        while (Clock::now() < end) {
+        while (Clock::now() < end || std::ranges::none_of(strokes, isOld)) {
             const auto stroke = std::make_shared<DataPath>();
             stroke->setPage(doc->getPage(1));
             stroke->setBounds({10, 10, 50, 50});
@@ -271,7 +270,6 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
             strokes.push_back(Clock::now());
             await(delay(std::chrono::milliseconds(100)));
         }
-        const auto isOld = [&](auto time) { return Clock::now() - time > std::chrono::seconds(2); };
         write("data/strokes", QByteArray::number(qint64(std::ranges::count_if(strokes, isOld))));
         ::kill(::getpid(), SIGKILL);
     }

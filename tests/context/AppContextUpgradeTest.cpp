@@ -1,7 +1,6 @@
-#include "ProgramFixture.h"
-
 #include <context/AppContextUpgrade.h>
 #include <platform/DirectoryWrapper.h>
+#include <support/ProgramFixture.h>
 
 using AppContextUpgradeTest = ProgramTest;
 

@@ -1,6 +1,5 @@
-#include "ContextFixture.h"
-
-#include <engine/Qpdf.h>
+#include <support/ContextFixture.h>
+#include <support/Qpdf.h>
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "ContextFixture.h"
+#include <support/ContextFixture.h>
 
 namespace {
 

@@ -1,8 +1,5 @@
 #pragma once
 
-#include "ContextFixture.h"
-#include "ScriptedAnswers.h"
-
 #include <context/analytics/IAnalytics.h>
 #include <context/documents/DocumentsController.h>
 #include <context/files/IFiles.h>
@@ -13,6 +10,8 @@
 #include <platform/FileService.h>
 #include <services/IPrintManager.h>
 #include <services/IShareService.h>
+#include <support/ContextFixture.h>
+#include <support/ScriptedAnswers.h>
 
 class ScriptedUser : public ScriptedAnswers, public INotification {
 public:

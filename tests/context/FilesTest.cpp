@@ -1,7 +1,3 @@
-#include "ProgramFixture.h"
-
-#include "../engine/Qpdf.h"
-
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
 #include <engine/PDFDoc.h>
@@ -13,6 +9,8 @@
 #include <QImage>
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <support/ProgramFixture.h>
+#include <support/Qpdf.h>
 
 namespace {
 

@@ -1,7 +1,6 @@
-#include "../pdf/Widgets.h"
-#include "ContextFixture.h"
-
 #include <document/SearchQueries.h>
+#include <support/ContextFixture.h>
+#include <support/Widgets.h>
 
 namespace {
 

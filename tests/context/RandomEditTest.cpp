@@ -1,4 +1,3 @@
-#include "../pdf/Widgets.h"
 #include "DocumentsFixture.h"
 
 #include <document/DataShapes.h>
@@ -6,6 +5,7 @@
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
 #include <random>
+#include <support/Widgets.h>
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "DocumentsFixture.h"
 
-#include <engine/Qpdf.h>
 #include <framework/Delay.h>
 #include <QImage>
+#include <support/Qpdf.h>
 
 namespace {
 

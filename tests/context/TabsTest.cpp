@@ -1,6 +1,6 @@
 #include "DocumentsFixture.h"
 
-#include <engine/Qpdf.h>
+#include <support/Qpdf.h>
 
 namespace {
 

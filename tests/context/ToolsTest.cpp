@@ -1,7 +1,6 @@
-#include "ProgramFixture.h"
-
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <support/ProgramFixture.h>
 
 namespace {
 

@@ -1,5 +1,3 @@
-#include "Fakes.h"
-
 #include <document/AnnotEditArgs.h>
 #include <document/DataShapes.h>
 #include <document/DocumentExtensions.h>
@@ -7,6 +5,8 @@
 #include <document/PageStructureArgs.h>
 #include <framework/Errors.h>
 #include <gtest/gtest.h>
+#include <support/FakePage.h>
+#include <support/Printing.h>
 
 TEST(PageStructureArgs, putPagesInOrder)
 {

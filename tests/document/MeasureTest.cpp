@@ -1,9 +1,9 @@
-#include "Fakes.h"
-
 #include <document/DataMeasure.h>
 #include <document/DocumentExtensions.h>
+#include <document/PageCalibration.h>
 #include <gtest/gtest.h>
 #include <QLocale>
+#include <support/Printing.h>
 
 namespace {
 
@@ -59,4 +59,30 @@ TEST(Measure, withoutAScaleHasNoLabel)
     DataMeasure measure;
     measure.setArea({format(1, "sq ft", 1)});
     EXPECT_EQ(convert(measure, Length(1), MeasureType::Area), QString());
+}
+
+TEST(PageCalibration, dividesAndLabelsARuler)
+{
+    const auto drawn = DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2);
+    const auto broken = std::make_shared<DataMeasure>();
+    broken->setScaleX({format(0, "m", 1)});
+    struct Case {
+        PageCalibration calibration;
+        double pointsPerUnit;
+        Length length;
+        QString label;
+    };
+    const Case cases[] = {
+        {PageCalibration(LengthUnit::Millimeters), 2.8346, Length(0.003456), "3.46mm"},
+        {PageCalibration(LengthUnit::Millimeters), 2.8346, Length(0.01234), "12.3mm"},
+        {PageCalibration(LengthUnit::Millimeters), 2.8346, Length(2000), "2000000mm"},
+        {PageCalibration(LengthUnit::Inches), 72, Length(0.0254), "1in"},
+        {PageCalibration(drawn), 36, Length(0.0254), "2.00ft"},
+        {PageCalibration(broken), 1, Length::fromPostScriptPoints(7), "7pt"},
+    };
+    for (const Case& c : cases) {
+        EXPECT_NEAR(c.calibration.postScriptPointsPerUnit(), c.pointsPerUnit, 1e-3) << c.label.toStdString();
+        EXPECT_EQ(c.calibration.getString(c.length), c.label);
+    }
+    EXPECT_EQ(PageCalibration(LengthUnit::Inches).getString(36.0), u"0.5in");
 }

@@ -1,10 +1,10 @@
-#include "Fakes.h"
-
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
 #include <document/DataTexts.h>
 #include <document/SearchQueries.h>
 #include <gtest/gtest.h>
+#include <support/FakePage.h>
+#include <support/Printing.h>
 
 TEST(PageQuery, findsSizesInEitherOrientation)
 {

@@ -1,10 +1,11 @@
-#include "Fakes.h"
-
 #include <document/DataMeasure.h>
 #include <document/DataShapes.h>
 #include <document/DataTexts.h>
 #include <document/DataViewport.h>
 #include <gtest/gtest.h>
+#include <support/FakeCanvas.h>
+#include <support/FakePage.h>
+#include <support/Printing.h>
 
 namespace {
 

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "Fakes.h"
-
 #include <document/PageTextLayoutBuilder.h>
 #include <document/TextSelectionArgs.h>
+#include <support/FakePage.h>
+#include <support/Printing.h>
 
 // Builds text trees of letters that are 10 wide and 10 high. `toPage` turns the text on the page.
 class TextFixture {

@@ -1,7 +1,6 @@
-#include "Fakes.h"
-
 #include <document/DataTextReviews.h>
 #include <gtest/gtest.h>
+#include <support/Printing.h>
 
 namespace {
 

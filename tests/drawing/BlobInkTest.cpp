@@ -1,8 +1,8 @@
 #include <chrono>
 #include <drawing/BlobInk.h>
 #include <drawing/Conversions.h>
-#include <geometry/Near.h>
 #include <random>
+#include <support/Near.h>
 
 namespace {
 

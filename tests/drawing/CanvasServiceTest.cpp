@@ -1,5 +1,5 @@
 #include <drawing/CanvasService.h>
-#include <geometry/Near.h>
+#include <support/Near.h>
 
 #include <thread>
 

@@ -1,5 +1,5 @@
 #include <drawing/Conversions.h>
-#include <geometry/Near.h>
+#include <support/Near.h>
 
 #include <QImage>
 

@@ -1,8 +1,7 @@
-#include "Qpdf.h"
-
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <engine/PDFRasterizer.h>
+#include <support/Qpdf.h>
 
 using namespace rudu;
 

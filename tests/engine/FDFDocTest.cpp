@@ -1,7 +1,6 @@
-#include "Qpdf.h"
-
 #include <engine/FDFDoc.h>
 #include <engine/Field.h>
+#include <support/Qpdf.h>
 
 using namespace rudu;
 

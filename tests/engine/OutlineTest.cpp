@@ -1,7 +1,6 @@
-#include "Qpdf.h"
-
 #include <engine/PDFDoc.h>
 #include <QThread>
+#include <support/Qpdf.h>
 
 using namespace rudu;
 

@@ -1,9 +1,8 @@
-#include "Qpdf.h"
-
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
 #include <support/OrdinaryUser.h>
+#include <support/Qpdf.h>
 #include <sys/stat.h>
 
 using namespace rudu;

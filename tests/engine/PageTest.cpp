@@ -1,7 +1,6 @@
-#include "Qpdf.h"
-
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
+#include <support/Qpdf.h>
 
 #include <numeric>
 

@@ -1,8 +1,7 @@
-#include "Printing.h"
-
 #include <framework/Errors.h>
 #include <gtest/gtest.h>
 #include <QJsonObject>
+#include <support/Printing.h>
 
 TEST(Color, readsItsHexForms)
 {

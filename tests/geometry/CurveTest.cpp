@@ -1,10 +1,9 @@
-#include "Near.h"
-
 #include <geometry/BezierSpline.h>
 #include <geometry/CatmullRomSpline.h>
 #include <geometry/Curve2D.h>
 #include <geometry/PathReduction.h>
 #include <gtest/gtest.h>
+#include <support/Near.h>
 
 #include <random>
 

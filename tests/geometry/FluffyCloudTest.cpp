@@ -1,7 +1,6 @@
-#include "Near.h"
-
 #include <geometry/FluffyCloud.h>
 #include <gtest/gtest.h>
+#include <support/Near.h>
 
 namespace {
 

@@ -1,8 +1,7 @@
-#include "Near.h"
-#include "SimpleCanvas.h"
-
 #include <geometry/LineArrow.h>
 #include <gtest/gtest.h>
+#include <support/Near.h>
+#include <support/SimpleCanvas.h>
 
 using testing::ElementsAre;
 using enum LineEndStyle;

@@ -1,8 +1,7 @@
-#include "Printing.h"
-
 #include <gtest/gtest.h>
 #include <numbers>
 #include <random>
+#include <support/Printing.h>
 
 using std::numbers::pi;
 

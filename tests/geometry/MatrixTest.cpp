@@ -1,7 +1,6 @@
-#include "Printing.h"
-
 #include <gtest/gtest.h>
 #include <numbers>
+#include <support/Printing.h>
 
 using std::numbers::pi;
 

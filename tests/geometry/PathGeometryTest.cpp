@@ -1,9 +1,8 @@
-#include "Near.h"
-
 #include <geometry/Arc2D.h>
 #include <geometry/PathGeometry2D.h>
 #include <gtest/gtest.h>
 #include <QLocale>
+#include <support/Near.h>
 
 using Points = std::vector<Point2D>;
 using enum RotationDirection;

@@ -1,9 +1,8 @@
-#include "Printing.h"
-
 #include <framework/Errors.h>
 #include <gtest/gtest.h>
 #include <numbers>
 #include <QLocale>
+#include <support/Printing.h>
 
 using std::numbers::pi;
 

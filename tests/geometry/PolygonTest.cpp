@@ -1,7 +1,6 @@
-#include "Printing.h"
-
 #include <geometry/Polygon2D.h>
 #include <gtest/gtest.h>
+#include <support/Printing.h>
 
 using Points = std::vector<Point2D>;
 

@@ -1,8 +1,7 @@
-#include "Printing.h"
-
 #include <framework/Errors.h>
 #include <gtest/gtest.h>
 #include <numbers>
+#include <support/Printing.h>
 
 TEST(Rectangle, keepsItsEdgesInOrder)
 {

@@ -1,8 +1,7 @@
-#include "Near.h"
-
 #include <geometry/Arc2D.h>
 #include <geometry/Circle2D.h>
 #include <gtest/gtest.h>
+#include <support/Near.h>
 
 #include <numbers>
 

@@ -1,8 +1,7 @@
-#include "Near.h"
-#include "SimpleCanvas.h"
-
 #include <geometry/TextMarks.h>
 #include <gtest/gtest.h>
+#include <support/Near.h>
+#include <support/SimpleCanvas.h>
 
 namespace {
 

@@ -1,7 +1,6 @@
-#include "Near.h"
-#include "SimpleCanvas.h"
-
 #include <gtest/gtest.h>
+#include <support/Near.h>
+#include <support/SimpleCanvas.h>
 
 TEST(FrameworkSettings, takesOneCanvasForTheLifeOfTheProgram)
 {

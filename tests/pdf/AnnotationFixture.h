@@ -1,7 +1,5 @@
 #pragma once
 
-#include "../document/Fakes.h"
-#include "../engine/Qpdf.h"
 #include "PdfFixture.h"
 
 #include <document/DataShapes.h>
@@ -10,6 +8,9 @@
 #include <document/SearchQueries.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
+#include <support/FakeCanvas.h>
+#include <support/Printing.h>
+#include <support/Qpdf.h>
 
 using AnnotationPtr = std::shared_ptr<IPdfAnnotation>;
 

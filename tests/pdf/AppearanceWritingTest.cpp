@@ -1,11 +1,11 @@
-#include "../document/Fakes.h"
-#include "../engine/Qpdf.h"
-
 #include <document/DataAppearance.h>
 #include <engine/ElementReader.h>
 #include <engine/PDFDoc.h>
 #include <pdf/AppearanceWriting.h>
 #include <pdf/PdfRuduAppearance.h>
+#include <support/FakeCanvas.h>
+#include <support/Printing.h>
+#include <support/Qpdf.h>
 
 namespace {
 

@@ -1,10 +1,9 @@
 #include "PdfFixture.h"
 
-#include "../engine/Qpdf.h"
-
 #include <document/DataBookmark.h>
 #include <engine/Outline.h>
 #include <pdf/PdfRuduPage.h>
+#include <support/Qpdf.h>
 
 namespace {
 

@@ -1,14 +1,14 @@
 #include "PdfFixture.h"
-#include "Poppler.h"
-
-#include "../document/Fakes.h"
-#include "../engine/Qpdf.h"
 
 #include <document/DataAnnotationBase.h>
 #include <document/SearchQueries.h>
 #include <engine/ElementBuilder.h>
 #include <engine/ElementWriter.h>
 #include <pdf/PdfRuduPage.h>
+#include <support/FakeCanvas.h>
+#include <support/Poppler.h>
+#include <support/Printing.h>
+#include <support/Qpdf.h>
 #include <thread>
 
 namespace {

@@ -1,8 +1,4 @@
 #include "PdfFixture.h"
-#include "Poppler.h"
-#include "Widgets.h"
-
-#include "../engine/Qpdf.h"
 
 #include <document/ElementChangeArgs.h>
 #include <document/SearchQueries.h>
@@ -10,6 +6,9 @@
 #include <engine/ElementWriter.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
+#include <support/Poppler.h>
+#include <support/Qpdf.h>
+#include <support/Widgets.h>
 
 namespace {
 

@@ -1,12 +1,11 @@
 #include "PdfFixture.h"
-#include "Poppler.h"
-#include "Widgets.h"
-
-#include "../engine/Qpdf.h"
 
 #include <document/ElementChangeArgs.h>
 #include <document/SearchQueries.h>
 #include <pdf/PdfRuduPage.h>
+#include <support/Poppler.h>
+#include <support/Qpdf.h>
+#include <support/Widgets.h>
 
 namespace {
 

@@ -1,12 +1,11 @@
 #include "PdfFixture.h"
 
-#include "../engine/Qpdf.h"
-
 #include <document/DataMeasure.h>
 #include <document/DataViewport.h>
 #include <document/DocumentExtensions.h>
 #include <pdf/MeasureWriting.h>
 #include <pdf/PdfRuduViewport.h>
+#include <support/Qpdf.h>
 
 namespace {
 

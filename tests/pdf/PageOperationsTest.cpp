@@ -2,7 +2,7 @@
 
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
-#include <engine/Qpdf.h>
+#include <support/Qpdf.h>
 
 namespace {
 

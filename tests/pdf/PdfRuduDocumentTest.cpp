@@ -2,8 +2,8 @@
 
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
-#include <engine/Qpdf.h>
 #include <pdf/PdfRuduRasterizer.h>
+#include <support/Qpdf.h>
 
 namespace {
 

@@ -3,10 +3,10 @@
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
 #include <engine/ElementReader.h>
-#include <engine/Qpdf.h>
 #include <pdf/PdfService.h>
 #include <QBuffer>
 #include <QImage>
+#include <support/Qpdf.h>
 
 namespace {
 

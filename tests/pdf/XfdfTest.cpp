@@ -1,13 +1,13 @@
 #include "PdfFixture.h"
-#include "Widgets.h"
-
-#include "../document/Fakes.h"
-#include "../engine/Qpdf.h"
 
 #include <document/DataShapes.h>
 #include <document/ElementChangeArgs.h>
 #include <document/SearchQueries.h>
 #include <pdf/PdfRuduPage.h>
+#include <support/FakeCanvas.h>
+#include <support/Printing.h>
+#include <support/Qpdf.h>
+#include <support/Widgets.h>
 
 namespace {
 

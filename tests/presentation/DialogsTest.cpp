@@ -1,8 +1,8 @@
-#include "PresentationFixture.h"
-
+#include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
+#include <support/PresentationFixture.h>
 
 TEST(DialogsTest, theFirstAnswerEndsADialog)
 {
@@ -41,4 +41,26 @@ TEST(DialogsTest, aScaleNeedsTwoLengths)
     EXPECT_TRUE(dialog->commandSubmit.isEnabled());
     dialog->commandCancel.execute();
     EXPECT_THROW(await(dialog->task()), CanceledError);
+}
+
+TEST(DialogsTest, aBookmarkHasANameAndLeadsToAPageOfTheDocument)
+{
+    const auto form =
+        makeShared<BookmarkFormViewModel>(BookmarkFormViewModel::Options{.maxPage = 10, .currentPage = 7});
+    for (const auto& [wished, taken] : {std::pair{0, 1}, {25, 10}, {4, 4}}) {
+        form->setBookmarkPageNumber(wished);
+        EXPECT_EQ(form->bookmarkPageNumber(), taken);
+    }
+    form->commandSetCurrentPage.execute();
+    EXPECT_EQ(form->bookmarkPageNumber(), 7);
+
+    for (const auto& [title, canSubmit] : {std::pair{"   ", false}, {"A", true}, {"", false}, {"Beds", true}}) {
+        form->setBookmarkTitle(title);
+        EXPECT_EQ(form->commandSubmit.isEnabled(), canSubmit) << title;
+    }
+    form->commandDelete.execute(); // not offered
+    EXPECT_FALSE(form->isDeleted());
+    form->commandSubmit.execute();
+    form->commandCancel.execute();
+    EXPECT_NO_THROW(await(form->task()));
 }

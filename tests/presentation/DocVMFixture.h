@@ -1,8 +1,7 @@
 #pragma once
 
-#include "PresentationFixture.h"
-
 #include <presentation/document/DocVM.h>
+#include <support/PresentationFixture.h>
 
 // One document shown as the workspace would show it, without a view.
 class DocVMTest : public PresentationTest, public IDocVMAppDelegate {

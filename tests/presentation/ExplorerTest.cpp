@@ -1,5 +1,3 @@
-#include "PresentationFixture.h"
-
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
 #include <platform/DirectoryWrapper.h>
@@ -7,6 +5,7 @@
 #include <presentation/files/ExplorerViewModel.h>
 #include <presentation/files/LandingViewModel.h>
 #include <QDir>
+#include <support/PresentationFixture.h>
 
 namespace {
 

@@ -1,6 +1,5 @@
-#include "PresentationFixture.h"
-
 #include <presentation/workspace/FavouriteToolsViewModel.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 

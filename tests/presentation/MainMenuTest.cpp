@@ -1,8 +1,7 @@
-#include "FakeWorkspace.h"
-#include "PresentationFixture.h"
-
 #include <framework/Delay.h>
 #include <presentation/menus/MainMenuVM.h>
+#include <support/FakeWorkspace.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 
@@ -23,7 +22,7 @@ protected:
     }
     static std::shared_ptr<DocNavigationVM> createNavigation()
     {
-        return makeShared<DocNavigationVM>(makeShared<FakePage>(), makeShared<FakePage>(), makeShared<FakePage>());
+        return makeShared<DocNavigationVM>(makeShared<FakePart>(), makeShared<FakePart>(), makeShared<FakePart>());
     }
     // Lets the panel slide out, and everything that waits for that happen.
     static void waitForClosing() { await(delay(std::chrono::milliseconds(350))); }

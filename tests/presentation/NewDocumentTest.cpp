@@ -1,6 +1,5 @@
-#include "PresentationFixture.h"
-
 #include <presentation/files/NewDocumentViewModel.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 

@@ -1,9 +1,8 @@
-#include "PresentationFixture.h"
-
 #include <document/DataTexts.h>
 #include <presentation/pages/PageManagerVM.h>
 #include <QImage>
 #include <random>
+#include <support/PresentationFixture.h>
 
 namespace {
 

@@ -1,5 +1,3 @@
-#include "PresentationFixture.h"
-
 #include <context/analytics/IAnalytics.h>
 #include <document/DataTextReviews.h>
 #include <document/DataTexts.h>
@@ -7,6 +5,7 @@
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
 #include <presentation/document/SelectionMenuVM.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 

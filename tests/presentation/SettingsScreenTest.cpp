@@ -1,10 +1,9 @@
-#include "PresentationFixture.h"
-
 #include <presentation/settings/AccountViewModel.h>
 #include <presentation/settings/MiscViewModel.h>
 #include <presentation/settings/SettingsLayoutViewModel.h>
 #include <presentation/settings/SettingsViewModel.h>
 #include <presentation/settings/TouchVM.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 

@@ -1,8 +1,7 @@
-#include "PresentationFixture.h"
-
 #include <context/files/IFiles.h>
 #include <platform/FileWrapper.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 

@@ -1,5 +1,4 @@
-#include "Desk.h"
-
+#include <support/Desk.h>
 #include <toolkit/DialGesture.h>
 #include <toolkit/PathCapture.h>
 #include <toolkit/PointerStateManager.h>

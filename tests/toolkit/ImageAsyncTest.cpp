@@ -1,7 +1,6 @@
-#include "Desk.h"
-
 #include <QBuffer>
 #include <support/Await.h>
+#include <support/Desk.h>
 #include <toolkit/ImageAsync.h>
 
 namespace {

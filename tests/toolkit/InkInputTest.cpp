@@ -1,6 +1,5 @@
-#include "Desk.h"
-
 #include <support/Await.h>
+#include <support/Desk.h>
 #include <toolkit/InkInput.h>
 
 namespace {

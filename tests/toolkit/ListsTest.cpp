@@ -1,7 +1,6 @@
-#include "Desk.h"
-
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <support/Desk.h>
 #include <toolkit/lists/ListReorder.h>
 #include <toolkit/lists/ListSelection.h>
 #include <toolkit/NumberEntry.h>

@@ -1,9 +1,8 @@
 #pragma once
 
-#include "Look.h"
-
 #include <QtQml/qqmlextensionplugin.h>
 #include <support/Await.h>
+#include <support/Look.h>
 
 // The kit's controls in a real window. Whatever markup complains about fails the test.
 class MarkupDesk : public testing::Test {

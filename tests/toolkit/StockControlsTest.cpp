@@ -1,9 +1,8 @@
-#include "Desk.h"
-
 #include <qpa/qwindowsysteminterface_p.h>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <support/Await.h>
+#include <support/Desk.h>
 
 namespace {
 

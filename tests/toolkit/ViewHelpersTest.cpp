@@ -1,8 +1,7 @@
-#include "Desk.h"
-
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <support/Await.h>
+#include <support/Desk.h>
 #include <toolkit/ViewHelpers.h>
 
 namespace {

@@ -1,10 +1,9 @@
-#include "Desk.h"
-
 #include <framework/Commands.h>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickItem>
 #include <support/Await.h>
+#include <support/Desk.h>
 
 namespace {
 

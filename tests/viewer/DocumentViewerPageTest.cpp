@@ -1,5 +1,3 @@
-#include "../context/ContextFixture.h"
-
 #include <document/DataShapes.h>
 #include <drawing/Conversions.h>
 #include <framework/Delay.h>
@@ -7,6 +5,7 @@
 #include <QDeadlineTimer>
 #include <QPainter>
 #include <QQuickWindow>
+#include <support/ContextFixture.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/surface/ViewerScroller.h>

@@ -1,9 +1,8 @@
-#include "../context/ContextFixture.h"
-#include "../toolkit/Desk.h"
-
 #include <document/PageStructureArgs.h>
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <support/ContextFixture.h>
+#include <support/Desk.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 

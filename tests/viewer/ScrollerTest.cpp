@@ -1,7 +1,6 @@
-#include "../toolkit/Desk.h"
-
 #include <gtest/gtest.h>
 #include <support/Await.h>
+#include <support/Desk.h>
 #include <viewer/surface/ViewerFlipView.h>
 
 namespace {

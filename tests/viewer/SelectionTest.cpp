@@ -1,10 +1,10 @@
-#include "../pdf/Widgets.h"
 #include "ToolFixture.h"
 
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
 #include <QQmlEngine>
 #include <QQmlExtensionPlugin>
+#include <support/Widgets.h>
 #include <viewer/selection/DocumentSelectionHandler.h>
 #include <viewer/selection/SelectionVisual.h>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "../document/Fakes.h"
-
 #include <QQuickWindow>
+#include <support/FakePage.h>
+#include <support/Printing.h>
 #include <viewer/layouts/IDocumentViewerLayout.h>
 #include <viewer/pages/IDocumentViewerPage.h>
 

@@ -1,8 +1,5 @@
 #pragma once
 
-#include "../context/ContextFixture.h"
-#include "../toolkit/Desk.h"
-
 #include <context/IAppContext.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
@@ -13,6 +10,8 @@
 #include <framework/Delay.h>
 #include <geometry/FrameworkSettings.h>
 #include <pdf/PdfRuduRasterizer.h>
+#include <support/ContextFixture.h>
+#include <support/Desk.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 

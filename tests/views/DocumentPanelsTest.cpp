@@ -1,7 +1,5 @@
-#include "../presentation/PresentationFixture.h"
 #include "ViewFixture.h"
 
-#include <engine/Qpdf.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
@@ -11,6 +9,8 @@
 #include <presentation/dialogs/ViewportFormViewModel.h>
 #include <presentation/files/NewDocumentViewModel.h>
 #include <presentation/menus/DocumentOptionsViewModel.h>
+#include <support/PresentationFixture.h>
+#include <support/Qpdf.h>
 
 namespace {
 

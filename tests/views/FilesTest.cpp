@@ -1,4 +1,3 @@
-#include "../presentation/PresentationFixture.h"
 #include "ViewFixture.h"
 
 #include <context/tools/ITools.h>
@@ -10,6 +9,7 @@
 #include <platform/FileWrapper.h>
 #include <presentation/files/ExplorerViewModel.h>
 #include <presentation/files/LandingViewModel.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "../presentation/FakeWorkspace.h"
-#include "../presentation/PresentationFixture.h"
 #include "ViewFixture.h"
 
 #include <presentation/workspace/FavouriteToolsViewModel.h>
+#include <support/FakeWorkspace.h>
+#include <support/PresentationFixture.h>
 #include <views/workspace/FavouriteToolsCode.h>
 
 namespace {

@@ -1,8 +1,7 @@
 #include "ViewFixture.h"
 
-#include "../presentation/PresentationFixture.h"
-
 #include <presentation/settings/SettingsViewModel.h>
+#include <support/PresentationFixture.h>
 
 namespace {
 

@@ -1,10 +1,9 @@
 #pragma once
 
-#include "../context/ProgramFixture.h"
-#include "../toolkit/Look.h"
-
 #include <framework/ViewModelBase.h>
 #include <QtQml/qqmlextensionplugin.h>
+#include <support/Look.h>
+#include <support/ProgramFixture.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <geometry/Near.h>
+#include <support/Near.h>
 #include <toolkit/PointerHub.h>
 
 #include <QPointingDevice>

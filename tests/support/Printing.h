@@ -6,6 +6,11 @@
 #include <ostream>
 
 // How a failed comparison shows these values.
+inline void PrintTo(const QString& text, std::ostream* out)
+{
+    *out << '"' << text.toStdString() << '"';
+}
+
 inline void PrintTo(const Point2D& point, std::ostream* out)
 {
     *out << '(' << point.x << ", " << point.y << ')';

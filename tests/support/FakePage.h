@@ -1,15 +1,7 @@
 #pragma once
 
-#include "../geometry/Printing.h"
-#include "../geometry/SimpleCanvas.h"
-
 #include <document/IPdfAnnotation.h>
 #include <document/IPdfPage.h>
-
-inline void PrintTo(const QString& text, std::ostream* out)
-{
-    *out << '"' << text.toStdString() << '"';
-}
 
 // A page without a document behind it.
 class FakePage : public IPdfPage {
@@ -39,29 +31,4 @@ public:
 private:
     PageRotation _rotation;
     PaperSize _size;
-};
-
-// Writes boxes for letters, as high as the font and half as wide, from the upper left corner on with y down.
-class FakeCanvas : public SimpleCanvas {
-public:
-    PathGeometry2D createText(const QString& text, const QString&, double fontSize, const Dimensions& dimensions,
-        const Matrix2D& transform) const override
-    {
-        PathGeometry2D letters;
-        Point2D position;
-        for (qsizetype i = 0; i < text.size(); ++i) {
-            if (position.x + fontSize / 2 > dimensions.width())
-                position = {0, position.y + fontSize};
-            letters.figures.push_back(
-                PathFigure2D::createRectangle(Rectangle2D::from(position, fontSize / 2, fontSize), true));
-            position.x += fontSize / 2;
-        }
-        return letters.clone(transform);
-    }
-
-    static void install()
-    {
-        [[maybe_unused]] static const bool isInstalled =
-            (FrameworkSettings::setCanvas(std::make_shared<FakeCanvas>()), true);
-    }
 };

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "Printing.h"
-
 #include <gmock/gmock.h>
+#include <support/Printing.h>
 
 // For results that may be off by a rounding error.
 MATCHER_P2(IsNear, expected, tolerance, "")

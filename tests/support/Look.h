@@ -1,10 +1,9 @@
 #pragma once
 
-#include "Desk.h"
-
 #include <QDir>
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <support/Desk.h>
 
 // Pictures of views and controls in both themes, for whoever wants to see them: build/check/look.
 namespace look {

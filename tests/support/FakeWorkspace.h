@@ -3,7 +3,7 @@
 #include <context/documents/IDocuments.h>
 #include <presentation/menus/MainMenuVM.h>
 
-class FakePage : public ViewModelPartBase { };
+class FakePart : public ViewModelPartBase { };
 class FakePageManager : public ViewModelBase {
 public:
     int id() const override { return static_cast<int>(ViewType::Pages); }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "ScriptedAnswers.h"
-
 #include <context/AppContext.h>
 #include <gtest/gtest.h>
 #include <pdf/PdfService.h>
@@ -12,6 +10,7 @@
 #include <services/IDialogService.h>
 #include <services/IToastService.h>
 #include <support/Await.h>
+#include <support/ScriptedAnswers.h>
 
 #include <QCoreApplication>
 #include <QFile>

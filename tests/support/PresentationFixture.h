@@ -1,7 +1,5 @@
 #pragma once
 
-#include "../context/ProgramFixture.h"
-
 #include <context/documents/IDocuments.h>
 #include <context/settings/ISettings.h>
 #include <document/DataShapes.h>
@@ -10,6 +8,7 @@
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
 #include <presentation/Presentation.h>
+#include <support/ProgramFixture.h>
 
 class FakeClipboard : public IClipboardService {
 public:
