@@ -48,10 +48,10 @@ Task<QByteArray> AppContext::createThumbnail(
     co_return co_await document->renderThumbnail(pageNumber, width, height, token);
 }
 
-// The pictures that an open document keeps as well: one for each page, whatever size was asked for.
+// The pictures that an open document keeps as well: one for each page, as large as it was wanted last.
 
 Task<QByteArray> AppContext::cachedThumbnailRead(
-    QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
+    QString key, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
 {
     const auto scratch = co_await openScratchDirectory();
     const auto hold = co_await ThumbCache::lock(pageNumber, token);
@@ -64,7 +64,8 @@ Task<QByteArray> AppContext::cachedThumbnailRead(
         if (drawnFrom.isEmpty() ? co_await picture->getDateModified() < date : drawnFrom != noteOf(date))
             co_return QByteArray(); // the file has changed since, and may have a password now
     }
-    co_return co_await ThumbCache::readPicture(directory, pageNumber);
+    const auto kept = co_await ThumbCache::readPicture(directory, pageNumber);
+    co_return ThumbCache::isLargeEnough(kept, width, height) ? kept : QByteArray();
 }
 
 Task<> AppContext::cachedThumbnailWrite(

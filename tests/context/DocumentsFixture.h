@@ -163,6 +163,7 @@ public:
     {
         settings_.setUserFirstName("Ann");
         await(controller.initialize());
+        await(controller.whileRestoring({}));
     }
     ~DocumentsProgram() override
     {

@@ -115,6 +115,7 @@ protected:
     {
         stop();
         _context = await(AppContext::create(std::move(services)));
+        await(_context->documents().whileRestoring());
         return *_context;
     }
     AppContext& start() { return start(services()); }

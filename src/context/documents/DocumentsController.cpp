@@ -42,12 +42,6 @@ Task<> DocumentsController::onInitialize()
     _tabFile.emplace(storage, "ActiveDocuments.json");
     co_await restoreTabs();
 
-    const auto selected = std::ranges::find_if(_tabs, [](const Doc& doc) { return doc->isSelected; });
-    if (selected == _tabs.end())
-        co_await selectNeighbour(1);
-    else
-        co_await selectDocument((*selected)->docId);
-
     const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
         for (const Doc& doc : _tabs)
             doc->setMaxHistoryCount(max).forget();
@@ -55,29 +49,66 @@ Task<> DocumentsController::onInitialize()
     _maxHistoryStatesChanged = context().settings().maxHistoryStates.changed.subscribe(applyMaxHistoryStates);
 }
 
+// One can read the document that was selected while the others are still being opened.
 Task<> DocumentsController::restoreTabs()
 {
-    const auto hold = co_await _tabFileLock.lock(); // nothing is written before everything is read
-    std::vector<Task<Doc>> restorations;
-    QStringList missing;
-    std::set<QString> keys;
-    const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
-        for (const ContextDocStub& stub : stubs)
-            if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
-                restorations.push_back(restoreTab(stub, missing));
-    };
+    auto tabFile = co_await _tabFileLock.lock(); // nothing is written before everything is there
     const auto forgotten = co_await findForgottenDocuments();
-    restore(co_await readStubs());
-    restore(forgotten);
+    std::vector<ContextDocStub> stubs;
+    const auto take = [&](const std::vector<ContextDocStub>& found) {
+        for (const ContextDocStub& stub : found)
+            if (!stub.sourceKey.isEmpty() && std::ranges::find(_restoring, stub.sourceKey) == _restoring.end()) {
+                stubs.push_back(stub);
+                _restoring.push_back(stub.sourceKey);
+            }
+    };
+    take(co_await readStubs());
+    take(forgotten);
 
-    auto docs = co_await all(std::move(restorations));
-    std::erase(docs, nullptr);
+    const auto selected = std::ranges::find_if(stubs, &ContextDocStub::isSelected);
+    const std::size_t first = selected == stubs.end() ? 0 : selected - stubs.begin();
+    for (ContextDocStub& stub : stubs)
+        stub.isSelected = false;
+    QStringList missing;
+    Doc shown;
+    if (!stubs.empty())
+        shown = co_await restoreTab(stubs[first], missing);
+    if (shown) {
+        addTab(shown, 0);
+        co_await selectDocument(shown->docId);
+    }
+    const auto others = restoreOthers(std::move(stubs), first, shown, std::move(missing), std::move(tabFile));
+    if (shown)
+        others.forget();
+    else
+        co_await others;
+}
+
+// One at a time: the document that is shown needs the processor more.
+Task<> DocumentsController::restoreOthers(
+    std::vector<ContextDocStub> stubs, std::size_t first, Doc shown, QStringList missing, Hold tabFile)
+{
+    int place = 0;
+    for (std::size_t i = 0; i < stubs.size(); ++i) {
+        const Doc doc = i == first ? shown : co_await restoreTab(stubs[i], missing);
+        if (doc && doc != shown)
+            addTab(doc, std::min(place, _tabs.count()));
+        if (doc && _tabs.contains(doc)) // somebody may have closed it
+            place = _tabs.indexOf(doc) + 1;
+    }
+    _restoring.clear();
+    _restored.complete();
+    tabFile.release();
     if (!missing.isEmpty())
         alertNotRestored(missing);
-    bool isOneSelected = false;
-    for (const Doc& doc : docs)
-        doc->isSelected = doc->isSelected && !std::exchange(isOneSelected, true);
-    addTabs(docs);
+    if (!_selectedContextDoc.value())
+        co_await selectNeighbour(1);
+}
+
+Task<> DocumentsController::whileRestoring(QString sourceKey)
+{
+    if (sourceKey.isEmpty() ? !_restoring.empty() : std::ranges::find(_restoring, sourceKey) != _restoring.end())
+        co_await _restored.task();
 }
 
 Task<std::vector<ContextDocStub>> DocumentsController::readStubs()
@@ -179,14 +210,14 @@ std::vector<QString> DocumentsController::getTabbedDocScratchDirNames() const
     std::vector<QString> names;
     for (const Doc& doc : _tabs)
         names.push_back(doc->sourceKey());
+    std::ranges::copy(_restoring, std::back_inserter(names));
     return names;
 }
 
-void DocumentsController::addTabs(const std::vector<Doc>& docs)
+void DocumentsController::addTab(const Doc& doc, int place)
 {
-    for (const Doc& doc : docs)
-        _changes[doc->docId] = doc->docDataChanged.subscribe([this] { saveTabs().forget(); });
-    _tabs.addRange(docs);
+    _changes[doc->docId] = doc->docDataChanged.subscribe([this] { saveTabs().forget(); });
+    _tabs.insert(place, doc);
     saveTabs().forget();
 }
 
@@ -196,7 +227,7 @@ Task<ContextResponse> DocumentsController::tabDocument(Doc doc)
     co_await doc->ensurePdfDocIsReady();
     if (_tabs.contains(doc))
         co_return ContextResponseType::AlreadyExists;
-    addTabs({doc});
+    addTab(doc, _tabs.count());
     co_return ContextResponseType::Successful;
 }
 
@@ -341,6 +372,7 @@ Task<> DocumentsController::dispose(Doc document)
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
 {
+    co_await whileRestoring({});
     while (true) {
         if (!co_await finishOpenEditors(_tabs.items()))
             co_return ContextResponseType::Failed;
@@ -377,6 +409,7 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
 
 Task<> DocumentsController::onSuspend()
 {
+    co_await whileRestoring({});
     const auto docs = _tabs.items();
     std::vector<Task<>> savings;
     for (const Doc& doc : docs)

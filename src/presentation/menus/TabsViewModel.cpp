@@ -34,12 +34,13 @@ Task<> TabsViewModel::select(std::shared_ptr<TabItemVM> tab)
 
 void TabsViewModel::addDocs(const std::vector<QUuid>& docIds)
 {
-    std::vector<std::shared_ptr<TabItemVM>> tabs;
+    const auto order = _parent.getDocIds(); // after a start, tabs come back between others
     for (const QUuid& docId : docIds) {
-        tabs.push_back(makeShared<TabItemVM>(docId, _parent));
-        tabs.back()->setHasUnsavedChanges(_parent.hasUnsavedChanges(docId));
+        const auto tab = makeShared<TabItemVM>(docId, _parent);
+        tab->setHasUnsavedChanges(_parent.hasUnsavedChanges(docId));
+        const auto place = std::ranges::find(order, docId) - order.begin();
+        tabbedDocs.insert(std::min(static_cast<int>(place), tabbedDocs.count()), tab);
     }
-    tabbedDocs.addRange(std::move(tabs));
 }
 
 void TabsViewModel::removeDocs(const std::vector<QUuid>& docIds)

@@ -245,6 +245,11 @@ void WorkspaceViewModel::addTabs(const std::vector<Document>& documents)
             enableSave();
         };
         subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
+        const auto onLoaded = [this, id](ContextDoc*, DocLoadingState, DocLoadingState state) {
+            if (state == DocLoadingState::Opened) // a protected one had nothing to show before
+                menuVM()->refreshFirstPage(id);
+        };
+        subscriptions.push_back(document->loadingState.changed.subscribe(onLoaded));
         subscriptions.push_back(
             document->docStructureChanged.subscribe([this, id](const auto&) { menuVM()->refreshFirstPage(id); }));
         const auto onPagesChanged = [this, id](const ReadOnlySet<quint32>& pages) {
