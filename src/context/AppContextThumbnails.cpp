@@ -31,7 +31,7 @@ Task<QByteArray> AppContext::createThumbnail(
     const auto document = co_await _services.pdfService->open(file, false);
     const Hold closing([document] { document->dispose(); });
     if (document->isPasswordProtected())
-        throw AccessDeniedError("Password protected");
+        throw AccessDeniedError(QStringLiteral("Password protected"));
     co_return co_await createThumbnail(document, pageNumber, width, height, token);
 }
 
@@ -48,10 +48,10 @@ Task<QByteArray> AppContext::createThumbnail(
     co_return co_await document->renderThumbnail(pageNumber, width, height, token);
 }
 
-// The pictures that an open document keeps as well: one for each page, as large as it was wanted last.
+// The pictures that an open document keeps as well: one for each page, whatever size was asked for.
 
 Task<QByteArray> AppContext::cachedThumbnailRead(
-    QString key, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
+    QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
 {
     const auto scratch = co_await openScratchDirectory();
     const auto hold = co_await ThumbCache::lock(pageNumber, token);
@@ -64,8 +64,7 @@ Task<QByteArray> AppContext::cachedThumbnailRead(
         if (drawnFrom.isEmpty() ? co_await picture->getDateModified() < date : drawnFrom != noteOf(date))
             co_return QByteArray(); // the file has changed since, and may have a password now
     }
-    const auto kept = co_await ThumbCache::readPicture(directory, pageNumber);
-    co_return ThumbCache::isLargeEnough(kept, width, height) ? kept : QByteArray();
+    co_return co_await ThumbCache::readPicture(directory, pageNumber);
 }
 
 Task<> AppContext::cachedThumbnailWrite(
