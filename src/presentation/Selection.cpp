@@ -6,9 +6,10 @@ void SelectionBase::choose(int index)
         setProperty(_index, index, {"index", "name"});
 }
 
-void SelectionBase::offer(QStringList names, int index)
+void SelectionBase::offer(QStringList names, QStringList icons, int index)
 {
     _names = std::move(names);
+    _icons = std::move(icons);
     _index = index;
     notifyGuarded({"names", "index", "name"});
 }

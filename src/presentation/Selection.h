@@ -11,11 +11,13 @@ class SelectionBase : public NotifyBase {
     QML_NAMED_ELEMENT(Selection)
     QML_UNCREATABLE("Belongs to a view model.")
     Q_PROPERTY(QStringList names READ names NOTIFY namesChanged)
+    Q_PROPERTY(QStringList icons READ icons NOTIFY namesChanged) // empty where words are enough
     Q_PROPERTY(int index READ index WRITE choose NOTIFY indexChanged) // -1: nothing
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
 
 public:
     const QStringList& names() const { return _names; }
+    const QStringList& icons() const { return _icons; }
     int index() const { return _index; }
     QString name() const { return _names.value(_index); }
     void choose(int index);
@@ -25,10 +27,11 @@ public:
     Q_SIGNAL void nameChanged();
 
 protected:
-    void offer(QStringList names, int index);
+    void offer(QStringList names, QStringList icons, int index);
 
 private:
     QStringList _names;
+    QStringList _icons;
     int _index = -1;
 };
 
@@ -37,7 +40,11 @@ template <class T> class Selection : public SelectionBase {
 public:
     using Naming = std::function<QString(const T&)>;
 
-    Selection(std::vector<T> options, Naming nameOf) : _nameOf(std::move(nameOf)) { setOptions(std::move(options)); }
+    Selection(std::vector<T> options, Naming nameOf, Naming iconOf = nullptr)
+        : _nameOf(std::move(nameOf)), _iconOf(std::move(iconOf))
+    {
+        setOptions(std::move(options));
+    }
 
     const std::vector<T>& options() const { return _options; }
     const T& value() const { return _options.at(static_cast<std::size_t>(index())); }
@@ -55,13 +62,18 @@ public:
         Guard::isTrue(!options.empty(), QStringLiteral("There must be something to choose."), "options");
         _options = std::move(options);
         QStringList names;
-        for (const T& option : _options)
+        QStringList icons;
+        for (const T& option : _options) {
             names << _nameOf(option);
-        offer(std::move(names), 0);
+            if (_iconOf)
+                icons << _iconOf(option);
+        }
+        offer(std::move(names), std::move(icons), 0);
     }
 
 private:
     const Naming _nameOf;
+    const Naming _iconOf;
     std::vector<T> _options;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDir>
+#include <QFile>
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <support/Desk.h>
@@ -8,8 +9,8 @@
 // Pictures of views and controls in both themes, for whoever wants to see them: build/check/look.
 namespace look {
 
-// Views without a ground of their own lie on a panel.
-inline void setTheme(Desk& desk, QQmlEngine& engine, bool isDark)
+// Views without a ground of their own lie on a panel, the workspace on the desk.
+inline void setTheme(Desk& desk, QQmlEngine& engine, bool isDark, const char* ground = "panel")
 {
     QQmlComponent component(&engine);
     component.setData(
@@ -17,7 +18,7 @@ inline void setTheme(Desk& desk, QQmlEngine& engine, bool isDark)
     const std::unique_ptr<QObject> holder(component.create());
     auto* const theme = holder->property("theme").value<QObject*>();
     theme->setProperty("dark", isDark);
-    desk.window.setColor(theme->property("panel").value<QColor>());
+    desk.window.setColor(theme->property(ground).value<QColor>());
 }
 
 struct Pictures {
@@ -25,18 +26,62 @@ struct Pictures {
     QImage dark;
 };
 
-// Of the window, or of one item in it.
-inline Pictures take(Desk& desk, QQmlEngine& engine, const QString& name, const QQuickItem* item = nullptr)
+inline QString fileOf(const QString& name, bool isDark)
 {
     const QDir folder(QCoreApplication::applicationDirPath() + "/../../look");
     EXPECT_TRUE(folder.mkpath("."));
+    return folder.filePath(name + (isDark ? "-dark.png" : "-light.png"));
+}
+
+inline QImage pictureOf(const QImage& window, const QQuickItem& item)
+{
+    return window.copy(item.mapRectToScene(item.boundingRect()).toAlignedRect());
+}
+
+// A view's type has a number behind the name of its file; other items give nothing.
+inline QString viewNameOf(const QQuickItem& item)
+{
+    const QByteArray type = item.metaObject()->className();
+    const auto end = type.indexOf("_QML");
+    return end > 0 && item.metaObject()->indexOfProperty("viewModel") >= 0 ? type.left(end) : QString();
+}
+
+// Views that stand in others need no test of their own to be seen.
+inline void saveViewsIn(const QQuickItem& item, const QImage& window, bool isDark)
+{
+    for (const auto* child : item.childItems()) {
+        if (!child->isVisible())
+            continue;
+        const QString name = viewNameOf(*child);
+        if (!name.isEmpty() && !QFile::exists(fileOf(name, isDark)))
+            pictureOf(window, *child).save(fileOf(name, isDark));
+        saveViewsIn(*child, window, isDark);
+    }
+}
+
+// Colours fade, and slowly on a busy machine. What goes on moving is not waited for.
+inline QImage settledPicture(QQuickWindow& window)
+{
+    QImage before;
+    QImage now;
+    for (int tries = 0; tries < 10 && (before.isNull() || now != before); ++tries) {
+        before = now;
+        QTest::qWait(150);
+        now = window.grabWindow();
+    }
+    return now;
+}
+
+// Of the window, or of one item in it.
+inline Pictures take(Desk& desk, QQmlEngine& engine, const QString& name, const QQuickItem* item = nullptr)
+{
     const auto picture = [&](bool isDark) {
-        setTheme(desk, engine, isDark);
-        QTest::qWait(300); // colours fade
-        QImage taken = desk.window.grabWindow();
+        setTheme(desk, engine, isDark, name == "Workspace" ? "desk" : "panel");
+        const QImage window = settledPicture(desk.window);
+        const QImage taken = item ? pictureOf(window, *item) : window;
+        EXPECT_TRUE(taken.save(fileOf(name, isDark)));
         if (item)
-            taken = taken.copy(item->mapRectToScene(item->boundingRect()).toAlignedRect());
-        EXPECT_TRUE(taken.save(folder.filePath(name + (isDark ? "-dark.png" : "-light.png"))));
+            saveViewsIn(*item, window, isDark);
         return taken;
     };
     const QImage dark = picture(true);

@@ -1,5 +1,6 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <QSignalSpy>
 #include <support/Desk.h>
 #include <toolkit/lists/ListReorder.h>
 #include <toolkit/lists/ListSelection.h>
@@ -186,6 +187,33 @@ TEST_F(ListsTest, aFingerScrollsAndMovesNothing)
     desk.fingerUp(1, {100, 70});
     EXPECT_EQ(text(items), "abcdefghij");
     EXPECT_GT(offset(), 50);
+}
+
+TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
+{
+    show("canReorder: true");
+    const auto rest = [&](const QPoint& point) {
+        desk.fingerDown(1, point);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isHeld").toBool(); }));
+    };
+    rest({100, 20});
+    for (int y = 30; y <= 130; y += 20)
+        desk.fingerMove(1, {100, y});
+    desk.fingerUp(1, {100, 130});
+    EXPECT_EQ(text(items), "bcadefghij");
+    EXPECT_EQ(offset(), 0);
+
+    QSignalSpy held(view.get(), SIGNAL(held(int)));
+    rest({100, 60});
+    desk.fingerUp(1, {100, 60});
+    EXPECT_EQ(held.value(0).value(0), 1);
+    EXPECT_EQ(text(selected), "") << "somebody who asks for an item's menu did not press it";
+    EXPECT_EQ(text(items), "bcadefghij");
+
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isHeld").toBool(); }));
+    desk.fingerDown(1, {100, 60});
+    desk.fingerUp(1, {100, 60});
+    EXPECT_EQ(text(selected), "c");
 }
 
 TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)

@@ -74,13 +74,18 @@ private:
 
 TEST_F(DocumentPanelsTest, panelsFitBesideTheMenu)
 {
-    for (const char* view : {"DocumentInfo", "Annotations", "PageManipulation", "ViewAndLayout"}) {
+    for (const char* view : {"DocumentInfo", "Annotations", "PageManipulation", "ViewAndLayout", "PasswordForm"}) {
         SCOPED_TRACE(view);
         showPanel(view);
         auto& panel = item("panel");
         EXPECT_LE(panel.childrenRect().right(), panel.width() + 12);
         takePictures(panel);
         hide();
+    }
+    showPanel("PageManipulation");
+    for (const char* tab : {"rotateTab", "deleteTab"}) {
+        press(tab);
+        takePictures(*item("form").property("item").value<QQuickItem*>());
     }
 }
 
@@ -177,6 +182,7 @@ TEST_F(DocumentPanelsTest, aNewDocumentHasEitherAColourOrAPattern)
     EXPECT_TRUE(form->isPattern());
     EXPECT_TRUE(item("patterns").isVisible());
     EXPECT_FALSE(item("colors").isVisible());
+    EXPECT_EQ(item("patterns").property("icons").toStringList().value(0), "PatternNotebookLarge");
     form->setIsLandscape(true);
     EXPECT_TRUE(item("landscape").property("checked").toBool());
     hide();

@@ -99,4 +99,12 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     press("open");
     press("history");
     EXPECT_TRUE(explorer->isHistoryActive());
+    takePictures(*item("part").property("content").value<QQuickItem*>());
+    press("blank");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("create") != nullptr; }));
+    press("create");
+    EXPECT_TRUE(waitUntil([&] {
+        const auto document = context().documents().selectedContextDoc().value();
+        return document && document->title.value() == "New Document";
+    }));
 }

@@ -1,6 +1,7 @@
 #include "ViewFixture.h"
 
 #include <presentation/settings/SettingsViewModel.h>
+#include <presentation/settings/TouchVM.h>
 #include <support/PresentationFixture.h>
 
 namespace {
@@ -29,6 +30,31 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     screen->activatePart(ViewType::Account);
     press("edit");
     press("save");
+    hide();
+    await(screen->disposeAsync());
+
+    const auto touch = makeShared<TouchVM>(presentation); // only where there is a touch screen
+    show(*touch);
+    takePictures();
+    hide();
+    await(touch->disposeAsync());
+}
+
+TEST_F(SettingsViewTest, theDepthOfTheHistoryChangesWhenItIsComplete)
+{
+    resize(1200, 800);
+    const auto screen = makeShared<SettingsViewModel>(presentation);
+    show(*screen);
+    screen->activatePart(ViewType::Annotation);
+    const auto& depth = context().settings().maxHistoryStates;
+    item("steps").forceActiveFocus();
+    item("steps").findChild<QQuickItem*>("input")->setProperty("text", "");
+    for (const char key : {'1', '0', '0'}) {
+        QTest::keyClick(&desk().window, key);
+        EXPECT_EQ(depth.value(), 50);
+    }
+    QTest::keyClick(&desk().window, Qt::Key_Return);
+    EXPECT_EQ(depth.value(), 100);
     hide();
     await(screen->disposeAsync());
 }

@@ -215,3 +215,28 @@ TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
     key(Qt::Key_Escape);
     EXPECT_TRUE(waitUntil([&] { return !workspace->overlayVM(); }));
 }
+
+TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)
+{
+    key(Qt::Key_Comma, Qt::ControlModifier);
+    const auto settings = std::dynamic_pointer_cast<SettingsViewModel>(workspace->overlayVM());
+    ASSERT_TRUE(settings);
+    settings->activatePart(ViewType::Annotation);
+    press("signatures");
+    ASSERT_TRUE(workspace->dialogVM());
+    press("create");
+    ASSERT_TRUE(waitUntil([&] { return item("name").hasActiveFocus(); }));
+    key(Qt::Key_Escape); // ends the form only
+    EXPECT_TRUE(waitUntil([&] { return item("create").isVisible(); }));
+    EXPECT_TRUE(workspace->dialogVM());
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !workspace->dialogVM(); }));
+
+    settings->activatePart(ViewType::Help);
+    press("tour");
+    press("nextStep");
+    key(Qt::Key_Right);
+    EXPECT_EQ(workspace->overlayVM()->property("screenIndex"), 2);
+    press("skip");
+    EXPECT_NE(workspace->overlayVM()->id(), int(ViewType::Walkthrough));
+}

@@ -6,6 +6,7 @@
 #include <context/tools/ITools.h>
 #include <document/DocumentExtensions.h>
 #include <framework/Texts.h>
+#include <presentation/pages/PaperNames.h>
 
 #include <QFileInfo>
 #include <QJsonDocument>
@@ -60,10 +61,8 @@ QString textOf(const QDateTime& date)
 } // namespace
 
 DocVM::DocVM(Presentation& presentation, std::unique_ptr<IDocVMDocDelegate> docDelegate, IDocVMAppDelegate& appDelegate)
-    : overlayModes(
-          IMain::pageGridModes(), [&presentation](auto mode) { return presentation.context.translation().get(mode); }),
-      _presentation(presentation), _context(presentation.context), _docDelegate(std::move(docDelegate)),
-      _appDelegate(appDelegate)
+    : overlayModes(choiceOf(IMain::pageGridModes(), presentation.context.translation())), _presentation(presentation),
+      _context(presentation.context), _docDelegate(std::move(docDelegate)), _appDelegate(appDelegate)
 {
 }
 

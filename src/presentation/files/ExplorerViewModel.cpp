@@ -6,13 +6,14 @@
 ExplorerViewModel::ExplorerViewModel(Presentation& presentation) : _presentation(presentation)
 {
     _partSelected = parts->selectedItem.changed.subscribe(
-        [this](auto&&...) { notify({"isHistoryActive", "isUserFoldersActive"}); });
+        [this](auto&&...) { notify({"isHistoryActive", "isUserFoldersActive", "isNewDocumentActive"}); });
 }
 
 Task<> ExplorerViewModel::onInitialize()
 {
     co_await parts->add(makeShared<HistoryViewModel>(_presentation));
     co_await parts->add(makeShared<UserFoldersViewModel>(_presentation));
+    co_await parts->add(makeShared<NewDocumentViewModel>(_presentation.context));
     const bool hasHistory = !_presentation.context.files().recentFiles().isEmpty();
     setIsHistoryActive(hasHistory);
     setIsUserFoldersActive(!hasHistory);

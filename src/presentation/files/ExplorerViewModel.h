@@ -2,6 +2,7 @@
 
 #include <context/files/IFiles.h>
 #include <presentation/files/HistoryViewModel.h>
+#include <presentation/files/NewDocumentViewModel.h>
 #include <presentation/files/UserFoldersViewModel.h>
 
 // The screen that leads to files which are not open: its parts, one at a time, and the other ways to a document.
@@ -13,6 +14,8 @@ class ExplorerViewModel : public ViewModelBase {
     Q_PROPERTY(bool isHistoryActive READ isHistoryActive WRITE setIsHistoryActive NOTIFY isHistoryActiveChanged)
     Q_PROPERTY(bool isUserFoldersActive READ isUserFoldersActive WRITE setIsUserFoldersActive NOTIFY
             isUserFoldersActiveChanged)
+    Q_PROPERTY(bool isNewDocumentActive READ isNewDocumentActive WRITE setIsNewDocumentActive NOTIFY
+            isNewDocumentActiveChanged)
     COMMAND(commandOpenFile, [this] { browse(commandOpenFile, AcceptedFiles::DocumentFileType).forget(); })
     COMMAND(commandFromImageFile, [this] { browse(commandFromImageFile, AcceptedFiles::ImageFileTypes).forget(); })
     COMMAND(commandTakePhoto, [this] { takePhoto().forget(); })
@@ -32,6 +35,8 @@ public:
     void setIsHistoryActive(bool isOn) { activatePart<HistoryViewModel>(isOn); }
     bool isUserFoldersActive() const { return isActivePart<UserFoldersViewModel>(); }
     void setIsUserFoldersActive(bool isOn) { activatePart<UserFoldersViewModel>(isOn); }
+    bool isNewDocumentActive() const { return isActivePart<NewDocumentViewModel>(); }
+    void setIsNewDocumentActive(bool isOn) { activatePart<NewDocumentViewModel>(isOn); }
 
     ICommand* commandExit() const { return &_presentation.main.commandShowWorkspace; }
     ICommand* commandShowSettings() const { return &_presentation.main.commandShowSettings; }
@@ -41,6 +46,7 @@ public:
 
     Q_SIGNAL void isHistoryActiveChanged();
     Q_SIGNAL void isUserFoldersActiveChanged();
+    Q_SIGNAL void isNewDocumentActiveChanged();
 
 private:
     using Part = std::shared_ptr<IViewModelPart>;

@@ -1,7 +1,6 @@
 #include <presentation/files/NewDocumentViewModel.h>
 
 #include <context/documents/IDocuments.h>
-#include <context/ITranslation.h>
 #include <presentation/IMain.h>
 #include <presentation/pages/PaperNames.h>
 #include <presentation/RunCommand.h>
@@ -27,8 +26,8 @@ std::vector<PageOverlayMode> patterns()
 NewDocumentViewModel::NewDocumentViewModel(IAppContext& context)
     : selectedPageSize(IMain::pageSizes(),
           [&context](const auto& size) { return nameOf(size, context.settings().isMetric.value()); }),
-      selectedBackgroundPattern(patterns(), [&context](auto pattern) { return context.translation().get(pattern); }),
-      selectedColor(plainColors()), _context(context)
+      selectedBackgroundPattern(choiceOf(patterns(), context.translation())), selectedColor(plainColors()),
+      _context(context)
 {
 }
 

@@ -1,6 +1,5 @@
 #include <presentation/pages/NewPagesForm.h>
 
-#include <context/ITranslation.h>
 #include <presentation/IMain.h>
 #include <presentation/pages/PaperNames.h>
 
@@ -25,8 +24,7 @@ NewPagesForm::NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSize
           [](auto orientation) { return nameOf(orientation); }),
       selectedPageSize(
           pageSizes, [&context](const auto& size) { return ::nameOf(size, context.settings().isMetric.value()); }),
-      selectedBackgroundPattern(
-          IMain::pageGridModes(), [&context](auto pattern) { return context.translation().get(pattern); }),
+      selectedBackgroundPattern(choiceOf(IMain::pageGridModes(), context.translation())),
       selectedColor(std::move(colors)), _context(context), _pageSizes(std::move(pageSizes))
 {
     selectedPlacement.set(BeforeOrAfter::After);

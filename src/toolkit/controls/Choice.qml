@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Layouts
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
@@ -7,6 +8,7 @@ T.ComboBox {
     id: control
 
     property var value // of the chosen entry, when somebody else keeps it
+    property var icons: [] // one for each entry, or none at all
 
     signal edited(var value)
 
@@ -28,7 +30,12 @@ T.ComboBox {
         showValue()
     }
 
-    contentItem: Label { text: control.displayText }
+    contentItem: RowLayout {
+        spacing: Theme.inset
+
+        IconPresenter { visible: name !== ""; name: control.icons[control.currentIndex] ?? "" }
+        Label { Layout.fillWidth: true; text: control.displayText }
+    }
     indicator: IconPresenter {
         x: control.width - width - Theme.inset
         anchors.verticalCenter: parent?.verticalCenter
@@ -43,13 +50,18 @@ T.ComboBox {
         border { width: control.popup.visible || control.visualFocus ? 2 : 1; color: border.width > 1 ? Theme.accent : Theme.outline }
     }
 
+    // qmllint disable unqualified
     delegate: ListItem {
+        required property int index
         required property string modelData
 
         width: ListView.view?.width ?? implicitWidth
+        leftPadding: Theme.inset + (control.icons.length > 0 && icon.name === "" ? Theme.icon + Theme.inset : 0)
+        icon.name: control.icons[index] ?? ""
         text: modelData
         checked: ListView.isCurrentItem
     }
+    // qmllint enable unqualified
 
     popup: Flyout {
         y: control.height + Theme.tight

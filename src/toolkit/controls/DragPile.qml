@@ -9,21 +9,11 @@ Item {
     property Component picture: null // the page that was taken hold of, on top
 
     component Sheet: Item {
-        id: sheet
-        property int depth: 6
+        property alias elevation: shadow.elevation
 
         anchors.fill: parent
 
-        Repeater {
-            model: sheet.depth
-            Rectangle {
-                required property int index
-                readonly property real reach: Math.pow(index, 1.5) / 3
-                anchors { fill: parent; margins: -reach; topMargin: 6 - reach; bottomMargin: -6 - reach }
-                radius: reach
-                color: Theme.shade
-            }
-        }
+        SheetShadow { id: shadow; anchors.fill: parent; elevation: 0.75; color: Theme.shade }
         Rectangle { anchors.fill: parent; color: Theme.paper; antialiasing: true; border { width: 1; color: Theme.line } }
     }
 
@@ -33,7 +23,7 @@ Item {
     Sheet { visible: pile.count > 2; rotation: -3 }
     Sheet { visible: pile.count > 1; rotation: 4 }
     Sheet {
-        depth: 16
+        elevation: 2
         Loader { anchors.fill: parent; clip: true; sourceComponent: pile.picture }
     }
     Rectangle {

@@ -7,13 +7,13 @@ CanvasVisualBase {
 
     property bool showArrow: false
 
-    IconPresenter {
+    Item { // as large as what can be seen of the icon
         objectName: "arrow"
-        x: control.width - control.rightPadding - size
-        y: (control.height - size) / 2
+        x: control.width - control.rightPadding - width
+        y: (control.height - height) / 2
+        width: 6
+        height: 6
         visible: control.showArrow
-        name: "ArrowRight"
-        size: 6
-        color: control.ink
+        IconPresenter { anchors.centerIn: parent; name: "ArrowRight"; size: Theme.iconSmall; color: control.ink }
     }
 }

@@ -10,24 +10,7 @@ Rectangle {
     color: elevation > 1 ? Theme.raised : Theme.panel
     radius: Theme.radiusPanel
 
-    Rectangle {
-        z: -1
-        anchors { fill: parent; topMargin: 2 * surface.elevation; bottomMargin: -2 * surface.elevation }
-        radius: surface.radius
-        color: "transparent"
-
-        Repeater {
-            model: 8 * surface.elevation
-
-            Rectangle {
-                required property int index
-                readonly property real reach: Math.pow(index, 1.5) / 3 // dense at the sheet, thin further out
-                anchors { fill: parent; margins: -reach }
-                radius: ((parent as Rectangle)?.radius ?? 0) + reach
-                color: Theme.shade
-            }
-        }
-    }
+    SheetShadow { z: -1; anchors.fill: parent; elevation: surface.elevation; radius: surface.radius; color: Theme.shade }
 
     // Where shadows hardly show, an edge does their work.
     Rectangle {

@@ -12,6 +12,7 @@ T.ItemDelegate {
     property string detail
     property bool first: false         // here begins another document
     property bool choosing: false      // a tap chooses instead of opening
+    property bool atLeft: false        // in line with words below, not centred
     property bool lifted: false        // on its way to another place: only its trace stays
     default property alias ending: end.data // a button for what else can be done, shown under the pointer
 
@@ -31,28 +32,28 @@ T.ItemDelegate {
 
     contentItem: Item {
         Item {
-            anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: control.words + Theme.gap }
+            anchors { bottom: parent.bottom; bottomMargin: control.words + Theme.gap }
+            x: control.atLeft ? 0 : Math.round((parent.width - width) / 2)
             width: control.sheet.width
             height: control.sheet.height
             opacity: control.lifted ? 0.15 : 1
 
-            Repeater { // lies on the desk: a small shadow
-                model: control.lifted ? 0 : 5
-                Rectangle { required property int index; anchors { fill: parent; margins: -index; topMargin: 1 - index; bottomMargin: -1 - index } radius: 2 + index; color: Theme.shade }
-            }
-            Rectangle {
-                anchors.centerIn: parent
-                width: control.lying ? parent.height : parent.width
-                height: control.lying ? parent.width : parent.height
+            SheetShadow { anchors.fill: parent; visible: !control.lifted; elevation: 0.6; radius: 2; color: Theme.shade }
+            Rectangle { anchors.fill: parent; color: Theme.paper; border { width: 1; color: Theme.line } }
+            Loader { // inside the edge
+                anchors { centerIn: parent; alignWhenCentered: false } // turned, half a pixel would show
+                width: (control.lying ? parent.height : parent.width) - 2
+                height: (control.lying ? parent.width : parent.height) - 2
                 rotation: control.turned
-                color: Theme.paper
-                Loader { anchors.fill: parent; sourceComponent: control.picture; clip: true }
+                sourceComponent: control.picture
+                clip: true
             }
-            Rectangle { // the edge of the sheet; chosen, a frame around it
-                anchors { fill: parent; margins: control.checked && !control.lifted ? -2 : 0 }
+            Rectangle { // around a chosen one
+                anchors { fill: parent; margins: -2 }
+                visible: control.checked && !control.lifted
                 color: "transparent"
-                radius: -anchors.margins
-                border { width: anchors.margins < 0 ? 2 : 1; color: anchors.margins < 0 ? Theme.accent : Theme.line }
+                radius: 2
+                border { width: 2; color: Theme.accent }
             }
             Rectangle { // chosen or not: the same tick as in lists
                 anchors { left: parent.left; top: parent.top; margins: Theme.gap - 2 }

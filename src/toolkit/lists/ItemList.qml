@@ -26,7 +26,7 @@ FocusScope {
     property alias delegate: grid.delegate
     property real itemWidth: 0
     property real itemHeight: Theme.control
-    property bool canReorder: false    // with the mouse or a pen; fingers scroll
+    property bool canReorder: false    // a finger rests on the item first: otherwise it scrolls
     property Component carried: null   // hangs on the hand, if not a pile of sheets
     property string scrollKey          // lists with the same key take over each other's place
     property real padding: 0           // room around an item that is scrolled into view
@@ -35,15 +35,17 @@ FocusScope {
     readonly property ListReorder reorder: reorder
     readonly property alias view: grid
     readonly property real cellWidth: grid.cellWidth
+    readonly property bool isHeld: rest.isOver // by a finger that rested on an item: what follows is no press
     readonly property int columns: Math.max(1, Math.floor(width / grid.cellWidth))
 
+    signal held(int index) // a finger rested on this item, and moved it nowhere
     signal reordering() // the items are about to be moved by the user's hand
     signal reordered()
 
     // Bindings that ask are told again when the answer may have changed.
     function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }
     function isLifted(index: int): bool { return reorder.count > 0 && reorder.isCarried(index) }
-    function press(index: int) { selection.press(index) }
+    function press(index: int) { if (!isHeld) selection.press(index) }
 
     // Its row comes to the top.
     function scrollTo(index: int) {
@@ -83,7 +85,7 @@ FocusScope {
         cellHeight: control.itemHeight
         reuseItems: true
         cacheBuffer: 0
-        interactive: reorder.count === 0 && !mouse.active
+        interactive: reorder.count === 0 && !mouse.active && !control.isHeld
         boundsBehavior: Flickable.StopAtBounds
         keyNavigationEnabled: true
         highlightFollowsCurrentItem: false
@@ -117,6 +119,60 @@ FocusScope {
         onCentroidChanged: if (active) hand.position = centroid.position
     }
     Shortcut { sequence: "Escape"; enabled: reorder.count > 0; onActivated: reorder.cancel() }
+
+    Item { // above the items, which otherwise take a touch before anybody around them hears of it
+        anchors.fill: parent
+        z: 1
+
+        PointHandler {
+            id: finger
+            property point place
+            property real way: 0 // from where it was put down
+            readonly property bool isResting: active && way < Application.styleHints.startDragDistance
+            acceptedDevices: PointerDevice.TouchScreen
+            onPointChanged: {
+                if (point.id === -1)
+                    return
+                place = point.position
+                way = Math.hypot(place.x - point.pressPosition.x, place.y - point.pressPosition.y)
+                if (reorder.count > 0)
+                    hand.position = place
+            }
+            onActiveChanged: active || rest.end()
+        }
+    }
+    Timer {
+        id: rest
+        property bool isOver: false
+        property int index: -1
+
+        // A finger that rested on an item lifts it, or asks what else can be done with it.
+        function begin() {
+            const place = grid.contentItem.mapFromItem(control, finger.place)
+            index = grid.indexAt(place.x, place.y)
+            isOver = index >= 0
+            if (!isOver || !control.canReorder)
+                return
+            hand.position = finger.place
+            reorder.lift(place)
+        }
+        function end() {
+            if (!isOver)
+                return
+            if (finger.way < Application.styleHints.startDragDistance) {
+                reorder.cancel()
+                control.held(index)
+            } else {
+                reorder.drop()
+            }
+            Qt.callLater(forget) // qmllint disable
+        }
+        function forget() { isOver = false } // later: the item may yet hear of the same touch
+
+        interval: Application.styleHints.mousePressAndHoldInterval
+        running: finger.isResting && !isOver
+        onTriggered: begin()
+    }
 
     // What is carried hangs on the hand. Near an edge the list moves on below it.
     Item {

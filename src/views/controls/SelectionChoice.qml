@@ -8,6 +8,7 @@ Choice {
     required property Selection selection
 
     model: selection.names
+    icons: selection.icons
     value: selection.name
     onActivated: index => choice.selection.index = index
 }

@@ -19,7 +19,7 @@ Column {
         Tab { objectName: "rotateTab"; width: parent.width / 3; text: "Turn"; checked: tabs.shown === rotateForm; onClicked: tabs.shown = rotateForm }
         Tab { objectName: "deleteTab"; width: parent.width / 3; text: "Delete"; checked: tabs.shown === deleteForm; onClicked: tabs.shown = deleteForm }
     }
-    Loader { width: parent.width; sourceComponent: tabs.shown }
+    Loader { objectName: "form"; width: parent.width; sourceComponent: tabs.shown }
 
     // qmllint disable unqualified
     Component { id: insertForm; InsertPageOptions { viewModel: panel.viewModel.manipulationInsertViewModel } }

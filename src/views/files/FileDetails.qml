@@ -29,6 +29,7 @@ Flickable {
             x: -Theme.gap
             width: parent.width
             height: 340
+            atLeft: true
             hoverEnabled: false
             subject: details.viewModel
             imageHandler: details.viewModel.createThumbnailHandler // qmllint disable

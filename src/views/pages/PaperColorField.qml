@@ -15,11 +15,13 @@ Column {
         width: parent.width
         label: "Paper: " + field.paper.option.name
 
-        Flow {
+        Grid {
+            readonly property int lines: Math.ceil(spots.count * Theme.control / (parent.width + 2 * Theme.gap))
             x: -Theme.gap // a spot is smaller than what reacts to the finger
-            width: parent.width + 2 * Theme.gap
+            columns: Math.ceil(spots.count / Math.max(1, lines)) // rows of the same length
 
             Repeater {
+                id: spots
                 model: field.paper.option.names
 
                 // qmllint disable unqualified

@@ -49,6 +49,7 @@ FocusScope {
         onReordering: code.rememberOrder()
         onReordered: code.reorder()
         onColumnsChanged: visiblePages.start()
+        onHeld: index => control.commandDeletePages && options.openFor(control.pages.at(index), list.view.itemAtIndex(index))
 
         delegate: ImageListItem {
             id: thumb
@@ -66,7 +67,7 @@ FocusScope {
             first: item.isHero
             choosing: code.isEditModeEnabled
             lifted: list.isLifted(index)
-            onClicked: code.tap(index) || list.press(index)
+            onClicked: list.isHeld || code.tap(index) || list.press(index)
 
             IconButton {
                 visible: control.commandDeletePages && thumb.hovered

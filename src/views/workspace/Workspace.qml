@@ -128,6 +128,12 @@ FocusScope {
         onEntered: drag => drag.accepted = code.canDrop(drag.urls)
         onDropped: drop => code.drop(drop.urls)
     }
+    BackDrop {
+        anchors.fill: documentRegion
+        visible: dropArea.containsDrag
+        source: documentRegion
+        tintColor: Theme.scrim
+    }
     Readout {
         anchors.centerIn: parent
         visible: dropArea.containsDrag

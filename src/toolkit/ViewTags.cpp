@@ -1,0 +1,71 @@
+#include <framework/Errors.h>
+#include <toolkit/ViewTags.h>
+
+#include <QHash>
+#include <QQuickWindow>
+
+namespace {
+
+using Action = std::function<void(QQuickItem&)>;
+
+QHash<QString, QPointer<QQuickItem>>& elements()
+{
+    static QHash<QString, QPointer<QQuickItem>> byTag;
+    return byTag;
+}
+
+QHash<QString, std::vector<Action>>& waiting()
+{
+    static QHash<QString, std::vector<Action>> byTag;
+    return byTag;
+}
+
+} // namespace
+
+void ViewTags::execute(const QString& tag, Action action)
+{
+    if (tag.isEmpty())
+        throw MissingArgumentError(QStringLiteral("tag"));
+    if (const auto element = elements().value(tag))
+        action(*element);
+    else
+        waiting()[tag].push_back(std::move(action));
+}
+
+void ViewTags::focus(const QString& tag)
+{
+    execute(tag, [](QQuickItem& element) {
+        // One that comes just now can be focused only once its view stands.
+        QMetaObject::invokeMethod(
+            &element, [&element] { element.forceActiveFocus(Qt::ShortcutFocusReason); }, Qt::QueuedConnection);
+    });
+}
+
+ViewTag::~ViewTag()
+{
+    forget();
+}
+
+void ViewTag::componentComplete()
+{
+    _element = qobject_cast<QQuickItem*>(parent());
+    if (!_element)
+        return;
+    connect(_element, &QQuickItem::windowChanged, this, &ViewTag::follow);
+    follow();
+}
+
+void ViewTag::follow()
+{
+    if (!_element->window())
+        return forget();
+    elements()[_tag] = _element;
+    for (const auto& action : waiting().take(_tag))
+        action(*_element);
+}
+
+void ViewTag::forget()
+{
+    if (elements().value(_tag) == _element)
+        elements().remove(_tag);
+}

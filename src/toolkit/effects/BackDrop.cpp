@@ -1,0 +1,193 @@
+#include <toolkit/effects/BackDrop.h>
+#include <toolkit/effects/Blur.h>
+
+#include <QPainter>
+#include <QQuickWindow>
+#include <QRandomGenerator>
+#include <QSGImageNode>
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto pauseBetweenLooks = 100ms;
+constexpr int shrinking = 4; // a blur hides it, and is 16 times as quick
+constexpr int grainSize = 256;
+
+void saturate(QImage& picture)
+{
+    constexpr double strength = 1.75;
+    for (int y = 0; y < picture.height(); ++y) {
+        auto* const row = reinterpret_cast<QRgb*>(picture.scanLine(y));
+        for (int x = 0; x < picture.width(); ++x) {
+            const QRgb pixel = row[x];
+            const double gray = 0.213 * qRed(pixel) + 0.715 * qGreen(pixel) + 0.072 * qBlue(pixel);
+            const auto stronger = [&](int part) { return std::clamp(int(gray + strength * (part - gray)), 0, 255); };
+            row[x] = qRgb(stronger(qRed(pixel)), stronger(qGreen(pixel)), stronger(qBlue(pixel)));
+        }
+    }
+}
+
+// Brightens some points a little. Whoever lays it side by side sees no seams, as each point stands for itself.
+const QImage& grain()
+{
+    static const QImage picture = [] {
+        QRandomGenerator random(1);
+        QImage drawn(grainSize, grainSize, QImage::Format_ARGB32_Premultiplied);
+        for (int y = 0; y < grainSize; ++y)
+            for (int x = 0; x < grainSize; ++x) {
+                const int strength = random.bounded(20);
+                drawn.setPixel(x, y, qRgba(strength, strength, strength, strength));
+            }
+        return drawn;
+    }();
+    return picture;
+}
+
+// The picture, and over it as much grain as it needs.
+class GlassNode : public QSGTransformNode {
+public:
+    explicit GlassNode(QQuickWindow& window)
+        : _picture(window.createImageNode()), _grain(window.createTextureFromImage(grain()))
+    {
+        _picture->setOwnsTexture(true);
+        _picture->setFiltering(QSGTexture::Linear);
+    }
+
+    void setPicture(QQuickWindow& window, const QImage& image)
+    {
+        _picture->setTexture(window.createTextureFromImage(image));
+        if (!_picture->parent())
+            appendChildNode(_picture);
+    }
+    void setSize(QQuickWindow& window, const QSizeF& size)
+    {
+        _picture->setRect({{}, size});
+        if (std::exchange(_size, size) == size)
+            return;
+        while (lastChild() != _picture) {
+            auto* const tile = lastChild();
+            removeChildNode(tile);
+            delete tile;
+        }
+        for (double y = 0; y < size.height(); y += grainSize)
+            for (double x = 0; x < size.width(); x += grainSize) {
+                auto* const tile = window.createImageNode();
+                const QSizeF visible(
+                    std::min<double>(grainSize, size.width() - x), std::min<double>(grainSize, size.height() - y));
+                tile->setTexture(_grain.get());
+                tile->setSourceRect({{}, visible});
+                tile->setRect({{x, y}, visible});
+                appendChildNode(tile);
+            }
+    }
+
+private:
+    QSGImageNode* _picture; // belongs to the tree
+    std::unique_ptr<QSGTexture> _grain;
+    QSizeF _size;
+};
+
+} // namespace
+
+BackDrop::BackDrop(QQuickItem* parent) : QQuickItem(parent)
+{
+    setFlag(ItemHasContents);
+    _pause.setSingleShot(true);
+    _pause.setInterval(pauseBetweenLooks);
+    connect(&_pause, &QTimer::timeout, this, &BackDrop::look);
+}
+
+void BackDrop::setSource(QQuickItem* source)
+{
+    if (source == _source)
+        return;
+    _source = source;
+    _seen = {};
+    update();
+    _pause.start(0ms);
+    Q_EMIT sourceChanged();
+}
+
+void BackDrop::noticeFrame()
+{
+    if (!std::exchange(_isOwnFrame, false) && !_pause.isActive() && isVisible())
+        _pause.start(pauseBetweenLooks);
+}
+
+void BackDrop::look()
+{
+    if (_looking || !isVisible() || !_source || !window() || !window()->isVisible() || _source->width() < 1
+        || _source->height() < 1)
+        return;
+    _looking = _source->grabToImage((_source->size() / shrinking).toSize().expandedTo({1, 1}));
+    if (!_looking)
+        return;
+    _isOwnFrame = true;
+    const auto take = [this] {
+        const QImage looked = std::exchange(_looking, nullptr)->image();
+        if (!window())
+            return;
+        QImage seen(looked.size(), QImage::Format_RGB32);
+        seen.fill(window()->color());
+        QPainter(&seen).drawImage(0, 0, looked);
+        if (seen == _seen)
+            return;
+        _seen = seen;
+        _isPictureOld = true;
+        update();
+    };
+    connect(_looking.get(), &QQuickItemGrabResult::ready, this, take, Qt::QueuedConnection);
+}
+
+QImage BackDrop::frosted() const
+{
+    // Blurred as a whole: colours from beyond the glass shine into it.
+    QImage picture = blurred(_seen, _blurAmount / shrinking);
+    const QRectF place = mapRectToItem(_source, boundingRect());
+    const QSizeF scale(_seen.width() / _source->width(), _seen.height() / _source->height());
+    picture = picture.copy(QRectF(place.x() * scale.width(), place.y() * scale.height(), place.width() * scale.width(),
+        place.height() * scale.height())
+            .toAlignedRect());
+    QPainter painter(&picture);
+    painter.setCompositionMode(QPainter::CompositionMode_SoftLight);
+    painter.fillRect(picture.rect(), _tintColor);
+    painter.end();
+    saturate(picture);
+    return picture;
+}
+
+void BackDrop::itemChange(ItemChange change, const ItemChangeData& data)
+{
+    QQuickItem::itemChange(change, data);
+    if (change == ItemSceneChange && data.window) {
+        connect(data.window, &QQuickWindow::frameSwapped, this, &BackDrop::noticeFrame, Qt::UniqueConnection);
+        _pause.start(0ms);
+    } else if (change == ItemVisibleHasChanged && data.boolValue) {
+        _pause.start(0ms);
+    }
+}
+
+void BackDrop::geometryChange(const QRectF& now, const QRectF& before)
+{
+    QQuickItem::geometryChange(now, before);
+    _isPictureOld = true;
+    update();
+}
+
+QSGNode* BackDrop::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
+{
+    auto* node = static_cast<GlassNode*>(old);
+    if (_seen.isNull() || !_source || width() <= 0 || height() <= 0) {
+        delete node;
+        return nullptr;
+    }
+    if (!node) {
+        node = new GlassNode(*window());
+        _isPictureOld = true;
+    }
+    if (std::exchange(_isPictureOld, false))
+        node->setPicture(*window(), frosted());
+    node->setSize(*window(), size());
+    return node;
+}

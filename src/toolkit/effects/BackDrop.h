@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QImage>
+#include <QQuickItem>
+#include <QQuickItemGrabResult>
+#include <QTimer>
+
+// Frosted glass: shows what lies behind it blurred, in stronger colours, tinted and with a fine grain. What moves
+// behind it is followed a few times a second. Without a source it shows nothing.
+//
+//     BackDrop { anchors.fill: parent; source: page; tintColor: Theme.scrim }
+class BackDrop : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    // What lies behind; neither this item nor one around it.
+    Q_PROPERTY(QQuickItem* source READ source WRITE setSource NOTIFY sourceChanged)
+    Q_PROPERTY(double blurAmount MEMBER _blurAmount WRITE setBlurAmount NOTIFY lookChanged)
+    Q_PROPERTY(QColor tintColor MEMBER _tintColor WRITE setTintColor NOTIFY lookChanged)
+
+public:
+    explicit BackDrop(QQuickItem* parent = nullptr);
+
+    QQuickItem* source() const { return _source; }
+    void setSource(QQuickItem* source);
+    void setBlurAmount(double amount) { change(_blurAmount, amount); }
+    void setTintColor(const QColor& color) { change(_tintColor, color); }
+
+    Q_SIGNAL void sourceChanged();
+    Q_SIGNAL void lookChanged();
+
+protected:
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+    void geometryChange(const QRectF& now, const QRectF& before) override;
+    QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
+
+private:
+    template <class T> void change(T& field, const T& value)
+    {
+        if (std::exchange(field, value) == value)
+            return;
+        _isPictureOld = true;
+        update();
+        Q_EMIT lookChanged();
+    }
+    void noticeFrame();
+    void look();
+    QImage frosted() const;
+
+    QPointer<QQuickItem> _source;
+    double _blurAmount = 9;
+    QColor _tintColor = Qt::transparent;
+
+    QTimer _pause;
+    QSharedPointer<QQuickItemGrabResult> _looking;
+    bool _isOwnFrame = false; // the next frame is one that looking has asked for
+    QImage _seen; // the source, smaller
+    bool _isPictureOld = false;
+};

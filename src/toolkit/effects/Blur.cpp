@@ -1,0 +1,46 @@
+#include <toolkit/effects/Blur.h>
+
+#include <cmath>
+#include <vector>
+
+namespace {
+
+// Each byte of a row, or of a column, becomes the mean of those up to `reach` places around it.
+void smooth(uchar* line, int length, qsizetype step, int reach, std::vector<uchar>& before)
+{
+    for (int i = 0; i < length; ++i)
+        before[i] = line[i * step];
+    const auto at = [&](int place) { return int(before[std::clamp(place, 0, length - 1)]); };
+    const int count = 2 * reach + 1;
+    int sum = count / 2;
+    for (int i = -reach; i <= reach; ++i)
+        sum += at(i);
+    for (int i = 0; i < length; ++i) {
+        line[i * step] = uchar(sum / count);
+        sum += at(i + reach + 1) - at(i - reach);
+    }
+}
+
+} // namespace
+
+QImage blurred(QImage image, double deviation)
+{
+    // Three means after each other come close to the curve.
+    constexpr int passes = 3;
+    const int reach = static_cast<int>(std::lround((std::sqrt(1 + 4 * deviation * deviation) - 1) / 2));
+    if (reach <= 0 || image.isNull())
+        return image;
+    const int channels = image.depth() / 8;
+    const int rowBytes = image.width() * channels;
+    const qsizetype rowStep = image.bytesPerLine();
+    uchar* const bits = image.bits();
+    std::vector<uchar> before(std::max(image.width(), image.height()));
+    for (int pass = 0; pass < passes; ++pass) {
+        for (int y = 0; y < image.height(); ++y)
+            for (int channel = 0; channel < channels; ++channel)
+                smooth(bits + y * rowStep + channel, image.width(), channels, reach, before);
+        for (int x = 0; x < rowBytes; ++x)
+            smooth(bits + x, image.height(), rowStep, reach, before);
+    }
+    return image;
+}

@@ -1,0 +1,154 @@
+#include <toolkit/effects/Blur.h>
+#include <toolkit/effects/DropShadowPresenter.h>
+
+#include <QPainter>
+#include <QQuickWindow>
+#include <QSGImageNode>
+#include <span>
+
+namespace {
+
+// How far the shadow can be seen around what casts it.
+int marginOf(double radius)
+{
+    return static_cast<int>(std::ceil(2 * radius));
+}
+
+// How solid each pixel is. Without a graphics card Qt hands over no transparency: there the brightest colour counts as
+// solid, and black as nothing.
+QImage maskOf(const QImage& seen)
+{
+    if (seen.hasAlphaChannel())
+        return seen.convertToFormat(QImage::Format_Alpha8);
+    QImage mask(seen.size(), QImage::Format_Alpha8);
+    int brightest = 1;
+    for (int y = 0; y < seen.height(); ++y)
+        for (int x = 0; x < seen.width(); ++x) {
+            const QRgb pixel = seen.pixel(x, y);
+            const int brightness = std::max({qRed(pixel), qGreen(pixel), qBlue(pixel)});
+            mask.scanLine(y)[x] = uchar(brightness);
+            brightest = std::max(brightest, brightness);
+        }
+    for (int y = 0; y < mask.height(); ++y)
+        std::ranges::transform(std::span(mask.scanLine(y), std::size_t(mask.width())), mask.scanLine(y),
+            [=](uchar brightness) { return uchar(brightness * 255 / brightest); });
+    return mask;
+}
+
+QImage shadowOf(const QImage& seen, double radius, QColor color, double opacity)
+{
+    const int margin = marginOf(radius);
+    QImage mask(seen.size() + 2 * QSize(margin, margin), QImage::Format_Alpha8);
+    mask.fill(0);
+    for (int y = 0; y < seen.height(); ++y)
+        std::copy_n(seen.constScanLine(y), seen.width(), mask.scanLine(y + margin) + margin);
+    mask = blurred(std::move(mask), radius / 2);
+
+    color.setAlphaF(color.alphaF() * float(std::clamp(opacity, 0.0, 1.0)));
+    QImage shadow(mask.size(), QImage::Format_ARGB32_Premultiplied);
+    shadow.fill(color);
+    QPainter painter(&shadow);
+    painter.setCompositionMode(QPainter::CompositionMode_DestinationIn);
+    painter.drawImage(0, 0, mask);
+    return shadow;
+}
+
+} // namespace
+
+DropShadowPresenter::DropShadowPresenter(QQuickItem* parent) : QQuickItem(parent)
+{
+    setFlag(ItemHasContents);
+}
+
+void DropShadowPresenter::setContent(QQuickItem* content)
+{
+    if (content == _content)
+        return;
+    if (_content) {
+        _content->disconnect(this);
+        _content->setParentItem(nullptr);
+    }
+    _content = content;
+    if (content) {
+        content->setParentItem(this);
+        const auto follow = [this, content] { setImplicitSize(content->width(), content->height()); };
+        connect(content, &QQuickItem::widthChanged, this, follow);
+        connect(content, &QQuickItem::heightChanged, this, follow);
+        follow();
+    }
+    lookSoon();
+    Q_EMIT contentChanged();
+}
+
+// What an item looks like is told by its properties, whatever kind it is.
+void DropShadowPresenter::watch(const QQuickItem& item)
+{
+    static const auto slot = staticMetaObject.method(staticMetaObject.indexOfSlot("lookSoon()"));
+    const auto& type = *item.metaObject();
+    for (int i = 0; i < type.propertyCount(); ++i)
+        if (type.property(i).hasNotifySignal())
+            connect(&item, type.property(i).notifySignal(), this, slot, Qt::UniqueConnection);
+    for (const auto* child : item.childItems())
+        watch(*child);
+}
+
+void DropShadowPresenter::lookSoon()
+{
+    _isOutdated = true;
+    if (!std::exchange(_isLookingSoon, true))
+        QMetaObject::invokeMethod(this, &DropShadowPresenter::look, Qt::QueuedConnection);
+}
+
+void DropShadowPresenter::look()
+{
+    _isLookingSoon = false;
+    if (_looking || !_isOutdated)
+        return;
+    _isOutdated = false;
+    if (_content)
+        watch(*_content);
+    const bool canBeSeen =
+        _content && window() && window()->isVisible() && _content->width() >= 1 && _content->height() >= 1;
+    _looking = canBeSeen ? _content->grabToImage(_content->size().toSize()) : nullptr;
+    if (!_looking) {
+        _seen = {};
+        _isShadowOld = true;
+        return update();
+    }
+    const auto take = [this] {
+        _seen = maskOf(std::exchange(_looking, nullptr)->image());
+        _isShadowOld = true;
+        update();
+        look();
+    };
+    connect(_looking.get(), &QQuickItemGrabResult::ready, this, take, Qt::QueuedConnection);
+}
+
+void DropShadowPresenter::itemChange(ItemChange change, const ItemChangeData& data)
+{
+    QQuickItem::itemChange(change, data);
+    if (change != ItemSceneChange || !data.window)
+        return;
+    connect(data.window, &QWindow::visibleChanged, this, &DropShadowPresenter::lookSoon, Qt::UniqueConnection);
+    lookSoon();
+}
+
+QSGNode* DropShadowPresenter::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
+{
+    auto* node = static_cast<QSGImageNode*>(old);
+    if (_seen.isNull()) {
+        delete node;
+        return nullptr;
+    }
+    if (!node) {
+        node = window()->createImageNode();
+        node->setOwnsTexture(true);
+        node->setFiltering(QSGTexture::Linear);
+        _isShadowOld = true;
+    }
+    if (std::exchange(_isShadowOld, false))
+        node->setTexture(window()->createTextureFromImage(shadowOf(_seen, _radius, _color, _opacity)));
+    const double margin = marginOf(_radius);
+    node->setRect(QRectF(QPointF(_offsetX, _offsetY), QSizeF(_seen.size())).adjusted(-margin, -margin, margin, margin));
+    return node;
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QQuickItem>
+
+// The shadow of a sheet with round corners that has the size of this item. One small picture that is stretched: a list
+// may show hundreds of them.
+class SheetShadow : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    // 1 on the desk, 2 over panels, 3 over everything; less for a single page.
+    Q_PROPERTY(double elevation MEMBER _elevation WRITE setElevation NOTIFY lookChanged)
+    Q_PROPERTY(double radius MEMBER _radius WRITE setRadius NOTIFY lookChanged)
+    // Of one of the layers that lie on top of each other, more and more towards the sheet.
+    Q_PROPERTY(QColor color MEMBER _color WRITE setColor NOTIFY lookChanged)
+
+public:
+    explicit SheetShadow(QQuickItem* parent = nullptr) : QQuickItem(parent) { setFlag(ItemHasContents); }
+
+    void setElevation(double elevation) { change(_elevation, elevation); }
+    void setRadius(double radius) { change(_radius, radius); }
+    void setColor(const QColor& color) { change(_color, color); }
+
+    Q_SIGNAL void lookChanged();
+
+protected:
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+    void geometryChange(const QRectF& now, const QRectF& before) override;
+    QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
+
+private:
+    template <class T> void change(T& field, const T& value)
+    {
+        if (std::exchange(field, value) == value)
+            return;
+        _isPictureOld = true;
+        update();
+        Q_EMIT lookChanged();
+    }
+
+    double _elevation = 1;
+    double _radius = 0;
+    QColor _color;
+    bool _isPictureOld = true;
+    int _drawnRadius = 0;
+};

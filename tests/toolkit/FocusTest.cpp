@@ -1,0 +1,78 @@
+#include <support/Desk.h>
+
+#include <toolkit/FocusKeeper.h>
+#include <toolkit/ViewTags.h>
+
+namespace {
+
+class FocusTest : public testing::Test {
+protected:
+    FocusTest()
+    {
+        keeper.componentComplete();
+        screen.setFocus(true);
+    }
+
+    static QQuickItem& asScope(QQuickItem& item) // while it has no children
+    {
+        item.setFlag(QQuickItem::ItemIsFocusScope);
+        return item;
+    }
+
+    Desk desk;
+    FocusKeeper keeper{&desk.window};
+    QQuickItem& screen = asScope(desk.add({0, 0, 400, 300}));
+    QQuickItem& panel = desk.add({0, 0, 100, 300}, &screen);
+    QQuickItem& field = desk.add({0, 0, 100, 40}, &panel);
+};
+
+class Tag : public ViewTag {
+public:
+    Tag(const char* tag, QQuickItem& element)
+    {
+        setParent(&element);
+        setProperty("tag", tag);
+        componentComplete();
+    }
+};
+
+} // namespace
+
+TEST_F(FocusTest, nobodyTypesIntoAHiddenField)
+{
+    field.forceActiveFocus();
+    ASSERT_EQ(desk.window.activeFocusItem(), &field);
+    panel.setVisible(false);
+    EXPECT_EQ(desk.window.activeFocusItem(), &screen);
+}
+
+TEST_F(FocusTest, anElementIsReachedByItsNameAlsoBeforeItComes)
+{
+    QStringList reached;
+    const auto reach = [&](const char* note) {
+        ViewTags::execute("search", [&reached, note](QQuickItem& element) { reached << note + element.objectName(); });
+    };
+    reach("first ");
+    reach("second ");
+    EXPECT_EQ(reached, QStringList());
+
+    field.setObjectName("field");
+    new Tag("search", field);
+    EXPECT_EQ(reached, QStringList({"first field", "second field"}));
+
+    auto& newer = desk.add({0, 0, 10, 10}, &panel);
+    newer.setObjectName("newer");
+    new Tag("search", newer);
+    field.setParentItem(nullptr); // the one before it goes, and takes the name not along
+    reach("third ");
+    EXPECT_EQ(reached.takeLast(), "third newer");
+
+    newer.setParentItem(nullptr);
+    reach("late ");
+    EXPECT_EQ(reached.size(), 2);
+    newer.setParentItem(&panel);
+    EXPECT_EQ(reached.takeLast(), "late newer");
+
+    ViewTags::focus("search");
+    EXPECT_TRUE(QTest::qWaitFor([&] { return desk.window.activeFocusItem() == &newer; }));
+}
