@@ -163,7 +163,6 @@ public:
     {
         settings_.setUserFirstName("Ann");
         await(controller.initialize());
-        await(controller.whileRestoring({}));
     }
     ~DocumentsProgram() override
     {

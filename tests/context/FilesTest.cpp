@@ -494,9 +494,6 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     pdfService->isGateClosed = true;
     EXPECT_EQ(picture(file).result, drawn);
     pdfService->isGateClosed = false;
-    const auto large = await(files().getThumbnail(file, 1, 150, 300)).result;
-    EXPECT_EQ(QImage::fromData(large).size(), QSize(150, 300));
-    EXPECT_EQ(picture(file).result, large);
 
     createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
     QFile other(documentPath("a.pdf")); // moved here, and older than the picture
@@ -513,39 +510,6 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     EXPECT_EQ(picture(createPdf("b.pdf"), canceled.get_token()).status, Response::Canceled);
     EXPECT_EQ(picture(createFile("broken.pdf", "no document")).status, Response::Failed);
     EXPECT_EQ(picture(createPdf("b.pdf")).status, Response::Successful);
-}
-
-TEST_F(FilesTest, onlyTheDocumentThatWasShownHoldsUpTheStart)
-{
-    for (const char* name : {"a.pdf", "b.pdf", "c.pdf"})
-        open(createPdf(name));
-    await(documents().selectDocument(documents().tabbedDocs().at(1)->docId));
-    stop();
-
-    pdfService->isGateClosed = true;
-    auto services = this->services();
-    services.pdfService = pdfService;
-    const auto start = AppContext::create(std::move(services));
-    ASSERT_TRUE(waitUntil([&] { return pdfService->waiting.size() == 1; }));
-    pdfService->waiting[0].complete();
-    const auto program = await(start);
-    auto& tabs = program->documents().tabbedDocs();
-    EXPECT_EQ(tabs.count(), 1);
-    EXPECT_EQ(program->documents().selectedContextDoc().value()->sourceName.value(), "b.pdf");
-
-    // A file whose tab is still to come gets no second one.
-    const auto file = UserFile::create(makeShared<FileWrapper>(documentPath("c.pdf"), StorageType::External));
-    const auto opening = program->files().open(file);
-    ASSERT_TRUE(waitUntil([&] { return pdfService->waiting.size() == 2; }));
-    pdfService->isGateClosed = false;
-    pdfService->waiting[1].complete();
-    await(opening);
-    QStringList names;
-    for (const auto& tab : tabs)
-        names << tab->sourceName.value();
-    EXPECT_EQ(names.join(' '), "a.pdf b.pdf c.pdf");
-    EXPECT_EQ(program->documents().selectedContextDoc().value(), tabs.at(2));
-    await(program->suspend());
 }
 
 TEST_F(FilesTest, threePicturesAreDrawnAtATime)

@@ -116,24 +116,6 @@ TEST_F(WorkspaceTest, keepsOnlyPinnedFilesForThoseWhoWantNoRecentOnes)
     EXPECT_TRUE(await(context().files().isPinned(context().files().recentFiles().at(0))));
 }
 
-TEST_F(WorkspaceTest, aFileThatIsSavedOverIsListedOnce)
-{
-    const auto old = createPdf("old.pdf");
-    const auto other = createPdf("other.pdf");
-    await(workspace->openFile(old));
-    const auto& recent = context().files().recentFiles();
-    ASSERT_TRUE(await(context().files().pin(recent.at(0))).isSuccessful());
-    const QString key = recent.at(0)->key;
-    await(context().documents().removeAllContextDocs());
-    await(workspace->openFile(other));
-    storage->pick = old->data;
-    const auto document = context().documents().tabbedDocs().at(0);
-    EXPECT_TRUE(await(context().documents().saveDocumentAs(document)).isSuccessful());
-    ASSERT_EQ(recent.count(), 2);
-    EXPECT_EQ(recent.at(0)->key, key); // its launcher still leads there
-    EXPECT_EQ(document->sourceKey(), key);
-}
-
 TEST_F(WorkspaceTest, printingAsksWhichPagesAreMeant)
 {
     createDocument(1);

@@ -115,7 +115,6 @@ protected:
     {
         stop();
         _context = await(AppContext::create(std::move(services)));
-        await(_context->documents().whileRestoring());
         return *_context;
     }
     AppContext& start() { return start(services()); }

@@ -42,6 +42,12 @@ Task<> DocumentsController::onInitialize()
     _tabFile.emplace(storage, "ActiveDocuments.json");
     co_await restoreTabs();
 
+    const auto selected = std::ranges::find_if(_tabs, [](const Doc& doc) { return doc->isSelected; });
+    if (selected == _tabs.end())
+        co_await selectNeighbour(1);
+    else
+        co_await selectDocument((*selected)->docId);
+
     const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
         for (const Doc& doc : _tabs)
             doc->setMaxHistoryCount(max).forget();
@@ -49,66 +55,29 @@ Task<> DocumentsController::onInitialize()
     _maxHistoryStatesChanged = context().settings().maxHistoryStates.changed.subscribe(applyMaxHistoryStates);
 }
 
-// One can read the document that was selected while the others are still being opened.
 Task<> DocumentsController::restoreTabs()
 {
-    auto tabFile = co_await _tabFileLock.lock(); // nothing is written before everything is there
-    const auto forgotten = co_await findForgottenDocuments();
-    std::vector<ContextDocStub> stubs;
-    const auto take = [&](const std::vector<ContextDocStub>& found) {
-        for (const ContextDocStub& stub : found)
-            if (!stub.sourceKey.isEmpty() && std::ranges::find(_restoring, stub.sourceKey) == _restoring.end()) {
-                stubs.push_back(stub);
-                _restoring.push_back(stub.sourceKey);
-            }
-    };
-    take(co_await readStubs());
-    take(forgotten);
-
-    const auto selected = std::ranges::find_if(stubs, &ContextDocStub::isSelected);
-    const std::size_t first = selected == stubs.end() ? 0 : selected - stubs.begin();
-    for (ContextDocStub& stub : stubs)
-        stub.isSelected = false;
+    const auto hold = co_await _tabFileLock.lock(); // nothing is written before everything is read
+    std::vector<Task<Doc>> restorations;
     QStringList missing;
-    Doc shown;
-    if (!stubs.empty())
-        shown = co_await restoreTab(stubs[first], missing);
-    if (shown) {
-        addTab(shown, 0);
-        co_await selectDocument(shown->docId);
-    }
-    const auto others = restoreOthers(std::move(stubs), first, shown, std::move(missing), std::move(tabFile));
-    if (shown)
-        others.forget();
-    else
-        co_await others;
-}
+    std::set<QString> keys;
+    const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
+        for (const ContextDocStub& stub : stubs)
+            if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
+                restorations.push_back(restoreTab(stub, missing));
+    };
+    const auto forgotten = co_await findForgottenDocuments();
+    restore(co_await readStubs());
+    restore(forgotten);
 
-// One at a time: the document that is shown needs the processor more.
-Task<> DocumentsController::restoreOthers(
-    std::vector<ContextDocStub> stubs, std::size_t first, Doc shown, QStringList missing, Hold tabFile)
-{
-    int place = 0;
-    for (std::size_t i = 0; i < stubs.size(); ++i) {
-        const Doc doc = i == first ? shown : co_await restoreTab(stubs[i], missing);
-        if (doc && doc != shown)
-            addTab(doc, std::min(place, _tabs.count()));
-        if (doc && _tabs.contains(doc)) // somebody may have closed it
-            place = _tabs.indexOf(doc) + 1;
-    }
-    _restoring.clear();
-    _restored.complete();
-    tabFile.release();
+    auto docs = co_await all(std::move(restorations));
+    std::erase(docs, nullptr);
     if (!missing.isEmpty())
         alertNotRestored(missing);
-    if (!_selectedContextDoc.value())
-        co_await selectNeighbour(1);
-}
-
-Task<> DocumentsController::whileRestoring(QString sourceKey)
-{
-    if (sourceKey.isEmpty() ? !_restoring.empty() : std::ranges::find(_restoring, sourceKey) != _restoring.end())
-        co_await _restored.task();
+    bool isOneSelected = false;
+    for (const Doc& doc : docs)
+        doc->isSelected = doc->isSelected && !std::exchange(isOneSelected, true);
+    addTabs(docs);
 }
 
 Task<std::vector<ContextDocStub>> DocumentsController::readStubs()
@@ -210,14 +179,14 @@ std::vector<QString> DocumentsController::getTabbedDocScratchDirNames() const
     std::vector<QString> names;
     for (const Doc& doc : _tabs)
         names.push_back(doc->sourceKey());
-    std::ranges::copy(_restoring, std::back_inserter(names));
     return names;
 }
 
-void DocumentsController::addTab(const Doc& doc, int place)
+void DocumentsController::addTabs(const std::vector<Doc>& docs)
 {
-    _changes[doc->docId] = doc->docDataChanged.subscribe([this] { saveTabs().forget(); });
-    _tabs.insert(place, doc);
+    for (const Doc& doc : docs)
+        _changes[doc->docId] = doc->docDataChanged.subscribe([this] { saveTabs().forget(); });
+    _tabs.addRange(docs);
     saveTabs().forget();
 }
 
@@ -227,7 +196,7 @@ Task<ContextResponse> DocumentsController::tabDocument(Doc doc)
     co_await doc->ensurePdfDocIsReady();
     if (_tabs.contains(doc))
         co_return ContextResponseType::AlreadyExists;
-    addTab(doc, _tabs.count());
+    addTabs({doc});
     co_return ContextResponseType::Successful;
 }
 
@@ -372,7 +341,6 @@ Task<> DocumentsController::dispose(Doc document)
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
 {
-    co_await whileRestoring({});
     while (true) {
         if (!co_await finishOpenEditors(_tabs.items()))
             co_return ContextResponseType::Failed;
@@ -409,7 +377,6 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
 
 Task<> DocumentsController::onSuspend()
 {
-    co_await whileRestoring({});
     const auto docs = _tabs.items();
     std::vector<Task<>> savings;
     for (const Doc& doc : docs)

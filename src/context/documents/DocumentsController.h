@@ -16,8 +16,7 @@ public:
 
     const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _selectedContextDocFace; }
     const Documents& tabbedDocs() const override { return _tabs; }
-    // The folders that belong to tabs, also to those that are still to come back.
-    std::vector<QString> getTabbedDocScratchDirNames() const;
+    std::vector<QString> getTabbedDocScratchDirNames() const; // the folders that belong to tabs
 
     Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) override;
     Task<DocumentResponse> createAndSelectContextDoc(
@@ -27,7 +26,6 @@ public:
     Task<DocumentResponse> createAndSelectContextDoc(
         QString title, quint32 pageCount, std::shared_ptr<IFile> source) override;
 
-    Task<> whileRestoring(QString sourceKey) override;
     Task<ContextResponse> tabDocument(Doc doc) override;
     Task<ContextResponse> selectDocument(std::optional<QUuid> documentId) override;
     Task<> selectNextDoc() override { return selectNeighbour(1); }
@@ -52,8 +50,6 @@ private:
 
     // The tab file
     Task<> restoreTabs();
-    Task<> restoreOthers(
-        std::vector<ContextDocStub> stubs, std::size_t first, Doc shown, QStringList missing, Hold tabFile);
     Task<std::vector<ContextDocStub>> readStubs();
     Task<std::vector<ContextDocStub>> findForgottenDocuments();
     Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing);
@@ -69,7 +65,7 @@ private:
     Task<DocumentResponse> openTemporaryFile(std::shared_ptr<IFile> file);
 
     // Tabs
-    void addTab(const Doc& doc, int place);
+    void addTabs(const std::vector<Doc>& docs);
     Task<> selectNeighbour(int step);
 
     // Saving and closing
@@ -77,7 +73,6 @@ private:
     static Task<Hold> beginSaving(Doc document);
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document);
-    Task<QString> keyFor(Doc document, std::shared_ptr<IFile> target);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
     Task<> alertNotSaved(QString place, std::exception_ptr failure);
     Task<bool> confirmAllPages(QString operation);
@@ -91,8 +86,6 @@ private:
     std::shared_ptr<IDirectory> _scratchDirectory;
     std::optional<RecordsFile> _tabFile;
     std::optional<std::vector<QJsonObject>> _savedRecords; // what the tab file holds
-    std::vector<QString> _restoring; // source keys of tabs that are still to come back
-    const TaskSource<> _restored;
     AsyncLock _tabFileLock;
 
     ObservableCollectionX<Doc> _tabs;

@@ -184,28 +184,22 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document)
     }
 }
 
-// A file that is listed already keeps its key, and with it its place there and its launcher.
-Task<QString> DocumentsController::keyFor(Doc document, std::shared_ptr<IFile> target)
-{
-    const auto files = serviceFactory().createFileService();
-    const QString known = co_await files->checkFutureAccess(target);
-    if (known == document->sourceKey())
-        co_return known;
-    const auto scratch = co_await _scratchLock.lock(known);
-    const bool isFree =
-        !known.isEmpty() && !co_await _scratchDirectory->exists(known + u'/' + DocumentScratch::fileName);
-    if (!isFree)
-        co_return co_await files->addFutureAccess(target);
-    co_await _scratchDirectory->remove(known); // pictures of what the file was
-    co_return known;
-}
-
 // The file then is the document's own.
 Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options)
 {
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
-    const auto key = co_await keyFor(document, target);
+    const auto files = serviceFactory().createFileService();
+    auto key = co_await files->checkFutureAccess(target);
+    if (key != document->sourceKey()) {
+        // A file that is listed already keeps its key, and with it its place there and its launcher. What it has in the
+        // program's folder are pictures of what it was, unless a working copy lies there.
+        const auto scratch = co_await _scratchLock.lock(key);
+        if (key.isEmpty() || co_await _scratchDirectory->exists(key + u'/' + DocumentScratch::fileName))
+            key = co_await files->addFutureAccess(target);
+        else
+            co_await _scratchDirectory->remove(key);
+    }
     std::shared_ptr<UserPdfFile> source;
     try {
         source = (co_await context().files().addRecent(key)).result;

@@ -31,9 +31,6 @@ public:
     virtual Task<DocumentResponse> createAndSelectContextDoc(
         QString title, quint32 pageCount, std::shared_ptr<IFile> source) = 0;
 
-    // The tabs of the last run come back one after the other, beginning with the one that was selected. Done when all
-    // are there; with a key, at once if no tab of that file is to come.
-    virtual Task<> whileRestoring(QString sourceKey = {}) = 0;
     virtual Task<ContextResponse> tabDocument(std::shared_ptr<ContextDoc> doc) = 0;
     // The newest request wins, earlier ones are cancelled. No id: nothing is selected.
     virtual Task<ContextResponse> selectDocument(std::optional<QUuid> documentId) = 0;

@@ -9,10 +9,8 @@ namespace {
 // The rest of the pool is for the pages in the viewer.
 constexpr int drawnAtATime = 3;
 
-} // namespace
-
 // A picture fills the room that it was made for in one direction. Only PNG pictures tell; others count as large.
-bool ThumbCache::isLargeEnough(const QByteArray& picture, quint32 width, quint32 height)
+bool isLargeEnough(const QByteArray& picture, quint32 width, quint32 height)
 {
     constexpr int sizeOffset = 16;
     if (!picture.startsWith("\x89PNG") || picture.size() < sizeOffset + 8)
@@ -20,6 +18,8 @@ bool ThumbCache::isLargeEnough(const QByteArray& picture, quint32 width, quint32
     const char* const size = picture.constData() + sizeOffset;
     return qFromBigEndian<quint32>(size) + 1 >= width || qFromBigEndian<quint32>(size + 4) + 1 >= height;
 }
+
+} // namespace
 
 Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token)
 {

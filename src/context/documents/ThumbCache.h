@@ -33,7 +33,6 @@ public:
     // Held by everybody who reads or writes a page's file, and never longer: pages of that number in all documents
     // wait.
     static Task<Hold> lock(quint32 pageNumber, std::stop_token token = {});
-    static bool isLargeEnough(const QByteArray& picture, quint32 width, quint32 height);
     static Task<QByteArray> readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId);
     static Task<> writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture);
 

@@ -74,7 +74,6 @@ Task<bool> FilesController::confirmAnotherTab()
 Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> file)
 {
     co_await ensureKey(file);
-    co_await context().documents().whileRestoring(file->key);
     const auto recent = co_await updateOrCreateRecentFile(file->key, file->data);
     std::erase_if(_tileUpdates, [](const Task<>& update) { return update.isDone(); });
     _tileUpdates.push_back(saveRecentAndShowOnTile());

@@ -133,7 +133,7 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     const QString key = file->key;
     if (!key.isEmpty()) {
         const auto cached = co_await pictures.cachedThumbnailRead(key, pageNumber, width, height, token);
-        if (!cached.isEmpty() && ThumbCache::isLargeEnough(cached, width, height))
+        if (!cached.isEmpty())
             co_return cached;
     }
     const auto source = storedFile(*file);

@@ -34,13 +34,12 @@ Task<> TabsViewModel::select(std::shared_ptr<TabItemVM> tab)
 
 void TabsViewModel::addDocs(const std::vector<QUuid>& docIds)
 {
-    const auto order = _parent.getDocIds(); // after a start, tabs come back between others
+    std::vector<std::shared_ptr<TabItemVM>> tabs;
     for (const QUuid& docId : docIds) {
-        const auto tab = makeShared<TabItemVM>(docId, _parent);
-        tab->setHasUnsavedChanges(_parent.hasUnsavedChanges(docId));
-        const auto place = std::ranges::find(order, docId) - order.begin();
-        tabbedDocs.insert(std::min(static_cast<int>(place), tabbedDocs.count()), tab);
+        tabs.push_back(makeShared<TabItemVM>(docId, _parent));
+        tabs.back()->setHasUnsavedChanges(_parent.hasUnsavedChanges(docId));
     }
+    tabbedDocs.addRange(std::move(tabs));
 }
 
 void TabsViewModel::removeDocs(const std::vector<QUuid>& docIds)
