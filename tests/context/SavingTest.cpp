@@ -117,7 +117,7 @@ TEST_F(SavingTest, aFileThatIsSavedOverKeepsItsKey)
 {
     const auto old = openTab("a.pdf");
     const QString key = old->sourceKey();
-    await(documents().removeContextDoc(old));
+    await(documents().removeContextDoc(old, true));
     const auto doc = openTab("b.pdf", 4);
     pick("a.pdf");
     EXPECT_EQ(saveAs(doc), Response::Successful);
