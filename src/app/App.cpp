@@ -1,6 +1,7 @@
 #include "App.h"
 
 #include <framework/Delay.h>
+#include <framework/Hold.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
 
@@ -29,7 +30,9 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
     try {
         const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
         _window.load();
-        co_await booting;
+        co_await (_bootstrapper.hasUser() ? waitWithUser(booting) : booting);
+        if (_bootstrapper.hasUser())
+            co_await playSplash();
         for (const QString& path : files)
             co_await workspace().openFile(fileAt(path)); // as soon as the workspace is active
         const auto activation = workspace().activate();
@@ -43,6 +46,43 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
     }
     _bootstrapper.context().campaign().triggerUpdateCampaign();
     co_return true;
+}
+
+// A start that takes its time shows that it is on its way.
+Task<> App::waitWithUser(Task<> booting)
+{
+    std::stop_source booted;
+    const Hold ending([booted]() mutable { booted.request_stop(); });
+    showSplash(booted.get_token()).forget();
+    co_await booting;
+}
+
+Task<> App::showSplash(std::stop_token booted)
+{
+    co_await delay(500ms, booted);
+    _window.show(*_splash);
+}
+
+// What the user sees once: the news of a version, and at the very first start the way into the program. A failure there
+// does not keep them from their documents.
+Task<> App::playSplash()
+{
+    const ISettings& settings = _bootstrapper.context().settings();
+    const bool hasNews = !settings.hasSeenWhatsNew.value();
+    const bool isFirstStart = settings.timesLaunched.value() <= 1;
+    if (!hasNews && !isFirstStart)
+        co_return;
+    _window.show(*_splash);
+    try {
+        if (hasNews)
+            co_await _splash->playWhatsNew(workspace().presentation());
+        if (isFirstStart)
+            co_await _splash->playIntro(workspace().presentation());
+    } catch (const CanceledError&) {
+        throw;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
 }
 
 std::shared_ptr<UserFile> App::fileAt(const QString& path) const

@@ -2,12 +2,15 @@
 
 #include "Bootstrapper.h"
 
+#include <presentation/start/SplashViewModel.h>
+
 // The program's window, as the program itself sees it.
 class IAppWindow {
 public:
     virtual ~IAppWindow() = default;
 
     virtual void load() = 0; // what takes its time and needs no workspace
+    virtual void show(SplashViewModel& splash) = 0; // until there is a workspace to show
     virtual void show(WorkspaceViewModel& workspace) = 0;
 };
 
@@ -25,7 +28,8 @@ public:
     // Commands that do something without a hand on the program: "CreateMultiPage" with the texts "A4" and "3".
     Task<> processVoiceCommands(QString name, QStringList texts);
 
-    Task<> launched() const { return _launched.task(); } // done when the window is there
+    // Done when the workspace is there; a `CanceledError` when the user closes the window before.
+    Task<> launched() const { return _launched.task(); }
 
     // The program may end after this, or sleep and go on.
     Task<> onSuspending();
@@ -34,6 +38,9 @@ public:
 private:
     // The first files open while the window is being made. False: the program was there already.
     Task<bool> ensureAppIsLaunched(StartSwitches switches = {}, QStringList files = {});
+    Task<> waitWithUser(Task<> booting);
+    Task<> showSplash(std::stop_token booted);
+    Task<> playSplash();
     std::shared_ptr<UserFile> fileAt(const QString& path) const;
     Task<> openFiles(QStringList paths, FileOpenMethod method);
     Task<> createDocument(PaperSize size, quint32 pageCount);
@@ -43,5 +50,6 @@ private:
     Bootstrapper& _bootstrapper;
     IAppWindow& _window;
     AsyncLock _launchLocker;
+    const std::shared_ptr<SplashViewModel> _splash = makeShared<SplashViewModel>();
     const TaskSource<> _launched;
 };

@@ -11,10 +11,23 @@ void AppWindow::load()
         std::make_unique<QQmlComponent>(&_engine, QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/AppWindow.qml")));
 }
 
-void AppWindow::show(WorkspaceViewModel& workspace)
+void AppWindow::show(SplashViewModel& splash)
 {
+    show("splash", &splash);
+    QObject::connect(_window.get(), &QWindow::visibleChanged, &splash, [&splash](bool isVisible) {
+        if (!isVisible)
+            splash.cancel(); // nobody is there any more to answer
+    });
+}
+
+void AppWindow::show(const char* property, ViewModelBase* viewModel)
+{
+    if (_window) {
+        _window->setProperty(property, QVariant::fromValue(viewModel));
+        return;
+    }
     std::unique_ptr<QObject> made(
-        _markup->createWithInitialProperties({{QStringLiteral("viewModel"), QVariant::fromValue(&workspace)}}));
+        _markup->createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());

@@ -11,12 +11,15 @@ public:
     explicit AppWindow(std::function<void()> closed);
 
     void load() override;
-    void show(WorkspaceViewModel& workspace) override;
+    void show(SplashViewModel& splash) override;
+    void show(WorkspaceViewModel& workspace) override { show("workspace", &workspace); }
     // Brings it to the front. The token tells the desktop that the user wants that.
     void raise(const QString& activationToken);
     QQuickWindow& window() const { return *_window; }
 
 private:
+    void show(const char* property, ViewModelBase* viewModel);
+
     QQmlEngine _engine;
     std::unique_ptr<QQmlComponent> _markup;
     std::unique_ptr<QQuickWindow> _window; // goes before the state that it shows

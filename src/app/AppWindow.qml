@@ -7,16 +7,20 @@ import Quillmark.Views
 Window {
     id: window
 
-    required property WorkspaceViewModel viewModel
+    property SplashViewModel splash: null
+    property WorkspaceViewModel workspace: null
 
     width: 1200
     height: 900
     minimumWidth: 500
     minimumHeight: 500
     visible: true
-    title: viewModel.docTitle || "Quillmark"
+    title: workspace?.docTitle || "Quillmark"
     color: Theme.desk
 
-    Workspace { anchors.fill: parent; viewModel: window.viewModel }
+    // qmllint disable unqualified
+    Loader { anchors.fill: parent; active: window.splash && !window.workspace; sourceComponent: Splash { viewModel: window.splash } }
+    Loader { anchors.fill: parent; active: window.workspace; focus: true; sourceComponent: Workspace { viewModel: window.workspace } }
+    // qmllint enable unqualified
     FocusKeeper { }
 }

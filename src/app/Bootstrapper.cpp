@@ -17,6 +17,8 @@
 #include <platform/ToastService.h>
 #include <QCoreApplication>
 #include <QJsonDocument>
+#include <reporting/AnalyticsService.h>
+#include <reporting/CampaignService.h>
 #include <thread>
 
 namespace {
@@ -39,6 +41,13 @@ QJsonObject readDeployment()
     return QJsonDocument::fromJson(readFile(path).value_or(QByteArray())).object();
 }
 
+// Only safe pages are opened from there.
+QUrl link(const QJsonObject& deployment, QStringView name)
+{
+    const QUrl address(deployment[name].toString(), QUrl::StrictMode);
+    return address.scheme() == u"https" ? address : QUrl();
+}
+
 } // namespace
 
 StartSwitches StartSwitches::parse(const QString& argument)
@@ -48,6 +57,11 @@ StartSwitches StartSwitches::parse(const QString& argument)
         .isRecentFilesDisabled = parseSwitch(argument, QStringLiteral("DisableRecentFiles"))};
 }
 
+Bootstrapper::Bootstrapper(Answers answers)
+    : _answers(answers), _deployment(readDeployment()), _reporting(hasUser() ? _deployment : QJsonObject())
+{
+}
+
 Task<> Bootstrapper::executeStrappingOfBoot(StartSwitches switches)
 {
     const auto hold = co_await _locker.lock();
@@ -55,15 +69,14 @@ Task<> Bootstrapper::executeStrappingOfBoot(StartSwitches switches)
         co_return;
     auto services = co_await createServices();
     services.isFileLoggingEnabled = switches.isFileLoggingEnabled;
-    _system = services.systemService;
     _context = co_await AppContext::create(services);
     auto& settings = _context->settings();
+    _reporting.begin(services.fileService->localStore()->path(), settings.applicationId());
     if (switches.isForceSaveAs)
         settings.isForceSaveAs.set(*switches.isForceSaveAs);
     if (switches.isRecentFilesDisabled)
         settings.isRecentFilesDisabled.set(*switches.isRecentFilesDisabled);
     _workspace = makeShared<WorkspaceViewModel>(createPresentationServices(services), *_context);
-    applyDeployment();
 }
 
 Task<AppContextSettings> Bootstrapper::createServices()
@@ -82,21 +95,25 @@ Task<AppContextSettings> Bootstrapper::createServices()
             return std::make_shared<TerminalDialogService>();
         return std::make_shared<DialogService>();
     };
+    if (_reporting.analytics())
+        services.analyticsService = _reporting.analytics();
+    services.campaignService = _reporting.campaign();
+    services.isSideLoaded = _deployment[u"IsSideLoaded"].toBool();
+    services.isPreInstalled = _deployment[u"IsPreInstalled"].toBool();
+    services.isBeta = _deployment[u"IsBeta"].toBool();
     co_return services;
 }
 
 PresentationServices Bootstrapper::createPresentationServices(const AppContextSettings& services)
 {
+    Deployment deployment{.help = link(_deployment, u"HelpAddress"),
+        .releaseNotes = link(_deployment, u"ReleaseNotesAddress"),
+        .otherProduct = link(_deployment, u"PinfolioAddress")};
+    deployment.debugWord = _deployment[u"DebugWord"].toString(deployment.debugWord);
     return {.camera = std::make_shared<CameraService>(services.fileService, services.dialogServiceFactory()),
         .storage = services.fileService,
         .clipboard = std::make_shared<ClipboardService>(),
         .rasterizer = std::make_shared<PdfRuduRasterizer>(std::thread::hardware_concurrency()),
-        .fileAt = [](const QString& path) { return makeShared<FileWrapper>(path, StorageType::External); }};
-}
-
-void Bootstrapper::applyDeployment()
-{
-    const QUrl help(readDeployment()[u"HelpAddress"].toString(), QUrl::StrictMode);
-    if (help.scheme() == QStringLiteral("https"))
-        _workspace->setHelp([system = _system, help] { system->navigateToUri(help).forget(); });
+        .fileAt = [](const QString& path) { return makeShared<FileWrapper>(path, StorageType::External); },
+        .deployment = std::move(deployment)};
 }

@@ -2,6 +2,7 @@
 
 #include <context/AppContext.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
+#include <reporting/Reporting.h>
 
 // What a start argument "quillmark:…" changes. It is no address that others could open.
 struct StartSwitches {
@@ -19,23 +20,26 @@ enum class Answers { ByUser, None };
 // concrete services are made.
 class Bootstrapper {
 public:
-    explicit Bootstrapper(Answers answers = Answers::ByUser) : _answers(answers) { }
+    explicit Bootstrapper(Answers answers = Answers::ByUser);
     virtual ~Bootstrapper() = default;
+
+    bool hasUser() const { return _answers == Answers::ByUser; }
 
     // Does nothing when it has been done. A failure leaves nothing behind that could be used.
     Task<> executeStrappingOfBoot(StartSwitches switches = {});
 
     AppContext& context() const { return *_context; }
     const std::shared_ptr<WorkspaceViewModel>& workspace() const { return _workspace; } // null before
+    const Reporting& reporting() const { return _reporting; }
 
 private:
     virtual Task<AppContextSettings> createServices();
     virtual PresentationServices createPresentationServices(const AppContextSettings& services);
-    void applyDeployment();
 
     const Answers _answers;
+    const QJsonObject _deployment;
+    const Reporting _reporting; // listens to the log from the first line to the last
     AsyncLock _locker;
-    std::shared_ptr<ISystemService> _system;
     std::shared_ptr<AppContext> _context;
     std::shared_ptr<WorkspaceViewModel> _workspace;
 };

@@ -14,6 +14,7 @@
 #include <QCommandLineParser>
 #include <QDir>
 #include <QFileInfo>
+#include <QIcon>
 #include <QtQml/qqmlextensionplugin.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
@@ -52,6 +53,17 @@ Task<> serveLater(App& app, AppWindow& window, StartRequest request)
         co_await serve(app, std::move(request));
 }
 
+// False: the user has closed the window before there was a workspace.
+Task<bool> hasLaunched(const App& app)
+{
+    try {
+        co_await app.launched();
+        co_return true;
+    } catch (const CanceledError&) {
+        co_return false;
+    }
+}
+
 // The program from its start until its window is closed, or the session wants it to end.
 Task<> run(StartRequest request, QString switches, QString picturePath)
 {
@@ -65,10 +77,12 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
     AppWindow window(endProgram);
     App app(bootstrapper, window);
-    if (!switches.isEmpty())
-        co_await app.onActivated(switches);
+    const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     const auto opening = serve(app, std::move(request));
-    co_await app.launched();
+    if (!co_await hasLaunched(app)) {
+        co_await bootstrapper.context().suspend();
+        co_return;
+    }
     if (instance)
         instance->serve([&](const StartRequest& later) { serveLater(app, window, later).forget(); });
     const SessionEvents session(
@@ -82,6 +96,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     instance.reset(); // who starts the program now gets a window of its own
     window.window().hide();
     co_await app.onSuspending();
+    co_await bootstrapper.reporting().flush();
 }
 
 Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
@@ -122,6 +137,7 @@ int main(int argc, char** argv)
     QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
     QApplication::setDesktopFileName(QStringLiteral("quillmark"));
+    QApplication::setWindowIcon(QIcon(QStringLiteral(":/quillmark.svg")));
     QApplication::setQuitOnLastWindowClosed(false); // work in progress is stored first
     chooseRenderer();
     UIThread::initialize();

@@ -17,7 +17,7 @@ std::unique_ptr<QLockFile> lockData(const IDirectory& folder)
     if (lock->removeStaleLockFile() && lock->tryLock())
         return lock;
     if (lock->error() == QLockFile::LockFailedError)
-        throw InvalidOperationError("Quillmark is already running.");
+        throw InvalidOperationError(QStringLiteral("Quillmark is already running."));
     throw StorageError(QStringLiteral("Quillmark cannot write into its folder '%1'.").arg(folder.path()));
 }
 

@@ -31,7 +31,7 @@ Task<QByteArray> AppContext::createThumbnail(
     const auto document = co_await _services.pdfService->open(file, false);
     const Hold closing([document] { document->dispose(); });
     if (document->isPasswordProtected())
-        throw AccessDeniedError("Password protected");
+        throw AccessDeniedError(QStringLiteral("Password protected"));
     co_return co_await createThumbnail(document, pageNumber, width, height, token);
 }
 

@@ -29,7 +29,7 @@ Task<> NotificationController::alert(QString title, QString message, SeverityLev
         co_return;
     }
     const auto dialogs = serviceFactory().createDialogService();
-    co_await dialogs->send(std::move(title), std::move(message), "OK");
+    co_await dialogs->send(std::move(title), std::move(message), QStringLiteral("OK"));
 }
 
 Task<bool> NotificationController::confirm(QString title, QString message, QString acceptLabel, QString rejectLabel)

@@ -66,7 +66,7 @@ constexpr Text<DoubleTapAction> doubleTapActions[] = {
 template <class T> QString textOf(const T* found, int value)
 {
     if (!found)
-        throw ArgumentOutOfRangeError("value", "The value has no text.", QString::number(value));
+        throw ArgumentOutOfRangeError("value", QStringLiteral("The value has no text."), QString::number(value));
     return QString::fromLatin1(found->text);
 }
 
@@ -76,44 +76,75 @@ template <class T, std::size_t count> QString find(const Text<T> (&texts)[count]
     return textOf(found == std::end(texts) ? nullptr : found, int(value));
 }
 
+// No error may reach the markup.
+template <class T> QString textOrNone(T value)
+{
+    try {
+        return EnumerationTexts().get(value);
+    } catch (const ArgumentOutOfRangeError&) {
+        return {};
+    }
+}
+
 } // namespace
 
-QString TranslationController::get(ToolType type) const
+QString EnumerationTexts::get(ToolType type) const
 {
     return textOf(ToolKind::find(type), int(type));
 }
 
-QString TranslationController::get(RotationDirection direction) const
+QString EnumerationTexts::get(RotationDirection direction) const
 {
     return find(rotationDirections, direction);
 }
 
-QString TranslationController::get(DocLayoutMode mode) const
+QString EnumerationTexts::get(DocLayoutMode mode) const
 {
     return find(docLayoutModes, mode);
 }
 
-QString TranslationController::get(PageFitMode mode) const
+QString EnumerationTexts::get(PageFitMode mode) const
 {
     return find(pageFitModes, mode);
 }
 
-QString TranslationController::get(PageOverlayMode mode) const
+QString EnumerationTexts::get(PageOverlayMode mode) const
 {
     return find(pageOverlayModes, mode);
 }
 
-QString TranslationController::get(FavouritesToolBoxState state) const
+QString EnumerationTexts::get(FavouritesToolBoxState state) const
 {
     return find(favouritesToolBoxStates, state);
 }
 
-QString TranslationController::get(FavouritesToolBoxSide side) const
+QString EnumerationTexts::get(FavouritesToolBoxSide side) const
 {
     return find(favouritesToolBoxSides, side);
 }
 
-QString TranslationController::get(DoubleTapAction action) const
+QString EnumerationTexts::get(DoubleTapAction action) const
 {
     return find(doubleTapActions, action);
+}
+
+QString Translation::tool(ToolType type)
+{
+    return textOrNone(type);
+}
+
+QString Translation::toolIcon(ToolType type)
+{
+    const auto* const kind = ToolKind::find(type);
+    return kind ? QString::fromLatin1(kind->icon) : QString();
+}
+
+QString Translation::layout(DocLayoutMode mode)
+{
+    return textOrNone(mode);
+}
+
+QString Translation::fit(PageFitMode mode)
+{
+    return textOrNone(mode);
 }

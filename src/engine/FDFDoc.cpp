@@ -81,10 +81,10 @@ void readFields(QXmlStreamReader& xml, const QString& above, const OnValue& onVa
 {
     constexpr int deepest = 100;
     while (xml.readNextStartElement()) {
-        if (xml.name() == QLatin1String("field") && above.count('.') < deepest) {
-            const QString name = xml.attributes().value(QLatin1String("name")).toString();
+        if (xml.name() == u"field" && above.count('.') < deepest) {
+            const QString name = xml.attributes().value("name").toString();
             readFields(xml, above.isEmpty() ? name : above + '.' + name, onValue);
-        } else if (xml.name() == QLatin1String("value")) {
+        } else if (xml.name() == u"value") {
             onValue(above, xml.readElementText());
         } else {
             xml.skipCurrentElement();
@@ -219,7 +219,7 @@ public:
             xml.skipCurrentElement();
             return {};
         }
-        Annot annot = take(type, xml.attributes().value(QLatin1String("name")).toString());
+        Annot annot = take(type, xml.attributes().value("name").toString());
         if (const QString original = inner::readXfdf(xml, annot); !original.isEmpty())
             _replies.emplace_back(annot, original);
         _byId.insert(annot.uniqueId(), annot);
@@ -317,17 +317,17 @@ FDFDoc FDFDoc::fromXfdf(const QByteArray& bytes)
     while (!xml.atEnd() && xml.readNext() != QXmlStreamReader::StartElement)
         if (xml.isDTD())
             throw FormatError(QStringLiteral("Declarations are not allowed in XFDF."));
-    if (!xml.hasError() && xml.name() != QLatin1String("xfdf"))
+    if (!xml.hasError() && xml.name() != u"xfdf")
         throw FormatError(QStringLiteral("This is not XFDF."));
     while (xml.readNextStartElement()) {
-        if (xml.name() == QLatin1String("fields")) {
+        if (xml.name() == u"fields") {
             readFields(
                 xml, {}, [&](const QString& name, const QString& value) { result._fields[name].push_back(value); });
-        } else if (xml.name() == QLatin1String("pdf") && xml.namespaceUri() == ownNamespace && result._annots.empty()) {
+        } else if (xml.name() == u"pdf" && xml.namespaceUri() == ownNamespace && result._annots.empty()) {
             annots.readCarrier(QByteArray::fromBase64(xml.readElementText().toLatin1()));
-        } else if (xml.name() == QLatin1String("annots")) {
+        } else if (xml.name() == u"annots") {
             while (xml.readNextStartElement()) {
-                const int pageNumber = xml.attributes().value(QLatin1String("page")).toInt() + 1;
+                const int pageNumber = xml.attributes().value("page").toInt() + 1;
                 if (const Annot annot = annots.read(xml); annot.isValid())
                     result._annots.push_back({pageNumber, annot});
             }

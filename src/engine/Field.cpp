@@ -163,7 +163,7 @@ QString Field::name() const
     Obj node = _widget;
     for (int level = 0; level < 100 && node.isDict(); ++level, node = node.find("Parent"))
         if (const auto part = node.find("T").asText())
-            name = name.isEmpty() ? *part : *part + QLatin1Char('.') + name;
+            name = name.isEmpty() ? *part : *part + u'.' + name;
     return name;
 }
 

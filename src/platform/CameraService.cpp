@@ -22,7 +22,7 @@ class CameraDialog : public QDialog {
 public:
     explicit CameraDialog(double ratio) : _camera(QMediaDevices::defaultVideoInput()), _ratio(ratio)
     {
-        setWindowTitle(tr("Camera"));
+        setWindowTitle(QStringLiteral("Camera"));
         resize(900, 700);
         _capture.setQuality(QImageCapture::VeryHighQuality);
         _capture.setResolution(largestResolution());
@@ -96,7 +96,7 @@ private:
     {
         _retake.setEnabled(_isTaken);
         _accept.setEnabled(_isTaken || _capture.isReadyForCapture());
-        _accept.setText(_isTaken ? tr("Use photo") : tr("Take photo"));
+        _accept.setText(_isTaken ? QStringLiteral("Use photo") : QStringLiteral("Take photo"));
     }
 
     QCamera _camera;
@@ -105,7 +105,7 @@ private:
     QImageCapture _capture;
     PhotoCropper _view;
     QDialogButtonBox _buttons;
-    QPushButton _retake{tr("Take again")};
+    QPushButton _retake{QStringLiteral("Take again")};
     QPushButton _accept;
     const double _ratio;
     bool _isTaken = false;

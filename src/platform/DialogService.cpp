@@ -52,7 +52,7 @@ Task<int> ask(QString title, QString message, std::vector<QString> labels)
 
 Task<> DialogService::send(QString title, QString message)
 {
-    return send(std::move(title), std::move(message), QMessageBox::tr("Close"));
+    return send(std::move(title), std::move(message), QStringLiteral("Close"));
 }
 
 Task<> DialogService::send(QString title, QString message, QString dismissLabel)

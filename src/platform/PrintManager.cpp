@@ -97,7 +97,7 @@ class PrintDialog : public QDialog {
 public:
     explicit PrintDialog(std::shared_ptr<RunningJob> job) : _running(std::move(job))
     {
-        setWindowTitle(tr("Print %1").arg(_running->job.title));
+        setWindowTitle(QStringLiteral("Print %1").arg(_running->job.title));
         setAttribute(Qt::WA_DeleteOnClose);
         _preview->setMinimumSize(420, 560);
         _preview->setAlignment(Qt::AlignCenter);
@@ -111,14 +111,14 @@ public:
         _previewPage->setRange(1, pageCount);
 
         _printer->addItems(QPrinterInfo::availablePrinterNames());
-        _printer->addItem(tr("Save as PDF file"));
-        _form->addRow(tr("Printer"), _printer);
+        _printer->addItem(QStringLiteral("Save as PDF file"));
+        _form->addRow(QStringLiteral("Printer"), _printer);
         for (const auto option : _running->job.options)
             addOption(option);
-        _form->addRow(tr("Preview of page"), _previewPage);
+        _form->addRow(QStringLiteral("Preview of page"), _previewPage);
 
         auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-        buttons->addButton(tr("Print"), QDialogButtonBox::AcceptRole);
+        buttons->addButton(QStringLiteral("Print"), QDialogButtonBox::AcceptRole);
         _form->addRow(buttons);
         auto* layout = new QHBoxLayout(this);
         layout->addLayout(_form);
@@ -155,32 +155,35 @@ private:
     {
         switch (option) {
         case PrintOption::Copies:
-            return _form->addRow(tr("Copies"), &_copies);
+            return _form->addRow(QStringLiteral("Copies"), &_copies);
         case PrintOption::MediaSize:
-            _mediaSize = addChoice(tr("Paper size"), {});
+            _mediaSize = addChoice(QStringLiteral("Paper size"), {});
             return;
         case PrintOption::Orientation:
-            _orientation = addChoice(tr("Orientation"), {tr("Portrait"), tr("Landscape")});
+            _orientation =
+                addChoice(QStringLiteral("Orientation"), {QStringLiteral("Portrait"), QStringLiteral("Landscape")});
             return;
         case PrintOption::MediaType:
             return; // the desktop's printing system offers it in the printer's own settings
         case PrintOption::PrintQuality:
-            _quality = addChoice(tr("Quality"), {tr("Normal"), tr("Draft"), tr("High")});
+            _quality = addChoice(
+                QStringLiteral("Quality"), {QStringLiteral("Normal"), QStringLiteral("Draft"), QStringLiteral("High")});
             return;
         case PrintOption::Annotations:
-            _annotations = addSwitch(tr("Annotations"), true);
+            _annotations = addSwitch(QStringLiteral("Annotations"), true);
             return;
         case PrintOption::AutoRotate:
-            _autoRotate = addSwitch(tr("Turn pages to fit"), true);
+            _autoRotate = addSwitch(QStringLiteral("Turn pages to fit"), true);
             return;
         case PrintOption::PageRange:
-            _form->addRow(tr("From page"), &_firstPage);
-            return _form->addRow(tr("To page"), &_lastPage);
+            _form->addRow(QStringLiteral("From page"), &_firstPage);
+            return _form->addRow(QStringLiteral("To page"), &_lastPage);
         case PrintOption::Border:
-            _border = addSwitch(tr("Margins"), true);
+            _border = addSwitch(QStringLiteral("Margins"), true);
             return;
         case PrintOption::ScaleType:
-            _scaleType = addChoice(tr("Size"), {tr("Fit to paper"), tr("Actual size")});
+            _scaleType =
+                addChoice(QStringLiteral("Size"), {QStringLiteral("Fit to paper"), QStringLiteral("Actual size")});
             return;
         }
     }

@@ -1,7 +1,9 @@
+#include <framework/Guard.h>
 #include <framework/ReplaceFile.h>
 #include <platform/NoticeXml.h>
 #include <platform/TileService.h>
 
+#include <map>
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
@@ -47,20 +49,24 @@ QString entryArgument(const QString& argument)
     return entryText(quoted + u'"');
 }
 
-void writeLauncher(
-    const QString& path, const NoticeXml::Notice& notice, const QString& arguments, const QString& fileTypes = {})
+// A program's launcher opens the files that the desktop knows it for; a document's launcher opens that document.
+enum class Launcher { Program, Document };
+
+void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const QString& arguments, Launcher launcher)
 {
     const auto comment = QStringList(notice.texts.begin() + 1, notice.texts.end()).join(QStringLiteral(", "));
     const QUrl image(notice.image);
-    QString entry = QStringLiteral("[Desktop Entry]\nType=Application\nTerminal=false\nCategories=Office;Viewer;\n");
-    entry += QStringLiteral("Name=") + entryText(notice.texts.front()) + u'\n';
-    if (!comment.isEmpty())
-        entry += QStringLiteral("Comment=") + entryText(comment) + u'\n';
-    if (!fileTypes.isEmpty())
-        entry += QStringLiteral("MimeType=") + fileTypes + u'\n';
-    entry += QStringLiteral("Icon=") + entryText(image.isLocalFile() ? image.toLocalFile() : notice.image) + u'\n';
-    entry +=
-        QStringLiteral("Exec=") + entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments + u'\n';
+    const std::map<QString, QString> values{{"NAME", entryText(notice.texts.front())}, {"COMMENT", entryText(comment)},
+        {"ICON", entryText(image.isLocalFile() ? image.toLocalFile() : notice.image)},
+        {"EXEC", entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments}};
+    QFile form(QStringLiteral(":/quillmark.desktop.in"));
+    Guard::isValid(form.open(QIODevice::ReadOnly), QStringLiteral("The launcher's template is missing."));
+    QString entry;
+    for (const QString& line : QString::fromUtf8(form.readAll()).trimmed().split(u'\n')) {
+        const auto value = values.find(line.section(u'@', 1, 1));
+        if (launcher == Launcher::Program || !line.startsWith(u"MimeType="))
+            entry += (value == values.end() ? line : line.section(u'@', 0, 0) + value->second) + u'\n';
+    }
     replaceFile(path, entry.toUtf8());
 }
 
@@ -92,7 +98,7 @@ Task<> writeTile(QString id, QString title, ITileService::CreateThumbnail create
     auto notice = NoticeXml::read(content);
     if (notice.texts.empty())
         notice.texts.push_back(QStringLiteral("Quillmark"));
-    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id));
+    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id), Launcher::Document);
 }
 
 } // namespace
@@ -137,7 +143,7 @@ Task<bool> TileService::updatePrimary(QString title, std::vector<QString> recent
     auto notice = NoticeXml::read(content);
     notice.texts.insert(notice.texts.begin(), QStringLiteral("Quillmark"));
     const bool isNew = !QFileInfo::exists(path);
-    writeLauncher(path, notice, QStringLiteral("%F"), QStringLiteral("application/pdf;"));
+    writeLauncher(path, notice, QStringLiteral("%F"), Launcher::Program);
     // It hides an installed launcher of that name, so the desktop must learn here which files the program opens.
     if (isNew)
         QProcess::startDetached(QStringLiteral("update-desktop-database"), {QFileInfo(path).path()});

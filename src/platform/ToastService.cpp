@@ -50,7 +50,8 @@ public:
             hints.insert(QStringLiteral("suppress-sound"), true);
         const auto summary = notice.texts.empty() ? QString() : notice.texts.front();
         const auto body = notice.texts.size() < 2 ? QString() : notice.texts[1];
-        const QStringList actions = onActivated ? QStringList{QStringLiteral("default"), tr("Open")} : QStringList();
+        const QStringList actions =
+            onActivated ? QStringList{QStringLiteral("default"), QStringLiteral("Open")} : QStringList();
         auto message = serverCall(QStringLiteral("Notify"));
         message.setArguments({QStringLiteral("Quillmark"), 0U, notice.image, summary,
             _readsMarkup ? NoticeXml::escaped(body) : body, actions, hints, notice.isLong ? 25'000 : 7'000});

@@ -30,6 +30,7 @@ class IMain : public ViewModelBase {
     COMMAND(commandShowWorkspace, [this] { showWorkspace(); }) // leaves every other screen
     COMMAND(commandCloseAllDocuments, [this] { closeAllDocuments().forget(); }, false) // enabled while any is open
     COMMAND(commandShowHelp, [this] { showHelp(); }, false) // enabled where there is a help page
+    COMMAND(commandShowWalkthrough, [this] { showWalkthrough(); })
     COMMAND(commandOpenFilesBrowser, [this] { openFilesBrowser().forget(); })
     OBSERVABLE(FavouriteToolsVisibility, favouritesVisibility)
 
@@ -56,5 +57,6 @@ private:
     virtual void showWorkspace() = 0;
     virtual Task<> closeAllDocuments() = 0;
     virtual void showHelp() = 0;
+    virtual void showWalkthrough() = 0;
     virtual Task<> openFilesBrowser() = 0;
 };

@@ -1,18 +1,20 @@
 #pragma once
 
 #include <document/IPdfRasterizer.h>
+#include <presentation/Deployment.h>
 #include <presentation/IMain.h>
 #include <services/ICameraService.h>
 #include <services/IClipboardService.h>
 #include <services/IFileService.h>
 
-// The services of the desktop that view models use themselves.
+// The services of the desktop that view models use themselves, and what was decided for this installation.
 struct PresentationServices {
     std::shared_ptr<ICameraService> camera;
     std::shared_ptr<IFileService> storage;
     std::shared_ptr<IClipboardService> clipboard;
     std::shared_ptr<IPdfRasterizer> rasterizer; // for all pages on screen
     std::function<std::shared_ptr<IFile>(const QString& path)> fileAt = {}; // for what the desktop names by its path
+    Deployment deployment = {};
 };
 
 // What all view models share. The workspace makes it and hands it down; it outlives them all.

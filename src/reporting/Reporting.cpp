@@ -20,7 +20,7 @@ bool isSafe(const QUrl& address)
 
 // The client of a service, when it has an address and a key.
 template <class T, class... A>
-std::shared_ptr<T> create(const QJsonObject& service, QLatin1String keyName, A&&... arguments)
+std::shared_ptr<T> create(const QJsonObject& service, QStringView keyName, A&&... arguments)
 {
     const QUrl address(service[u"Address"].toString(), QUrl::StrictMode);
     const QString key = service[keyName].toString();
@@ -37,10 +37,10 @@ Reporting::Reporting(const QJsonObject& deployment)
     const QString version = QCoreApplication::applicationVersion();
     campaign::Context context;
     context.app = {name, version, version};
-    _log = create<LogReportingService>(deployment[u"Log"].toObject(), QLatin1String("AppSecret"));
+    _log = create<LogReportingService>(deployment[u"Log"].toObject(), u"AppSecret");
     _analytics = create<AnalyticsService>(
-        deployment[u"Analytics"].toObject(), QLatin1String("TrackingId"), AnalyticsService::Program{name, version});
-    _campaign = create<CampaignService>(deployment[u"Campaign"].toObject(), QLatin1String("WriteKey"), context);
+        deployment[u"Analytics"].toObject(), u"TrackingId", AnalyticsService::Program{name, version});
+    _campaign = create<CampaignService>(deployment[u"Campaign"].toObject(), u"WriteKey", context);
     if (_log)
         Logger::attach(_log);
     if (_analytics)

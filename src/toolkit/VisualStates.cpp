@@ -35,7 +35,7 @@ void VisualStates::componentComplete()
 QString VisualStates::stateName(QObject* group) const
 {
     if (_state.metaType() == QMetaType::fromType<bool>())
-        return _prefix + (_state.toBool() ? QLatin1String("True") : QLatin1String("False"));
+        return _prefix + (_state.toBool() ? "True" : "False");
     if (_type.isEmpty())
         return _prefix + _state.toString();
     const QQmlListReference states(group, "states");

@@ -405,7 +405,7 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
 void DocumentViewer::navigateTo(int pageNumber, bool useAnimations)
 {
     if (_layout)
-        _layout->goTo(pageNumber, _fitMode, useAnimations);
+        _layout->showPage(pageNumber, useAnimations);
 }
 
 void DocumentViewer::pageUp()

@@ -1,17 +1,39 @@
 #include <App.h>
 #include <document/IPdfPage.h>
 #include <drawing/CanvasService.h>
+#include <framework/Delay.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
 #include <support/ProgramFixture.h>
 
+using namespace std::chrono_literals;
+
 namespace {
 
+// With somebody before it who has no time for news and tours, or closes it at once.
 class FakeWindow : public IAppWindow {
 public:
     int shown = 0;
+    bool hasSplash = false;
+    bool isClosedAtOnce = false;
+    QStringList skipped;
 
     void load() override { }
+    void show(SplashViewModel& splash) override
+    {
+        if (std::exchange(hasSplash, true))
+            return;
+        QObject::connect(&splash, &SplashViewModel::whatsNewVMChanged, &splash, [this, &splash] {
+            if (!splash.whatsNewVM())
+                return;
+            skipped << "news";
+            isClosedAtOnce ? splash.cancel() : splash.whatsNewVM()->closeDialog();
+        });
+        QObject::connect(&splash, &SplashViewModel::screenChanged, &splash, [this, &splash] {
+            skipped << "intro";
+            splash.commandExit.execute();
+        });
+    }
     void show(WorkspaceViewModel&) override { ++shown; }
 };
 
@@ -45,9 +67,15 @@ protected:
 
     FakeWindow window;
     App app{*this, window};
+    bool isSlow = false; // the start goes on when the user has been told
 
 private:
-    Task<AppContextSettings> createServices() override { co_return services(); }
+    Task<AppContextSettings> createServices() override
+    {
+        while (isSlow && !window.hasSplash)
+            co_await delay(10ms);
+        co_return services();
+    }
 };
 
 } // namespace
@@ -63,6 +91,30 @@ TEST_F(AppTest, whateverComesFirstStartsTheProgramOnce)
     EXPECT_TRUE(settings.isForceSaveAs.value());
     await(app.onActivated("quillmark:ForceSaveAs=False"));
     EXPECT_TRUE(settings.isForceSaveAs.value()); // it was running already
+}
+
+TEST_F(AppTest, theFirstStartBeginsWithNewsAndIntro)
+{
+    await(app.onLaunched());
+    EXPECT_EQ(window.skipped, QStringList({"news", "intro"}));
+    EXPECT_EQ(window.shown, 1);
+}
+
+TEST_F(AppTest, aSlowStartShowsThatItIsOnItsWay)
+{
+    isSlow = true;
+    await(app.onLaunched());
+    EXPECT_EQ(window.shown, 1);
+}
+
+TEST_F(AppTest, aWindowClosedDuringTheNewsEndsTheStart)
+{
+    window.isClosedAtOnce = true;
+    EXPECT_THROW(await(app.onLaunched()), CanceledError);
+    EXPECT_THROW(await(app.launched()), CanceledError);
+    EXPECT_EQ(window.shown, 0);
+    EXPECT_FALSE(Bootstrapper::context().settings().hasSeenWhatsNew.value());
+    await(Bootstrapper::context().suspend()); // as the program does before it ends
 }
 
 TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)

@@ -82,7 +82,10 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
         await(context().tools().addFavourite(ToolType::Eraser));
         const auto signature = std::make_shared<Signature>();
         signature->path.stroke = color;
-        await(context().tools().addSignature(signature));
+        try {
+            await(context().tools().addSignature(signature));
+        } catch (const StorageError&) { // signatures are on the disk, or there are none
+        }
     };
     start();
     write("data/Plans/a.pdf", "any file");

@@ -157,7 +157,7 @@ TEST_F(ToolsTest, someFavouritesAreThereOnlyOnce)
     EXPECT_EQ(tools().getFavourites().count(), 6);
 }
 
-TEST_F(ToolsTest, aSignatureComesBackAsItWasDrawn)
+TEST_F(ToolsTest, aSignatureLooksTheSameAfterARestart)
 {
     start();
     const auto signature = std::make_shared<Signature>();
@@ -166,20 +166,49 @@ TEST_F(ToolsTest, aSignatureComesBackAsItWasDrawn)
     signature->path.stroke = ColorPalette::blue;
     signature->path.strokeThickness = 2;
     signature->path.size = Dimensions(120, 40);
-    signature->path.data.figures = {PathFigure2D::createAsLines(std::vector<Point2D>{{1, 2}, {3, 4}, {5, 6}}),
-        PathFigure2D::createAsLines(std::vector<Point2D>{{7, 8}, {9, 10}})};
+    PathFigure2D dot({1, 2}); // an outline of curves
+    dot.appendBezier({3, 2}, {1, 3}, {3, 3});
+    dot.appendBezier({1, 2}, {3, 1}, {1, 1});
+    PathGeometry2D drawing(dot);
+    drawing.figures.push_back(PathFigure2D::createPolygon(Polygon2D({{10, 10}, {20, 10}, {20, 20}}), false));
+    drawing.figures.push_back(PathFigure2D::createAsLines(std::vector<Point2D>{{7, 8}, {9, 10}})); // as in old files
+    signature->setDrawing(drawing);
+    const Rectangle2D dotBounds = signature->path.data.figures[0].computeBounds();
+    EXPECT_GT(dotBounds.height(), 1);
+    EXPECT_EQ(signature->path.fill, ColorPalette::blue);
+    EXPECT_EQ(signature->path.data.fillRule, FillRule2D::Nonzero);
+    EXPECT_TRUE(signature->path.data.figures[1].isFilled);
+    EXPECT_FALSE(signature->path.data.figures[2].isFilled);
     await(tools().addSignature(signature));
+    EXPECT_EQ(records("data/v2/Signatures.json").size(), 1) << "It is safe when the user hears so.";
 
     for (int restart = 0; restart < 2; ++restart) {
         start();
         ASSERT_EQ(tools().signatures().count(), 1);
-        const Path2D& path = tools().signatures().at(0)->path;
-        EXPECT_EQ(tools().signatures().at(0)->name, "Ann");
-        EXPECT_EQ(path.stroke, ColorPalette::blue);
-        EXPECT_EQ(path.size, Dimensions(120, 40));
-        ASSERT_EQ(path.data.figures.size(), 2);
-        EXPECT_EQ(path.data.figures[0].getVertices(), (std::vector<Point2D>{{1, 2}, {1, 2}, {3, 4}, {5, 6}}));
-
-        await(tools().removeSignature(nullptr)); // writes the list again
+        const auto stored = tools().signatures().at(0);
+        EXPECT_EQ(stored->name, "Ann");
+        EXPECT_EQ(stored->path, signature->path);
+        await(tools().removeSignature(stored));
+        await(tools().addSignature(stored)); // writes the list again
     }
+}
+
+TEST_F(ToolsTest, whatCannotBeStoredDidNotHappen)
+{
+    start();
+    std::vector<std::shared_ptr<Signature>> signatures;
+    for (int i = 0; i < 3; ++i) {
+        signatures.push_back(std::make_shared<Signature>());
+        signatures.back()->path.stroke = ColorPalette::black;
+    }
+    await(tools().addSignature(signatures[0]));
+    await(tools().addSignature(signatures[1]));
+    ASSERT_TRUE(QFile::remove(path("data/v2/Signatures.json")));
+    ASSERT_TRUE(QDir().mkpath(path("data/v2/Signatures.json/in the way")));
+
+    EXPECT_ANY_THROW(await(tools().addSignature(signatures[2])));
+    EXPECT_ANY_THROW(await(tools().removeSignature(signatures[0])));
+    signatures.pop_back();
+    EXPECT_EQ(tools().signatures().items(), signatures);
+    QDir(path("data/v2/Signatures.json")).removeRecursively();
 }

@@ -57,6 +57,7 @@ private:
     void showWorkspace() override { }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }
+    void showWalkthrough() override { }
     Task<> openFilesBrowser() override { return completedTask(); }
 
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();

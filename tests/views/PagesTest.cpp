@@ -22,6 +22,7 @@ private:
     void showWorkspace() override { ++exits; }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }
+    void showWalkthrough() override { }
     Task<> openFilesBrowser() override { return completedTask(); }
 
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
@@ -107,7 +108,7 @@ TEST_F(PagesTest, theStripActsOnTheSelectedPages)
     tap(2);
     press("rotateRight");
     EXPECT_TRUE(waitUntil([&] { return document->getPage(5)->rotation() == PageRotation::Clockwise90; }));
-    EXPECT_EQ(document->getPage(2)->rotation(), PageRotation::Clockwise90);
+    EXPECT_TRUE(waitUntil([&] { return document->getPage(2)->rotation() == PageRotation::Clockwise90; }));
     EXPECT_EQ(selected(), (std::vector{5, 2}));
     press("duplicate");
     EXPECT_TRUE(waitUntil([&] { return manager->pages.count() == 32; }));

@@ -40,4 +40,23 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     await(touch->disposeAsync());
 }
 
+TEST_F(SettingsViewTest, theDepthOfTheHistoryChangesWhenItIsComplete)
+{
+    resize(1200, 800);
+    const auto screen = makeShared<SettingsViewModel>(presentation);
+    show(*screen);
+    screen->activatePart(ViewType::Annotation);
+    const auto& depth = context().settings().maxHistoryStates;
+    item("steps").forceActiveFocus();
+    item("steps").findChild<QQuickItem*>("input")->setProperty("text", "");
+    for (const char key : {'1', '0', '0'}) {
+        QTest::keyClick(&desk().window, key);
+        EXPECT_EQ(depth.value(), 50);
+    }
+    QTest::keyClick(&desk().window, Qt::Key_Return);
+    EXPECT_EQ(depth.value(), 100);
+    hide();
+    await(screen->disposeAsync());
+}
+
 } // namespace

@@ -70,7 +70,9 @@ protected:
     QQuickItem& view() const { return *_view; }
     QQuickItem& item(const char* name) const
     {
-        auto* const found = _view->findChild<QQuickItem*>(name);
+        auto* found = _view->findChild<QQuickItem*>(name);
+        if (!found)
+            found = shownItem(*_view, QString::fromLatin1(name));
         if (!found)
             throw Error(QStringLiteral("The view has no '%1'.").arg(name));
         return *found;
@@ -86,13 +88,28 @@ protected:
     }
     void press(const QQuickItem& pressed)
     {
+        _desk.frame(); // rows and columns place their items with the next one
         const QPointF centre = pressed.mapToScene(pressed.boundingRect().center());
         _desk.mouseDown(centre);
         _desk.mouseUp(centre);
     }
     void press(const char* name) { press(item(name)); }
 
+    Desk& desk() { return _desk; }
+
 private:
+    // What a repeater makes has no parent but on the screen.
+    static QQuickItem* shownItem(const QQuickItem& parent, const QString& name)
+    {
+        for (auto* const child : parent.childItems()) {
+            if (child->objectName() == name)
+                return child;
+            if (auto* const found = shownItem(*child, name))
+                return found;
+        }
+        return nullptr;
+    }
+
     QQmlEngine _engine;
     Desk _desk;
     std::unique_ptr<QQuickItem> _shown;

@@ -88,9 +88,10 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
 {
     const auto first = open(9);
     workspace->changePage(5);
-    ASSERT_TRUE(waitUntil([&] { return viewer().layout()->currentPage() == 5; }));
-    QTest::qWait(700); // it still moves
-    workspace->commandSetZoom.execute(80);
+    workspace->commandSetZoom.execute(80); // on the way there
+    workspace->changePage(4);
+    EXPECT_EQ(workspace->zoomLevelLabel(), "80 %");
+    workspace->changePage(5);
     const auto second = open(3);
     EXPECT_EQ(viewer().currentPage(), 1);
     select(*first);
@@ -142,6 +143,16 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
     }
 }
 
+TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
+{
+    open(3);
+    press("pages");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("showAll"); }));
+    press("showAll");
+    EXPECT_TRUE(workspace->overlayVM());
+    EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+}
+
 TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
 {
     const auto first = open(5);
@@ -172,4 +183,29 @@ TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)
         waitUntil([&] { return std::dynamic_pointer_cast<SettingsViewModel>(workspace->overlayVM()) != nullptr; }));
     key(Qt::Key_Escape);
     EXPECT_TRUE(waitUntil([&] { return !workspace->overlayVM(); }));
+}
+
+TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)
+{
+    key(Qt::Key_Comma, Qt::ControlModifier);
+    const auto settings = std::dynamic_pointer_cast<SettingsViewModel>(workspace->overlayVM());
+    ASSERT_TRUE(settings);
+    settings->activatePart(ViewType::Annotation);
+    press("signatures");
+    ASSERT_TRUE(workspace->dialogVM());
+    press("create");
+    ASSERT_TRUE(waitUntil([&] { return item("name").hasActiveFocus(); }));
+    key(Qt::Key_Escape); // ends the form only
+    EXPECT_TRUE(waitUntil([&] { return item("create").isVisible(); }));
+    EXPECT_TRUE(workspace->dialogVM());
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !workspace->dialogVM(); }));
+
+    settings->activatePart(ViewType::Help);
+    press("tour");
+    press("nextStep");
+    key(Qt::Key_Right);
+    EXPECT_EQ(workspace->overlayVM()->property("screenIndex"), 2);
+    press("skip");
+    EXPECT_NE(workspace->overlayVM()->id(), int(ViewType::Walkthrough));
 }

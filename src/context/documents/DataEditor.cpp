@@ -198,7 +198,8 @@ Task<std::shared_ptr<IPdfMarkup>> DataEditor::addAnnotation(MakeAnnotation makeA
 {
     const CommandAddElements::MakeRecords makeRecords = [makeAnnotation, author = currentAuthor()] {
         const auto annotation = signedBy(author, makeAnnotation());
-        Guard::isTrue(annotation->bounds().hasDimensions(), "Bounds must have dimensions.", "annotation");
+        Guard::isTrue(
+            annotation->bounds().hasDimensions(), QStringLiteral("Bounds must have dimensions."), "annotation");
         return Elements{annotation};
     };
     const auto command = co_await apply<CommandAddElements>(makeRecords);

@@ -32,7 +32,10 @@ public:
 class PermanentCommand : public IDocumentCommand {
 public:
     bool isUndoable() const final { return false; }
-    void applyInverse(ICommandDelegate&) final { throw InvalidOperationError("This change cannot be undone."); }
+    void applyInverse(ICommandDelegate&) final
+    {
+        throw InvalidOperationError(QStringLiteral("This change cannot be undone."));
+    }
 };
 
 // Exchanges what it holds with what the document has: to take it back is to do it again.

@@ -93,7 +93,7 @@ public:
     ObservableSetting<bool> isRecentFilesDisabled{*this, "IsRecentFilesDisabled", false, Local | Reset};
 
     // What the form for a new document was filled with last
-    Setting<QString> defaultBlankTitle{*this, "DefaultBlankTitle", "New Document", Reset};
+    Setting<QString> defaultBlankTitle{*this, "DefaultBlankTitle", QStringLiteral("New Document"), Reset};
     Setting<PageType> defaultBlankPageType{*this, "DefaultBlankPageType", PageType::A0, Reset};
     Setting<quint32> defaultBlankPageCount{*this, "DefaultBlankPageCount", 1, Reset};
     Setting<bool> defaultBlankIsLandscape{*this, "DefaultBlankIsLandscape", false, Reset};

@@ -79,7 +79,8 @@ void SettingsStore::read()
         if (!json.isObject()) {
             moveMalformedAside(_path);
             _isMalformed = true;
-            Logger::write(SeverityLevel::Error, "The settings are malformed and were moved aside: " + _path);
+            Logger::write(
+                SeverityLevel::Error, QStringLiteral("The settings are malformed and were moved aside: ") + _path);
             return;
         }
     } catch (...) {

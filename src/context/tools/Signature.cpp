@@ -1,16 +1,54 @@
 #include <context/tools/Signature.h>
 
+#include <geometry/Curve2D.h>
 #include <QJsonArray>
+
+namespace {
+
+// From the start of a figure to its end.
+std::vector<Point2D> flatten(const PathFigure2D& figure)
+{
+    constexpr int linesInCurve = 8; // the pad's curves are short
+    std::vector<Point2D> points{figure.startPoint};
+    for (const PathSegment2D& segment : figure.segments) {
+        const Point2D start = points.back();
+        if (const auto* const bezier = std::get_if<BezierSegment2D>(&segment)) {
+            const Curve2D curve{start, bezier->controlPoint1, bezier->controlPoint2, bezier->point};
+            for (int i = 1; i < linesInCurve; ++i)
+                points.push_back(curve.interpolate(double(i) / linesInCurve));
+        }
+        points.push_back(segment.point());
+    }
+    if (figure.isClosed && points.back() != points.front())
+        points.push_back(points.front());
+    return points;
+}
+
+// Outlines are filled. Lines that do not end where they began stay lines.
+void addFigure(Path2D& path, std::span<const Point2D> points)
+{
+    PathFigure2D& figure = path.data.figures.emplace_back(points.front());
+    figure.appendLines(points);
+    figure.isFilled = points.size() > 3 && points.front() == points.back();
+    if (figure.isFilled)
+        path.fill = path.stroke;
+}
+
+} // namespace
+
+void Signature::setDrawing(const PathGeometry2D& drawing)
+{
+    path.data = PathGeometry2D();
+    path.data.fillRule = FillRule2D::Nonzero; // where strokes cross there are no holes
+    for (const PathFigure2D& figure : drawing.figures)
+        addFigure(path, flatten(figure));
+}
 
 QJsonObject Signature::toJson() const
 {
     QJsonArray data; // one list for each figure: x, y, x, y, …
     for (const PathFigure2D& figure : path.data.figures) {
-        std::vector<Point2D> points{figure.startPoint};
-        for (const PathSegment2D& segment : figure.segments) {
-            if (segment.type() == PathSegmentType::Line)
-                points.push_back(segment.point());
-        }
+        std::vector<Point2D> points = flatten(figure);
         if (points.size() > 1 && points[0] == points[1])
             points.erase(points.begin()); // as figures come from a file
         QJsonArray coordinates;
@@ -32,6 +70,7 @@ void Signature::readJson(const QJsonObject& json)
     name = json["Name"].toString();
     company = json["Company"].toString();
     path = Path2D();
+    path.data.fillRule = FillRule2D::Nonzero;
     path.stroke = ColorComponents::fromJson(json["StrokeColor"]);
     path.strokeThickness = UFloat::clamp(float(json["StrokeThickness"].toDouble()));
     const Dimensions size(UDouble::clamp(json["Width"].toDouble()), UDouble::clamp(json["Height"].toDouble()));
@@ -42,9 +81,7 @@ void Signature::readJson(const QJsonObject& json)
         std::vector<Point2D> points;
         for (int i = 0; i + 1 < coordinates.size(); i += 2)
             points.emplace_back(coordinates[i].toDouble(), coordinates[i + 1].toDouble());
-        if (points.empty())
-            continue;
-        PathFigure2D& line = path.data.figures.emplace_back(points.front());
-        line.appendLines(points);
+        if (!points.empty())
+            addFigure(path, points);
     }
 }

@@ -13,7 +13,9 @@ public:
     QString company;
     Path2D path;
 
-    // Only straight lines last.
+    // Takes what was drawn in the way in which it lasts: as straight lines, and outlines filled in the stroke's colour.
+    void setDrawing(const PathGeometry2D& drawing);
+
     QJsonObject toJson() const;
     void readJson(const QJsonObject& json);
 };

@@ -49,9 +49,25 @@ template <class T> Task<> load(DataCollection<T>& list)
     co_await list.load();
 }
 
+// Signatures are on the disk when the user is told so. What could not be written did not happen.
+Task<> saveOrUndo(DataCollection<Signature>& list, std::function<Task<>()> undo)
+{
+    std::exception_ptr failure;
+    try {
+        co_await list.saveNow();
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (!failure)
+        co_return;
+    co_await undo();
+    std::rethrow_exception(failure);
+}
+
 void checkSelectable(ToolType type, const char* name)
 {
-    Guard::isInRange(!ToolKind::has(type, ToolKind::SingleAction), name, "Cannot select a single action type.");
+    Guard::isInRange(
+        !ToolKind::has(type, ToolKind::SingleAction), name, QStringLiteral("Cannot select a single action type."));
 }
 
 } // namespace
@@ -142,7 +158,8 @@ void ToolsController::selectTool(ToolPtr tool)
     throwIfNotInitialized();
     checkSelectable(tool->type, "tool");
     const bool isKnown = _availableTools->items().contains(tool) || _favouriteTools->items().contains(tool);
-    Guard::isInRange(isKnown || tool == _currentTool.value(), "tool", "Tool not found in available set of tools");
+    Guard::isInRange(
+        isKnown || tool == _currentTool.value(), "tool", QStringLiteral("Tool not found in available set of tools"));
     setCurrentTool(std::move(tool));
 }
 
@@ -151,7 +168,7 @@ ITools::ToolPtr ToolsController::selectTool(ToolType type)
     throwIfNotInitialized();
     checkSelectable(type, "type");
     const ToolPtr tool = findTool(*_availableTools, &Tool::type, type);
-    Guard::isInRange(tool != nullptr, "type", "Tool not found");
+    Guard::isInRange(tool != nullptr, "type", QStringLiteral("Tool not found"));
     setCurrentTool(tool);
     return tool;
 }
@@ -168,7 +185,7 @@ const ITools::List<Tool>& ToolsController::getFavourites() const
     return _favouriteTools->items();
 }
 
-// The changes below do not wait for their writing, which lets a second pass first.
+// Changes of favourites do not wait for their writing, which lets a second pass first.
 
 Task<ITools::ToolResponse> ToolsController::addFavourite(
     ToolType type, ProportionF opacity, UFloat thickness, ColorComponents color)
@@ -193,7 +210,7 @@ Task<ITools::ToolResponse> ToolsController::addFavourite(ToolType type)
 {
     throwIfNotInitialized();
     const ToolPtr tool = findTool(*_availableTools, &Tool::type, type);
-    Guard::isInRange(tool != nullptr, "type", "Tool not found");
+    Guard::isInRange(tool != nullptr, "type", QStringLiteral("Tool not found"));
     co_return co_await addFavourite(tool);
 }
 
@@ -222,16 +239,25 @@ Task<ContextResponse> ToolsController::addSignature(std::shared_ptr<Signature> s
 {
     throwIfNotInitialized();
     Guard::isNotNull(signature, "signature");
-    Guard::isValid(signature->path.stroke != ColorComponents(), "Path must have a solid color.");
-    co_await _signatures->add(std::move(signature));
-    _signatures->save().forget();
+    Guard::isValid(signature->path.stroke != ColorComponents(), QStringLiteral("Path must have a solid color."));
+    co_await _signatures->add(signature);
+    const auto undo = [this, signature]() -> Task<> { co_await _signatures->remove(signature); };
+    co_await saveOrUndo(*_signatures, undo);
     co_return ContextResponseType::Successful;
 }
 
 Task<ContextResponse> ToolsController::removeSignature(std::shared_ptr<Signature> signature)
 {
     throwIfNotInitialized();
-    co_await _signatures->remove(std::move(signature));
-    _signatures->save().forget();
+    const auto& items = _signatures->items();
+    const auto place = std::ranges::find(items, signature);
+    if (place == items.end())
+        co_return ContextResponseType::Successful;
+    const int index = static_cast<int>(place - items.begin());
+    co_await _signatures->remove(signature);
+    const auto undo = [this, signature, index] {
+        return _signatures->insert(std::min(index, _signatures->count()), signature);
+    };
+    co_await saveOrUndo(*_signatures, undo);
     co_return ContextResponseType::Successful;
 }

@@ -51,7 +51,7 @@ std::optional<QDateTime> fromPdfDate(const QByteArray& text)
     int offset = part(8, 0) % 24 * 60 + part(9, 0);
     if (offset > 14 * 60)
         offset %= 14 * 60;
-    if (match.captured(7) == QLatin1Char('-'))
+    if (match.captured(7) == u'-')
         offset = -offset;
     const QDate day(part(1, 0), part(2, 1), part(3, 1));
     const QTime time(part(4, 0), part(5, 0), part(6, 0));

@@ -120,7 +120,7 @@ private:
         const QString name = copy.find("T").asText().value_or(QStringLiteral("Field"));
         QString ownName = name;
         for (int i = 2; !_names.insert(ownName).second; ++i)
-            ownName = name + QLatin1Char('_') + QString::number(i);
+            ownName = name + u'_' + QString::number(i);
         copy.put("T", ownName);
         fields.append(copy);
     }

@@ -244,9 +244,9 @@ QString readXfdf(QXmlStreamReader& xml, Annot& annot)
     const auto has = [&](const char* name) { return said.hasAttribute(QLatin1String(name)); };
     const auto text = [&](const char* name) { return said.value(QLatin1String(name)).toString(); };
     for (const Part& part : attributes)
-        if (has(part.name) && text(part.name) != QLatin1String("cloudy"))
+        if (has(part.name) && text(part.name) != u"cloudy")
             setText(annot, part, text(part.name));
-    if (text("style") == QLatin1String("cloudy") && !annot.isCloudy())
+    if (text("style") == u"cloudy" && !annot.isCloudy())
         annot.setCloudy(true);
     const QString start = toText(toNumbers(annot.line().point1));
     const QString end = toText(toNumbers(annot.line().point2));
@@ -260,7 +260,7 @@ QString readXfdf(QXmlStreamReader& xml, Annot& annot)
             std::ranges::find_if(elements, [&](const Part& p) { return xml.name() == QLatin1String(p.name); });
         if (part != std::end(elements)) {
             setText(annot, *part, xml.readElementText());
-        } else if (xml.name() == QLatin1String("inklist")) {
+        } else if (xml.name() == u"inklist") {
             std::vector<std::vector<Point2D>> strokes;
             while (xml.readNextStartElement()) {
                 const std::vector<double> numbers = toNumbers(xml.readElementText());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
+#include <presentation/RunCommand.h>
 #include <presentation/settings/SettingsPage.h>
 
 // How the tools write, and what becomes of it.
@@ -12,10 +14,18 @@ class AnnotationViewModel : public SettingsPage {
     SETTING(flattenFormFields)
     SETTING(maxHistoryStates) // at least 1
     SETTING(autoSelectNewShape)
+    COMMAND(commandSignatures, [this] { manageSignatures().forget(); })
 
 public:
     explicit AnnotationViewModel(Presentation& presentation)
         : SettingsPage(presentation, QStringLiteral("Annotation"), QStringLiteral("Annotation"))
     {
+    }
+
+private:
+    Task<> manageSignatures()
+    {
+        const auto show = [this] { return _main.modal().enqueue(makeShared<SignatureSelectionViewModel>(_context)); };
+        co_await runCommand(_context, *this, commandSignatures, QStringLiteral("Unable to show the signatures"), show);
     }
 };

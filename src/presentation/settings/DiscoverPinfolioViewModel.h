@@ -1,15 +1,22 @@
 #pragma once
 
+#include <context/INavigation.h>
 #include <presentation/settings/SettingsPage.h>
 
 // Another product of the same makers.
 class DiscoverPinfolioViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(DiscoverPinfolio, SettingsDiscoverPinfolio)
+    COMMAND(commandOpen, [this] { _context.navigation().navigate(_link).forget(); }, false) // enabled with a link
 
 public:
     explicit DiscoverPinfolioViewModel(Presentation& presentation)
-        : SettingsPage(presentation, QStringLiteral("Discover Pinfolio"), QStringLiteral("PinfolioLogo"))
+        : SettingsPage(presentation, QStringLiteral("Discover Pinfolio"), QStringLiteral("PinfolioLogo")),
+          _link(presentation.deployment.otherProduct)
     {
+        commandOpen.setIsEnabled(!_link.isEmpty());
     }
+
+private:
+    const QUrl _link;
 };

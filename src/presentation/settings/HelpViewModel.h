@@ -6,6 +6,7 @@ class HelpViewModel : public SettingsPage {
     Q_OBJECT
     VIEW_MODEL(Help, SettingsHelp)
     Q_PROPERTY(ICommand* commandHelp READ commandHelp CONSTANT)
+    Q_PROPERTY(ICommand* commandWalkthrough READ commandWalkthrough CONSTANT)
 
 public:
     explicit HelpViewModel(Presentation& presentation)
@@ -14,4 +15,5 @@ public:
     }
 
     ICommand* commandHelp() const { return &_main.commandShowHelp; }
+    ICommand* commandWalkthrough() const { return &_main.commandShowWalkthrough; }
 };

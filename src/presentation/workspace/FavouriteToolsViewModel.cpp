@@ -1,14 +1,16 @@
 #include <presentation/workspace/FavouriteToolsViewModel.h>
 
 #include <context/INotification.h>
+#include <context/ITranslation.h>
 #include <context/tools/ToolKind.h>
+#include <cstring>
 
 namespace {
 
-QString textOf(const Tool* tool, const char* ToolKind::* text)
+bool isReported(const Tool* tool, const char* property)
 {
     const auto* const kind = tool ? ToolKind::find(tool->type) : nullptr;
-    return kind ? QString::fromUtf8(kind->*text) : QString();
+    return kind && std::strstr(kind->report, property);
 }
 
 } // namespace
@@ -46,24 +48,14 @@ bool FavouriteToolsViewModel::isPadded() const
         && !settings.isSubMenuPinned.value();
 }
 
-QString FavouriteToolsViewModel::nameOf(const Tool* tool)
-{
-    return textOf(tool, &ToolKind::text);
-}
-
-QString FavouriteToolsViewModel::iconOf(const Tool* tool)
-{
-    return textOf(tool, &ToolKind::icon);
-}
-
 bool FavouriteToolsViewModel::hasThickness(const Tool* tool)
 {
-    return textOf(tool, &ToolKind::report).contains(u"{t}");
+    return isReported(tool, "{t}");
 }
 
 bool FavouriteToolsViewModel::hasColor(const Tool* tool)
 {
-    return textOf(tool, &ToolKind::report).contains(u"{c}");
+    return isReported(tool, "{c}");
 }
 
 void FavouriteToolsViewModel::showCurrentTool()
@@ -93,7 +85,8 @@ void FavouriteToolsViewModel::select(const ToolPtr& tool)
         _context.tools().selectTool(tool);
     } catch (...) {
         Logger::write(std::current_exception(), true,
-            QStringLiteral("Unable to select this tool from favourites: %1").arg(nameOf(tool.get())));
+            QStringLiteral("Unable to select this tool from favourites: %1")
+                .arg(_context.translation().get(tool->type)));
     }
 }
 

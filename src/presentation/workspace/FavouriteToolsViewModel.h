@@ -25,9 +25,7 @@ public:
     }
 
     bool isPadded() const;
-    // How a tool is shown. What is reported of it is also worth showing.
-    Q_INVOKABLE static QString nameOf(const Tool* tool);
-    Q_INVOKABLE static QString iconOf(const Tool* tool);
+    // What is reported of a tool is also worth showing.
     Q_INVOKABLE static bool hasThickness(const Tool* tool);
     Q_INVOKABLE static bool hasColor(const Tool* tool);
 

@@ -2,11 +2,13 @@
 
 #include <context/analytics/IAnalytics.h>
 #include <context/files/IFiles.h>
+#include <context/INavigation.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <presentation/dialogs/DialogViewModelBase.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
+#include <presentation/start/WalkthroughViewModel.h>
 
 namespace {
 
@@ -19,12 +21,7 @@ WorkspaceViewModel::WorkspaceViewModel(PresentationServices services, IAppContex
 {
     setMenuVM(makeShared<MainMenuVM>(_presentation, *this));
     setFavouriteToolsVM(makeShared<FavouriteToolsViewModel>(_presentation, *this));
-}
-
-void WorkspaceViewModel::setHelp(std::function<void()> show)
-{
-    _showHelp = std::move(show);
-    commandShowHelp.setIsEnabled(_showHelp != nullptr);
+    commandShowHelp.setIsEnabled(!_presentation.deployment.help.isEmpty());
 }
 
 Task<> WorkspaceViewModel::onInitialize()
@@ -446,6 +443,16 @@ void WorkspaceViewModel::showSettings()
     if (!_settings)
         _settings = makeShared<SettingsViewModel>(_presentation);
     setOverlayVM(_settings);
+}
+
+void WorkspaceViewModel::showHelp()
+{
+    _context.navigation().navigate(_presentation.deployment.help).forget();
+}
+
+void WorkspaceViewModel::showWalkthrough()
+{
+    setOverlayVM(makeShared<WalkthroughViewModel>(_presentation));
 }
 
 void WorkspaceViewModel::showWorkspace()

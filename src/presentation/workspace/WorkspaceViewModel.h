@@ -74,7 +74,6 @@ public:
     WorkspaceViewModel(PresentationServices services, IAppContext& context);
 
     Presentation& presentation() { return _presentation; }
-    void setHelp(std::function<void()> show); // there is none without it
 
     IModalService& modal() override { return *_modal; }
     using IMain::toggleFavourites;
@@ -155,7 +154,8 @@ private:
     void showSettings() override;
     void showWorkspace() override;
     Task<> closeAllDocuments() override;
-    void showHelp() override { _showHelp(); }
+    void showHelp() override;
+    void showWalkthrough() override;
     Task<> openFilesBrowser() override;
 
     void forward(DelegateCommand<> DocVM::* command);
@@ -168,7 +168,6 @@ private:
     IAppContext& _context;
     const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
     Presentation _presentation;
-    std::function<void()> _showHelp;
     std::shared_ptr<ExplorerViewModel> _explorer; // these are made when first shown
     std::shared_ptr<SettingsViewModel> _settings;
     std::shared_ptr<PageManagerVM> _pageManager; // of the document that is shown

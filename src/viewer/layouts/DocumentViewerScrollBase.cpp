@@ -104,8 +104,8 @@ void DocumentViewerScrollBase::setScale(double scale)
 {
     if (equalTo(scale, _scale, scalePrecision))
         return;
-    if (_scroller.isLoaded())
-        zoomTo(canvasFromDocView({_scroller.width() / 2, _scroller.height() / 2}), scale);
+    if (_scroller.isLoaded()) // in the middle of a jump, about the place where it leads to
+        zoomTo((_currentView.center() - _scroller.padding(_scale)) / _scale, scale);
     else
         _scale = scale;
 }
@@ -157,6 +157,21 @@ void DocumentViewerScrollBase::pageUp()
 void DocumentViewerScrollBase::pageDown()
 {
     goTo(_viewport.topLeft(), true); // the larger y is the lower edge of the screen
+}
+
+bool DocumentViewerScrollBase::isFitted() const
+{
+    return _fitted && !_pages.empty() && equalTo(_fitted->scale, _scale, scalePrecision);
+}
+
+void DocumentViewerScrollBase::showPage(int pageNumber, bool useAnimations)
+{
+    if (!_scroller.isLoaded() || _pages.empty() || isFitted())
+        return goTo(pageNumber, _fitMode, useAnimations);
+    Point2D offset = fitPage(indexOf(pageNumber), _scroller.view(), PageFitMode::Zoom).offset;
+    if (_pages[indexOf(pageNumber)]->screenBounds().width() * _scale > _scroller.width())
+        offset.x = _currentView.minX(); // the reader goes on in the same column
+    changeView(offset, {}, useAnimations);
 }
 
 void DocumentViewerScrollBase::goTo(int pageNumber, PageFitMode mode, bool useAnimations)
@@ -251,9 +266,8 @@ void DocumentViewerScrollBase::restore(const View& view)
 // tablet is turned. Who has scrolled since stays at that place.
 void DocumentViewerScrollBase::onResized()
 {
-    const bool isFitted = _fitted && !_pages.empty() && equalTo(_fitted->scale, _scale, scalePrecision);
-    const bool isMoved = isFitted && !_fitted->view.equals(_currentView, 1);
-    if (!isFitted || (isMoved && _fitMode == PageFitMode::Zoom))
+    const bool isMoved = isFitted() && !_fitted->view.equals(_currentView, 1);
+    if (!isFitted() || (isMoved && _fitMode == PageFitMode::Zoom))
         onViewChanged(_scroller.view(), _scroller.zoom());
     else if (isMoved)
         fit(indexOf(_currentPage), _currentView.minY() / _scale, false);

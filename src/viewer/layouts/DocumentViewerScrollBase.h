@@ -36,6 +36,7 @@ public:
     void update() override;
     void pageUp() override;
     void pageDown() override;
+    void showPage(int pageNumber, bool useAnimations) override;
     void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
     void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
@@ -66,6 +67,7 @@ private:
     void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations);
     void onLoaded();
     void restore(const View& view);
+    bool isFitted() const; // nobody has zoomed since
     void onResized();
     // Shows the page from its top on, or from another height of the canvas.
     void fit(int pageIndex, std::optional<double> top, bool useAnimations);

@@ -70,6 +70,8 @@ public:
     virtual void turn(int) { }
     virtual void setAnimatesTurns(bool) { }
 
+    // Leads to the page as the current one is seen: at the zoom that the user chose, or fitted if this one is.
+    virtual void showPage(int pageNumber, bool useAnimations) { goTo(pageNumber, fitMode(), useAnimations); }
     // Page numbers beyond the document lead to its end.
     virtual void goTo(int pageNumber, PageFitMode mode, bool useAnimations) = 0;
     virtual void goTo(const Point2D& scrollOffset, bool useAnimations) = 0; // a viewport point

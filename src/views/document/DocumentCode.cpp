@@ -119,7 +119,7 @@ void DocumentCode::take(const QString& property)
         link->apply(*_viewer, *_viewModel);
     else if (const auto* const trigger = std::ranges::find_if(triggers, isMeant); trigger != std::end(triggers))
         trigger->apply(*_viewer, *_viewModel);
-    else if (property == QLatin1String("tool"))
+    else if (property == u"tool")
         takeTool();
 }
 

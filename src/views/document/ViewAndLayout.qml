@@ -14,6 +14,7 @@ Column {
     component Layout: IconButton {
         required property int mode
         width: 46
+        text: Translation.layout(mode)
         checked: panel.viewModel.docLayoutMode === mode
         onClicked: panel.viewModel.docLayoutMode = mode
     }
@@ -23,19 +24,19 @@ Column {
     Heading { text: "Layout" }
     Row {
         x: -Theme.gap
-        Layout { objectName: "single"; mode: DocLayoutMode.Single; icon.name: "LayoutSingle"; text: "Single page" }
-        Layout { objectName: "singleContinuous"; mode: DocLayoutMode.SingleContinuous; icon.name: "LayoutSingleContinuous"; text: "Single page continuous" }
-        Layout { objectName: "double"; mode: DocLayoutMode.Double; icon.name: "LayoutDouble"; text: "Double page" }
-        Layout { objectName: "doubleContinuous"; mode: DocLayoutMode.DoubleContinuous; icon.name: "LayoutDoubleContinuous"; text: "Double page continuous" }
-        Layout { objectName: "cover"; mode: DocLayoutMode.Cover; icon.name: "LayoutCover"; text: "Cover page" }
-        Layout { objectName: "coverContinuous"; mode: DocLayoutMode.CoverContinuous; icon.name: "LayoutCoverContinuous"; text: "Cover page continuous" }
+        Layout { objectName: "single"; mode: DocLayoutMode.Single; icon.name: "LayoutSingle" }
+        Layout { objectName: "singleContinuous"; mode: DocLayoutMode.SingleContinuous; icon.name: "LayoutSingleContinuous" }
+        Layout { objectName: "double"; mode: DocLayoutMode.Double; icon.name: "LayoutDouble" }
+        Layout { objectName: "doubleContinuous"; mode: DocLayoutMode.DoubleContinuous; icon.name: "LayoutDoubleContinuous" }
+        Layout { objectName: "cover"; mode: DocLayoutMode.Cover; icon.name: "LayoutCover" }
+        Layout { objectName: "coverContinuous"; mode: DocLayoutMode.CoverContinuous; icon.name: "LayoutCoverContinuous" }
     }
     Heading { text: "Fit" }
     Row {
         x: -Theme.gap
-        Fit { objectName: "fitPage"; icon.name: "FitPage"; text: "Fit to page"; checked: panel.viewModel.isFitToPage; onClicked: panel.viewModel.isFitToPage = true }
-        Fit { objectName: "fitWidth"; icon.name: "FitWidth"; text: "Fit to width"; checked: panel.viewModel.isFitToWidth; onClicked: panel.viewModel.isFitToWidth = true }
-        Fit { objectName: "fitHeight"; icon.name: "FitHeight"; text: "Fit to height"; checked: panel.viewModel.isFitToHeight; onClicked: panel.viewModel.isFitToHeight = true }
+        Fit { objectName: "fitPage"; icon.name: "FitPage"; text: Translation.fit(PageFitMode.FitPage); checked: panel.viewModel.isFitToPage; onClicked: panel.viewModel.isFitToPage = true }
+        Fit { objectName: "fitWidth"; icon.name: "FitWidth"; text: Translation.fit(PageFitMode.FitWidth); checked: panel.viewModel.isFitToWidth; onClicked: panel.viewModel.isFitToWidth = true }
+        Fit { objectName: "fitHeight"; icon.name: "FitHeight"; text: Translation.fit(PageFitMode.FitHeight); checked: panel.viewModel.isFitToHeight; onClicked: panel.viewModel.isFitToHeight = true }
     }
     Heading { text: "Lines over the pages" }
     SelectionChoice { objectName: "overlay"; width: parent.width; selection: panel.viewModel.overlayModes }

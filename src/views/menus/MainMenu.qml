@@ -10,7 +10,7 @@ Item {
     required property MainMenuVM viewModel
     readonly property bool isOpen: viewModel.visibilityState.value === MainMenuVisibility.Full
 
-    implicitWidth: sheet.width + 2 * Theme.gap
+    implicitWidth: Theme.rail + (isOpen ? Theme.sidePanel : 0) + 2 * Theme.gap
 
     Surface {
         id: sheet
@@ -20,13 +20,16 @@ Item {
 
         Sidebar { width: Theme.rail; height: parent.height; viewModel: menu.viewModel }
 
+        // An opening panel takes presses at once, also where one does not see it yet.
         Item {
             anchors { fill: parent; leftMargin: Theme.rail }
-            visible: width > 0
+            visible: menu.isOpen || width > 0
             clip: true
+            containmentMask: menu.isOpen ? panel : null
 
             Separator { standing: true; height: parent.height }
             ViewRegion {
+                id: panel
                 objectName: "panel"
                 x: 1
                 width: Theme.sidePanel - 1

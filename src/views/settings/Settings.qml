@@ -15,6 +15,8 @@ ScreenFrame {
     onBack: viewModel.commandExit.execute()
     Keys.onEscapePressed: viewModel.commandExit.execute()
 
+    Shortcut { sequence: "Ctrl+Shift+F12"; onActivated: screen.viewModel.commandDebugGarbageCollect.execute() }
+
     // qmllint disable unqualified
     ListView {
         id: pages

@@ -16,18 +16,25 @@ Column {
     SettingSwitch { width: parent.width; text: qsTr("Ask for a comment on marked text"); setting: page.viewModel.autoCommentTextReview }
     SettingSwitch { width: parent.width; text: qsTr("Select a shape once it is drawn"); setting: page.viewModel.autoSelectNewShape }
 
+    SettingRow {
+        width: parent.width
+        text: qsTr("What you sign with")
+        PushButton { objectName: "signatures"; text: qsTr("Your signatures"); command: page.viewModel.commandSignatures }
+    }
+
     SettingHeading { text: qsTr("Changes") }
     SettingSwitch { width: parent.width; text: qsTr("Flatten fields of forms along with annotations"); setting: page.viewModel.flattenFormFields }
     SettingRow {
         width: parent.width
         text: qsTr("Steps that can be undone")
-        NumericTextBox {
+        SimpleNumericTextBox { // taken when it is complete: on its way to 100, a 1 would drop the steps that are there
             objectName: "steps"
+            width: 88
             from: 1
             to: 10000
             value: page.viewModel.maxHistoryStates.value
             Accessible.name: qsTr("Steps that can be undone")
-            onValueModified: page.viewModel.maxHistoryStates.value = value
+            onValueModified: value => page.viewModel.maxHistoryStates.value = Math.round(value)
         }
     }
 }

@@ -13,4 +13,9 @@ Column {
         text: qsTr("Questions and suggestions")
         PushButton { text: qsTr("Open the help page"); command: page.viewModel.commandHelp }
     }
+    SettingRow {
+        width: parent.width
+        text: qsTr("What the program can do, in a minute")
+        PushButton { objectName: "tour"; text: qsTr("Take the tour"); command: page.viewModel.commandWalkthrough }
+    }
 }

@@ -12,15 +12,22 @@ Column {
     property alias title: heading.text
     readonly property bool isOpen: canEdit && viewModel.isAuthorFormEditable
 
-    spacing: Theme.inset
+    spacing: Theme.margin
 
-    component Line: Field { x: Theme.inset; width: parent.width - 2 * x }
+    component Line: Row { x: Theme.inset; width: parent.width - 2 * x; spacing: Theme.inset }
+    component Half: Field { width: (parent.width - Theme.inset) / 2 }
 
-    SettingHeading { id: heading; topPadding: 0 }
-    Line { label: qsTr("First name"); TextBox { objectName: "firstName"; width: parent.width; enabled: form.isOpen; value: form.viewModel.firstName; onTextEdited: form.viewModel.firstName = text } }
-    Line { label: qsTr("Last name"); TextBox { width: parent.width; enabled: form.isOpen; value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
-    Line { label: qsTr("E-mail address"); TextBox { width: parent.width; enabled: form.isOpen; value: form.viewModel.email; onTextEdited: form.viewModel.email = text } }
-    Line { label: qsTr("Company"); TextBox { objectName: "company"; width: parent.width; enabled: form.isOpen; value: form.viewModel.company; onTextEdited: form.viewModel.company = text } }
-    Line { label: qsTr("Industry"); Choice { width: parent.width; enabled: form.isOpen; model: form.viewModel.industries; value: form.viewModel.industry; onEdited: text => form.viewModel.industry = text } }
-    Toggle { width: parent.width; enabled: form.isOpen; text: qsTr("Write to me about news"); checked: form.viewModel.requestUpdates; onEdited: value => form.viewModel.requestUpdates = value }
+    SettingHeading { id: heading; visible: text !== ""; topPadding: 0; bottomPadding: 0 }
+    Line {
+        Half { label: "First name"; TextBox { objectName: "firstName"; width: parent.width; focus: true; enabled: form.isOpen; value: form.viewModel.firstName; onTextEdited: form.viewModel.firstName = text } }
+        Half { label: "Last name"; TextBox { width: parent.width; enabled: form.isOpen; value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
+    }
+    Line {
+        Field { width: parent.width; label: "E-mail address"; TextBox { width: parent.width; enabled: form.isOpen; value: form.viewModel.email; onTextEdited: form.viewModel.email = text } }
+    }
+    Line {
+        Half { label: "Company"; TextBox { objectName: "company"; width: parent.width; enabled: form.isOpen; value: form.viewModel.company; onTextEdited: form.viewModel.company = text } }
+        Half { label: "Industry"; Choice { width: parent.width; enabled: form.isOpen; model: form.viewModel.industries; value: form.viewModel.industry; onEdited: text => form.viewModel.industry = text } }
+    }
+    Toggle { width: parent.width; enabled: form.isOpen; text: "Tell me by e-mail what is new"; checked: form.viewModel.requestUpdates; onEdited: value => form.viewModel.requestUpdates = value }
 }

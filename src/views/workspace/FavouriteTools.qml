@@ -45,14 +45,14 @@ Item {
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
                 focusPolicy: Qt.TabFocus
-                text: strip.viewModel.nameOf(item)
+                text: Translation.tool(item.type)
                 checked: item === strip.viewModel.selectedTool
                 command: strip.viewModel.commandSelect
                 commandParameter: item
                 transform: Translate { y: drag.active ? drag.activeTranslation.y : 0 }
 
                 contentItem: Item {
-                    ToolSpot { anchors.horizontalCenter: parent.horizontalCenter; y: 6 - spot.topPadding; icon: strip.viewModel.iconOf(spot.item); value: strip.viewModel.hasColor(spot.item) ? spot.item.color.value : "transparent" }
+                    ToolSpot { anchors.horizontalCenter: parent.horizontalCenter; y: 6 - spot.topPadding; icon: Translation.toolIcon(spot.item.type); value: strip.viewModel.hasColor(spot.item) ? spot.item.color.value : "transparent" }
                     Label { anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - spot.bottomPadding } visible: spot.isSized; text: spot.item.thickness.value; font.pixelSize: Theme.caption }
                 }
                 DragHandler {

@@ -77,7 +77,7 @@ QStringList WorkspaceCode::documents(const QList<QUrl>& urls)
 {
     QStringList paths;
     for (const QUrl& url : urls)
-        if (url.isLocalFile() && url.path().endsWith(QLatin1String(".pdf"), Qt::CaseInsensitive))
+        if (url.isLocalFile() && url.path().endsWith(u".pdf", Qt::CaseInsensitive))
             paths << url.toLocalFile();
     return paths;
 }

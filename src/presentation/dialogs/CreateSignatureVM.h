@@ -1,0 +1,39 @@
+#pragma once
+
+#include <context/tools/Signature.h>
+#include <presentation/dialogs/DialogViewModelBase.h>
+
+// The form in which a new signature is drawn and named. The list of signatures shows it in its own place.
+class CreateSignatureVM : public DialogViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(SignatureModal, CreateSignature)
+    Q_PROPERTY(QString name READ name WRITE setName NOTIFY nameChanged)
+    Q_PROPERTY(QString company READ company WRITE setCompany NOTIFY companyChanged)
+    Q_PROPERTY(PathGeometry2D pathData READ pathData WRITE setPathData NOTIFY pathDataChanged) // the strokes' outlines
+    PROPERTY(double, width, setWidth) // of the pad
+    PROPERTY(double, height, setHeight)
+    COMMAND(commandSave, [this] { submit(); }, false) // enabled when all is there
+    COMMAND(commandReset, [this] { reset(); })
+
+public:
+    const QString& name() const { return _name; }
+    void setName(const QString& name);
+    const QString& company() const { return _company; }
+    void setCompany(const QString& company);
+    PathGeometry2D pathData() const { return _pathData.value_or(PathGeometry2D()); }
+    void setPathData(const PathGeometry2D& data);
+
+    std::shared_ptr<Signature> extractSignature() const;
+
+    Q_SIGNAL void nameChanged();
+    Q_SIGNAL void companyChanged();
+    Q_SIGNAL void pathDataChanged();
+
+private:
+    void reset();
+    void checkForm();
+
+    QString _name;
+    QString _company;
+    std::optional<PathGeometry2D> _pathData; // nothing until the first stroke; also an emptied pad may be saved
+};

@@ -1,0 +1,61 @@
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
+
+#include <presentation/RunCommand.h>
+
+SignatureSelectionViewModel::SignatureSelectionViewModel(IAppContext& context, bool isInsertMode)
+    : isInsertMode(isInsertMode), _context(context)
+{
+    _selecting = selection.changed.subscribe([this](auto&&...) { updateCommands(); });
+}
+
+Task<> SignatureSelectionViewModel::onInitialize()
+{
+    const auto entryOf = [](const auto& signature) { return makeShared<SignatureViewModel>(signature); };
+    _binding.emplace(signatures, entryOf, &_context.tools().signatures());
+    return completedTask();
+}
+
+Task<> SignatureSelectionViewModel::onDispose()
+{
+    _binding.reset();
+    return completedTask();
+}
+
+void SignatureSelectionViewModel::updateCommands()
+{
+    const bool isIdle = !hasEnded() && !createSignatureVM();
+    commandCancel.setIsEnabled(isIdle);
+    commandCreate.setIsEnabled(isIdle);
+    commandInsert.setIsEnabled(isIdle && isInsertMode && !selection.isEmpty());
+    commandDelete.setIsEnabled(isIdle && !selection.isEmpty());
+}
+
+// The tools controller keeps the list: what could not be stored is not in it, and so not here.
+Task<> SignatureSelectionViewModel::create()
+{
+    const auto self = sharedFrom(this);
+    const auto form = makeShared<CreateSignatureVM>();
+    setCreateSignatureVM(form);
+    updateCommands();
+    const auto end = [form] { return form->task(); };
+    const bool isSaved = co_await runTold(_context, *this, QStringLiteral("Unable to create the signature"), end);
+    setCreateSignatureVM(nullptr);
+    updateCommands();
+    if (!isSaved)
+        co_return;
+    const auto store = [this, form]() -> Task<> {
+        co_await _context.tools().addSignature(form->extractSignature());
+        selection.clear();
+        selection.add(signatures.at(signatures.count() - 1));
+    };
+    co_await runTold(_context, *this, QStringLiteral("Unable to store the signature"), store);
+}
+
+Task<> SignatureSelectionViewModel::remove()
+{
+    const auto self = sharedFrom(this);
+    const auto signature = selectedSignature()->data;
+    selection.clear();
+    const auto work = [this, signature]() -> Task<> { co_await _context.tools().removeSignature(signature); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to delete the signature"), work);
+}

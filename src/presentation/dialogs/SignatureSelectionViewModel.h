@@ -1,0 +1,47 @@
+#pragma once
+
+#include <context/tools/ITools.h>
+#include <framework/CollectionBinding.h>
+#include <presentation/dialogs/CreateSignatureVM.h>
+#include <presentation/dialogs/SignatureViewModel.h>
+
+// The user's signatures: to put one into a document, or only to manage them. The form for a new one takes the place of
+// the list.
+//
+//     const auto dialog = makeShared<SignatureSelectionViewModel>(context, true);
+//     co_await modal.enqueue(dialog);          // a CanceledError: none was chosen
+//     use(dialog->selectedSignature()->data);
+class SignatureSelectionViewModel : public DialogViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(SignatureSelectionModal, SignatureSelection)
+    Q_PROPERTY(bool isInsertMode MEMBER isInsertMode CONSTANT)
+    LIST(std::shared_ptr<SignatureViewModel>, signatures)
+    LIST(std::shared_ptr<SignatureViewModel>, selection) // one at most
+    DEPENDENT_PROPERTY(CreateSignatureVM, createSignatureVM, setCreateSignatureVM) // null while the list is shown
+    COMMAND(commandCreate, [this] { create().forget(); })
+    COMMAND(commandInsert, [this] { submit(); }, false)
+    COMMAND(commandDelete, [this] { remove().forget(); }, false)
+
+public:
+    explicit SignatureSelectionViewModel(IAppContext& context, bool isInsertMode = false);
+
+    const bool isInsertMode;
+    std::shared_ptr<SignatureViewModel> selectedSignature() const
+    {
+        return selection.isEmpty() ? nullptr : selection.at(0);
+    }
+
+private:
+    using Entry = std::shared_ptr<SignatureViewModel>;
+
+    Task<> onInitialize() override;
+    Task<> onDispose() override;
+
+    void updateCommands();
+    Task<> create();
+    Task<> remove();
+
+    IAppContext& _context;
+    std::optional<CollectionBinding<std::shared_ptr<Signature>, Entry>> _binding;
+    Subscription _selecting;
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <presentation/Presentation.h>
+
+// The tour through the program: eleven screens to page through. The first start plays it, and the help page offers it.
+class WalkthroughViewModel : public ViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(Walkthrough)
+    PROPERTY(int, screenIndex, setScreenIndex)
+    Q_PROPERTY(int screenCount MEMBER screenCount CONSTANT)
+    COMMAND(commandNext, [this] { updateIndex(screenIndex() + 1); })
+    COMMAND(commandPrevious, [this] { updateIndex(screenIndex() - 1); })
+    COMMAND(commandRestart, [this] { updateIndex(0); })
+    COMMAND(commandTutorials, [this] { _main.commandShowHelp.execute(); })
+    COMMAND(commandExit, [this] { exit(); })
+
+public:
+    explicit WalkthroughViewModel(Presentation& presentation) : _context(presentation.context), _main(presentation.main)
+    {
+    }
+
+    static constexpr int screenCount = 11;
+    Event<> closed; // the user has left the tour
+
+private:
+    void updateIndex(int index);
+    void exit();
+
+    IAppContext& _context;
+    IMain& _main;
+};

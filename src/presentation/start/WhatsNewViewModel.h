@@ -1,0 +1,36 @@
+#pragma once
+
+#include <context/INavigation.h>
+#include <presentation/dialogs/DialogViewModelBase.h>
+#include <presentation/Presentation.h>
+
+// What is new in this version. The first start after an update shows it.
+class WhatsNewViewModel : public DialogViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(WhatsNew)
+    Q_PROPERTY(QString versionInfo READ versionInfo CONSTANT)
+    Q_PROPERTY(QUrl releaseNotesLink READ releaseNotesLink CONSTANT) // may be empty
+    COMMAND(
+        commandShowReleaseNotes, [this] { _presentation.context.navigation().navigate(releaseNotesLink()).forget(); })
+
+public:
+    explicit WhatsNewViewModel(Presentation& presentation) : _presentation(presentation)
+    {
+        commandShowReleaseNotes.setIsEnabled(!releaseNotesLink().isEmpty());
+    }
+
+    QString versionInfo() const { return _presentation.context.settings().versionLastUsed().toString(); }
+    const QUrl& releaseNotesLink() const { return _presentation.deployment.releaseNotes; }
+
+    // It is not shown again before the next version. A second press on the last button does nothing.
+    Q_INVOKABLE void closeDialog()
+    {
+        if (hasEnded())
+            return;
+        _presentation.context.settings().hasSeenWhatsNew.set(true);
+        submit();
+    }
+
+private:
+    Presentation& _presentation;
+};

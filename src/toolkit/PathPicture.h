@@ -1,0 +1,25 @@
+#pragma once
+
+#include <geometry/IVectorElement2D.h>
+
+#include <QQuickPaintedItem>
+
+// A drawing such as a signature: as large as fits, in the middle.
+class PathPicture : public QQuickPaintedItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Path2D path READ path WRITE setPath NOTIFY pathChanged) // one without a size is not shown
+
+public:
+    explicit PathPicture(QQuickItem* parent = nullptr) : QQuickPaintedItem(parent) { }
+
+    const Path2D& path() const { return _path; }
+    void setPath(const Path2D& path);
+
+    void paint(QPainter* painter) override;
+
+    Q_SIGNAL void pathChanged();
+
+private:
+    Path2D _path;
+};

@@ -1,0 +1,17 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// One novelty: a picture that stands for it, and a sentence or two.
+Column {
+    id: slide
+
+    property string title
+    property string text
+    default property alias picture: stage.data
+
+    spacing: Theme.gap
+
+    Rectangle { id: stage; width: parent.width; height: 190; radius: Theme.radius; color: Theme.sunken; clip: true }
+    Label { width: parent.width; topPadding: Theme.gap; text: slide.title; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+    Label { width: parent.width; text: slide.text; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35 }
+}

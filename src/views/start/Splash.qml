@@ -1,0 +1,86 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The window before there is a workspace: the news of a version, who the user is, and the way into the tour. Beside it lies what the program is for.
+FocusScope {
+    id: splash
+
+    required property SplashViewModel viewModel
+    readonly property bool isTouring: viewModel.screen === SplashScreen.Walkthrough
+
+    focus: true
+
+    component Heading: Label { font { pixelSize: Theme.headline; weight: Font.DemiBold } }
+    component Paragraph: Label { muted: true; wrapMode: Text.Wrap; lineHeight: 1.35; bottomPadding: Theme.gap }
+    component Emblem: Rectangle {
+        width: 56
+        height: width
+        radius: width / 2
+        color: Theme.discClosed
+        IconPresenter { anchors.centerIn: parent; name: "Logo"; size: 36; color: Theme.ringInk }
+    }
+
+    Rectangle { anchors.fill: parent; color: Theme.desk }
+    FirstSheet { visible: !splash.isTouring; x: (sheet.x - width) / 2; anchors.verticalCenter: parent.verticalCenter; scale: 2; rotation: -4 }
+    Surface {
+        id: sheet
+        anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.gap }
+        visible: !splash.isTouring
+        width: Math.min(620, parent.width - 2 * Theme.gap)
+
+        PushButton {
+            objectName: "exit"
+            anchors { right: parent.right; top: parent.top; margins: Theme.gap }
+            visible: splash.viewModel.screen !== SplashScreen.Loading
+            quiet: true
+            text: "Skip all"
+            command: splash.viewModel.commandExit
+        }
+        Column {
+            anchors.centerIn: parent
+            visible: splash.viewModel.screen === SplashScreen.Loading
+            spacing: Theme.wide
+
+            Emblem { }
+            LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter; running: !splash.viewModel.whatsNewVM }
+        }
+        Column {
+            anchors.centerIn: parent
+            visible: splash.viewModel.screen === SplashScreen.Welcome
+            width: Math.min(440, parent.width - 2 * Theme.wide)
+            spacing: Theme.margin
+
+            Emblem { }
+            Heading { text: "Welcome to Quillmark" }
+            Paragraph { width: parent.width; text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you." }
+            Loader {
+                active: splash.viewModel.accountVM !== null
+                x: -Theme.inset
+                width: parent.width + 2 * Theme.inset
+                focus: true
+                sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM } // qmllint disable unqualified
+            }
+            Row {
+                anchors.right: parent.right
+                spacing: Theme.gap
+                PushButton { objectName: "later"; text: "Later"; command: splash.viewModel.commandNext }
+                PushButton { objectName: "next"; text: "Go on"; primary: true; command: splash.viewModel.commandNext }
+            }
+        }
+        Column {
+            anchors.centerIn: parent
+            visible: splash.viewModel.screen === SplashScreen.PlayWalkthrough
+            width: Math.min(440, parent.width - 2 * Theme.wide)
+            spacing: Theme.margin
+
+            Emblem { }
+            Heading { text: "Shall we show you around?" }
+            Paragraph { width: parent.width; text: "The tour takes a minute. You find it again in the settings, under Help." }
+            PushButton { objectName: "tour"; anchors.right: parent.right; text: "Take the tour"; primary: true; command: splash.viewModel.commandNext }
+        }
+    }
+    ViewRegion { objectName: "walkthrough"; anchors.fill: parent; visible: splash.isTouring; focus: visible; viewModel: splash.isTouring ? splash.viewModel.walkthroughVM : null }
+    ViewRegion { objectName: "news"; anchors.fill: parent; focus: splash.viewModel.whatsNewVM !== null; viewModel: splash.viewModel.whatsNewVM }
+}

@@ -1,0 +1,16 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// The hand that shows how it is done. Its finger tip is where the item stands. Enabled, it presses.
+Item {
+    id: hand
+
+    states: [
+        State { name: "Pointing"; when: !hand.enabled },
+        State { name: "Pressing"; when: hand.enabled; PropertyChanges { picture.scale: 0.85; touch.opacity: 1; touch.scale: 1 } }
+    ]
+    transitions: Transition { NumberAnimation { properties: "scale, opacity"; duration: Theme.normal; easing.type: Theme.easingIn } }
+
+    Rectangle { id: touch; x: -width / 2; y: -height / 2; width: 44; height: width; radius: width / 2; color: Theme.selectedText; opacity: 0; scale: 0.4 }
+    IconPresenter { id: picture; x: -26; y: -8; size: 64; name: "TouchAnnotation"; color: Theme.selection; transformOrigin: Item.Top }
+}

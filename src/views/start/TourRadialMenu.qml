@@ -1,0 +1,57 @@
+import QtQuick
+import Quillmark.Toolkit
+
+// The round menu as the tour draws it: a closed disc, or enabled, the tools around it.
+Item {
+    id: menu
+
+    readonly property list<string> tools: ["ToolPen", "ToolTextHighlight", "ToolTextInsert", "ToolArrow", "ToolNote", "ToolSignature", "ToolEraser", "ToolPan"]
+
+    property real unit: 1 // drawn smaller, not scaled: that would fray its edge
+
+    width: 252 * unit
+    height: width
+    states: [
+        State { name: "Closed"; when: !menu.enabled },
+        State { name: "Open"; when: menu.enabled; PropertyChanges { ring.scale: 1; ring.opacity: 1; middle.color: Theme.ring } }
+    ]
+    transitions: Transition {
+        NumberAnimation { properties: "scale, opacity"; duration: Theme.slow; easing.type: Theme.easingIn }
+        ColorAnimation { duration: Theme.normal }
+    }
+
+    Rectangle {
+        id: ring
+        anchors.fill: parent
+        radius: width / 2
+        color: Theme.disc
+        border { width: 18 * menu.unit; color: Theme.ring }
+        scale: 0.2
+        opacity: 0
+
+        // qmllint disable unqualified
+        Repeater {
+            model: menu.tools
+            IconPresenter {
+                required property int index
+                required property string modelData
+                readonly property real angle: index * Math.PI / 4 - Math.PI / 2
+                x: menu.width / 2 + 74 * menu.unit * Math.cos(angle) - size / 2
+                y: menu.height / 2 + 74 * menu.unit * Math.sin(angle) - size / 2
+                size: Math.round(28 * menu.unit)
+                name: modelData
+                color: Theme.discInk
+            }
+        }
+        // qmllint enable unqualified
+    }
+    Rectangle {
+        id: middle
+        anchors.centerIn: parent
+        width: 56 * menu.unit
+        height: width
+        radius: width / 2
+        color: Theme.discClosed
+        IconPresenter { anchors.centerIn: parent; name: "ToolPen"; size: Math.round(30 * menu.unit); color: Theme.ringInk }
+    }
+}

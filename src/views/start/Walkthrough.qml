@@ -1,0 +1,133 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The tour: a hand shows on a small stage what the program can do. Each screen says where everything then stands, so it looks right from wherever one comes.
+FocusScope {
+    id: tour
+
+    required property WalkthroughViewModel viewModel
+    readonly property int step: viewModel.screenIndex
+    readonly property int last: viewModel.screenCount - 1
+    readonly property int firstItem: 3 // the screens from here to the one before the last explain the menu
+
+    readonly property bool isPlaying: step > 0 && step < last
+    // Where the finger tip goes, on the stage.
+    readonly property point target: step >= firstItem ? Qt.point(rail.x + 34, rail.y + itemTop(Math.min(step, last - 1) - firstItem) + 30) : step === 2 ? Qt.point(menu.x + 126, menu.y + 126) : Qt.point(ink.x, ink.y + 44)
+
+    function itemTop(index: int): real { return index < 5 ? Theme.tight + index * 50 : rail.height - (7 - index) * 50 - Theme.tight }
+
+    focus: true
+    onStepChanged: Qt.callLater(timeline.restart) // qmllint disable
+    Component.onCompleted: timeline.start()
+    Keys.onRightPressed: viewModel.commandNext.execute()
+    Keys.onLeftPressed: viewModel.commandPrevious.execute()
+    Keys.onEscapePressed: viewModel.commandExit.execute()
+
+    // Begins when everything has followed the new step.
+    SequentialAnimation {
+        id: timeline
+
+        PropertyAction { target: hand; property: "enabled"; value: false }
+        PropertyAction { target: ink; property: "progress"; value: tour.step > 1 ? 1 : 0 }
+        ParallelAnimation {
+            NumberAnimation { target: hand; property: "x"; to: tour.target.x; duration: 600; easing.type: Easing.InOutCubic }
+            NumberAnimation { target: hand; property: "y"; to: tour.target.y; duration: 600; easing.type: Easing.InOutCubic }
+        }
+        PropertyAction { target: hand; property: "enabled"; value: tour.isPlaying }
+        PropertyAction { target: menu; property: "enabled"; value: tour.step === 2 }
+        NumberAnimation { target: ink; property: "progress"; to: tour.step > 0 ? 1 : 0; duration: tour.step === 1 ? 2400 : 0 }
+    }
+
+    Rectangle { anchors.fill: parent; color: Theme.panel }
+
+    TourSurface {
+        id: stage
+        objectName: "stage"
+        anchors.centerIn: parent
+        width: 860
+        height: 600
+        scale: Math.min(1, (tour.width - 2 * Theme.margin) / width, (tour.height - 160) / height)
+        innerContent: Item {
+            anchors.fill: parent
+
+            Surface {
+                id: rail
+                x: Theme.margin
+                y: Theme.margin
+                width: Theme.rail
+                height: parent.height - 2 * y
+
+                // qmllint disable unqualified
+                Repeater {
+                    id: items
+                    model: [
+                        { icon: "Tabs", title: "Open documents", text: "Everything that is open, side by side. A tap leads from one to the other." },
+                        { icon: "Pages", title: "Pages", text: "All pages as small pictures, to find one or to put them in order." },
+                        { icon: "Options", title: "Document", text: "How it is shown, what it is called, and all that can be done with the whole of it." },
+                        { icon: "Navigation", title: "Find your way", text: "Bookmarks, what was marked, and a search through text and notes." },
+                        { icon: "Save", title: "Save", text: "Your work is safe at any time. This writes it into your file." },
+                        { icon: "TouchAnnotation", title: "Write with the finger", text: "Without a pen the finger writes. Two fingers still move the page." },
+                        { icon: "Fullscreen", title: "Full screen", text: "Nothing but you and the page." }
+                    ]
+                    TourMenuItem {
+                        required property int index
+                        required property var modelData
+                        x: Theme.tight
+                        y: tour.itemTop(index)
+                        enabled: tour.step === tour.firstItem + index
+                        isInverted: index > 4
+                        icon: modelData.icon
+                        title: modelData.title
+                        description: modelData.text
+                    }
+                }
+                // qmllint enable unqualified
+            }
+            InkWord { id: ink; objectName: "ink"; x: 300; y: 230 }
+            TourRadialMenu { id: menu; objectName: "menu"; x: 470; y: 250; enabled: false; visible: tour.isPlaying }
+            // While it writes, it follows the pen.
+            TourHandPointer { id: hand; objectName: "hand"; x: 620; y: 520; enabled: false; visible: tour.isPlaying; transform: Translate { x: tour.step === 1 ? ink.tip.x : 0; y: tour.step === 1 ? ink.tip.y - 44 : 0 } }
+        }
+    }
+
+    // The first and the last screen are words before the stage.
+    Surface {
+        anchors.centerIn: parent
+        visible: opacity > 0
+        opacity: tour.step === 0 || tour.step === tour.last ? 1 : 0
+        elevation: 3
+        width: Math.min(440, tour.width - 2 * Theme.margin)
+        height: words.height + 2 * Theme.wide
+        Behavior on opacity { NumberAnimation { duration: Theme.slow } }
+
+        Column {
+            id: words
+            x: Theme.wide
+            y: Theme.wide
+            width: parent.width - 2 * x
+            spacing: Theme.margin
+            IconPresenter { name: "Logo"; size: 56; color: Theme.accent }
+            Label { objectName: "title"; text: tour.step === 0 ? "This is Quillmark" : "You are ready"; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
+            Label { width: parent.width; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35; text: tour.step === 0 ? "A desk for your documents: read them, write on them, and keep what you wrote." : "The best way to go on is a document of your own. The help page knows the rest." }
+            PushButton { objectName: "tutorials"; visible: tour.step === tour.last && enabled; text: "Open the help page"; command: tour.viewModel.commandTutorials }
+        }
+    }
+    Label {
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
+        text: tour.step === 1 ? "Take your pen and write. No tool to choose first." : tour.step === 2 ? "Tap the disc: it opens into all your tools." : ""
+        font.pixelSize: Theme.title
+    }
+
+    PushButton { objectName: "skip"; anchors { right: parent.right; top: parent.top; margins: Theme.gap } visible: tour.step < tour.last; quiet: true; text: "Skip"; command: tour.viewModel.commandExit }
+    Row {
+        id: buttons
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.wide }
+        spacing: Theme.gap
+        PushButton { objectName: "restart"; visible: tour.step === tour.last; text: "Once more"; command: tour.viewModel.commandRestart }
+        PushButton { objectName: "previousStep"; visible: tour.step < tour.last; text: "Back"; command: tour.viewModel.commandPrevious }
+        PushButton { objectName: "nextStep"; visible: tour.step < tour.last; text: "Next"; primary: true; command: tour.viewModel.commandNext }
+        PushButton { objectName: "begin"; visible: tour.step === tour.last; text: "Begin"; primary: true; command: tour.viewModel.commandExit }
+    }
+}

@@ -1,0 +1,65 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// A slide for each novelty of the version. The last one closes the dialog; without any it closes by itself.
+DialogFrame {
+    id: dialog
+
+    required property WhatsNewViewModel viewModel
+    readonly property bool isLast: slides.currentIndex >= slides.count - 1
+
+    function go(step: int) { slides.currentIndex += step }
+
+    visible: slides.count > 0
+    about: viewModel.versionInfo === "" ? "" : "Version " + viewModel.versionInfo
+    title: "What is new"
+    asides: PushButton { objectName: "releaseNotes"; visible: dialog.viewModel.commandShowReleaseNotes.isEnabled; quiet: true; text: "All changes"; command: dialog.viewModel.commandShowReleaseNotes }
+    buttons: [
+        PushButton { objectName: "previousSlide"; visible: slides.count > 1; enabled: slides.currentIndex > 0; text: "Back"; onClicked: dialog.go(-1) },
+        PushButton { objectName: "nextSlide"; focus: true; text: dialog.isLast ? "Done" : "Next"; primary: true; onClicked: dialog.isLast ? dialog.viewModel.closeDialog() : dialog.go(1) }
+    ]
+    Keys.onEscapePressed: viewModel.closeDialog()
+    Component.onCompleted: if (slides.count === 0) viewModel.closeDialog()
+
+    WhatsNewCode { id: code }
+
+    FixedFlipView {
+        id: slides
+        objectName: "slides"
+        x: Theme.inset
+        width: parent.width - 2 * x
+        height: 300
+        model: code.slides
+        delegate: Loader {
+            required property url modelData
+            width: ListView.view.width
+            height: ListView.view.height
+            visible: Math.abs(x - ListView.view.contentX) < width // or its strokes are painted outside the list
+            source: modelData
+        }
+    }
+    Row {
+        anchors.horizontalCenter: parent.horizontalCenter
+        visible: slides.count > 1
+
+        // qmllint disable unqualified
+        Repeater {
+            objectName: "dots"
+            model: slides.count
+            IconButton {
+                id: dot
+                required property int index
+                width: 28
+                height: 28
+                text: "Slide " + (index + 1)
+                onClicked: slides.currentIndex = index
+                contentItem: Item {
+                    Rectangle { anchors.centerIn: parent; width: 8; height: 8; radius: 4; color: dot.index === slides.currentIndex ? Theme.accent : Theme.outline }
+                }
+            }
+        }
+        // qmllint enable unqualified
+    }
+}

@@ -1,0 +1,55 @@
+#include "ViewFixture.h"
+
+#include <drawing/CanvasService.h>
+#include <geometry/FrameworkSettings.h>
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
+
+namespace {
+
+class SignaturesTest : public ViewTest {
+protected:
+    SignaturesTest()
+    {
+        FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
+        start();
+        resize(560, 700);
+    }
+
+    // A line down and back up that crosses itself, and a dot.
+    void sign()
+    {
+        desk().frame();
+        const QPointF pad = item("pad").mapToScene({});
+        const std::vector<QPointF> loop{{60, 40}, {90, 120}, {150, 60}, {90, 60}, {200, 130}, {300, 90}};
+        desk().mouseDown(pad + loop[0]);
+        for (const QPointF& point : loop)
+            desk().mouseMove(pad + point);
+        desk().mouseUp(pad + loop.back());
+        desk().mouseDown(pad + QPointF(180, 40));
+        desk().mouseUp(pad + QPointF(180, 40));
+    }
+};
+
+} // namespace
+
+TEST_F(SignaturesTest, isDrawnNamedAndChosen)
+{
+    const auto dialog = makeShared<SignatureSelectionViewModel>(context(), true);
+    show(*dialog);
+    press("create");
+    const auto form = dialog->createSignatureVM();
+    ASSERT_TRUE(form);
+    sign();
+    EXPECT_GE(form->pathData().figures.size(), 2u);
+    const double width = item("pad").width();
+    form->setName("Ann Lee");
+    form->setCompany("Allotment club");
+    takePictures(*item("form").property("content").value<QQuickItem*>());
+    press("save");
+    ASSERT_TRUE(waitUntil([&] { return dialog->selectedSignature() != nullptr; }));
+    EXPECT_EQ(dialog->selectedSignature()->data->path.size->width(), width);
+    takePictures();
+    press("insert");
+    EXPECT_NO_THROW(await(dialog->task()));
+    hide();
+}
