@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 // All lengths here are in view units.
 namespace {
@@ -10,6 +11,7 @@ namespace {
 constexpr double shortestStep = 0.5; // shorter ones have no direction
 constexpr double mouseError = 0.6; // pixels
 constexpr double penError = 0.4;
+constexpr double slowPenStep = 1.5; // a slow pen trembles more than it moves from one reading to the next
 constexpr double quickStep = 4; // along longer ones an error is a smaller turn, and is left
 constexpr double looseLength = 12; // of the end that new readings still move
 constexpr std::size_t fewestLoose = 2;
@@ -21,7 +23,8 @@ constexpr double precision = 0.02;
 
 HandLine::HandLine(const PointerInput& first, double scale, double pixelRatio)
     : _scale(scale), _error(first.type == PointerType::Pen ? penError : mouseError / pixelRatio),
-      _nodes{{first, first.point}}
+      _slowStep(first.type == PointerType::Pen ? slowPenStep : shortestStep), _nodes{{first, first.point}},
+      _gathered{first.point}
 {
 }
 
@@ -49,17 +52,33 @@ std::vector<PointerInput> HandLine::rest() const
     return line;
 }
 
-// The last reading always counts; it goes when the next one comes and it has led nowhere.
+// The line ends at the last reading. Once the hand has gone on, the node moves to the middle of all that it stands for.
 void HandLine::append(const PointerInput& reading)
 {
     const std::size_t last = _nodes.size() - 1;
-    Node node{reading, reading.point};
-    if (last > 0 && (_nodes[last].place - _nodes[last - 1].reading.point).length() * _scale < shortestStep) {
-        node.reading.pressure = std::max<float>(reading.pressure, _nodes[last].reading.pressure);
-        _nodes[last] = node;
-    } else {
-        _nodes.push_back(node);
+    const auto distance = [&](const Point2D& a, const Point2D& b) { return (a - b).length() * _scale; };
+    const bool isSlow = last > 0 && distance(_gathered.front(), _nodes[last - 1].reading.point) < quickStep;
+    if (isSlow && distance(reading.point, _gathered.front()) < _slowStep) {
+        const float pressure = std::max<float>(reading.pressure, _nodes[last].reading.pressure);
+        _nodes[last] = {reading, reading.point};
+        _nodes[last].reading.pressure = pressure;
+        _gathered.push_back(reading.point);
+        return;
     }
+    if (last > 0)
+        endNode();
+    _nodes.push_back({reading, reading.point});
+    _gathered = {reading.point};
+}
+
+void HandLine::endNode()
+{
+    Node& node = _nodes.back();
+    node.place = node.reading.point =
+        std::accumulate(_gathered.begin(), _gathered.end(), Point2D()) / double(_gathered.size());
+    const Node& previous = _nodes[_nodes.size() - 2];
+    if ((node.place - previous.reading.point).length() * _scale < shortestStep)
+        _nodes.pop_back(); // it has led nowhere
 }
 
 void HandLine::smooth()

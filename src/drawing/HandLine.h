@@ -29,6 +29,7 @@ private:
     };
 
     void append(const PointerInput& reading);
+    void endNode();
     void smooth();
     std::size_t firstLoose() const;
     double step(std::size_t index) const { return (_nodes[index + 1].place - _nodes[index].place).length(); }
@@ -37,6 +38,8 @@ private:
 
     double _scale;
     double _error; // of a reading
+    double _slowStep; // readings that are nearer to each other make one node
     std::vector<Node> _nodes; // the last ones
+    std::vector<Point2D> _gathered; // for the last node
     std::size_t _drawn = 0; // the node to which `add` has returned the line
 };

@@ -5,6 +5,7 @@
 #include <engine/inner/TextFont.h>
 #include <geometry/Arc2D.h>
 
+#include <algorithm>
 #include <array>
 #include <charconv>
 #include <cmath>
@@ -89,12 +90,12 @@ void writeSegment(Operators& operators, const Point2D& from, const PathSegment2D
     }
 }
 
-const char* paintOperator(const Element& element)
+const char* paintOperator(bool isFilled, bool isStroked, FillRule2D rule)
 {
-    const bool isEvenOdd = element.path.fillRule == FillRule2D::EvenOdd;
-    if (element.isFilled && element.isStroked)
+    const bool isEvenOdd = rule == FillRule2D::EvenOdd;
+    if (isFilled && isStroked)
         return isEvenOdd ? "B*" : "B";
-    if (element.isFilled)
+    if (isFilled)
         return isEvenOdd ? "f*" : "f";
     return "S";
 }
@@ -158,22 +159,36 @@ struct ElementWriter::Content {
             operators.write("cm", state.transform);
     }
 
+    void writeFigure(const PathFigure2D& figure)
+    {
+        operators.write("m", figure.startPoint);
+        Point2D from = figure.startPoint;
+        for (const PathSegment2D& segment : figure.segments) {
+            writeSegment(operators, from, segment);
+            from = segment.point();
+        }
+        if (figure.isClosed)
+            operators.write("h");
+    }
+
     void writePath(const Element& element)
     {
-        if (!element.isFilled && !element.isStroked)
+        const auto& figures = element.path.figures;
+        const auto filled = std::size_t(element.isFilled ? std::ranges::count_if(figures, &PathFigure2D::isFilled) : 0);
+        if (filled == 0 && !element.isStroked)
             return;
-        writeState(element.state, element.isFilled, element.isStroked);
-        for (const PathFigure2D& figure : element.path.figures) {
-            operators.write("m", figure.startPoint);
-            Point2D from = figure.startPoint;
-            for (const PathSegment2D& segment : figure.segments) {
-                writeSegment(operators, from, segment);
-                from = segment.point();
-            }
-            if (figure.isClosed)
-                operators.write("h");
+        writeState(element.state, filled > 0, element.isStroked);
+        const bool isOneShape = filled == 0 || filled == figures.size();
+        if (!isOneShape) { // such as a line whose one end is open and the other closed
+            for (const PathFigure2D& figure : figures)
+                if (figure.isFilled)
+                    writeFigure(figure);
+            operators.write(paintOperator(true, false, element.path.fillRule));
         }
-        operators.write(paintOperator(element));
+        if (!isOneShape && !element.isStroked)
+            return;
+        std::ranges::for_each(figures, [&](const PathFigure2D& figure) { writeFigure(figure); });
+        operators.write(paintOperator(isOneShape && filled > 0, element.isStroked, element.path.fillRule));
     }
 
     void writeImage(const Element& element)

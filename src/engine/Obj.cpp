@@ -351,6 +351,11 @@ void Obj::setStreamData(const QByteArray& data)
         [&](fz_context* context, pdf_document* pdf) { pdf_update_stream(context, pdf, raw(*this), buffer.get(), 0); });
 }
 
+int Obj::number() const
+{
+    return _object ? inner::numberOf(raw(*this)) : 0;
+}
+
 bool Obj::operator==(const Obj& other) const
 {
     if (_object == other._object)

@@ -58,6 +58,7 @@ public:
     void setStreamData(const QByteArray& data);
 
     std::shared_ptr<PDFDoc> document() const { return _document; }
+    int number() const; // in the file; 0 for one that stands inside another
 
     // The same object of the file; direct objects (those without a number) are the same only as the same handle.
     bool operator==(const Obj& other) const;

@@ -1,11 +1,11 @@
 #include <pdf/PdfRuduDocument.h>
 
-#include <algorithm>
 #include <engine/FDFDoc.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduMarkupBase.h>
 #include <pdf/PdfRuduPage.h>
 #include <pdf/RuduExtensions.h>
+#include <unordered_set>
 
 namespace {
 
@@ -22,13 +22,16 @@ rudu::FDFDoc readXfdf(const QString& content)
 // XFDF of other programs says what annotations are, but not how they look.
 void drawWhatIsNew(PdfRuduPage& page, const std::vector<rudu::Annot>& added)
 {
-    for (const auto& annotation : page.annotations()) {
-        rudu::Annot known = annotation->ruduAnnotation();
-        if (known.appearance() || !std::ranges::count(added, known))
-            continue;
-        if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(annotation))
+    std::unordered_set<int> undrawn;
+    for (const rudu::Annot& annot : added)
+        if (!annot.appearance())
+            undrawn.insert(annot.obj().number());
+    if (undrawn.empty())
+        return;
+    for (const auto& annotation : page.annotations())
+        if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(annotation);
+            markup && undrawn.contains(markup->ruduObject().number()))
             markup->drawIfMissing();
-    }
 }
 
 } // namespace

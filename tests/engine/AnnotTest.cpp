@@ -159,6 +159,22 @@ TEST(Annot, flatteningKeepsThePictureWhereItWas)
     EXPECT_EQ(pixel(again->page(1), 70, 30), white);
 }
 
+TEST(Annot, flatteningStaysWhereItWasWhateverStateThePageLeaves)
+{
+    for (const char* const content :
+        {"q 0.5 0 0 0.5 0 0 cm q 0.5 0 0 0.5 9 9 cm", "Q Q 0.5 0 0 0.5 0 0 cm", "Q q q Q 0.5 0 0 0.5 0 0 cm q"}) {
+        const auto document = newDocument();
+        Page page = document->page(1);
+        page.obj().put("Contents", document->createStream(content));
+        Annot annot = document->createAnnot(AnnotType::Stamp, {20, 60, 40, 80});
+        annot.setAppearance(redSquare(*document));
+        page.appendAnnot(annot);
+        const auto before = pixels(page);
+        page.flatten({annot});
+        EXPECT_EQ(pixels(page), before) << content;
+    }
+}
+
 TEST(Annot, notesGetAPictureInTheirColour)
 {
     const auto document = newDocument();
@@ -223,6 +239,20 @@ TEST(Field, oneRadioButtonIsOnAtATime)
     EXPECT_EQ(areOn(), (std::array{false, true, false}));
     buttons[1].setOn(false);
     EXPECT_EQ(areOn(), (std::array{false, false, false}));
+}
+
+// Readers that trust an encoding for letters find no tick in the font of ticks.
+TEST(Field, madeTicksNameNoEncoding)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Btn"});
+    widget.obj().put("T", QStringLiteral("agreed"));
+    widget.field().setOn(true);
+    widget.field().refreshAppearance();
+    const Obj font = widget.appearance().find("Resources").find("Font").find("ZaDb");
+    EXPECT_EQ(font.find("BaseFont").asName(), "ZapfDingbats");
+    EXPECT_FALSE(font.find("Encoding"));
 }
 
 TEST(Field, choicesStoreOneTextAndShowAnother)

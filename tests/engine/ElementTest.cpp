@@ -77,6 +77,25 @@ TEST(Element, aFilledAndStrokedPathIsReadBackAsOneElementWithItsWholeState)
     EXPECT_EQ(read.state.blendMode, BlendMode2D::Multiply);
 }
 
+TEST(Element, onlyFiguresThatAreFilledGetAFill)
+{
+    Form form;
+    PathFigure2D open({0, 0});
+    open.appendLine({5, 5});
+    open.appendLine({0, 10});
+    Element path = form.builder.createPath(square(10));
+    path.path.figures.push_back(open);
+    path.isFilled = path.isStroked = true;
+    form.writer.write(path);
+    path.path.figures = {open};
+    form.writer.write(path);
+
+    std::vector<std::tuple<bool, bool, std::size_t>> read;
+    for (const Element& element : form.readBack())
+        read.emplace_back(element.isFilled, element.isStroked, element.path.figures.size());
+    EXPECT_THAT(read, ElementsAre(std::tuple(true, false, 1), std::tuple(false, true, 2), std::tuple(false, true, 1)));
+}
+
 TEST(Element, curvesAndArcsEndWhereTheyShould)
 {
     Form form;

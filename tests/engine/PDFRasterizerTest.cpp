@@ -48,14 +48,14 @@ Page appendPage(PDFDoc& document, const QByteArray& content = {})
     return page;
 }
 
-// A blue square of ten points that starts at the point.
-Annot appendMark(Page page, const Point2D& place, AnnotType type = AnnotType::Square)
+// A square of ten points that starts at the point.
+Annot appendMark(Page page, const Point2D& place, AnnotType type = AnnotType::Square, const Color& color = {0, 0, 1})
 {
     PDFDoc& document = *page.obj().document();
     Element square =
         ElementBuilder(document).createPath(PathGeometry2D(PathFigure2D::createRectangle({0, 0, 10, 10}, true)));
     square.isFilled = true;
-    square.state.fillColor = {0, 0, 1};
+    square.state.fillColor = color;
     ElementWriter writer(document);
     writer.write(square);
     Annot annot = document.createAnnot(type, {place, place + Point2D(10, 10)});
@@ -121,6 +121,117 @@ TEST(PDFRasterizer, annotationsAndFieldsAreSwitchedApart)
         EXPECT_EQ(picture.pixel(5, 5), c.annotation);
         EXPECT_EQ(picture.pixel(25, 5), c.field) << c.annotations << c.fields << c.highlight;
         EXPECT_EQ(picture.pixel(45, 5), white);
+    }
+}
+
+TEST(PDFRasterizer, annotationsAndFieldsLieOnEachOtherInThePagesOrder)
+{
+    const auto document = PDFDoc::create();
+    const Page page = appendPage(*document);
+    const Color redColor = {1, 0, 0};
+    const auto appendField = [&](const Point2D& place, const char* name) {
+        Obj field = appendMark(page, place, AnnotType::Widget, redColor).obj();
+        field.put("FT", Name{"Tx"});
+        field.put("T", QString::fromLatin1(name));
+    };
+    appendField({0, 0}, "below ink");
+    appendMark(page, {5, 0});
+    appendMark(page, {20, 0});
+    appendField({25, 0}, "above ink");
+    const Picture picture = draw(page, {0, 0, 100, 50});
+    for (const auto& [x, color] : {std::pair(2, red), {7, blue}, {12, blue}, {22, blue}, {27, red}, {32, red}})
+        EXPECT_EQ(picture.pixel(x, 5), color) << x;
+}
+
+TEST(PDFRasterizer, notesStandUprightInTheirPlaceOnTurnedPages)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Obj picture = document->createStream("0 0 1 rg 0 0 10 10 re f 1 0 0 rg 0 5 10 5 re f"); // its upper half is red
+    picture.put("Subtype", Name{"Form"});
+    picture.put("BBox", Rectangle2D(0, 0, 10, 10));
+    for (const AnnotType type : {AnnotType::Text, AnnotType::Square}) {
+        Annot annot = document->createAnnot(type, Rectangle2D::from(type == AnnotType::Text ? 0 : 20, 0, 10, 10));
+        annot.setAppearance(picture);
+        page.appendAnnot(annot);
+    }
+    struct Case {
+        PageRotation turn;
+        Point2D top; // of the note, where the reader sees it
+    };
+    for (const auto& [turn, top] : {Case{PageRotation::None, {5, 8}}, {PageRotation::Clockwise90, {1, 5}},
+             {PageRotation::Clockwise180, {5, 1}}, {PageRotation::Clockwise270, {8, 5}}}) {
+        page.setRotation(turn);
+        const Picture shown = draw(page, {0, 0, 100, 50});
+        EXPECT_EQ(shown.pixel(int(top.x), int(top.y)), red) << int(turn);
+        EXPECT_EQ(shown.pixel(int(9 - top.x), int(9 - top.y)), blue) << int(turn);
+        EXPECT_EQ(shown.pixel(25, 8), red) << "other annotations turn with the page";
+    }
+    const Picture before = draw(page, {0, 0, 100, 50});
+    page.flatten(page.annots());
+    EXPECT_EQ(draw(page, {0, 0, 100, 50}).bytes, before.bytes);
+}
+
+TEST(PDFRasterizer, linksHaveTheFrameThatTheyAskFor)
+{
+    struct Case {
+        const char* name;
+        std::function<void(Annot&)> change;
+        const char *left, *below; // what is in the middle of these sides
+    };
+    constexpr const char* black = "000000ff";
+    const Case cases[] = {
+        {"usual", [](Annot&) {}, black, black},
+        {"colour", [](Annot& link) { link.setColor(Color{1, 0, 0}); }, red, red},
+        {"no width", [](Annot& link) { link.setBorderWidth(0); }, white, white},
+        {"no colour", [](Annot& link) { link.obj().put("C", NewArray()); }, white, white},
+        {"hidden", [](Annot& link) { link.obj().put("F", 2); }, white, white},
+        {"underline", [](Annot& link) { link.obj().put("BS", NewDict()).put("S", Name{"U"}); }, white, black},
+    };
+    for (const Case& c : cases) {
+        const auto document = PDFDoc::create();
+        Page page = appendPage(*document);
+        Annot link = document->createAnnot(AnnotType::Link, {10.5, 10.5, 40.5, 30.5});
+        c.change(link);
+        page.appendAnnot(link);
+        const Picture picture = draw(page, {0, 0, 100, 50});
+        EXPECT_EQ(picture.pixel(10, 20), c.left) << c.name;
+        EXPECT_EQ(picture.pixel(25, 10), c.below) << c.name;
+        EXPECT_EQ(picture.pixel(25, 20), white) << c.name;
+    }
+}
+
+TEST(PDFRasterizer, whatFollowsABrokenPictureShows)
+{
+    struct Case {
+        const char *filter, *resource;
+        int width;
+    };
+    for (const auto& [filter, resource, width] :
+        {Case{"DCTDecode", "P", 10}, {"JPXDecode", "P", 10}, {"JPXDecode", "Inner", 10}, {"RunLengthDecode", "P", 0}}) {
+        const auto document = PDFDoc::create();
+        Obj picture = document->createStream("nothing like a picture");
+        picture.put("Subtype", Name{"Image"});
+        picture.put("Width", width);
+        picture.put("Height", 10);
+        picture.put("BitsPerComponent", 8);
+        picture.put("ColorSpace", Name{"DeviceRGB"});
+        picture.put("Filter", Name{filter});
+        Obj form = document->createStream("/P Do 1 0 0 rg 0 0 .5 .5 re f");
+        form.put("Subtype", Name{"Form"});
+        form.put("BBox", Rectangle2D(0, 0, 1, 1));
+        form.put("Resources", NewDict()).put("XObject", NewDict()).put("P", picture);
+        const QByteArray content = "q 20 0 0 20 0 0 cm /" + QByteArray(resource) + " Do Q 0 0 1 rg 40 0 10 10 re f";
+        const Page page = appendPage(*document, content);
+        Obj names = page.obj().find("Resources").put("XObject", NewDict());
+        names.put("P", picture);
+        names.put("Inner", form);
+
+        const auto opened = PDFDoc::open(document->saveToBuffer());
+        const Picture shown = draw(opened->page(1), {0, 0, 100, 50});
+        EXPECT_EQ(shown.pixel(45, 5), blue) << filter;
+        EXPECT_EQ(shown.pixel(15, 15), white) << filter;
+        EXPECT_EQ(shown.pixel(5, 5), resource == std::string("Inner") ? red : white) << filter;
     }
 }
 

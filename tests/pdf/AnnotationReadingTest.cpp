@@ -169,6 +169,25 @@ TEST_F(AnnotationReadingTest, drawingsOfOthersAreRestyledInTheirPlace)
     }
 }
 
+TEST_F(AnnotationReadingTest, aFillWithoutAnOpacityOfItsOwnHasThatOfTheAnnotation)
+{
+    const auto square = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
+        entries.put("C", std::vector<double>{1, 0, 0});
+        entries.put("IC", std::vector<double>{0, 0, 1});
+        entries.put("CA", 0.5);
+    });
+    const auto expectHalfTransparentFill = [&] {
+        EXPECT_NEAR(square->fillColor().alpha(), 128, 1);
+        EXPECT_NEAR(rudu::ElementReader(drawingOf(square)).elements().at(0).state.fillOpacity, 0.5, 0.01);
+    };
+    _document->transformElements({square}, Matrix2D::createTranslation({10, 10}));
+    expectHalfTransparentFill();
+    const auto args = createEditArgs(*square);
+    args->color = ColorPalette::green; // opaque
+    _document->editAnnots({args});
+    expectHalfTransparentFill();
+}
+
 TEST_F(AnnotationReadingTest, dashedBordersStayDashed)
 {
     using Write = void (*)(rudu::Obj&);

@@ -106,6 +106,20 @@ TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
     EXPECT_LT(qGreen(poppler::draw(document->ruduDocument()->saveToBuffer()).pixel(200, 600)), 50);
 }
 
+TEST_F(FlatteningTest, textsWithoutAPictureKeepLettersOfEveryScript)
+{
+    for (const char* const letters : {"Zażółć gęślą jaźń", "مرحبا", "plain"}) {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+        rudu::Annot text = engine->createAnnot(AnnotType::FreeText, {100, 100, 400, 150});
+        text.setContents(QString::fromUtf8(letters));
+        text.obj().put("DA", QByteArray("0 g /Helv 20 Tf"));
+        engine->page(1).appendAnnot(text);
+        const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+        document->flattenAnnotations({1}, false);
+        EXPECT_EQ(poppler::text(document->ruduDocument()->saveToBuffer()), QString::fromUtf8(letters));
+    }
+}
+
 TEST_F(FlatteningTest, hiddenAnnotationsLinksAndAttachedFilesStay)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));

@@ -3,6 +3,7 @@
 #include <document/DataShapes.h>
 #include <document/ElementChangeArgs.h>
 #include <document/SearchQueries.h>
+#include <pdf/PdfRuduAppearance.h>
 #include <pdf/PdfRuduPage.h>
 #include <support/FakeCanvas.h>
 #include <support/Printing.h>
@@ -73,6 +74,22 @@ TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
     EXPECT_EQ(page->searchAnnotations({})[0]->contents(), QStringLiteral("new"));
     document->detachElements({annotation}); // as undo does
     EXPECT_TRUE(page->searchAnnotations({}).empty());
+}
+
+// Other readers would draw none of these as they are meant.
+TEST_F(XfdfTest, annotationsOfOtherProgramsAreDrawnOnImport)
+{
+    const auto document = copy(QStringLiteral("a.pdf"));
+    document->importXfdf(QStringLiteral(R"(<xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
+        <square page="1" rect="100,100,300,200" color="#FF0000" width="2" style="cloudy" intensity="2"/>
+        <highlight page="1" rect="100,300,200,312" color="#FFFF00" coords="100,312,200,312,100,300,200,300"/>
+        <text page="1" rect="100,400,124,424" color="#00FF00"/></annots></xfdf>)"));
+    const auto annotations = document->getPage(2)->searchAnnotations({});
+    ASSERT_EQ(annotations.size(), 3);
+    for (const auto& annotation : annotations)
+        EXPECT_TRUE(annotation->appearance()) << int(annotation->type());
+    const auto cloud = std::dynamic_pointer_cast<PdfRuduAppearance>(annotations[0]->appearance());
+    EXPECT_GT(cloud->readPaths().at(0).data.figures.at(0).segments.size(), 8) << "a plain box";
 }
 
 TEST_F(XfdfTest, whatIsNoXfdfChangesNothing)

@@ -43,6 +43,27 @@ template <auto... functions> void forward(fz_device& device, const fz_device& ta
     (((device.*functions) = target.*functions ? &Forward<functions>::call : nullptr), ...);
 }
 
+// What says that it is a JPEG picture, and is none. MuPDF would paint a black box.
+bool isNoPicture(fz_context* context, fz_image* image)
+{
+    const fz_compressed_buffer* const data = fz_compressed_image_buffer(context, image);
+    if (!data || data->params.type != FZ_IMAGE_JPEG)
+        return false;
+    uchar* bytes = nullptr;
+    const std::size_t size = fz_buffer_storage(context, data->buffer, &bytes);
+    std::size_t start = 0;
+    while (start < size && (bytes[start] == '\r' || bytes[start] == '\n')) // MuPDF passes over these, too
+        ++start;
+    return start + 1 >= size || bytes[start] != 0xFF || bytes[start + 1] != 0xD8;
+}
+
+void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matrix transform, float alpha,
+    fz_color_params parameters)
+{
+    if (!isNoPicture(context, image))
+        Forward<&fz_device::fill_image>::call(context, device, image, transform, alpha, parameters);
+}
+
 DeviceHold guard(fz_device& target, const Cancel& cancel)
 {
     DeviceHold device(
@@ -59,6 +80,8 @@ DeviceHold guard(fz_device& target, const Cancel& cancel)
         &fz_device::clip_image_mask, &fz_device::pop_clip, &fz_device::begin_mask, &fz_device::end_mask,
         &fz_device::begin_group, &fz_device::end_group, &fz_device::render_flags, &fz_device::set_default_colorspaces,
         &fz_device::begin_tile, &fz_device::end_tile, &fz_device::begin_layer, &fz_device::end_layer>(*device, target);
+    if (target.fill_image)
+        device->fill_image = fillImage;
     return device;
 }
 

@@ -1,5 +1,7 @@
 #include <engine/inner/PageContent.h>
 
+#include <string_view>
+
 namespace rudu::inner {
 
 namespace {
@@ -22,35 +24,53 @@ struct Balance {
     int open = 0; // how many it leaves behind
 };
 
+// The bytes of a picture that stands in the content, up to and with their end mark.
+void skipPicture(fz_context* context, fz_stream* content)
+{
+    int last = 0;
+    int beforeLast = 0;
+    const auto isGap = [](int byte) { return byte == ' ' || byte == '\n' || byte == '\r' || byte == '\t'; };
+    for (int byte = fz_read_byte(context, content); byte != EOF; byte = fz_read_byte(context, content)) {
+        if (isGap(beforeLast) && last == 'E' && byte == 'I') {
+            const int next = fz_peek_byte(context, content);
+            if (next == EOF || isGap(next))
+                return;
+        }
+        beforeLast = std::exchange(last, byte);
+    }
+}
+
+// MuPDF's own interpreter hides this: it passes over what is missing, and closes what is open.
 Balance balanceOf(const Page& page)
 {
-    struct Counter {
-        pdf_processor base;
-        Balance balance;
-    };
-    static const auto balance = [](pdf_processor* processor) -> Balance& {
-        return reinterpret_cast<Counter*>(processor)->balance;
-    };
-    const std::unique_ptr<pdf_processor, Drop<pdf_drop_processor>> counter(call(
-        [](fz_context* context) { return static_cast<pdf_processor*>(pdf_new_processor(context, sizeof(Counter))); }));
-    counter->op_q = [](fz_context*, pdf_processor* processor) { ++balance(processor).open; };
-    counter->op_Q = [](fz_context*, pdf_processor* processor) {
-        Balance& counted = balance(processor);
-        if (counted.open > 0)
-            --counted.open;
-        else
-            ++counted.missing;
-    };
+    PDFDoc& document = *page.obj().document();
     const Obj contents = page.obj().find("Contents");
-    const Obj resources = inheritedValue(page.obj(), "Resources");
+    Balance balance;
     try {
-        read(*page.obj().document(), [&](fz_context* context, pdf_document* pdf) {
-            pdf_process_contents(context, counter.get(), pdf, raw(resources), raw(contents), nullptr);
+        const StreamHold content(read(document, [&](fz_context* context, pdf_document* pdf) {
+            return pdf_open_contents_stream(context, pdf, raw(contents));
+        }));
+        read(document, [&](fz_context* context, auto) {
+            pdf_lexbuf word;
+            pdf_lexbuf_init(context, &word, PDF_LEXBUF_SMALL);
+            for (pdf_token token = pdf_lex(context, content.get(), &word); token != PDF_TOK_EOF;
+                token = pdf_lex(context, content.get(), &word)) {
+                if (token != PDF_TOK_KEYWORD)
+                    continue;
+                const std::string_view name(word.scratch);
+                if (name == "q")
+                    ++balance.open;
+                else if (name == "Q")
+                    balance.open > 0 ? --balance.open : ++balance.missing;
+                else if (name == "ID")
+                    skipPicture(context, content.get());
+            }
+            pdf_lexbuf_fin(context, &word);
         });
     } catch (const EngineError&) {
         // Nobody reads further than this.
     }
-    return balance(counter.get());
+    return balance;
 }
 
 } // namespace

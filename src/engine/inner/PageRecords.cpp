@@ -1,5 +1,6 @@
 #include <engine/inner/PageRecords.h>
 
+#include <engine/inner/BrokenPictures.h>
 #include <engine/inner/Document.h>
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
@@ -37,16 +38,34 @@ private:
     DeviceHold _device;
 };
 
-bool recordContent(PageRecord& record, const LoadedPage& page, Cancel& cancel)
+// Answers the number of calls, or none when it was cancelled. `isCut` tells whether the rest could not be read.
+std::optional<int> runContent(const LoadedPage& page, fz_device& device, Cancel& cancel, bool& isCut)
 {
-    Recorder recorder;
     const fz_matrix transform = page.toPageSpace();
-    const auto calls = runGuarded(recorder.device(), cancel, [&](fz_context* context, fz_device* device) {
-        pdf_run_page_contents(context, page.get(), device, transform, cancel.cookie());
+    return runGuarded(device, cancel, [&](fz_context*, fz_device* guarded) {
+        try {
+            call([&](fz_context* context) {
+                pdf_run_page_contents(context, page.get(), guarded, transform, cancel.cookie());
+            });
+        } catch (const EngineError&) {
+            isCut = true;
+            throw;
+        }
     });
+}
+
+bool recordContent(PageRecord& record, const Page& page, const LoadedPage& loaded, Cancel& cancel)
+{
+    std::optional<Recorder> recorder(std::in_place);
+    bool isCut = false;
+    std::optional<int> calls = runContent(loaded, recorder->device(), cancel, isCut);
+    if (calls && isCut && coverBrokenPictures(page)) {
+        recorder.emplace();
+        calls = runContent(loaded, recorder->device(), cancel, isCut);
+    }
     if (!calls)
         return false;
-    record.content = recorder.finish();
+    record.content = recorder->finish();
     record.contentCalls = *calls;
     return true;
 }
@@ -80,27 +99,38 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_annot* annot)
 }
 
 // Other programs leave it to the reader to draw some annotations. MuPDF can, but would write the picture into the
-// document. So it draws a copy, in a document of its own.
-bool paintWithoutAppearance(pdf_document* pdf, pdf_annot* annot, fz_matrix turn, fz_device& device, Cancel& cancel)
-{
-    const ObjHold copy = standaloneCopy(pdf, annot);
-    const auto scratch = PDFDoc::create();
-    const ReadLock lock(*scratch);
-    Page page = scratch->createPage({0, 0, 100, 100});
-    scratch->appendPage(page);
-    const Annot twin(Access::adopt(*scratch, call([&](fz_context* context) {
-        pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*scratch), copy.get());
-        return pdf_add_object_drop(context, Access::pdf(*scratch), grafted);
-    })));
-    page.appendAnnot(twin);
-    makeAppearance(page, twin);
-    const LoadedPage loaded(page);
-    pdf_annot* const drawn = call([&](fz_context* context) {
-        pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
-        return annotation ? annotation : pdf_first_widget(context, loaded.get());
-    });
-    return !drawn || paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, cancel);
-}
+// document. So it draws copies, in a document of its own, which all such annotations of a page share.
+class ScratchPage {
+public:
+    bool paint(pdf_document* pdf, pdf_annot* annot, fz_matrix turn, fz_device& device, Cancel& cancel)
+    {
+        const ObjHold copy = standaloneCopy(pdf, annot);
+        const ReadLock lock(*_document);
+        const Annot twin(Access::adopt(*_document, call([&](fz_context* context) {
+            pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*_document), copy.get());
+            return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
+        })));
+        _page.obj().put("Annots", NewArray()).append(twin.obj());
+        makeAppearance(_page, twin);
+        const LoadedPage loaded(_page);
+        pdf_annot* const drawn = call([&](fz_context* context) {
+            pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
+            return annotation ? annotation : pdf_first_widget(context, loaded.get());
+        });
+        return !drawn || inner::paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, cancel);
+    }
+
+private:
+    static Page addPage(PDFDoc& document)
+    {
+        const Page page = document.createPage({0, 0, 100, 100});
+        document.appendPage(page);
+        return page;
+    }
+
+    std::shared_ptr<PDFDoc> _document = PDFDoc::create();
+    Page _page = addPage(*_document);
+};
 
 // The frame around a link, which stands in no appearance.
 void paintFrame(const Annot& link, fz_device& device)
@@ -193,10 +223,12 @@ private:
         const Annot annot(Access::share(
             *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
         const fz_matrix turn = toMuPdf(uprightTurn(_page, annot));
+        if (annot.obj().find("AP").find("N"))
+            return paint(shown, fz_concat(_loaded.toPageSpace(), turn), deviceFor(isField), _cancel);
+        if (!_scratch)
+            _scratch.emplace();
         pdf_document* const pdf = Access::pdf(*_page.obj().document());
-        return annot.obj().find("AP").find("N")
-            ? paint(shown, fz_concat(_loaded.toPageSpace(), turn), deviceFor(isField), _cancel)
-            : paintWithoutAppearance(pdf, shown, turn, deviceFor(isField), _cancel);
+        return _scratch->paint(pdf, shown, turn, deviceFor(isField), _cancel);
     }
 
     const Page& _page;
@@ -205,6 +237,7 @@ private:
     std::vector<PageRecord::Layer> _layers;
     std::unique_ptr<Recorder> _open;
     bool _isOpenForFields = false;
+    std::optional<ScratchPage> _scratch; // as soon as one is needed
 };
 
 // Where a reader can enter something.
@@ -249,7 +282,7 @@ RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
     if (older && older->contentRevision == record->contentRevision) {
         record->content = older->content;
         record->contentCalls = older->contentCalls;
-    } else if (!recordContent(*record, loaded, cancel)) {
+    } else if (!recordContent(*record, page, loaded, cancel)) {
         return nullptr;
     }
 
