@@ -108,7 +108,8 @@ void ItemGrid::show(Cell& cell, int index)
         cell.shown->setProperty("item", item);
         cell.shown->setProperty("index", index);
     }
-    cell.shown->setPosition({index % _columns * _itemWidth, index / _columns * _itemHeight});
+    const int row = index / _columns;
+    cell.shown->setPosition({index % _columns * _itemWidth, row * _itemHeight});
     cell.shown->setVisible(true);
 }
 
