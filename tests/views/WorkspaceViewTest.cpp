@@ -29,6 +29,19 @@ TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
     takePictures();
 }
 
+TEST_F(WorkspaceViewTest, theZoomCanBeReadAndChanged)
+{
+    open(1);
+    workspace->commandSetZoom.execute(80);
+    hide();
+    resize(56, 160);
+    show("ZoomControls { }", {{"viewModel", QVariant::fromValue(workspace.get())}});
+    takePictures();
+    const double scale = workspace->documentVM()->scale();
+    press("zoomIn");
+    EXPECT_GT(workspace->documentVM()->scale(), scale);
+}
+
 TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
 {
     const auto first = open(9);
