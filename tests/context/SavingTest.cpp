@@ -125,7 +125,7 @@ TEST_F(SavingTest, aFileThatIsSavedOverKeepsItsKey)
     await(turn(*doc));
     await(documents().suspend());
     restart();
-    EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf selected"});
+    EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf changed selected"});
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
 }
 
