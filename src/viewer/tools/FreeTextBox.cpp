@@ -40,6 +40,11 @@ FreeTextBox::~FreeTextBox()
     close();
 }
 
+bool FreeTextBox::isNightMode() const
+{
+    return _viewer && _viewer->isNightMode();
+}
+
 void FreeTextBox::close()
 {
     if (_item)
