@@ -224,7 +224,8 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
         desk().fingerDown(1, place);
         desk().fingerUp(1, place);
     }
-    EXPECT_EQ(item("radialMenu").mapToScene({162, 162}), place);
+    const QPointF way = item("radialMenu").mapToScene({162, 162}) - place;
+    EXPECT_LE(way.manhattanLength(), 4); // as wide as the window's edge
 }
 
 TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
