@@ -94,7 +94,7 @@ FlickAndBounce {
                 RadialMeterSlice {
                     required property RadialStep item
                     objectName: "step" + item.angle
-                    anchors.fill: page
+                    anchors.fill: parent
                     visible: item.value > 0
                     step: item
                     theme: code.theme
