@@ -61,7 +61,6 @@ FocusScope {
 
     // qmllint disable unqualified
     Loader {
-        objectName: "protractor"
         readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
         anchors.fill: parent
         active: screen.viewModel.protractor.isProtactorActive.value && viewer
@@ -106,6 +105,7 @@ FocusScope {
                     onPageChanged: page => screen.viewModel.changePage(page)
                     onIsEditModeChanged: isEditMode || documentRegion.forceActiveFocus()
                 }
+                IconButton { objectName: "allPages"; focusPolicy: Qt.TabFocus; icon.name: "Pages"; text: qsTr("All pages"); command: screen.viewModel.commandShowPageManager }
             }
         }
     }
