@@ -7,6 +7,7 @@
 #include <context/tools/ITools.h>
 #include <drawing/CanvasService.h>
 #include <geometry/FrameworkSettings.h>
+#include <gmock/gmock.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <platform/RadialService.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
@@ -29,7 +30,7 @@ protected:
         const auto radial = std::make_shared<RadialService>(
             std::vector<std::shared_ptr<IWheelDevice>>{wheel}, RadialServiceItem::create);
         workspace = makeShared<WorkspaceViewModel>(
-            PresentationServices{.rasterizer = std::make_shared<PdfRuduRasterizer>(2), .radial = radial, .wheelMenu = radial},
+            PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2), {}, radial, radial},
             start());
         await(workspace->activate());
     }

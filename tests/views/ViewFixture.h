@@ -99,8 +99,6 @@ protected:
     void press(const char* name) { press(item(name)); }
     Desk& desk() { return _desk; }
 
-    Desk& desk() { return _desk; }
-
 private:
     // What a repeater makes has no parent but on the screen.
     static QQuickItem* shownItem(const QQuickItem& parent, const QString& name)

@@ -74,6 +74,8 @@ void RadialHudCode::setDocument(DocVM* document)
 
 QStringList RadialHudCode::modeNames() const
 {
+    if (!_viewModel)
+        return {};
     QStringList names;
     for (const PageOverlayMode mode : IMain::pageGridModes())
         names << _viewModel->presentation().context.translation().get(mode);
