@@ -22,12 +22,15 @@ FocusScope {
     property real zoom: 100                // in per cent of 160 × 175
     property bool isFollowedGently: false  // the page in view comes into sight, not to the top
     property int focusPage: 0
+    property bool showsFiles: false        // the pages come from several: where another one begins stands its name
     readonly property ThumbViewCode code: code
 
     function showFocusPage() {
         if (focusPage > 0 && code.pages && focusPage <= code.pages.count)
             isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
     }
+
+    function scrollTo(index: int) { list.scrollTo(index) }
 
     onFocusPageChanged: showFocusPage()
     Component.onCompleted: Qt.callLater(showFocusPage) // qmllint disable
@@ -58,7 +61,7 @@ FocusScope {
 
             width: list.cellWidth
             height: list.itemHeight
-            title: item.pageNumber
+            title: (control.showsFiles && item.isHero ? item.description + ", " : "") + (index + 1)
             imageSize: item.imageSize
             imageRotation: item.rotationInDegrees
             imageHandler: item.createThumbnailHandler
@@ -83,6 +86,10 @@ FocusScope {
             target: list.view
             function onContentYChanged() { visiblePages.running || visiblePages.start() }
             function onCountChanged() { visiblePages.running || visiblePages.start() }
+        }
+        Connections {
+            target: code.pages
+            function onRowsMoved() { visiblePages.running || visiblePages.start() }
         }
         Timer {
             id: visiblePages
