@@ -74,7 +74,7 @@ public:
     Page page(int number) const;
     Page createPage(const Rectangle2D& mediaBox);
     Page copyPage(const Page& page); // independent, with annotations and fields of its own
-    std::vector<Page> importPages(PDFDoc& source, const std::vector<int>& numbers); // for many: PageImport
+    std::vector<Page> importPages(PDFDoc& source, const std::vector<int>& numbers, bool withBookmarks);
     void insertPage(int before, const Page& page);
     void appendPage(const Page& page);
     void removePage(int number);

@@ -137,7 +137,7 @@ void PdfRuduDocument::importPages(
     checkNumbers(pagesToImport, from->pageCount(), "pagesToImport");
     // The engine holds both documents for this, in no order of its own: so nobody may hold one of them already.
     const auto pages =
-        ruduDocument()->importPages(*from->ruduDocument(), {pagesToImport.begin(), pagesToImport.end()});
+        ruduDocument()->importPages(*from->ruduDocument(), {pagesToImport.begin(), pagesToImport.end()}, false);
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) { insertPages(engine, startPage, pages, changes); });
 }
 

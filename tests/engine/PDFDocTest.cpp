@@ -327,7 +327,7 @@ TEST(PDFDoc, picturesWithTooFewParametersAreSaved)
     addNote(*document, 1, "new");
     EXPECT_EQ(notes(PDFDoc::open(document->saveToBuffer())->page(1)), std::vector<QString>{"new"});
     const auto target = newDocument(1);
-    target->appendPage(target->importPages(*PDFDoc::open(file), {1}).front());
+    target->appendPage(target->importPages(*PDFDoc::open(file), {1}, false).front());
     EXPECT_EQ(PDFDoc::open(target->saveToBuffer())->pageCount(), 2);
 }
 
@@ -348,7 +348,7 @@ TEST(PDFDoc, picturesInHexadecimalDigitsSurviveEverySave)
 
     const auto document = PDFDoc::open(file);
     const auto copy = newDocument(1);
-    copy->appendPage(copy->importPages(*document, {1}).front());
+    copy->appendPage(copy->importPages(*document, {1}, false).front());
     copy->page(2).obj().put("First", copy->copyObject(document->page(1).obj().find("First")));
     for (int save = 0; save < 3; ++save) {
         addNote(*document, 1, "new");

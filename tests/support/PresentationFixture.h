@@ -29,6 +29,7 @@ public:
     std::shared_ptr<IDirectory> pickedFolder;
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString) override { co_return pick; }
     Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString>) override { co_return pick; }
     Task<std::shared_ptr<IDirectory>> browseForDirectory() override { co_return pickedFolder; }
 };

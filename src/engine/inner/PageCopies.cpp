@@ -235,7 +235,7 @@ Page PDFDoc::copyPage(const Page& page)
     return PageCopies(*this, *this, {page}).copyNext();
 }
 
-std::vector<Page> PDFDoc::importPages(PDFDoc& source, const std::vector<int>& numbers)
+std::vector<Page> PDFDoc::importPages(PDFDoc& source, const std::vector<int>& numbers, bool withBookmarks)
 {
     const std::scoped_lock lock(mutex(), source.mutex());
     PageCopies copies(source, *this, pagesOf(source, numbers));
@@ -243,6 +243,8 @@ std::vector<Page> PDFDoc::importPages(PDFDoc& source, const std::vector<int>& nu
     while (pages.size() < copies.count())
         pages.push_back(copies.copyNext());
     copies.copyLayerStates();
+    if (withBookmarks)
+        copies.copyBookmarks();
     return pages;
 }
 

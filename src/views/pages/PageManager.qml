@@ -38,6 +38,8 @@ ScreenFrame {
         commandDuplicatePages: screen.viewModel.commandDuplicatePages
         commandDeletePages: screen.viewModel.commandDeletePages
         commandPageReorder: screen.viewModel.commandPageReorder
+        commandInsertPages: screen.viewModel.commandInsertPages
+        insertOptions: screen.viewModel.insertOptions
         commandClearAnnotations: screen.viewModel.commandClearAnnots
         commandFlattenAnnotations: screen.viewModel.commandFlattenAnnots
     }

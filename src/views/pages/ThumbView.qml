@@ -18,6 +18,8 @@ FocusScope {
     property alias commandPageReorder: code.commandPageReorder
     property Command commandClearAnnotations: null
     property Command commandFlattenAnnotations: null
+    property Command commandInsertPages: null
+    property InsertPageOptionsViewModel insertOptions: null
     property alias scrollKey: list.scrollKey
     property real zoom: 100                // in per cent of 160 × 175
     property bool isFollowedGently: false  // the page in view comes into sight, not to the top
@@ -109,9 +111,13 @@ FocusScope {
         }
         y: parent ? parent.height : 0
         padding: Theme.tight
+        onClosed: pageOptions.isInserting = false
         PageOptions {
-            width: 232
+            id: pageOptions
+            width: isInserting ? 288 : 232
             page: options.page
+            commandInsertPages: control.commandInsertPages
+            insertOptions: control.insertOptions
             code: code
             commandClearAnnotations: control.commandClearAnnotations
             commandFlattenAnnotations: control.commandFlattenAnnotations
