@@ -1,14 +1,27 @@
 #include <framework/Logger.h>
+#include <framework/MadeByMarkup.h>
 #include <framework/NotifyBase.h>
 #include <framework/Threads.h>
 
 #include <QMetaProperty>
 #include <QQmlEngine>
 
+namespace {
+
+thread_local bool isNextMadeByMarkup = false;
+
+} // namespace
+
+MadeByMarkup::MadeByMarkup()
+{
+    isNextMadeByMarkup = true;
+}
+
 NotifyBase::NotifyBase()
 {
     // Markup deletes objects that an invokable function returns, unless they belong to C++.
-    QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
+    if (!std::exchange(isNextMadeByMarkup, false))
+        QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
 }
 
 void NotifyBase::notify(std::initializer_list<const char*> names)

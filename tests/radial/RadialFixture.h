@@ -29,15 +29,16 @@ protected:
         workspace.reset();
         const auto radial = std::make_shared<RadialService>(
             std::vector<std::shared_ptr<IWheelDevice>>{wheel}, RadialServiceItem::create);
-        workspace = makeShared<WorkspaceViewModel>(
-            PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2), {}, radial, radial},
+        workspace = makeShared<WorkspaceViewModel>(PresentationServices{nullptr, nullptr, nullptr,
+                                                       std::make_shared<PdfRuduRasterizer>(2), {}, {}, radial, radial},
             start());
         await(workspace->activate());
     }
     std::shared_ptr<ContextDoc> open()
     {
         const PaperSize letter(PageType::USLetter);
-        const auto document = await(context().documents().createAndSelectContextDoc("New", 1, letter, 0xFFFFFFFF)).result;
+        const auto document =
+            await(context().documents().createAndSelectContextDoc("New", 1, letter, 0xFFFFFFFF)).result;
         EXPECT_TRUE(waitUntil([&] { return workspace->documentVM() != nullptr; }));
         return document;
     }

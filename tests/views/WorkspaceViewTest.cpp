@@ -150,6 +150,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     desk().fingerUp(1, at(45, 145).toPoint());
     EXPECT_EQ(inHand()->type, ToolType::Pen1);
     EXPECT_TRUE(item("customValue").isVisible());
+    ASSERT_TRUE(waitUntil([&] { return item("page").scale() == 1; }));
     tap(at(180, 80));
     ASSERT_TRUE(waitUntil([&] { return item("customValue").hasActiveFocus(); }));
     type("7.5");

@@ -13,7 +13,7 @@ Item {
 
     Component.onCompleted: code.load()
 
-    PageMeasure { id: measure; viewModel: dial.viewModel; viewer: dial.viewer }
+    PageMeasure { id: pageMeasure; viewModel: dial.viewModel; viewer: dial.viewer }
     RadialDialCode { id: code; protractor: dial.viewModel.protractor; viewer: dial.viewer; desk: dial; container: container; inset: inset; ring: ring }
 
     component Guide: RadialDialGuide {
@@ -22,7 +22,7 @@ Item {
         width: Math.ceil(Math.hypot(dial.width, dial.height))
         height: 46
         transformOrigin: Item.TopLeft
-        measure: measure
+        measure: pageMeasure
         start: container.width / 2
         body: Theme.glass
         ink: Theme.selection
@@ -43,7 +43,7 @@ Item {
 
         RadialDialFace { id: ring; objectName: "ring"; anchors.fill: parent; breadth: 44; glass: Theme.glass; ink: Theme.selection }
 
-        RadialSector { id: arc; anchors.fill: parent; angle: code.degrees <= 180 ? 90 - span / 2 : 90 + span / 2; span: code.degrees <= 180 ? code.degrees : 360 - code.degrees; outer: 76; color: "#291f7f7c" }
+        RadialSector { id: arc; anchors.fill: parent; angle: code.degrees <= 180 ? 90 - code.degrees / 2 : 270 - code.degrees / 2; span: code.degrees <= 180 ? code.degrees : 360 - code.degrees; outer: 76; color: "#291f7f7c" }
         RadialSector { anchors.fill: parent; angle: arc.angle; span: arc.span; inner: 75; outer: 77; color: Theme.selection }
 
         Item { // stands where the second ruler crosses the ring: the place to take hold of

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/MadeByMarkup.h>
 #include <presentation/workspace/IProtractor.h>
 #include <radial/dial/RadialDialStroke.h>
 #include <toolkit/DialGesture.h>
@@ -23,6 +24,8 @@ class RadialDialCode : public NotifyBase {
     PROPERTY(bool, isFaded, setIsFaded) // for the page below
 
 public:
+    explicit RadialDialCode(MadeByMarkup = {}) { }
+
     ~RadialDialCode() override;
 
     IProtractor* protractor() const { return _protractor; }

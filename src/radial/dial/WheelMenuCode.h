@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/MadeByMarkup.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
 // What the menu of the wheel device shows.
@@ -12,6 +13,8 @@ class WheelMenuCode : public NotifyBase {
     PROPERTY(int, highlighted, setHighlighted, -1) // −1: the menu is closed
 
 public:
+    explicit WheelMenuCode(MadeByMarkup = {}) { }
+
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
     Q_INVOKABLE void pick(int index) noexcept;

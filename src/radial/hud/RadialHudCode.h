@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/tools/Tool.h>
+#include <framework/MadeByMarkup.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
 #include <QColor>
@@ -32,6 +33,8 @@ class RadialHudCode : public NotifyBase {
     Q_PROPERTY(QStringList modeNames READ modeNames NOTIFY viewModelChanged)
 
 public:
+    explicit RadialHudCode(MadeByMarkup = {}) { }
+
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
     DocVM* document() const { return _document; }

@@ -50,7 +50,7 @@ Item {
                 border { width: customValue.activeFocus ? 2 : 1; color: customValue.activeFocus ? Theme.selection : Theme.outline }
                 TextInput {
                     id: customValue
-                    objectName: "customValue"
+                    objectName: control.button.isNumeric ? "customValue" : ""
                     anchors.fill: parent
                     visible: control.button.isNumeric
                     text: control.button.tip

@@ -13,7 +13,6 @@ FlickAndBounce {
     height: 324
     containmentMask: hand
 
-    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart() }
     RadialSector { id: hand; anchors.fill: parent; visible: false; outer: code.isOpen ? 162 : 22 }
 
     Item {
@@ -59,6 +58,7 @@ FlickAndBounce {
 
         Item {
             id: page
+            objectName: "page"
             anchors.fill: parent
             NumberAnimation on scale { id: arrival; running: false; from: 0; to: 1; duration: 300; easing { type: Easing.OutBack; overshoot: 1.6 } }
 
@@ -94,7 +94,7 @@ FlickAndBounce {
                 RadialMeterSlice {
                     required property RadialStep item
                     objectName: "step" + item.angle
-                    anchors.fill: page
+                    anchors.fill: parent
                     visible: item.value > 0
                     step: item
                     theme: code.theme
@@ -135,4 +135,7 @@ FlickAndBounce {
         }
         MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: code.tapCentre() }
     }
+
+    // Last, so that it also goes last: what the buttons show is its own.
+    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart() }
 }

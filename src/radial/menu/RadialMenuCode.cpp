@@ -27,12 +27,13 @@ template <class Action> bool does(const RadialRow& row)
 
 } // namespace
 
-RadialMenuCode::RadialMenuCode()
+RadialMenuCode::RadialMenuCode(MadeByMarkup)
 {
     for (int angle = 0; angle < 360; angle += 45)
         buttons.add(makeShared<RadialButton>(angle));
     for (int angle = 0; angle < 360; angle += 18)
         steps.add(makeShared<RadialStep>(angle));
+    connect(this, &RadialMenuCode::pageChanged, this, &RadialMenuCode::refreshBindings);
 }
 
 void RadialMenuCode::setPanel(FlickAndBouncePanel* panel)
@@ -113,7 +114,6 @@ void RadialMenuCode::goTo(RadialPage page)
     _navigation.push_back(page);
     setCanGoBack(true);
     setPage(page);
-    refreshBindings();
 }
 
 void RadialMenuCode::goBack()
@@ -121,7 +121,6 @@ void RadialMenuCode::goBack()
     _navigation.pop_back();
     setCanGoBack(_navigation.size() > 1);
     setPage(_navigation.back());
-    refreshBindings();
 }
 
 // The tools

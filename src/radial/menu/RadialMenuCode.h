@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/MadeByMarkup.h>
 #include <radial/menu/RadialMenuTable.h>
 #include <radial/menu/RadialMenuTheme.h>
 #include <toolkit/FlickAndBounce.h>
@@ -64,7 +65,7 @@ class RadialMenuCode : public NotifyBase, public PointerListener {
     PROPERTY(double, needleAngle, setNeedleAngle)
 
 public:
-    RadialMenuCode();
+    explicit RadialMenuCode(MadeByMarkup = {});
 
     FlickAndBouncePanel* panel() const { return _panel; }
     void setPanel(FlickAndBouncePanel* panel);

@@ -78,7 +78,7 @@ struct RadialRow {
 // The values on a ring, and where they stand: 18 degrees apart.
 namespace RadialMeter {
 std::span<const int> values(RadialPage page); // none: the page has buttons
-// In degrees, clockwise from the top and up to 612; the same for the needle and for the value that it points at. Nothing
-// for a value without a place. Opacities count in percent.
+// In degrees, clockwise from the top and up to 612; the same for the needle and for the value that it points at.
+// Nothing for a value without a place. Opacities count in percent.
 std::optional<double> angleOf(RadialPage page, double value);
 } // namespace RadialMeter

@@ -61,7 +61,6 @@ FocusScope {
 
     // qmllint disable unqualified
     Loader {
-        objectName: "protractor"
         readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
         anchors.fill: parent
         active: screen.viewModel.protractor.isProtactorActive.value && viewer
