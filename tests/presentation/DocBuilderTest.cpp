@@ -30,7 +30,9 @@ protected:
     // What the new document is, and the blocks that it is said to be made of.
     QString composition() const
     {
-        const auto name = [](const auto& page) { return page->description().left(1) + QString::number(page->pageNumber()); };
+        const auto name = [](const auto& page) {
+            return page->description().left(1) + QString::number(page->pageNumber());
+        };
         QStringList all;
         for (const auto& page : builder->pages)
             all.push_back(name(page));
@@ -130,7 +132,8 @@ TEST_F(DocBuilderTest, blocksAndPagesStayInStep)
 TEST_F(DocBuilderTest, filesThatCannotBeOpenedAreNamedAndTheOthersAdded)
 {
     const auto secret = file("s.pdf", qpdf::encrypted(textPdf({"s1"}), "word", "owner"));
-    const auto adding = builder->addFiles({numbered('a', 1), file("broken.pdf", "no document"), secret, numbered('b', 1)});
+    const auto adding =
+        builder->addFiles({numbered('a', 1), file("broken.pdf", "no document"), secret, numbered('b', 1)});
     dialog<PasswordPromptFormViewModel>()->commandCancel.execute();
     await(adding);
     EXPECT_EQ(composition(), "a1 b1 | a1 b1");

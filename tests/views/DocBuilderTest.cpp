@@ -35,8 +35,8 @@ protected:
         return makeShared<FileWrapper>(path("cache/" + name), StorageType::External);
     }
 
-    const std::shared_ptr<WorkspaceViewModel> workspace =
-        makeShared<WorkspaceViewModel>(PresentationServices{nullptr, makeShared<FileService>(), nullptr, nullptr}, start());
+    const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
+        PresentationServices{nullptr, makeShared<FileService>(), nullptr, nullptr}, start());
     const std::shared_ptr<DocBuilderVM> builder = makeShared<DocBuilderVM>(workspace->presentation());
 };
 
@@ -87,8 +87,8 @@ TEST_F(DocBuilderViewTest, pagesAreTypedIntoTheForm)
     EXPECT_TRUE(form->task().isDone());
     hide();
 
-    const auto progress = makeShared<DocBuilderProgressFormViewModel>(context(), "Everything about the garden", file("new.pdf", 1),
-        BuildDocumentsData{{{nullptr, {{1}, {2}, {3}, {4}, {5}, {6}, {7}}}}});
+    const auto progress = makeShared<DocBuilderProgressFormViewModel>(context(), "Everything about the garden",
+        file("new.pdf", 1), BuildDocumentsData{{{nullptr, {{1}, {2}, {3}, {4}, {5}, {6}, {7}}}}});
     progress->commandBuild.setIsEnabled(false);
     progress->setPercentComplete(50);
     show(*progress);

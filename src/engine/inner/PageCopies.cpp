@@ -6,7 +6,6 @@
 
 namespace rudu {
 
-
 // Copies pages with everything on them. A form field comes along with those of its widgets that stand on the copied
 // pages, and gets another name where the form has one like it. Callers hold both documents.
 class PageCopies {

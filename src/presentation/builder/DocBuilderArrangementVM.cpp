@@ -51,9 +51,8 @@ void DocBuilderArrangementVM::setIncludedPagesFilterString(const QString& filter
     Pages pages;
     for (const int number : numbers) {
         const auto known = before.find(number); // it keeps its turn
-        pages.push_back(known != before.end()
-                ? known->second->copy()
-                : makeShared<DocBuilderPageVM>(source, static_cast<quint32>(number)));
+        pages.push_back(known != before.end() ? known->second->copy()
+                                              : makeShared<DocBuilderPageVM>(source, static_cast<quint32>(number)));
     }
     setFilteredPages(std::move(pages));
     filterChanged();

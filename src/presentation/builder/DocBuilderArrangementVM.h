@@ -26,8 +26,8 @@ class DocBuilderArrangementVM : public NotifyBase {
     Q_PROPERTY(bool hasSelectedPage READ hasSelectedPage NOTIFY hasSelectedPageChanged)
     Q_PROPERTY(bool hasVisiblePage READ hasVisiblePage WRITE setHasVisiblePage NOTIFY visiblePageStateChanged)
     Q_PROPERTY(bool isHovering READ isHovering WRITE setIsHovering NOTIFY visiblePageStateChanged)
-    Q_PROPERTY(HasVisiblePageStates::HasVisiblePageState visiblePageState READ visiblePageState NOTIFY
-            visiblePageStateChanged)
+    Q_PROPERTY(
+        HasVisiblePageStates::HasVisiblePageState visiblePageState READ visiblePageState NOTIFY visiblePageStateChanged)
     COMMAND(commandOpenFilterOptions, [this] { openFilterOptions().forget(); })
 
 public:

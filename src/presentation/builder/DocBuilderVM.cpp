@@ -2,6 +2,7 @@
 
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
+#include <framework/Hold.h>
 #include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
 #include <presentation/RunCommand.h>
 
@@ -52,6 +53,12 @@ void DocBuilderVM::pickFile()
 Task<> DocBuilderVM::addFiles(Files files)
 {
     const auto self = sharedFrom(this);
+    const int resetsBefore = _resets;
+    ++_additions;
+    Hold addition([this] {
+        --_additions;
+        closeUnusedSources();
+    });
     std::vector<Task<DocBuilderSourceManager::Source>> openings;
     for (const auto& file : files)
         openings.push_back(_sources.registerReference(file));
@@ -62,10 +69,9 @@ Task<> DocBuilderVM::addFiles(Files files)
             source = co_await openings[i];
         } catch (...) {
             Logger::write(std::current_exception(), true, QStringLiteral("Error adding source to doc builder"));
-            failures.push_back(
-                QStringLiteral("“%1”: %2").arg(files[i]->name(), failureText(std::current_exception())));
+            failures.push_back(QStringLiteral("“%1”: %2").arg(files[i]->name(), failureText(std::current_exception())));
         }
-        if (!source || isDisposed())
+        if (!source || _resets != resetsBefore)
             continue;
         DocBuilderArrangementVM::Pages added;
         for (quint32 number = 1; number <= source->pdf->pageCount(); ++number)
@@ -73,6 +79,7 @@ Task<> DocBuilderVM::addFiles(Files files)
         pages.addRange({added.begin(), added.end()});
         arrangements.add(createArrangement(std::move(added)));
     }
+    addition.release();
     if (!failures.isEmpty())
         co_await _presentation.context.notifications().alert(
             QStringLiteral("Some files cannot be added"), failures.join(u'\n'), SeverityLevel::Error);
@@ -133,6 +140,8 @@ void DocBuilderVM::rebuildArrangements()
 
 void DocBuilderVM::closeUnusedSources()
 {
+    if (_additions > 0)
+        return;
     std::set<DocBuilderSourceManager::Source> used;
     for (const Arrangement& block : arrangements)
         used.insert(block->source);
@@ -181,8 +190,8 @@ Task<> DocBuilderVM::buildDocument()
 {
     const auto self = sharedFrom(this);
     const auto work = [this] { return buildAndOpen(); };
-    co_await runCommand(_presentation.context, *this, commandBuildDocument,
-        QStringLiteral("Unable to create the document"), work);
+    co_await runCommand(
+        _presentation.context, *this, commandBuildDocument, QStringLiteral("Unable to create the document"), work);
     commandBuildDocument.setIsEnabled(hasArrangement());
 }
 
@@ -193,10 +202,11 @@ Task<> DocBuilderVM::buildAndOpen()
     const auto target = co_await _presentation.storage->browseForSave(fileTypes, name);
     if (!target)
         co_return;
-    co_await _presentation.main.modal().enqueue(makeShared<DocBuilderProgressFormViewModel>(
-        _presentation.context, newDocumentTitle(), target, buildData()));
+    co_await _presentation.main.modal().enqueue(
+        makeShared<DocBuilderProgressFormViewModel>(_presentation.context, newDocumentTitle(), target, buildData()));
     reset();
-    co_await _presentation.context.files().open(UserFile::create(target));
+    if ((co_await _presentation.context.files().open(UserFile::create(target))).isSuccessful())
+        _presentation.main.commandShowWorkspace.execute();
 }
 
 BuildDocumentsData DocBuilderVM::buildData() const
@@ -233,5 +243,6 @@ void DocBuilderVM::reset()
     pages.clear();
     _filterChanges.clear();
     arrangements.clear();
-    _sources.keepOnly({});
+    ++_resets;
+    closeUnusedSources();
 }

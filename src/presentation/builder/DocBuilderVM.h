@@ -67,6 +67,8 @@ private:
 
     Presentation& _presentation;
     DocBuilderSourceManager _sources;
+    int _additions = 0; // of files, that are running: a source may be open before its pages are shown
+    int _resets = 0;
     std::map<const DocBuilderArrangementVM*, Subscription> _filterChanges;
     Subscription _arrangementsChanged;
 };

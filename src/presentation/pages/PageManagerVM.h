@@ -19,7 +19,7 @@ struct RotatePagesRequest {
 // Thumbnails stand for pages, not for numbers. Whatever happens to the document, here or elsewhere, the list is then
 // compared with the document's pages, and what differs is moved, added or removed. So are the user's own edits, however
 // they ended.
-class PageManagerVM : public ViewModelBase, private IInsertPageOptionsVMDelegate {
+class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate {
     Q_OBJECT
     VIEW_MODEL(Pages)
 

@@ -26,7 +26,7 @@ Column {
     ListItem {
         objectName: "insertPages"
         width: options.width
-        visible: options.commandInsertPages && !options.isInserting
+        visible: options.commandInsertPages !== null && !options.isInserting
         icon.name: "PageInsert"
         text: qsTr("Insert pages")
         command: options.commandInsertPages
@@ -44,8 +44,8 @@ Column {
         target: options.isInserting ? options.insertOptions.commandInsert : null
         function onCanExecuteChanged() { if (options.insertOptions.commandInsert.isEnabled) options.chosen() }
     }
-    Entry { objectName: "flatten"; icon.name: "Flatten"; text: qsTr("Flatten annotations"); command: options.commandFlattenAnnotations; commandParameter: [options.page] }
-    Entry { objectName: "clear"; icon.name: "ToolEraser"; text: qsTr("Clear annotations"); command: options.commandClearAnnotations; commandParameter: [options.page] }
+    Entry { objectName: "flatten"; visible: options.commandFlattenAnnotations !== null && !options.isInserting; icon.name: "Flatten"; text: qsTr("Flatten annotations"); command: options.commandFlattenAnnotations; commandParameter: [options.page] }
+    Entry { objectName: "clear"; visible: options.commandClearAnnotations !== null && !options.isInserting; icon.name: "ToolEraser"; text: qsTr("Clear annotations"); command: options.commandClearAnnotations; commandParameter: [options.page] }
     Item {
         width: options.width
         height: 9
