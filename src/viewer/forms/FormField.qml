@@ -114,7 +114,7 @@ FocusScope {
                 color: control.field.foreground
                 font { pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
-            PathPicture { anchors.fill: parent; path: control.field.signature }
+            PathPicture { anchors.fill: parent; path: control.field.signature } // qmllint disable
         }
     }
     Component {

@@ -7,12 +7,13 @@ Disc {
     property point place
     property real pixel: 1 // the size of a view pixel
     property real size: 12
+    property color fill: Theme.paper
 
     x: place.x - width / 2
     y: place.y - height / 2
     width: size * pixel
     height: width
-    color: Theme.paper
+    color: fill
     edge: 2 * pixel
-    edgeColor: color === Theme.paper ? Theme.selection : Theme.paper
+    edgeColor: fill === Theme.paper ? Theme.selection : Theme.paper
 }

@@ -38,7 +38,7 @@ SelectionVisual {
             height: visual.frame.y - y
             color: Theme.selection
         }
-        Knob { place: visual.turnHandle; pixel: visual.pixel; color: Theme.selection }
+        Knob { place: visual.turnHandle; pixel: visual.pixel; fill: Theme.selection }
     }
 
     Repeater {
@@ -58,7 +58,7 @@ SelectionVisual {
     }
     Repeater {
         model: visual.vertices
-        Knob { required property point modelData; place: modelData; pixel: visual.pixel; size: 16; color: Theme.selection } // qmllint disable unqualified
+        Knob { required property point modelData; place: modelData; pixel: visual.pixel; size: 16; fill: Theme.selection } // qmllint disable unqualified
     }
 
     Rectangle {

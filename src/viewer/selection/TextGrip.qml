@@ -5,5 +5,5 @@ import Quillmark.Toolkit
 Item {
     id: grip
 
-    Knob { place: Qt.point(grip.width / 2, grip.height / 2); pixel: grip.width / 25; size: 15; color: Theme.selection }
+    Knob { place: Qt.point(grip.width / 2, grip.height / 2); pixel: grip.width / 25; size: 15; fill: Theme.selection }
 }
