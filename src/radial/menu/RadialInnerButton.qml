@@ -58,13 +58,13 @@ Item {
                     font { family: Theme.family; pixelSize: Theme.body; weight: Font.Medium }
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter
-                    activeFocusOnPress: false
                     inputMethodHints: Qt.ImhFormattedNumbersOnly
                     onActiveFocusChanged: activeFocus ? selectAll() : control.customValueChanged(text)
                     Keys.onReturnPressed: control.forceActiveFocus()
                     Keys.onEnterPressed: control.forceActiveFocus()
                     Keys.onEscapePressed: control.forceActiveFocus()
                 }
+                MouseArea { anchors.fill: parent; enabled: !customValue.activeFocus; onClicked: customValue.forceActiveFocus() } // selects all of it
             }
             Rectangle {
                 anchors { left: parent.right; leftMargin: -9; top: parent.top; topMargin: -5 }
