@@ -2,6 +2,8 @@
 
 #include <engine/ElementBuilder.h>
 #include <engine/ElementWriter.h>
+#include <engine/PageImport.h>
+#include <framework/Collections.h>
 #include <framework/Guard.h>
 #include <framework/Logger.h>
 #include <pdf/PageBackground.h>
@@ -23,26 +25,84 @@ std::shared_ptr<rudu::PDFDoc> createRuduDocument(const QString& producer, const 
     return engine;
 }
 
-// The run's pages as pages of the new document, without a place yet. A source that the engine cannot copy from is tried
-// again as it looks after a save, without what nothing leads to.
-std::vector<rudu::Page> importRun(rudu::PDFDoc& target, const PdfRuduDocument& source, const std::vector<int>& numbers)
+using Engine = std::shared_ptr<rudu::PDFDoc>;
+
+// One document from which pages are taken.
+struct BuildSource {
+    std::shared_ptr<PdfRuduDocument> document;
+    Engine engine;
+    std::vector<int> numbers; // of its pages, in the order in which they are needed
+    bool isClean = false;
+};
+
+std::vector<BuildSource> sourcesOf(const BuildDocumentsData& data)
 {
-    const auto log = [&](const char* text) {
-        Logger::write(std::current_exception(), false, QString::fromUtf8(text).arg(source.title()).arg(numbers.size()));
-    };
-    const auto engine = source.ruduDocument();
-    try {
-        return target.importPages(*engine, numbers, true);
-    } catch (...) {
-        log("Failed while importing pages from Title:%1 with %2 pages.");
+    std::vector<BuildSource> sources;
+    for (const BuildRun& run : data.runs) {
+        const auto document = std::dynamic_pointer_cast<PdfRuduDocument>(run.pdfDocument);
+        if (!document)
+            continue;
+        auto source = std::ranges::find(sources, document, &BuildSource::document);
+        if (source == sources.end())
+            source = sources.insert(source, {document, document->ruduDocument(), {}});
+        for (const BuildPageData& page : run.pages)
+            source->numbers.push_back(int(page.pageNumber));
     }
-    try {
-        const auto clean = rudu::PDFDoc::open(engine->saveToBuffer(rudu::Unused::Remove));
-        return target.importPages(*clean, numbers, true);
-    } catch (...) {
-        log("Catastrophic failure while importing pages from Title:%1 with %2 pages.");
+    return sources;
+}
+
+// The engine failed to copy from this source. It may succeed with the document as it looks after a save, without what
+// nothing leads to.
+void cleanUp(BuildSource& source)
+{
+    const char* const text = source.isClean ? "Catastrophic failure while importing pages from Title:%1 with %2 pages."
+                                            : "Failed while importing pages from Title:%1 with %2 pages.";
+    Logger::write(std::current_exception(), false,
+        QString::fromUtf8(text).arg(source.document->title()).arg(source.numbers.size()));
+    if (source.isClean)
         throw;
+    source.engine = rudu::PDFDoc::open(source.engine->saveToBuffer(rudu::Unused::Remove));
+    source.isClean = true;
+}
+
+// Copies all pages, one at a time. False: a source had to be cleaned up, and the target is of no use.
+bool copyPages(const Engine& target, const BuildDocumentsData& data, std::vector<BuildSource>& sources,
+    const std::function<void()>& pageCopied)
+{
+    std::vector<std::unique_ptr<rudu::PageImport>> imports;
+    const auto attempt = [&](BuildSource& source, const auto& work) {
+        try {
+            work();
+            return true;
+        } catch (...) {
+            cleanUp(source);
+            return false;
+        }
+    };
+    for (BuildSource& source : sources) {
+        const auto begin = [&] {
+            imports.push_back(std::make_unique<rudu::PageImport>(source.engine, target, source.numbers));
+        };
+        if (!attempt(source, begin))
+            return false;
     }
+    for (const BuildRun& run : data.runs) {
+        const int index = findIndex(sources, [&](const auto& source) { return source.document == run.pdfDocument; });
+        for (std::size_t i = 0; index >= 0 && i < run.pages.size(); ++i) {
+            const auto copy = [&] {
+                rudu::Page page = imports[index]->copyNext();
+                page.setRotation(rotate(page.rotation(), run.pages[i].rotation, RotationDirection::Clockwise));
+                target->appendPage(page);
+            };
+            if (!attempt(sources[index], copy))
+                return false;
+            pageCopied();
+        }
+    }
+    for (std::size_t i = 0; i < sources.size(); ++i)
+        if (!attempt(sources[i], [&] { imports[i]->finish(); }))
+            return false;
+    return true;
 }
 
 } // namespace
@@ -82,31 +142,25 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::buildDocument(QString producer, QStr
         if (percentComplete)
             percentComplete(percent);
     };
-    const auto engine = createRuduDocument(producer, author, title);
     const quint32 total = buildData.pageCount();
     quint32 merged = 0;
     double lastReported = -1;
-    for (const BuildRun& run : buildData.runs) {
+    const auto tell = [&] {
         throwIfCancellationRequested(token);
-        const auto source = std::dynamic_pointer_cast<PdfRuduDocument>(run.pdfDocument);
-        if (!source)
+        const double progress = 100.0 * ++merged / total;
+        if (progress <= lastReported + 1)
+            return;
+        report(progress);
+        lastReported = progress;
+    };
+    auto sources = sourcesOf(buildData);
+    for (;;) {
+        throwIfCancellationRequested(token);
+        const auto engine = createRuduDocument(producer, author, title);
+        merged = 0;
+        if (!copyPages(engine, buildData, sources, tell))
             continue;
-        std::vector<int> numbers;
-        for (const BuildPageData& page : run.pages)
-            numbers.push_back(int(page.pageNumber));
-        std::vector<rudu::Page> pages = importRun(*engine, *source, numbers);
-        for (std::size_t i = 0; i < pages.size(); ++i) {
-            throwIfCancellationRequested(token);
-            pages[i].setRotation(rotate(pages[i].rotation(), run.pages[i].rotation, RotationDirection::Clockwise));
-            engine->appendPage(pages[i]);
-            const double progress = 100.0 * ++merged / total;
-            if (progress > lastReported + 1) {
-                report(progress);
-                lastReported = progress;
-            }
-        }
+        report(100);
+        co_return create(engine);
     }
-    throwIfCancellationRequested(token);
-    report(100);
-    co_return create(engine);
 }

@@ -42,6 +42,8 @@ void updateField(PdfRuduDocument& document, const IPdfWidget& widget, void (rudu
         const auto annotation = document.livePage(widget.page())->liveAnnotation(widget);
         Guard::isTrue(annotation != nullptr, QStringLiteral("The form field is not in the document."), "widget");
         rudu::Field field = annotation->ruduAnnotation().field();
+        if (field.has(rudu::FieldFlag::ReadOnly))
+            throw InvalidOperationError(QStringLiteral("The field is read-only."));
         (field.*set)(value);
         try {
             redraw(field);

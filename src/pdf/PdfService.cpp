@@ -4,12 +4,36 @@
 #include <document/IPdfPage.h>
 #include <engine/Library.h>
 #include <framework/Guard.h>
+#include <framework/ReplaceFile.h>
 #include <pdf/PdfRuduDocument.h>
 #include <QBuffer>
 
 namespace {
 
 const QString producer = QStringLiteral("Quillmark PDF");
+
+// Passes on what is written to it, and takes nothing more once it is told to stop.
+class StoppableDevice : public QIODevice {
+public:
+    StoppableDevice(QIODevice& target, std::stop_token token) : _target(target), _token(std::move(token))
+    {
+        open(WriteOnly | Unbuffered);
+    }
+
+private:
+    qint64 readData(char* /*data*/, qint64 /*maxSize*/) override { return -1; }
+    qint64 writeData(const char* data, qint64 size) override
+    {
+        if (_token.stop_requested())
+            return -1;
+        const qint64 written = _target.write(data, size);
+        setErrorString(_target.errorString());
+        return written;
+    }
+
+    QIODevice& _target;
+    const std::stop_token _token;
+};
 
 } // namespace
 
@@ -86,6 +110,16 @@ Task<> PdfService::buildDocument(std::shared_ptr<IFile> target, QString title, Q
     BuildDocumentsData buildData, std::stop_token token, std::function<void(double)> percentComplete)
 {
     const auto document = co_await PdfRuduDocument::buildDocument(
-        producer, author, title, std::move(buildData), std::move(token), std::move(percentComplete));
-    co_await document->saveAs(std::move(target));
+        producer, author, title, std::move(buildData), token, std::move(percentComplete));
+    const auto write = [&](QIODevice& file) {
+        StoppableDevice device(file, token);
+        try {
+            document->ruduDocument()->write(device);
+        } catch (...) {
+            throwIfCancellationRequested(token);
+            throw;
+        }
+        throwIfCancellationRequested(token); // the old file is still there
+    };
+    replaceFile(target->path(), write);
 }

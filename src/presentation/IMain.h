@@ -28,6 +28,8 @@ class IMain : public ViewModelBase {
     COMMAND(commandShowExplorer, [this] { showExplorer(); })
     COMMAND(commandShowPageManager, [this] { showPageManager(); })
     COMMAND(commandShowSettings, [this] { showSettings(); })
+    COMMAND(commandBuildDocument, [this] { showDocBuilder(); }) // from pages of several files
+    COMMAND(commandOpenSelectedDocInDocBuilder, [this] { openSelectedDocInDocBuilder().forget(); })
     COMMAND(commandShowWorkspace, [this] { showWorkspace(); }) // leaves every other screen
     COMMAND(commandCloseAllDocuments, [this] { closeAllDocuments().forget(); }, false) // enabled while any is open
     COMMAND(commandShowHelp, [this] { showHelp(); }, false) // enabled where there is a help page
@@ -56,6 +58,8 @@ private:
     virtual void showExplorer() = 0;
     virtual void showPageManager() = 0;
     virtual void showSettings() = 0;
+    virtual void showDocBuilder() = 0;
+    virtual Task<> openSelectedDocInDocBuilder() = 0;
     virtual void showWorkspace() = 0;
     virtual Task<> closeAllDocuments() = 0;
     virtual void showHelp() = 0;

@@ -147,6 +147,7 @@ public:
     void hideAllForms();
 
     // Through it the user hears of what has failed.
+    IAppContext* context() const { return _context; }
     void setContext(IAppContext* context) { _context = context; }
     // Shows the dialogs that tools ask with. Null: they ask nothing, and do nothing.
     IModalService* modal() const { return _modal; }

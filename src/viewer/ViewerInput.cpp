@@ -3,6 +3,7 @@
 #include <framework/Delay.h>
 #include <framework/Logger.h>
 #include <viewer/DocumentViewer.h>
+#include <viewer/tools/BookmarkTool.h>
 
 using namespace std::chrono_literals;
 
@@ -99,11 +100,27 @@ bool ViewerInput::doubleTapped(const PointerSample& tap)
     const DocumentInput input = DocumentInput::fromTap(_viewer, tap);
     if (offer(&IDocumentHandler::processDoubleTap, input))
         return true;
-    if (!input.page() || _viewer.doubleTapAction() != DoubleTapAction::Zoom)
+    if (!input.page())
+        return false;
+    if (_viewer.doubleTapAction() == DoubleTapAction::Bookmark)
+        return addBookmark(input);
+    if (_viewer.doubleTapAction() != DoubleTapAction::Zoom)
         return false;
     if (!_viewer.zoomToSelection())
         zoomByDoubleTap(&_viewer, tap).forget();
     return true;
+}
+
+bool ViewerInput::addBookmark(const DocumentInput& place) const
+{
+    if (!_viewer.context())
+        return false;
+    BookmarkTool tool(*_viewer.context());
+    tool.touchEnabledOverride = true;
+    const bool isTaken = tool.processDoubleTap(place);
+    if (isTaken)
+        _viewer.selectNone();
+    return isTaken;
 }
 
 Task<> ViewerInput::zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap)

@@ -494,6 +494,9 @@ TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)
     pdfService->isGateClosed = true;
     EXPECT_EQ(picture(file).result, drawn);
     pdfService->isGateClosed = false;
+    const auto large = await(files().getThumbnail(file, 1, 150, 300)).result;
+    EXPECT_EQ(QImage::fromData(large).size(), QSize(150, 300));
+    EXPECT_EQ(picture(file).result, large);
 
     createFile("a.pdf", qpdf::encrypted(pdf(1), "secret", "owner"));
     QFile other(documentPath("a.pdf")); // moved here, and older than the picture

@@ -1,5 +1,5 @@
 #include <engine/Field.h>
-#include <engine/PDFDoc.h>
+#include <engine/PageImport.h>
 #include <support/Qpdf.h>
 
 #include <numeric>
@@ -197,8 +197,10 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
 
     const auto target = newDocument(1);
     addTextField(target->page(1), "name");
-    for (const Page& page : target->importPages(*source, {4, 2, 4}, true))
-        target->appendPage(page);
+    PageImport import(source, target, {4, 2, 4});
+    for (int i = 0; i < 3; ++i)
+        target->appendPage(import.copyNext());
+    import.finish();
 
     const QByteArray saved = target->saveToBuffer();
     qpdf::expectValid(saved);

@@ -57,6 +57,32 @@ TEST_F(BookmarkTest, bookmarksStandWhereTheyWerePut)
     qpdf::expectValid(document->ruduDocument()->saveToBuffer());
 }
 
+TEST_F(BookmarkTest, entriesThatLeadNowhereStayWhereTheyAre)
+{
+    const auto document = documentWithPages(3);
+    add(*document, "a", -1);
+    const EngineHold engine = document->holdEngine();
+    engine->addBookmark(QStringLiteral("address")); // not shown
+    const rudu::Bookmark part = engine->addBookmark(QStringLiteral("part")); // holds a chapter
+    engine->addBookmark(QStringLiteral("chapter"), part).setTargetPage(document->livePage(3)->ruduPage());
+    EXPECT_EQ(titles(*document), "a part");
+    const auto heading = document->searchBookmarks(nullptr).at(1);
+    EXPECT_EQ(heading, document->searchBookmarks(nullptr).at(1)) << "the same entry must be the same object";
+    EXPECT_EQ(heading->targetPage(), nullptr);
+    EXPECT_EQ(titles(*document, heading), "chapter");
+
+    const auto record = std::make_shared<DataBookmark>();
+    record->setTitle(QStringLiteral("last"));
+    record->setTargetPage(document->getPage(2));
+    record->setPrevious(heading);
+    document->add(record);
+    EXPECT_EQ(titles(*document), "a part last");
+    DataBookmark renamed(heading);
+    renamed.setTitle(QStringLiteral("Part"));
+    document->update(heading, renamed);
+    EXPECT_EQ(titles(*document), "a Part last");
+}
+
 TEST_F(BookmarkTest, destinationsSurviveTheFile)
 {
     const auto document = documentWithPages(3);

@@ -3,6 +3,7 @@
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <random>
+#include <support/Qpdf.h>
 #include <support/TextPdf.h>
 
 namespace {
@@ -170,6 +171,26 @@ TEST_F(NavigationTest, theSelectedBookmarkFollowsThePages)
         EXPECT_EQ(document.currentPage(), page);
     }
     EXPECT_TRUE(shows(*panel, "two-2(five-5) also five-5 nine-9")) << "what is selected must be in sight";
+    panel->commandSelect.execute(find(*panel, "also five"));
+    document.changePage(5);
+    EXPECT_EQ(panel->selectedBookmark()->name(), "also five");
+}
+
+TEST_F(NavigationTest, aLockedDocumentShowsItsBookmarksOnceItIsOpen)
+{
+    DocVM& plain = show(3);
+    bookmark(plain, "a", 2);
+    await(plain.contextDoc()->saveScratch());
+    QFile content(plain.contextDoc()->scratch()->scratchFile()->path());
+    ASSERT_TRUE(content.open(QIODevice::ReadOnly));
+    write("cache/locked.pdf", qpdf::encrypted(content.readAll(), "secret", "owner"));
+    const auto file = makeShared<FileWrapper>(path("cache/locked.pdf"), StorageType::External);
+    DocVM& document = show(await(context().documents().createAndSelectContextDoc("Locked", 1, file)).result);
+    const auto panel = open<BookmarksViewModel>(document, DocNavigationVM::Bookmarks);
+    EXPECT_TRUE(shows(*panel, ""));
+    document.setPassword("secret");
+    document.commandUnlock.execute();
+    EXPECT_TRUE(shows(*panel, "a-2"));
 }
 
 TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
@@ -201,7 +222,7 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
 
     await(document.getDataEditor()->createPages(PagesAddArgs(1, 1, PaperSize(PageType::USLetter), 0xFFFFFFFF)));
     EXPECT_EQ(row->property("pageNumber"), 5);
-    panel->commandNext.execute();
+    panel->commandFindNext.execute();
     EXPECT_EQ(document.currentPage(), 3);
     EXPECT_FALSE(panel->commandPrevious.isEnabled());
     panel->setQuery("");

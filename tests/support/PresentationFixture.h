@@ -29,6 +29,7 @@ public:
     std::shared_ptr<IDirectory> pickedFolder;
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString) override { co_return pick; }
     Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString>) override { co_return pick; }
     Task<std::shared_ptr<IDirectory>> browseForDirectory() override { co_return pickedFolder; }
 };
@@ -54,6 +55,8 @@ private:
     void showExplorer() override { }
     void showPageManager() override { }
     void showSettings() override { }
+    void showDocBuilder() override { }
+    Task<> openSelectedDocInDocBuilder() override { return completedTask(); }
     void showWorkspace() override { }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }

@@ -288,6 +288,21 @@ TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
     EXPECT_EQ(doc->changeCount.value(), 1);
 }
 
+TEST_F(FilledPageTest, tabLeadsFromFieldToField)
+{
+    desk.window.requestActivate();
+    tap({100, 190});
+    type("Jane");
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    type("left");
+    QTest::keyClick(&desk.window, Qt::Key_Backtab);
+    type("!");
+    await(viewer.finishOpenEditors());
+    EXPECT_TRUE(field<IPdfWidgetTextBox>(0)->text().contains("Jane"));
+    EXPECT_TRUE(field<IPdfWidgetTextBox>(0)->text().contains("!"));
+    EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
+}
+
 TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
 {
     desk.window.requestActivate();
@@ -306,10 +321,8 @@ TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)
         desk.mouseUp(place);
         settle();
     };
-    tap({60, 270}); // opens the form
-    EXPECT_TRUE(waitUntil([&] { return desk.window.activeFocusItem() != &viewer; }));
-    press({60, 270});
-    EXPECT_TRUE(red->isSelected());
+    tap({60, 270}); // opens the form as well
+    EXPECT_TRUE(waitUntil([&] { return red->isSelected(); }));
     press({90, 270});
     EXPECT_TRUE(blue->isSelected());
     EXPECT_FALSE(red->isSelected());

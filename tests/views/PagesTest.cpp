@@ -19,6 +19,8 @@ private:
     void showExplorer() override { }
     void showPageManager() override { }
     void showSettings() override { }
+    void showDocBuilder() override { }
+    Task<> openSelectedDocInDocBuilder() override { return completedTask(); }
     void showWorkspace() override { ++exits; }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }

@@ -1,4 +1,5 @@
 #include <context/documents/ThumbCache.h>
+#include <context/documents/ThumbSize.h>
 #include <framework/Steps.h>
 
 #include <QBuffer>
@@ -9,7 +10,8 @@ namespace {
 // The rest of the pool is for the pages in the viewer.
 constexpr int drawnAtATime = 3;
 
-// A picture fills the room that it was made for in one direction. Only PNG pictures tell; others count as large.
+} // namespace
+
 bool isLargeEnough(const QByteArray& picture, quint32 width, quint32 height)
 {
     constexpr int sizeOffset = 16;
@@ -18,8 +20,6 @@ bool isLargeEnough(const QByteArray& picture, quint32 width, quint32 height)
     const char* const size = picture.constData() + sizeOffset;
     return qFromBigEndian<quint32>(size) + 1 >= width || qFromBigEndian<quint32>(size + 4) + 1 >= height;
 }
-
-} // namespace
 
 Task<QByteArray> ThumbCache::getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token)
 {

@@ -1,6 +1,7 @@
 #include <context/files/FilesController.h>
 
 #include <context/documents/IDocuments.h>
+#include <context/documents/ThumbSize.h>
 #include <framework/Steps.h>
 #include <services/IFileService.h>
 
@@ -133,7 +134,7 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     const QString key = file->key;
     if (!key.isEmpty()) {
         const auto cached = co_await pictures.cachedThumbnailRead(key, pageNumber, width, height, token);
-        if (!cached.isEmpty())
+        if (!cached.isEmpty() && isLargeEnough(cached, width, height))
             co_return cached;
     }
     const auto source = storedFile(*file);

@@ -26,10 +26,10 @@ void Copier::replacePage(const Page& original, const Page& copy)
     _pages.try_emplace(numberOf(raw(original)), keep(raw(copy)));
 }
 
-Obj Copier::ownedCopy(const Obj& original) const
+Obj Copier::find(const Obj& original, const Copies& copies) const
 {
-    const auto found = _owned.find(numberOf(raw(original)));
-    return found == _owned.end() ? Obj() : Access::share(_target, found->second.get());
+    const auto found = copies.find(numberOf(raw(original)));
+    return found == copies.end() ? Obj() : Access::share(_target, found->second.get());
 }
 
 void Copier::setOwnedCopy(const Obj& original, const Obj& copy)

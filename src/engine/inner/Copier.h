@@ -17,17 +17,19 @@ public:
 
     // Pictures, fonts and other heavy things are shared by all copies; within one document they are the original ones.
     Obj copyShared(const Obj& original) { return copy(original, _shared); }
+    Obj sharedCopy(const Obj& original) const { return find(original, _shared); } // null before it was copied
     // Everything that may be edited later is a copy for this one owner.
     Obj copyOwned(const Obj& original) { return copy(original, _owned); }
     void beginNextOwner() { _owned.clear(); }
     // What the copy of this object is, for the present owner; null before it was copied.
-    Obj ownedCopy(const Obj& original) const;
+    Obj ownedCopy(const Obj& original) const { return find(original, _owned); }
     void setOwnedCopy(const Obj& original, const Obj& copy);
 
 private:
     using Copies = std::unordered_map<int, ObjHold>; // by the original's number
 
     Obj copy(const Obj& original, Copies& copies);
+    Obj find(const Obj& original, const Copies& copies) const;
     ObjHold copyValue(pdf_obj* original, Copies& copies, int depth = 0);
     ObjHold copyReference(pdf_obj* original, Copies& copies);
     void copyContent(int original, pdf_obj* copy, Copies& copies);

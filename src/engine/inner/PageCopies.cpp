@@ -1,36 +1,61 @@
 #include <engine/inner/Copier.h>
+#include <engine/PageImport.h>
 
-#include <algorithm>
 #include <QUuid>
 #include <set>
 
 namespace rudu {
 
-namespace {
-
 // Copies pages with everything on them. A form field comes along with those of its widgets that stand on the copied
-// pages, and gets another name where the form has one like it.
+// pages, and gets another name where the form has one like it. Callers hold both documents.
 class PageCopies {
 public:
-    PageCopies(const PDFDoc& source, PDFDoc& target) : _source(source), _target(target), _copier(source, target) { }
-
-    std::vector<Page> copy(const std::vector<Page>& originals)
+    PageCopies(const PDFDoc& source, PDFDoc& target, std::vector<Page> originals)
+        : _source(source), _target(target), _copier(source, target), _originals(std::move(originals))
     {
-        std::vector<Page> copies;
-        for (const Page& original : originals) {
-            copies.push_back(_target.createPage(original.mediaBox()));
-            _copier.replacePage(original, copies.back());
+        for (const Page& original : _originals) {
+            _copies.push_back(_target.createPage(original.mediaBox()));
+            _copier.replacePage(original, _copies.back());
         }
-        for (std::size_t i = 0; i < originals.size(); ++i) {
-            // The second copy of a page is as independent of the first as of the original.
-            if (std::ranges::find(originals, originals[i]) - originals.begin() < std::ptrdiff_t(i))
-                _copier.beginNextOwner();
-            copyContent(originals[i].obj(), copies[i].obj());
-            for (const Annot& annot : originals[i].annots())
-                if (annot.isValid())
-                    copies[i].appendAnnot(copyAnnot(annot));
+    }
+
+    std::size_t count() const { return _originals.size(); }
+
+    Page copyNext()
+    {
+        const std::size_t index = _copied++;
+        const Page& original = _originals.at(index);
+        Page copy = _copies.at(index);
+        // The second copy of a page is as independent of the first as of the original.
+        if (!_known.insert(original.obj().number()).second)
+            _copier.beginNextOwner();
+        copyContent(original.obj(), copy.obj());
+        for (const Annot& annot : original.annots())
+            if (annot.isValid())
+                copy.appendAnnot(copyAnnot(annot));
+        return copy;
+    }
+
+    // Layers of the copied pages are shown or hidden as before.
+    void copyLayerStates()
+    {
+        const Obj model = _source.catalog().find("OCProperties");
+        const Obj layers = model.find("OCGs");
+        if (&_source == &_target || !layers.isArray())
+            return;
+        const Obj states = model.find("D");
+        const bool isHiddenAtFirst = states.find("BaseState").asName() == "OFF";
+        const std::set<int> exceptions = numbersIn(states.find(isHiddenAtFirst ? "ON" : "OFF"));
+        for (int i = 0, count = layers.size(); i < count; ++i) {
+            const Obj copy = _copier.sharedCopy(layers.at(i));
+            if (!copy)
+                continue;
+            Obj properties = targetLayers();
+            properties.find("OCGs").append(copy);
+            properties.find("D").find("Order").append(copy);
+            if (exceptions.contains(layers.at(i).number()) != isHiddenAtFirst)
+                properties.find("D").find("OFF").append(copy);
         }
-        return copies;
     }
 
     // Bookmarks that lead to a copied page. The others leave their place to what stands below them.
@@ -160,31 +185,92 @@ private:
         return copy;
     }
 
+    static std::set<int> numbersIn(const Obj& references)
+    {
+        std::set<int> numbers;
+        for (int i = 0, count = references.isArray() ? references.size() : 0; i < count; ++i)
+            numbers.insert(references.at(i).number());
+        return numbers;
+    }
+
+    Obj targetLayers()
+    {
+        Obj properties = _target.catalog().find("OCProperties");
+        if (!properties.isDict()) {
+            properties = _target.createObject(NewDict());
+            _target.catalog().put("OCProperties", properties);
+        }
+        if (!properties.find("OCGs").isArray())
+            properties.put("OCGs", NewArray());
+        if (!properties.find("D").isDict())
+            properties.put("D", NewDict());
+        for (const char* key : {"Order", "OFF"})
+            if (!properties.find("D").find(key).isArray())
+                properties.find("D").put(key, NewArray());
+        return properties;
+    }
+
     const PDFDoc& _source;
     PDFDoc& _target;
     inner::Copier _copier;
+    const std::vector<Page> _originals;
+    std::vector<Page> _copies;
+    std::size_t _copied = 0;
+    std::set<int> _known; // originals of which there is a copy
     std::set<QString> _names; // of the form's highest fields
 };
 
-} // namespace
+static std::vector<Page> pagesOf(const PDFDoc& document, const std::vector<int>& numbers)
+{
+    std::vector<Page> pages;
+    for (const int number : numbers)
+        pages.push_back(document.page(number));
+    return pages;
+}
 
 Page PDFDoc::copyPage(const Page& page)
 {
     const inner::EditLock lock(*this);
-    return PageCopies(*this, *this).copy({page}).front();
+    return PageCopies(*this, *this, {page}).copyNext();
 }
 
 std::vector<Page> PDFDoc::importPages(PDFDoc& source, const std::vector<int>& numbers, bool withBookmarks)
 {
     const std::scoped_lock lock(mutex(), source.mutex());
-    std::vector<Page> originals;
-    for (const int number : numbers)
-        originals.push_back(source.page(number));
-    PageCopies copies(source, *this);
-    std::vector<Page> pages = copies.copy(originals);
+    PageCopies copies(source, *this, pagesOf(source, numbers));
+    std::vector<Page> pages;
+    while (pages.size() < copies.count())
+        pages.push_back(copies.copyNext());
+    copies.copyLayerStates();
     if (withBookmarks)
         copies.copyBookmarks();
     return pages;
+}
+
+PageImport::PageImport(std::shared_ptr<PDFDoc> source, std::shared_ptr<PDFDoc> target, const std::vector<int>& numbers)
+    : _source(std::move(source)), _target(std::move(target))
+{
+    const std::scoped_lock lock(_target->mutex(), _source->mutex());
+    _copies = std::make_unique<PageCopies>(*_source, *_target, pagesOf(*_source, numbers));
+}
+
+PageImport::~PageImport()
+{
+    const std::scoped_lock lock(_target->mutex(), _source->mutex());
+    _copies.reset();
+}
+
+Page PageImport::copyNext()
+{
+    const std::scoped_lock lock(_target->mutex(), _source->mutex());
+    return _copies->copyNext();
+}
+
+void PageImport::finish()
+{
+    const std::scoped_lock lock(_target->mutex(), _source->mutex());
+    _copies->copyBookmarks();
+    _copies->copyLayerStates();
 }
 
 } // namespace rudu

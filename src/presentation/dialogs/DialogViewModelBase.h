@@ -17,7 +17,7 @@ public:
 protected:
     bool hasEnded() const { return task().isDone(); }
     void submit();
-    void cancel();
+    virtual void cancel();
     void fail(const std::exception_ptr& failure);
 
 private:

@@ -133,10 +133,18 @@ Task<> DocVM::onInitialize()
         if (name == u"index")
             notify({"selectedOverlayMode"});
     }));
-    // A locked document has no pages yet: only now it is known whether it still has the one where it was left.
-    const auto keepPageInside = [this](ContextDoc*, quint32 old, quint32 count) {
-        if (old == 0 && count > 0)
+    const auto updateBookmarks = [this](const auto&...) {
+        if (_bookmarksVM->isActive())
+            _bookmarksVM->updateBookmarks().forget();
+    };
+    // Until it is read, and unlocked, a document has no pages. Only then it is known whether it still has the one where
+    // it was left, and what leads through it.
+    const auto keepPageInside = [this, updateBookmarks](ContextDoc*, quint32 old, quint32 count) {
+        if (old == 0 && count > 0) {
             changePage(std::clamp(_currentPage, 1, static_cast<int>(count)));
+            updateBookmarks();
+            _markupHistoryVM->notifyDocModified();
+        }
         const int highest = std::max(static_cast<int>(count), 1);
         manipulationInsertViewModel()->setPageCount(highest);
         manipulationRotateViewModel()->setPageCount(highest);
@@ -150,10 +158,6 @@ Task<> DocVM::onInitialize()
         selectedText.changed.subscribe([this](const auto&) { selectionMenuVM()->notifyTextSelectionChanged(); }));
     _subscriptions.push_back(
         document.docStructureChanged.subscribe([this](const auto& args) { onStructureChanged(args); }));
-    const auto updateBookmarks = [this](const auto&...) {
-        if (_bookmarksVM->isActive())
-            _bookmarksVM->updateBookmarks().forget();
-    };
     for (const auto* const event : {&document.bookmarkAdded, &document.bookmarkModified, &document.bookmarkRemoved})
         _subscriptions.push_back(event->subscribe(updateBookmarks));
     _subscriptions.push_back(document.docLayoutModified.subscribe([this, updateBookmarks] {
@@ -529,6 +533,8 @@ Task<> DocVM::deleteBookmark(Bookmark bookmark)
 Task<std::vector<BookmarkBranch>> DocVM::readOutline()
 {
     const auto document = _docDelegate->getPdf();
+    if (!contextDoc()->isReady())
+        co_return {};
     co_await toPool();
     std::set<Bookmark> seen;
     co_return readBranches(*document, nullptr, seen);
@@ -537,6 +543,8 @@ Task<std::vector<BookmarkBranch>> DocVM::readOutline()
 Task<MarkupHistoryData> DocVM::getMarkupHistory(MarkupHistoryFilters filters, std::stop_token token)
 {
     const auto document = _docDelegate->getPdf();
+    if (!contextDoc()->isReady())
+        co_return {};
     co_await toPool();
     co_return document->getMarkupHistory(filters, token);
 }
@@ -545,6 +553,8 @@ Task<> DocVM::searchText(QString pattern, bool isCaseSensitive, bool matchWord,
     std::function<void(const DocumentSearchResult&)> found, std::stop_token token)
 {
     const auto document = _docDelegate->getPdf();
+    if (!contextDoc()->isReady())
+        co_return;
     co_await toPool();
     document->searchText(pattern, isCaseSensitive, matchWord, found, token);
 }

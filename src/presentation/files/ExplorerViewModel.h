@@ -20,6 +20,7 @@ class ExplorerViewModel : public ViewModelBase {
     COMMAND(commandFromImageFile, [this] { browse(commandFromImageFile, AcceptedFiles::ImageFileTypes).forget(); })
     COMMAND(commandTakePhoto, [this] { takePhoto().forget(); })
     Q_PROPERTY(ICommand* commandExit READ commandExit CONSTANT)
+    Q_PROPERTY(ICommand* commandBuildDocument READ commandBuildDocument CONSTANT)
     Q_PROPERTY(ICommand* commandShowSettings READ commandShowSettings CONSTANT)
     Q_PROPERTY(ICommand* commandShowHelp READ commandShowHelp CONSTANT)
     Q_PROPERTY(ICommand* commandOpenFilesBrowser READ commandOpenFilesBrowser CONSTANT)
@@ -39,6 +40,7 @@ public:
     void setIsNewDocumentActive(bool isOn) { activatePart<NewDocumentViewModel>(isOn); }
 
     ICommand* commandExit() const { return &_presentation.main.commandShowWorkspace; }
+    ICommand* commandBuildDocument() const { return &_presentation.main.commandBuildDocument; }
     ICommand* commandShowSettings() const { return &_presentation.main.commandShowSettings; }
     ICommand* commandShowHelp() const { return &_presentation.main.commandShowHelp; }
     ICommand* commandOpenFilesBrowser() const { return &_presentation.main.commandOpenFilesBrowser; }

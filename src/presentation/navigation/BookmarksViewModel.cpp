@@ -149,7 +149,8 @@ BookmarksViewModel::Item BookmarksViewModel::findClosestBookmark(int page) const
         if (number > 0 && number <= page && (!closest || number > closest->targetPageNumber()))
             closest = std::move(item);
     }
-    return closest;
+    const bool isSelectedAsClose = closest && _selected && _selected->targetPageNumber() == closest->targetPageNumber();
+    return isSelectedAsClose ? _selected : closest; // the user has chosen among those of that page
 }
 
 void BookmarksViewModel::expandAll(bool isExpanded)
@@ -200,8 +201,10 @@ Task<> BookmarksViewModel::askAndCreate(Record record)
     if (found == all.end())
         co_return;
     const auto item = std::static_pointer_cast<BookmarksItemViewModel>(*found);
-    form->bookmarkPageNumber() == shownPage ? select(item)
-                                            : choose(item); // the reader's place is not moved for nothing
+    if (form->bookmarkPageNumber() == shownPage)
+        select(item); // the reader's place is not moved for nothing
+    else
+        choose(item);
 }
 
 void BookmarksViewModel::edit()

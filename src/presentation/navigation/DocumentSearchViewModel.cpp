@@ -80,6 +80,7 @@ Task<> DocumentSearchViewModel::search()
     const auto self = sharedFrom(this);
     clearSearch();
     _search = {};
+    _searched = {_query, isCaseSensitive(), isWholeWord()};
     const std::stop_token token = _search.get_token();
     setLoadingState(LoadingState::Loading);
     const auto batch = std::make_shared<Batch>();
@@ -100,6 +101,14 @@ Task<> DocumentSearchViewModel::search()
         Logger::write(std::current_exception(), true);
         setLoadingState(LoadingState::LoadFailed);
     }
+}
+
+void DocumentSearchViewModel::findNext()
+{
+    if (results.isEmpty() || _searched != std::tuple(_query, isCaseSensitive(), isWholeWord()))
+        commandSearch.execute();
+    else
+        commandNext.execute();
 }
 
 void DocumentSearchViewModel::select(int index)

@@ -57,6 +57,7 @@ class DocumentSearchViewModel : public ViewModelPartBase {
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1: none
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while there is something to look for
+    COMMAND(commandFindNext, [this] { findNext(); }) // what Enter does: begins a new search, or goes on to the next hit
     COMMAND(commandNext, [this] { select(_selectedIndex + 1); }, false)
     COMMAND(commandPrevious, [this] { select(_selectedIndex - 1); }, false)
     COMMAND_WITH(int, commandSelectItem, [this](int index) { select(index); }) // again: leads there again
@@ -82,6 +83,7 @@ private:
 
     ObservableCollectionBase* resultsInMarkup() { return &results; }
     Task<> search();
+    void findNext();
     void clearSearch();
     void select(int index);
     void enableCommands();
@@ -89,6 +91,7 @@ private:
     IDocSearchVMDelegate& _document;
     QString _query;
     std::stop_source _search; // the last one that was started
+    std::tuple<QString, bool, bool> _searched; // what the hits are those of
     int _selectedIndex = -1;
     Subscription _highlight; // of the selected hit
 };

@@ -84,6 +84,7 @@ PageManagerVM::PageManagerVM(
                 pages.at(int(number) - 1)->refreshThumbnail();
     }));
     showPages();
+    setInsertOptions(makeShared<InsertPageOptionsViewModel>(_presentation.context, *this));
 }
 
 Task<> PageManagerVM::onDispose()
@@ -260,6 +261,17 @@ Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
         QStringLiteral("Flattening failed"),
         pleaseReport(QStringLiteral("flattening annotations on page %1").arg(number).toUtf8().constData())};
     co_await edit(commandFlattenAnnots, failure, work);
+}
+
+std::shared_ptr<IPdfPage> PageManagerVM::getPage(int pageNumber) const
+{
+    return isValidIndex(pages.items(), pageNumber - 1) ? pageOf(pages.at(pageNumber - 1)) : nullptr;
+}
+
+void PageManagerVM::beginInserting(const Thumb& page)
+{
+    _insertPlace = page;
+    insertOptions()->commandReset.execute();
 }
 
 void PageManagerVM::importPages()

@@ -2,6 +2,7 @@
 
 #include <context/documents/ContextDoc.h>
 #include <presentation/builder/ReorderPayload.h>
+#include <presentation/pages/InsertPageOptionsViewModel.h>
 #include <presentation/pages/IPageManagerVmDelegate.h>
 #include <presentation/pages/PageThumbVM.h>
 #include <presentation/Presentation.h>
@@ -18,7 +19,7 @@ struct RotatePagesRequest {
 // Thumbnails stand for pages, not for numbers. Whatever happens to the document, here or elsewhere, the list is then
 // compared with the document's pages, and what differs is moved, added or removed. So are the user's own edits, however
 // they ended.
-class PageManagerVM : public ViewModelBase {
+class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate {
     Q_OBJECT
     VIEW_MODEL(Pages)
 
@@ -37,7 +38,10 @@ class PageManagerVM : public ViewModelBase {
     COMMAND_WITH(Thumbs, commandDuplicatePages, [this](const Thumbs& pages) { duplicatePages(pages); })
     COMMAND_WITH(Thumbs, commandClearAnnots, [this](const Thumbs& pages) { clearAnnotations(pages).forget(); })
     COMMAND_WITH(Thumbs, commandFlattenAnnots, [this](const Thumbs& pages) { flattenAnnotations(pages).forget(); })
+    DEPENDENT_PROPERTY(InsertPageOptionsViewModel, insertOptions, setInsertOptions)
+    COMMAND_WITH(Thumb, commandInsertPages, [this](const Thumb& page) { beginInserting(page); }) // beside this one
     COMMAND(commandImportPages, [this] { importPages(); }) // those of another document
+    COMMAND(commandMergeDoc, [this] { _presentation.main.commandOpenSelectedDocInDocBuilder.execute(); })
     // The user has already moved the thumbnails.
     COMMAND_WITH(ReorderPayload<IThumbVM>, commandPageReorder, [this](const auto& payload) { reorderPages(payload); })
 
@@ -59,6 +63,15 @@ private:
 
     Task<> onDispose() override;
 
+    // For the form that inserts new pages
+    int getCurrentPage() const override { return _insertPlace ? _insertPlace->pageNumber() : focussedPage(); }
+    int getPageCount() const override { return pages.count(); }
+    std::shared_ptr<IPdfPage> getPage(int pageNumber) const override;
+    std::shared_ptr<DataEditor> getDataEditor() const override { return _document; }
+    const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
+    const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
+    void beginInserting(const Thumb& page);
+
     void showPages();
     void renumber();
     // The command is disabled meanwhile, so that a second press does nothing.
@@ -76,5 +89,6 @@ private:
     const std::shared_ptr<ContextDoc> _document;
     IPageManagerVmDelegate& _delegate;
     Thumb _focussed;
+    Thumb _insertPlace; // beside which new pages were asked for
     std::vector<Subscription> _subscriptions;
 };

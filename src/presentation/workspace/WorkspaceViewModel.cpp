@@ -5,6 +5,7 @@
 #include <context/INavigation.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
+#include <presentation/dialogs/MergePromptFormVM.h>
 #include <presentation/dialogs/PrintAdvancedVM.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
@@ -70,7 +71,8 @@ Task<> WorkspaceViewModel::onDispose()
     _subscriptions.clear();
     _documentSubscriptions.clear();
     _tabSubscriptions.clear();
-    return completedTask();
+    if (_docBuilder)
+        co_await _docBuilder->disposeAsync();
 }
 
 // The document
@@ -454,6 +456,32 @@ void WorkspaceViewModel::showSettings()
     if (!_settings)
         _settings = makeShared<SettingsViewModel>(_presentation);
     setOverlayVM(_settings);
+}
+
+void WorkspaceViewModel::showDocBuilder()
+{
+    if (!_docBuilder)
+        _docBuilder = makeShared<DocBuilderVM>(_presentation);
+    setOverlayVM(_docBuilder);
+}
+
+Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
+{
+    const auto shown = documentVM();
+    if (!shown)
+        co_return;
+    const auto work = [this, document = shown->contextDoc()]() -> Task<> {
+        co_await _modal->enqueue(makeShared<MergePromptFormVM>());
+        const auto copy = (co_await _context.documents().cloneDocScratchToTempFile(document)).result;
+        // The next document of that name gets the same temporary file, while the builder still reads this one.
+        const auto folder = co_await _presentation.storage->temporaryStore()->createOrOpenDirectory(
+            QUuid::createUuid().toString(QUuid::WithoutBraces));
+        const auto file = co_await folder->addCopy(copy, copy->name());
+        showDocBuilder();
+        co_await _docBuilder->addFiles({file});
+    };
+    co_await runCommand(
+        _context, *this, commandOpenSelectedDocInDocBuilder, QStringLiteral("Unable to merge the document"), work);
 }
 
 void WorkspaceViewModel::showHelp()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <presentation/builder/DocBuilderVM.h>
 #include <presentation/files/ExplorerViewModel.h>
 #include <presentation/menus/MainMenuVM.h>
 #include <presentation/pages/PageManagerVM.h>
@@ -154,6 +155,8 @@ private:
     void showExplorer() override;
     void showPageManager() override;
     void showSettings() override;
+    void showDocBuilder() override;
+    Task<> openSelectedDocInDocBuilder() override;
     void showWorkspace() override;
     Task<> closeAllDocuments() override;
     void showHelp() override;
@@ -172,6 +175,7 @@ private:
     Presentation _presentation;
     std::shared_ptr<ExplorerViewModel> _explorer; // these are made when first shown
     std::shared_ptr<SettingsViewModel> _settings;
+    std::shared_ptr<DocBuilderVM> _docBuilder; // keeps what is being put together while another screen is shown
     std::shared_ptr<PageManagerVM> _pageManager; // of the document that is shown
 
     const std::shared_ptr<ProtractorViewModel> _protractorVM;

@@ -44,6 +44,8 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
     }
     if (std::dynamic_pointer_cast<IPdfWidgetCheckBox>(widget))
         return make(CheckBox);
+    if (std::dynamic_pointer_cast<IPdfWidgetSignature>(widget))
+        return make(Signature);
     return std::dynamic_pointer_cast<IPdfWidgetRadioButton>(widget) ? make(RadioButton) : nullptr;
 }
 
@@ -73,10 +75,18 @@ QString DocumentFormField::text() const
 
 bool DocumentFormField::isOn() const
 {
+    if (kind == Signature)
+        return _signature.size.has_value();
     if (const auto* const box = dynamic_cast<const IPdfWidgetCheckBox*>(_widget.get()))
         return box->isChecked();
     const auto* const button = dynamic_cast<const IPdfWidgetRadioButton*>(_widget.get());
     return button && button->isSelected();
+}
+
+void DocumentFormField::setSignature(Path2D signature)
+{
+    _signature = std::move(signature);
+    Q_EMIT valueChanged();
 }
 
 // Whoever asks while it is being written waits for the same edit.
@@ -122,6 +132,12 @@ void DocumentFormField::choose(const QString& option)
     const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     if (box && !isReadonly && option != text())
         change(_document->updateComboBox(box, option)).forget();
+}
+
+void DocumentFormField::press()
+{
+    if (kind == CheckBox || kind == RadioButton)
+        turn(kind == RadioButton || !isOn());
 }
 
 // A radio button that another one clears has nothing to say: the document clears it together with choosing the other.

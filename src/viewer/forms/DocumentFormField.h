@@ -17,6 +17,7 @@ class DocumentFormField : public NotifyBase {
     QML_UNCREATABLE("Made by the viewer.")
     Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or chosen
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
+    Q_PROPERTY(Path2D signature READ signature NOTIFY valueChanged)
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
     Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
@@ -30,7 +31,7 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(double strokeThickness MEMBER strokeThickness CONSTANT)
 
 public:
-    enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox };
+    enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox, Signature };
     Q_ENUM(Kind)
 
     static constexpr int unlimited = 32767;
@@ -56,16 +57,22 @@ public:
 
     QString text() const;
     bool isOn() const;
+    // Only shown over the field: the document does not know of it.
+    const Path2D& signature() const { return _signature; }
+    void setSignature(Path2D signature);
 
     // The user has typed: it goes into the document when he leaves the field.
     Q_INVOKABLE void type(const QString& text) { _typed = text; }
     Q_INVOKABLE void leave() { withoutFailure(commit()).forget(); }
     Q_INVOKABLE void choose(const QString& option);
-    Q_INVOKABLE void turn(bool isOn);
+    // A box is ticked or cleared, a radio button chosen; the others stay as they are.
+    Q_INVOKABLE void press();
+    Q_INVOKABLE void sign() { signing(); }
     // To the next field, or to the one before.
     Q_INVOKABLE void moveOn(int way) { movedOn(way); }
 
     Event<int> movedOn;
+    Event<> signing; // the user wants to choose a signature
     // With what the user is to know.
     Event<const QString&> failed;
 
@@ -76,12 +83,14 @@ public:
     Q_SIGNAL void valueChanged();
 
 private:
+    void turn(bool isOn);
     Task<> write();
     Task<> change(Task<> edit);
 
     std::shared_ptr<ContextDoc> _document;
     std::shared_ptr<IPdfWidget> _widget;
     Subscription _modified;
+    Path2D _signature;
     std::optional<QString> _typed; // and not in the document yet
     std::optional<Task<>> _writing;
 };

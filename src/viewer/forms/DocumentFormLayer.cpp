@@ -1,6 +1,7 @@
 #include <viewer/forms/DocumentFormLayer.h>
 
 #include <framework/Logger.h>
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/ViewerItems.h>
@@ -30,9 +31,11 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
     auto control = controlOf(*widget);
     if (!control)
         control = create(widget);
-    if (control)
-        control->item->forceActiveFocus(Qt::MouseFocusReason);
-    return control != nullptr;
+    if (!control)
+        return false;
+    control->item->forceActiveFocus(Qt::MouseFocusReason);
+    control->field->press(); // nobody taps twice for one tick
+    return true;
 }
 
 std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::controlOf(const IPdfWidget& widget) const
@@ -54,6 +57,8 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
         return nullptr;
     control->events.push_back(
         control->field->movedOn.subscribe([this, widget = widget.get()](int way) { focusBeside(*widget, way); }));
+    control->events.push_back(control->field->signing.subscribe(
+        [this, field = control->field.get()] { sign(_viewer, sharedFrom(field)).forget(); }));
     control->events.push_back(
         control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
@@ -89,6 +94,16 @@ void DocumentFormLayer::focusBeside(const IPdfWidget& widget, int way)
         control->item->forceActiveFocus(way > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason);
         return;
     }
+}
+
+// Whoever chooses none ends this.
+Task<> DocumentFormLayer::sign(DocumentViewer& viewer, std::shared_ptr<DocumentFormField> field)
+{
+    if (!viewer.modal() || !viewer.context())
+        co_return;
+    const auto dialog = makeShared<SignatureSelectionViewModel>(*viewer.context(), true);
+    co_await viewer.modal()->enqueue(dialog);
+    field->setSignature(dialog->selectedSignature()->data->path);
 }
 
 void DocumentFormLayer::hide()

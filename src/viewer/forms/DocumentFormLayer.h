@@ -36,6 +36,7 @@ private:
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
     void createNext();
     void focusBeside(const IPdfWidget& widget, int way);
+    static Task<> sign(DocumentViewer& viewer, std::shared_ptr<DocumentFormField> field);
     static Task<> close(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
 
     DocumentViewer& _viewer;

@@ -19,7 +19,7 @@ FocusScope {
     Loader {
         anchors.fill: parent
         focus: true
-        sourceComponent: [line, lines, line, tick, tick, choice][control.field.kind]
+        sourceComponent: [line, lines, line, tick, tick, choice, signature][control.field.kind]
     }
 
     // What moves the caret is not to scroll the page.
@@ -89,7 +89,7 @@ FocusScope {
             focus: true
             Keys.forwardTo: order
             enabled: !control.field.isReadonly
-            onClicked: control.field.turn(control.field.kind === DocumentFormField.RadioButton || !control.field.isOn)
+            onClicked: control.field.press()
             Text {
                 anchors.centerIn: parent
                 visible: control.field.isOn
@@ -97,6 +97,24 @@ FocusScope {
                 color: control.field.foreground
                 font.pixelSize: Math.min(control.width, control.height) * 0.8
             }
+        }
+    }
+    Component {
+        id: signature
+        T.AbstractButton {
+            readonly property bool keepFocused: true
+
+            focus: true
+            Keys.forwardTo: order
+            onClicked: control.field.sign()
+            Text {
+                anchors.centerIn: parent
+                visible: !control.field.isOn
+                text: qsTr("SIGN")
+                color: control.field.foreground
+                font { pixelSize: Math.max(control.height / 2.5, 1); bold: true }
+            }
+            PathPicture { anchors.fill: parent; path: control.field.signature }
         }
     }
     Component {

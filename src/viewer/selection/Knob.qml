@@ -1,8 +1,9 @@
 import QtQuick
 import Quillmark.Toolkit
+import Quillmark.Viewer
 
 // A round handle on a page, as large at every zoom.
-Rectangle {
+Disc {
     property point place
     property real pixel: 1 // the size of a view pixel
     property real size: 12
@@ -11,7 +12,7 @@ Rectangle {
     y: place.y - height / 2
     width: size * pixel
     height: width
-    radius: width / 2
     color: Theme.paper
-    border { width: 2 * pixel; color: color === Theme.paper ? Theme.selection : Theme.paper }
+    edge: 2 * pixel
+    edgeColor: color === Theme.paper ? Theme.selection : Theme.paper
 }

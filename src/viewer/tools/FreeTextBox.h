@@ -18,6 +18,7 @@ class FreeTextBox : public NotifyBase, public IPageEditor {
     QML_ELEMENT
     QML_UNCREATABLE("Made by the tool that inserts text.")
     Q_PROPERTY(Tool* tool READ tool CONSTANT)
+    Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page shows the opposite of each colour
 
 public:
     // Opens it over that part of the page. The viewer keeps it.
@@ -28,6 +29,7 @@ public:
     ~FreeTextBox() override;
 
     Tool* tool() const { return _tool.get(); }
+    bool isNightMode() const;
 
     Q_INVOKABLE void type(const QString& text) { _text = text; }
     Q_INVOKABLE void leave();

@@ -8,13 +8,14 @@ FocusScope {
     id: field
 
     required property FreeTextBox box
+    readonly property color ink: Qt.alpha(box.tool.color.value, box.tool.opacity.value)
 
     T.TextArea {
         focus: true
         width: Math.max(field.width, font.pixelSize)
         height: Math.max(field.height, contentHeight)
         wrapMode: Text.Wrap
-        color: Qt.alpha(field.box.tool.color.value, field.box.tool.opacity.value)
+        color: field.box.isNightMode ? Qt.rgba(1 - field.ink.r, 1 - field.ink.g, 1 - field.ink.b, field.ink.a) : field.ink
         selectionColor: Theme.selection
         font { family: "Arial"; pixelSize: field.box.tool.thickness.value }
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }

@@ -25,6 +25,7 @@ ScreenFrame {
         Way { objectName: "folders"; icon.name: "Folder"; text: qsTr("My Folders"); checked: screen.viewModel.isUserFoldersActive; onClicked: screen.viewModel.isUserFoldersActive = true }
         Way { objectName: "blank"; icon.name: "CreateNew"; text: qsTr("Blank Document"); checked: screen.viewModel.isNewDocumentActive; onClicked: screen.viewModel.isNewDocumentActive = true }
         Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
+        Way { objectName: "build"; icon.name: "Merge"; text: qsTr("From several files"); command: screen.viewModel.commandBuildDocument }
         Way { objectName: "picture"; icon.name: "Image"; text: qsTr("From a picture"); command: screen.viewModel.commandFromImageFile }
         Way { objectName: "photo"; icon.name: "Camera"; text: qsTr("From a photo"); command: screen.viewModel.commandTakePhoto }
     }

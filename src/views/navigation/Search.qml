@@ -30,7 +30,7 @@ FocusScope {
             inputMethodHints: Qt.ImhNoPredictiveText
             text: panel.viewModel.query
             onTextEdited: panel.viewModel.query = text
-            onAccepted: panel.viewModel.commandSearch.execute()
+            onAccepted: panel.viewModel.commandFindNext.execute()
             Keys.onDownPressed: panel.viewModel.commandNext.execute()
             Keys.onUpPressed: panel.viewModel.commandPrevious.execute()
 

@@ -22,6 +22,7 @@ ScreenFrame {
             IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "LayoutSingle"; size: Theme.iconSmall; color: Theme.textMuted }
         },
         IconButton { objectName: "import"; icon.name: "Import"; text: qsTr("Copy pages from another document"); command: screen.viewModel.commandImportPages },
+        IconButton { objectName: "merge"; icon.name: "Merge"; text: qsTr("Merge with other documents"); command: screen.viewModel.commandMergeDoc },
         IconButton { objectName: "edit"; icon.name: "Edit"; text: qsTr("Choose and change pages"); checked: thumbs.isEditModeEnabled; onClicked: thumbs.isEditModeEnabled = !thumbs.isEditModeEnabled }
     ]
 
@@ -37,6 +38,8 @@ ScreenFrame {
         commandDuplicatePages: screen.viewModel.commandDuplicatePages
         commandDeletePages: screen.viewModel.commandDeletePages
         commandPageReorder: screen.viewModel.commandPageReorder
+        commandInsertPages: screen.viewModel.commandInsertPages
+        insertOptions: screen.viewModel.insertOptions
         commandClearAnnotations: screen.viewModel.commandClearAnnots
         commandFlattenAnnotations: screen.viewModel.commandFlattenAnnots
     }

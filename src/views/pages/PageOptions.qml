@@ -11,18 +11,45 @@ Column {
     required property ThumbViewCode code
     property Command commandClearAnnotations: null
     property Command commandFlattenAnnotations: null
+    property Command commandInsertPages: null
+    property InsertPageOptionsViewModel insertOptions: null
+    property bool isInserting: false // the form for new pages has taken the place of the menu
 
     signal chosen() // the menu is of no more use
 
-    component Entry: ListItem { width: options.width; onClicked: options.chosen() } // qmllint disable unqualified
+    onPageChanged: isInserting = false
+
+    component Entry: ListItem { width: options.width; visible: !options.isInserting; onClicked: options.chosen() } // qmllint disable unqualified
 
     Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: qsTr("Turn left"); onClicked: options.code.rotate(false, options.page) }
     Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: qsTr("Turn right"); onClicked: options.code.rotate(true, options.page) }
-    Entry { objectName: "flatten"; icon.name: "Flatten"; text: qsTr("Flatten annotations"); command: options.commandFlattenAnnotations; commandParameter: [options.page] }
-    Entry { objectName: "clear"; icon.name: "ToolEraser"; text: qsTr("Clear annotations"); command: options.commandClearAnnotations; commandParameter: [options.page] }
+    ListItem {
+        objectName: "insertPages"
+        width: options.width
+        visible: options.commandInsertPages !== null && !options.isInserting
+        icon.name: "PageInsert"
+        text: qsTr("Insert pages")
+        command: options.commandInsertPages
+        commandParameter: options.page
+        onClicked: options.isInserting = true
+    }
+    Loader {
+        x: Theme.gap
+        width: options.width - 2 * x
+        visible: active
+        active: options.isInserting
+        sourceComponent: InsertPageOptions { viewModel: options.insertOptions }
+    }
+    Connections {
+        target: options.isInserting ? options.insertOptions.commandInsert : null
+        function onCanExecuteChanged() { if (options.insertOptions.commandInsert.isEnabled) options.chosen() }
+    }
+    Entry { objectName: "flatten"; visible: options.commandFlattenAnnotations !== null && !options.isInserting; icon.name: "Flatten"; text: qsTr("Flatten annotations"); command: options.commandFlattenAnnotations; commandParameter: [options.page] }
+    Entry { objectName: "clear"; visible: options.commandClearAnnotations !== null && !options.isInserting; icon.name: "ToolEraser"; text: qsTr("Clear annotations"); command: options.commandClearAnnotations; commandParameter: [options.page] }
     Item {
         width: options.width
         height: 9
+        visible: !options.isInserting
         Separator { x: Theme.inset; y: 4; width: parent.width - 2 * Theme.inset }
     }
     Entry { objectName: "deletePage"; icon.name: "PageDelete"; text: qsTr("Delete page"); ink: Theme.danger; command: options.code.commandDeletePages; commandParameter: [options.page] }

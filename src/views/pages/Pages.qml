@@ -28,6 +28,8 @@ Item {
         commandThumbTapped: panel.viewModel.commandNavigateToPage
         commandRotatePages: panel.viewModel.commandRotatePages
         commandDeletePages: panel.viewModel.commandDeletePages
+        commandInsertPages: panel.viewModel.commandInsertPages
+        insertOptions: panel.viewModel.insertOptions
         commandClearAnnotations: panel.viewModel.commandClearAnnots
         commandFlattenAnnotations: panel.viewModel.commandFlattenAnnots
     }

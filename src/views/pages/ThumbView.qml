@@ -18,16 +18,21 @@ FocusScope {
     property alias commandPageReorder: code.commandPageReorder
     property Command commandClearAnnotations: null
     property Command commandFlattenAnnotations: null
+    property Command commandInsertPages: null
+    property InsertPageOptionsViewModel insertOptions: null
     property alias scrollKey: list.scrollKey
     property real zoom: 100                // in per cent of 160 × 175
     property bool isFollowedGently: false  // the page in view comes into sight, not to the top
     property int focusPage: 0
+    property bool showsFiles: false        // the pages come from several: where another one begins stands its name
     readonly property ThumbViewCode code: code
 
     function showFocusPage() {
         if (focusPage > 0 && code.pages && focusPage <= code.pages.count)
             isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
     }
+
+    function scrollTo(index: int) { list.scrollTo(index) }
 
     onFocusPageChanged: showFocusPage()
     Component.onCompleted: Qt.callLater(showFocusPage) // qmllint disable
@@ -58,7 +63,7 @@ FocusScope {
 
             width: list.cellWidth
             height: list.itemHeight
-            title: item.pageNumber
+            title: (control.showsFiles && item.isHero ? item.description + ", " : "") + (index + 1)
             imageSize: item.imageSize
             imageRotation: item.rotationInDegrees
             imageHandler: item.createThumbnailHandler
@@ -84,6 +89,10 @@ FocusScope {
             function onContentYChanged() { visiblePages.running || visiblePages.start() }
             function onCountChanged() { visiblePages.running || visiblePages.start() }
         }
+        Connections {
+            target: code.pages
+            function onRowsMoved() { visiblePages.running || visiblePages.start() }
+        }
         Timer {
             id: visiblePages
             interval: 175
@@ -102,9 +111,13 @@ FocusScope {
         }
         y: parent ? parent.height : 0
         padding: Theme.tight
+        onClosed: pageOptions.isInserting = false
         PageOptions {
-            width: 232
+            id: pageOptions
+            width: isInserting ? 288 : 232
             page: options.page
+            commandInsertPages: control.commandInsertPages
+            insertOptions: control.insertOptions
             code: code
             commandClearAnnotations: control.commandClearAnnotations
             commandFlattenAnnotations: control.commandFlattenAnnotations

@@ -158,11 +158,7 @@ void ThumbViewCode::updateVisiblePages(double offset, double height, double item
         for (int index = firstRow * columns; index < end; ++index)
             visible.push_back(_pages->at(index));
     }
-    const auto isSameRange = [](const Thumbs& one, const Thumbs& other) {
-        return one.empty() ? other.empty()
-                           : !other.empty() && one.front() == other.front() && one.back() == other.back();
-    };
-    if (isSameRange(visible, _visiblePages))
+    if (visible == _visiblePages)
         return;
     _visiblePages = std::move(visible);
     Q_EMIT visiblePagesChanged();

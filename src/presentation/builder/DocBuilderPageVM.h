@@ -1,0 +1,31 @@
+#pragma once
+
+#include <presentation/builder/DocBuilderSource.h>
+#include <presentation/pages/PageThumbVM.h>
+
+// A page of the new document: one of a source, with the turn that it gets there. A page that is there twice has two.
+class DocBuilderPageVM : public PageThumbVM {
+    Q_OBJECT
+
+public:
+    DocBuilderPageVM(std::shared_ptr<const DocBuilderSource> source, quint32 pageNumber)
+        : PageThumbVM(source->pdf->getPage(pageNumber), source->cache), source(std::move(source))
+    {
+        setPageNumber(static_cast<int>(pageNumber));
+        setDescription(this->source->file->name());
+    }
+
+    const std::shared_ptr<const DocBuilderSource> source;
+
+    std::shared_ptr<DocBuilderPageVM> copy() const
+    {
+        auto copy = makeShared<DocBuilderPageVM>(source, static_cast<quint32>(pageNumber()));
+        copy->turnTo(rotation());
+        return copy;
+    }
+    void turnTo(PageRotation rotation)
+    {
+        setRotation(rotation);
+        setRotationInDegrees(static_cast<int>(rotation));
+    }
+};

@@ -1,0 +1,94 @@
+#include <presentation/builder/DocBuilderSource.h>
+
+#include <context/files/IFiles.h>
+#include <framework/Hold.h>
+#include <presentation/dialogs/PasswordPromptFormViewModel.h>
+#include <QUuid>
+
+namespace {
+
+// Pictures of protected pages stay in memory. The program empties its temporary folder when it starts.
+Task<std::shared_ptr<IDirectory>> createThumbsFolder(IFileService& storage, bool isProtected)
+{
+    if (isProtected)
+        co_return nullptr;
+    const auto all = co_await storage.temporaryStore()->createOrOpenDirectory(QStringLiteral("DocumentBuilderThumbs"));
+    co_return co_await all->createOrOpenDirectory(QUuid::createUuid().toString(QUuid::WithoutBraces));
+}
+
+Task<> close(DocBuilderSourceManager::Source source)
+{
+    source->pdf->dispose();
+    co_await source->cache->clearCache();
+}
+
+} // namespace
+
+Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::registerReference(std::shared_ptr<IFile> file)
+{
+    const QString path = file->path();
+    auto known = _sources.find(path);
+    if (known == _sources.end())
+        known = _sources.emplace(path, open(std::move(file))).first;
+    const auto opening = known->second;
+    std::exception_ptr failure;
+    try {
+        if (auto source = co_await opening)
+            co_return source;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    _sources.erase(path); // it may be tried again
+    if (failure)
+        std::rethrow_exception(failure);
+    co_return nullptr;
+}
+
+Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::open(std::shared_ptr<IFile> file)
+{
+    const auto pdf = co_await _presentation.context.files().openPdf(file);
+    bool isOpen = false;
+    const Hold disposal([&] {
+        if (!isOpen)
+            pdf->dispose();
+    });
+    const bool isProtected = pdf->isPasswordProtected();
+    if (isProtected && !co_await unlock(pdf, file->name()))
+        co_return nullptr;
+    co_await toPool();
+    pdf->initialize();
+    co_await toUi();
+    Guard::isValid(pdf->pageCount() > 0, QStringLiteral("It has no pages."));
+    const auto render = [pdf](quint32 page, quint32 width, quint32 height, std::stop_token token) {
+        return pdf->renderThumbnail(page, width, height, std::move(token));
+    };
+    const auto folder = co_await createThumbsFolder(*_presentation.storage, isProtected);
+    co_await toUi();
+    isOpen = true;
+    co_return std::make_shared<const DocBuilderSource>(file, pdf, std::make_shared<ThumbCache>(render, folder));
+}
+
+Task<bool> DocBuilderSourceManager::unlock(std::shared_ptr<IPdfDocument> pdf, QString fileName)
+{
+    const auto prompt = makeShared<PasswordPromptFormViewModel>(pdf);
+    prompt->setTitle(QStringLiteral("%1 IS PROTECTED").arg(fileName.toUpper()));
+    try {
+        co_await _presentation.main.modal().enqueue(prompt);
+    } catch (const CanceledError&) { // the file stays out
+    }
+    co_return prompt->isUnlocked();
+}
+
+void DocBuilderSourceManager::keepOnly(const std::set<Source>& keepers)
+{
+    std::erase_if(_sources, [&](const auto& entry) {
+        const Task<Source>& opening = entry.second;
+        if (!opening.isDone() || opening.isFailed())
+            return false;
+        const Source source = opening.result();
+        if (!source || keepers.contains(source))
+            return false;
+        withLoggedFailure(close(source)).forget();
+        return true;
+    });
+}

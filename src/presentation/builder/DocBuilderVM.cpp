@@ -1,0 +1,248 @@
+#include <presentation/builder/DocBuilderVM.h>
+
+#include <context/files/IFiles.h>
+#include <context/INotification.h>
+#include <framework/Hold.h>
+#include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
+#include <presentation/RunCommand.h>
+
+namespace {
+
+using Blocks = std::vector<DocBuilderArrangementVM::Pages>;
+
+std::shared_ptr<DocBuilderPageVM> asBuilderPage(const std::shared_ptr<IThumbVM>& thumb)
+{
+    return std::static_pointer_cast<DocBuilderPageVM>(thumb);
+}
+
+// A new one begins wherever the next page comes from another file.
+Blocks computeRuns(const std::vector<std::shared_ptr<IThumbVM>>& pages)
+{
+    Blocks runs;
+    for (const auto& thumb : pages) {
+        const auto page = asBuilderPage(thumb);
+        if (runs.empty() || runs.back().front()->source != page->source)
+            runs.emplace_back();
+        runs.back().push_back(page);
+    }
+    return runs;
+}
+
+} // namespace
+
+DocBuilderVM::DocBuilderVM(Presentation& presentation) : _presentation(presentation), _sources(presentation)
+{
+    _arrangementsChanged = arrangements.changed.subscribe([this](const auto&) {
+        notify({"hasArrangement"});
+        commandBuildDocument.setIsEnabled(hasArrangement());
+    });
+}
+
+Task<> DocBuilderVM::onDispose()
+{
+    reset();
+    return completedTask();
+}
+
+void DocBuilderVM::pickFile()
+{
+    const auto work = [this]() -> Task<> { co_await addFiles(co_await _presentation.context.files().pickFiles()); };
+    runCommand(_presentation.context, *this, commandPickFile, QStringLiteral("Unable to add files"), work).forget();
+}
+
+Task<> DocBuilderVM::addFiles(Files files)
+{
+    const auto self = sharedFrom(this);
+    const int resetsBefore = _resets;
+    ++_additions;
+    Hold addition([this] {
+        --_additions;
+        closeUnusedSources();
+    });
+    std::vector<Task<DocBuilderSourceManager::Source>> openings;
+    for (const auto& file : files)
+        openings.push_back(_sources.registerReference(file));
+    QStringList failures;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        DocBuilderSourceManager::Source source;
+        try {
+            source = co_await openings[i];
+        } catch (...) {
+            Logger::write(std::current_exception(), true, QStringLiteral("Error adding source to doc builder"));
+            failures.push_back(QStringLiteral("“%1”: %2").arg(files[i]->name(), failureText(std::current_exception())));
+        }
+        if (!source || _resets != resetsBefore)
+            continue;
+        DocBuilderArrangementVM::Pages added;
+        for (quint32 number = 1; number <= source->pdf->pageCount(); ++number)
+            added.push_back(makeShared<DocBuilderPageVM>(source, number));
+        pages.addRange({added.begin(), added.end()});
+        arrangements.add(createArrangement(std::move(added)));
+    }
+    addition.release();
+    if (!failures.isEmpty())
+        co_await _presentation.context.notifications().alert(
+            QStringLiteral("Some files cannot be added"), failures.join(u'\n'), SeverityLevel::Error);
+}
+
+DocBuilderVM::Arrangement DocBuilderVM::createArrangement(DocBuilderArrangementVM::Pages blockPages)
+{
+    auto block = makeShared<DocBuilderArrangementVM>(_presentation, std::move(blockPages));
+    _filterChanges[block.get()] =
+        block->filterChanged.subscribe([this, changed = block.get()] { showFilteredPages(*changed); });
+    return block;
+}
+
+// The pages of the other blocks stay where they are.
+void DocBuilderVM::showFilteredPages(const DocBuilderArrangementVM& changed)
+{
+    int before = 0;
+    int others = 0;
+    for (const Arrangement& block : arrangements) {
+        if (block.get() == &changed)
+            before = others;
+        else
+            others += static_cast<int>(block->filteredPages().size());
+    }
+    pages.removeRange(before, pages.count() - others);
+    pages.insert(before, {changed.filteredPages().begin(), changed.filteredPages().end()});
+}
+
+void DocBuilderVM::arrangePages()
+{
+    Thumbs order;
+    for (const Arrangement& block : arrangements)
+        order.insert(order.end(), block->filteredPages().begin(), block->filteredPages().end());
+    ReorderPayload<IThumbVM>(pages.items(), std::move(order)).reorder(pages);
+}
+
+// Blocks that are still there are kept, or their pictures would blink.
+void DocBuilderVM::rebuildArrangements()
+{
+    const auto runs = computeRuns(pages.items());
+    const int count = static_cast<int>(runs.size());
+    for (int place = 0; place < count; ++place) {
+        int known = place;
+        while (known < arrangements.count() && arrangements.at(known)->source != runs[place].front()->source)
+            ++known;
+        if (known == arrangements.count()) {
+            arrangements.insert(place, {createArrangement(runs[place])});
+            continue;
+        }
+        arrangements.move(known, place);
+        arrangements.at(place)->setFilteredPages(runs[place]);
+    }
+    for (int place = count; place < arrangements.count(); ++place)
+        _filterChanges.erase(arrangements.at(place).get());
+    arrangements.removeRange(count, arrangements.count() - count);
+    closeUnusedSources();
+}
+
+void DocBuilderVM::closeUnusedSources()
+{
+    if (_additions > 0)
+        return;
+    std::set<DocBuilderSourceManager::Source> used;
+    for (const Arrangement& block : arrangements)
+        used.insert(block->source);
+    _sources.keepOnly(used);
+}
+
+void DocBuilderVM::rotatePages(const RotatePagesRequest& request)
+{
+    for (const Thumb& page : request.pages)
+        asBuilderPage(page)->turnTo(rotate(page->rotation(), PageRotation::Clockwise90, request.direction));
+}
+
+// The copies stand behind the last of the chosen pages, in the order of the document.
+void DocBuilderVM::duplicatePages(const Thumbs& chosen)
+{
+    const std::set<Thumb> originals(chosen.begin(), chosen.end());
+    Thumbs copies;
+    int behind = 0;
+    for (int place = 0; place < pages.count(); ++place) {
+        if (!originals.contains(pages.at(place)))
+            continue;
+        copies.push_back(asBuilderPage(pages.at(place))->copy());
+        behind = place + 1;
+    }
+    pages.insert(behind, std::move(copies));
+    rebuildArrangements();
+}
+
+void DocBuilderVM::discardPages(const Thumbs& chosen)
+{
+    pages.removeAll(chosen);
+    rebuildArrangements();
+}
+
+void DocBuilderVM::deleteArrangement(const Arrangement& block)
+{
+    if (!arrangements.contains(block))
+        return;
+    pages.removeAll({block->filteredPages().begin(), block->filteredPages().end()});
+    _filterChanges.erase(block.get());
+    arrangements.remove(block);
+    closeUnusedSources();
+}
+
+Task<> DocBuilderVM::buildDocument()
+{
+    const auto self = sharedFrom(this);
+    const auto work = [this] { return buildAndOpen(); };
+    co_await runCommand(
+        _presentation.context, *this, commandBuildDocument, QStringLiteral("Unable to create the document"), work);
+    commandBuildDocument.setIsEnabled(hasArrangement());
+}
+
+Task<> DocBuilderVM::buildAndOpen()
+{
+    const QString name = newDocumentTitle().trimmed().isEmpty() ? suggestedFileName() : newDocumentTitle();
+    const std::vector<FileTypeChoice> fileTypes{{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
+    const auto target = co_await _presentation.storage->browseForSave(fileTypes, name);
+    if (!target)
+        co_return;
+    co_await _presentation.main.modal().enqueue(
+        makeShared<DocBuilderProgressFormViewModel>(_presentation.context, newDocumentTitle(), target, buildData()));
+    reset();
+    if ((co_await _presentation.context.files().open(UserFile::create(target))).isSuccessful())
+        _presentation.main.commandShowWorkspace.execute();
+}
+
+BuildDocumentsData DocBuilderVM::buildData() const
+{
+    BuildDocumentsData data;
+    for (const auto& run : computeRuns(pages.items())) {
+        data.runs.push_back({run.front()->source->pdf, {}});
+        for (const auto& page : run)
+            data.runs.back().pages.push_back({static_cast<quint32>(page->pageNumber()), page->rotation()});
+    }
+    return data;
+}
+
+Task<> DocBuilderVM::exit()
+{
+    const auto self = sharedFrom(this);
+    const auto work = [this]() -> Task<> {
+        const bool isCertain = !hasArrangement()
+            || co_await _presentation.context.notifications().confirm(QStringLiteral("Exiting Document Builder"),
+                QStringLiteral("Closing Document Builder will discard your new document arrangement.\n\nAre you "
+                               "sure?"));
+        if (!isCertain)
+            co_return;
+        reset();
+        _presentation.main.commandShowExplorer.execute();
+    };
+    co_await runCommand(
+        _presentation.context, *this, commandExit, QStringLiteral("Unable to leave the document builder"), work);
+}
+
+void DocBuilderVM::reset()
+{
+    setNewDocumentTitle(suggestedFileName());
+    pages.clear();
+    _filterChanges.clear();
+    arrangements.clear();
+    ++_resets;
+    closeUnusedSources();
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <context/files/IFiles.h>
+#include <presentation/dialogs/DialogViewModelBase.h>
+
+// Builds a document while it tells how far that is. Its end is the end of the work.
+class DocBuilderProgressFormViewModel : public DialogViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(DocBuilderProgressModal, DocBuilderProgressForm)
+    Q_PROPERTY(QString documentTitle READ documentTitle CONSTANT)
+    Q_PROPERTY(int pageCount READ pageCount CONSTANT)
+    PROPERTY(double, percentComplete, setPercentComplete)
+    Q_PROPERTY(int currentPage READ currentPage NOTIFY percentCompleteChanged)
+    COMMAND(commandBuild, [this] { build().forget(); }) // the view does that once it is shown
+
+public:
+    DocBuilderProgressFormViewModel(
+        IAppContext& context, QString documentTitle, std::shared_ptr<IFile> target, BuildDocumentsData buildData);
+
+    const QString& documentTitle() const { return _documentTitle; }
+    int pageCount() const { return static_cast<int>(_buildData.pageCount()); }
+    int currentPage() const { return static_cast<int>(pageCount() * percentComplete() / 100); }
+
+private:
+    Task<> build();
+    void cancel() override; // ends with the work, which may have been done just before
+
+    IAppContext& _context;
+    const QString _documentTitle;
+    const std::shared_ptr<IFile> _target;
+    const BuildDocumentsData _buildData;
+    std::stop_source _stopping;
+};

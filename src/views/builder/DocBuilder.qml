@@ -1,0 +1,104 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// A new document from pages of several files: at the left the blocks that it is made of, beside them all of its pages.
+ScreenFrame {
+    id: screen
+
+    required property DocBuilderVM viewModel
+
+    color: Theme.desk
+    title: qsTr("New document")
+    onBack: viewModel.commandExit.execute()
+    actions: [
+        TextBox {
+            objectName: "title"
+            width: Math.min(280, screen.width / 4)
+            visible: screen.viewModel.hasArrangement
+            Accessible.name: qsTr("Title")
+            value: screen.viewModel.newDocumentTitle
+            onEdited: value => screen.viewModel.newDocumentTitle = value
+        },
+        PushButton { objectName: "build"; primary: true; text: qsTr("Create"); command: screen.viewModel.commandBuildDocument }
+    ]
+
+    DocBuilderCode { id: code; viewModel: screen.viewModel; thumbs: thumbs.code }
+    Connections {
+        target: thumbs.code
+        function onVisiblePagesChanged() { code.markVisiblePages() }
+    }
+    Connections {
+        target: screen.viewModel.arrangements
+        function onCountChanged() { Qt.callLater(code.markVisiblePages) } // qmllint disable
+    }
+
+    Surface {
+        id: side
+        x: Theme.gap
+        width: screen.width < 900 ? 240 : 312
+        height: parent.height - Theme.gap
+
+        // qmllint disable
+        ItemList {
+            id: blocks
+            objectName: "arrangements"
+            x: Theme.gap
+            y: Theme.gap
+            width: parent.width - 2 * Theme.gap
+            height: Math.min(itemHeight * screen.viewModel.arrangements.count, parent.height - add.height - 3 * Theme.gap)
+            items: screen.viewModel.arrangements
+            itemHeight: 86
+            canReorder: true
+            onReordering: code.rememberOrder()
+            onReordered: code.reorder()
+
+            delegate: DocBuilderArrangementItem {
+                required property int index
+                required property DocBuilderArrangementVM item
+                width: blocks.cellWidth
+                height: blocks.itemHeight
+                viewModel: item
+                commandDelete: screen.viewModel.commandDeleteArrangement
+                opacity: blocks.isLifted(index) ? 0.3 : 1
+                onClicked: blocks.isHeld || thumbs.scrollTo(code.firstPageOf(item))
+            }
+        }
+        // qmllint enable
+        ListItem {
+            id: add
+            objectName: "add"
+            x: Theme.gap
+            y: blocks.height + Theme.gap
+            width: parent.width - 2 * Theme.gap
+            icon.name: "Add"
+            text: qsTr("Add a document")
+            command: screen.viewModel.commandPickFile
+        }
+    }
+
+    ThumbView {
+        id: thumbs
+        objectName: "thumbs"
+        anchors { fill: parent; leftMargin: side.width + 2 * Theme.gap + Theme.margin; rightMargin: Theme.margin }
+        visible: screen.viewModel.hasArrangement
+        zoom: 121
+        showsFiles: true
+        pages: screen.viewModel.pages
+        isToolbarVisible: screen.viewModel.hasArrangement
+        commandRotatePages: screen.viewModel.commandRotatePages
+        commandDuplicatePages: screen.viewModel.commandDuplicatePages
+        commandDeletePages: screen.viewModel.commandDiscardPages
+        commandPageReorder: screen.viewModel.commandPageReorder
+    }
+    Column {
+        anchors.centerIn: thumbs
+        width: Math.min(360, thumbs.width)
+        visible: !screen.viewModel.hasArrangement
+        spacing: Theme.margin
+
+        Label { width: parent.width; text: qsTr("Put pages of several documents together as a new one."); muted: true; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignHCenter }
+        PushButton { objectName: "addFirst"; anchors.horizontalCenter: parent.horizontalCenter; primary: true; icon.name: "Add"; text: qsTr("Add documents"); command: screen.viewModel.commandPickFile }
+    }
+}

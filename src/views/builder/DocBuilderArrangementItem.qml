@@ -1,0 +1,43 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// Pages of one file in the list of blocks. A bar at its edge tells that some of them are in view.
+ListItem {
+    id: block
+
+    required property DocBuilderArrangementVM viewModel
+    required property Command commandDelete
+
+    text: viewModel.fileName
+    detail: viewModel.summary
+    within: viewModel.hasSelectedPage
+    onHoveredChanged: viewModel.isHovering = hovered
+    picture: Component {
+        ImageAsync { // qmllint disable unqualified
+            width: 44
+            height: 62
+            subject: block.viewModel
+            imageHandler: block.viewModel.createThumbnailHandler
+            stretch: ImageAsync.Uniform
+        } // qmllint enable unqualified
+    }
+
+    Rectangle {
+        parent: block
+        anchors.verticalCenter: parent.verticalCenter
+        visible: block.viewModel.visiblePageState !== HasVisiblePageState.NoneVisible
+        width: block.viewModel.visiblePageState === HasVisiblePageState.HasVisibleHover ? 5 : 3
+        height: parent.height - 3 * Theme.gap
+        radius: width / 2
+        color: Theme.accent
+    }
+    IconButton { id: filter; objectName: "filter"; icon.name: "Filter"; text: qsTr("Choose pages"); command: block.viewModel.commandOpenFilterOptions }
+    IconButton { objectName: "remove"; icon.name: "Close"; text: qsTr("Remove"); command: block.commandDelete; commandParameter: block.viewModel }
+
+    Connections {
+        target: block.viewModel
+        function onFilterFormClosed() { Qt.callLater(filter.forceActiveFocus) } // qmllint disable
+    }
+}

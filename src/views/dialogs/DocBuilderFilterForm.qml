@@ -1,0 +1,31 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+
+DialogFrame {
+    id: dialog
+
+    required property DocBuilderFilterFormViewModel viewModel
+
+    about: viewModel.documentTitle
+    title: qsTr("Which pages?")
+    message: qsTr("In the order in which you want them, such as 5, 1-3. The document has %1 pages.").arg(viewModel.pageCount)
+    buttons: [
+        PushButton { objectName: "cancel"; text: qsTr("Cancel"); command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "done"; text: qsTr("Done"); primary: true; command: dialog.viewModel.commandDone }
+    ]
+
+    TextBox {
+        objectName: "filter"
+        x: Theme.inset
+        width: parent.width - 2 * x
+        focus: true
+        Accessible.name: qsTr("Pages")
+        placeholderText: qsTr("All")
+        inputMethodHints: Qt.ImhPreferNumbers
+        validator: RegularExpressionValidator { regularExpression: /[0-9, -]*/ }
+        text: dialog.viewModel.filterString
+        onTextEdited: dialog.viewModel.filterString = text
+        onAccepted: dialog.viewModel.commandDone.execute()
+    }
+}

@@ -1,0 +1,178 @@
+#include <platform/FileWrapper.h>
+#include <presentation/builder/DocBuilderVM.h>
+#include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
+#include <presentation/dialogs/PasswordPromptFormViewModel.h>
+#include <support/Poppler.h>
+#include <support/PresentationFixture.h>
+#include <support/Qpdf.h>
+#include <support/TextPdf.h>
+
+namespace {
+
+class DocBuilderTest : public PresentationTest {
+protected:
+    ~DocBuilderTest() override { await(builder->disposeAsync()); }
+
+    std::shared_ptr<IFile> file(const QString& name, const QByteArray& content = {})
+    {
+        if (!content.isEmpty())
+            write("cache/" + name, content);
+        return makeShared<FileWrapper>(path("cache/" + name), StorageType::External);
+    }
+    // Its pages read "a1", "a2", …
+    std::shared_ptr<IFile> numbered(char letter, int pageCount)
+    {
+        std::vector<QByteArray> lines;
+        for (int number = 1; number <= pageCount; ++number)
+            lines.push_back(letter + QByteArray::number(number));
+        return file(QString(QLatin1Char(letter)) + ".pdf", textPdf(lines));
+    }
+    // What the new document is, and the blocks that it is said to be made of.
+    QString composition() const
+    {
+        const auto name = [](const auto& page) {
+            return page->description().left(1) + QString::number(page->pageNumber());
+        };
+        QStringList all;
+        for (const auto& page : builder->pages)
+            all.push_back(name(page));
+        QStringList blocks;
+        QStringList inBlocks;
+        for (const auto& block : builder->arrangements) {
+            blocks.push_back(block->fileName().left(1) + block->includedPagesFilterString());
+            for (const auto& page : block->filteredPages())
+                inBlocks.push_back(name(page));
+        }
+        EXPECT_EQ(all, inBlocks);
+        return all.join(' ') + " | " + blocks.join(' ');
+    }
+    std::vector<std::shared_ptr<IThumbVM>> pagesAt(std::initializer_list<int> places) const
+    {
+        std::vector<std::shared_ptr<IThumbVM>> chosen;
+        for (const int place : places)
+            chosen.push_back(builder->pages.at(place));
+        return chosen;
+    }
+    // As the user's hand does it.
+    void dragPage(int from, int to)
+    {
+        const auto before = builder->pages.items();
+        builder->pages.move(from, to);
+        builder->commandPageReorder.execute({before, builder->pages.items()});
+    }
+    template <class T> std::shared_ptr<T> dialog()
+    {
+        EXPECT_TRUE(waitUntil([&] { return std::dynamic_pointer_cast<T>(main.modal().current().value()); }));
+        return std::dynamic_pointer_cast<T>(main.modal().current().value());
+    }
+
+    const std::shared_ptr<DocBuilderVM> builder = makeShared<DocBuilderVM>(presentation);
+};
+
+} // namespace
+
+TEST(DocBuilderArrangement, readsPagesAsTheyAreWritten)
+{
+    struct {
+        const char* written;
+        std::vector<int> pages;
+        const char* shown;
+    } const cases[] = {
+        {"8-20", {8, 9, 10}, "8-10"},
+        {"15", {10}, "10"},
+        {"5,1-3", {5, 1, 2, 3}, "5,1-3"},
+        {"1-3,2", {1, 2, 3, 2}, "1-3,2"},
+        {"2 - 4", {2, 3, 4}, "2-4"},
+        {"3-1", {1, 2, 3}, "1-3"},
+        {"3-", {3}, "3"},
+        {"3,2,1", {3, 2, 1}, "3,2,1"},
+        {"1-4000000000", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, "1-10"},
+        {"abc, 0,,", {}, "No Pages Selected"},
+    };
+    for (const auto& [written, pages, shown] : cases) {
+        const auto numbers = DocBuilderArrangementVM::extractPageNumbersFromFilterString(written, 10);
+        EXPECT_EQ(numbers, pages) << written;
+        EXPECT_EQ(DocBuilderArrangementVM::createFilterStringFromPageNumbers(numbers), shown) << written;
+    }
+}
+
+TEST_F(DocBuilderTest, blocksAndPagesStayInStep)
+{
+    await(builder->addFiles({numbered('a', 2), numbered('b', 3)}));
+    EXPECT_EQ(composition(), "a1 a2 b1 b2 b3 | a1-2 b1-3");
+    const std::weak_ptr closed = builder->arrangements.at(0)->source->pdf;
+    const std::weak_ptr kept = builder->arrangements.at(1)->source->pdf;
+
+    dragPage(2, 0);
+    EXPECT_EQ(composition(), "b1 a1 a2 b2 b3 | b1 a1-2 b2-3");
+    dragPage(0, 2);
+    EXPECT_EQ(composition(), "a1 a2 b1 b2 b3 | a1-2 b1-3");
+    builder->commandDuplicatePages.execute(pagesAt({3, 0}));
+    EXPECT_EQ(composition(), "a1 a2 b1 b2 a1 b2 b3 | a1-2 b1-2 a1 b2-3");
+
+    const auto before = builder->arrangements.items();
+    builder->arrangements.move(3, 0);
+    builder->commandArrangementReorder.execute({before, builder->arrangements.items()});
+    EXPECT_EQ(composition(), "b2 b3 a1 a2 b1 b2 a1 | b2-3 a1-2 b1-2 a1");
+
+    builder->commandRotatePages.execute({pagesAt({3}), RotationDirection::CounterClockwise});
+    builder->arrangements.at(1)->setIncludedPagesFilterString("2,1,2");
+    EXPECT_EQ(composition(), "b2 b3 a2 a1 a2 b1 b2 a1 | b2-3 a2,1-2 b1-2 a1");
+    EXPECT_EQ(builder->pages.at(4)->rotation(), PageRotation::Clockwise270);
+    EXPECT_EQ(builder->pages.at(3)->rotation(), PageRotation::None);
+
+    builder->commandDeleteArrangement.execute(builder->arrangements.at(1));
+    EXPECT_FALSE(closed.lock()->isDisposed()) << "another block still needs it";
+    builder->commandDiscardPages.execute(pagesAt({4}));
+    EXPECT_EQ(composition(), "b2 b3 b1 b2 | b2-3,1-2");
+    EXPECT_TRUE(closed.expired() || closed.lock()->isDisposed());
+    EXPECT_FALSE(kept.lock()->isDisposed());
+}
+
+TEST_F(DocBuilderTest, filesThatCannotBeOpenedAreNamedAndTheOthersAdded)
+{
+    const auto secret = file("s.pdf", qpdf::encrypted(textPdf({"s1"}), "word", "owner"));
+    const auto adding =
+        builder->addFiles({numbered('a', 1), file("broken.pdf", "no document"), secret, numbered('b', 1)});
+    dialog<PasswordPromptFormViewModel>()->commandCancel.execute();
+    await(adding);
+    EXPECT_EQ(composition(), "a1 b1 | a1 b1");
+    ASSERT_EQ(dialogs->shown.size(), 1U);
+    EXPECT_TRUE(dialogs->shown[0].contains("broken.pdf")) << dialogs->shown[0].toStdString();
+    EXPECT_FALSE(dialogs->shown[0].contains("s.pdf")) << "the user knows";
+
+    const auto again = builder->addFiles({secret});
+    const auto prompt = dialog<PasswordPromptFormViewModel>();
+    EXPECT_EQ(prompt->title(), "S.PDF IS PROTECTED");
+    prompt->setPassword("word");
+    prompt->commandUnlock.execute();
+    await(again);
+    EXPECT_EQ(composition(), "a1 b1 s1 | a1 b1 s1");
+}
+
+TEST_F(DocBuilderTest, theFileIsWhatWasShown)
+{
+    await(builder->addFiles({numbered('a', 3), numbered('b', 1)}));
+    dragPage(3, 1);
+    builder->commandRotatePages.execute({pagesAt({2}), RotationDirection::Clockwise});
+    ASSERT_EQ(composition(), "a1 b1 a2 a3 | a1 b1 a2-3");
+
+    storage->pick = file("new.pdf", "the old one");
+    builder->commandBuildDocument.execute();
+    const auto cancelled = dialog<DocBuilderProgressFormViewModel>();
+    cancelled->commandBuild.execute();
+    cancelled->commandCancel.execute();
+    ASSERT_TRUE(waitUntil([&] { return builder->commandBuildDocument.isEnabled(); }));
+    EXPECT_EQ(read("cache/new.pdf"), "the old one");
+    EXPECT_EQ(composition(), "a1 b1 a2 a3 | a1 b1 a2-3");
+
+    builder->commandBuildDocument.execute();
+    dialog<DocBuilderProgressFormViewModel>()->commandBuild.execute();
+    ASSERT_TRUE(waitUntil([&] { return context().documents().selectedContextDoc().value() != nullptr; }));
+    EXPECT_FALSE(builder->hasArrangement());
+    EXPECT_FALSE(builder->commandBuildDocument.isEnabled());
+    const auto built = read("cache/new.pdf");
+    qpdf::expectValid(built);
+    EXPECT_EQ(poppler::text(built), "a1 b1 a2 a3");
+    EXPECT_EQ(context().documents().selectedContextDoc().value()->getPage(3)->rotation(), PageRotation::Clockwise90);
+}

@@ -1,0 +1,97 @@
+#include "ViewFixture.h"
+
+#include <drawing/CanvasService.h>
+#include <geometry/FrameworkSettings.h>
+#include <platform/FileWrapper.h>
+#include <presentation/dialogs/DocBuilderFilterFormViewModel.h>
+#include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
+#include <presentation/workspace/WorkspaceViewModel.h>
+#include <QTest>
+#include <support/TextPdf.h>
+#include <views/pages/ThumbViewCode.h>
+
+namespace {
+
+class DocBuilderViewTest : public ViewTest {
+protected:
+    DocBuilderViewTest()
+    {
+        [[maybe_unused]] static const bool isSet =
+            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
+    }
+    ~DocBuilderViewTest() override
+    {
+        hide();
+        await(builder->disposeAsync());
+        await(workspace->disposeAsync());
+    }
+
+    std::shared_ptr<IFile> file(const QString& name, int pageCount)
+    {
+        std::vector<QByteArray> lines;
+        for (int number = 1; number <= pageCount; ++number)
+            lines.push_back(name.toUtf8() + ' ' + QByteArray::number(number));
+        write("cache/" + name, textPdf(lines));
+        return makeShared<FileWrapper>(path("cache/" + name), StorageType::External);
+    }
+
+    const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
+        PresentationServices{nullptr, makeShared<FileService>(), nullptr, nullptr}, start());
+    const std::shared_ptr<DocBuilderVM> builder = makeShared<DocBuilderVM>(workspace->presentation());
+};
+
+} // namespace
+
+TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
+{
+    await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 3), file("Notes.pdf", 60)}));
+    resize(1400, 900);
+    show(*builder);
+    const auto isMarked = [&](int block) { return builder->arrangements.at(block)->hasVisiblePage(); };
+    EXPECT_TRUE(waitUntil([&] { return isMarked(0) && builder->pages.at(6)->isHero(); }));
+    QTest::qWait(500); // pictures come
+    builder->pages.at(2)->isSelected.set(true);
+    takePictures();
+    builder->pages.at(2)->isSelected.set(false);
+
+    auto& blocks = item("arrangements");
+    QQuickItem* last = nullptr;
+    QMetaObject::invokeMethod(
+        blocks.property("view").value<QQuickItem*>(), "itemAtIndex", Q_RETURN_ARG(QQuickItem*, last), Q_ARG(int, 2));
+    ASSERT_TRUE(last);
+    press(*last);
+    EXPECT_TRUE(waitUntil([&] { return !isMarked(0) && isMarked(2); }));
+}
+
+TEST_F(DocBuilderViewTest, withoutFilesItAsksForSome)
+{
+    resize(1100, 700);
+    show(*builder);
+    EXPECT_TRUE(item("addFirst").isVisible());
+    EXPECT_FALSE(item("build").isEnabled());
+    EXPECT_FALSE(item("thumbs").isVisible());
+}
+
+TEST_F(DocBuilderViewTest, pagesAreTypedIntoTheForm)
+{
+    const auto form = makeShared<DocBuilderFilterFormViewModel>("Garden plan.pdf", 12, "1-6");
+    show(*form);
+    takePictures();
+    auto& filter = item("filter");
+    filter.forceActiveFocus();
+    QMetaObject::invokeMethod(&filter, "selectAll");
+    for (const char letter : QByteArray("5,a1-3"))
+        QTest::keyClick(view().window(), letter);
+    EXPECT_EQ(form->filterString(), "5,1-3");
+    press("done");
+    EXPECT_TRUE(form->task().isDone());
+    hide();
+
+    const auto progress = makeShared<DocBuilderProgressFormViewModel>(context(), "Everything about the garden",
+        file("new.pdf", 1), BuildDocumentsData{{{nullptr, {{1}, {2}, {3}, {4}, {5}, {6}, {7}}}}});
+    progress->commandBuild.setIsEnabled(false);
+    progress->setPercentComplete(50);
+    show(*progress);
+    EXPECT_EQ(progress->currentPage(), 3);
+    takePictures();
+}
