@@ -86,7 +86,8 @@ private:
         if (isActive())
             tell(steps, presses);
         if (status != -EAGAIN && status != -EINTR)
-            QMetaObject::invokeMethod(&_owner, [&owner = _owner, path = _path] { owner._wheels.erase(path); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(
+                &_owner, [&owner = _owner, path = _path] { owner._wheels.erase(path); }, Qt::QueuedConnection);
     }
 
     void tell(int steps, const std::vector<bool>& presses) const
@@ -113,7 +114,8 @@ WheelDevices::WheelDevices()
             runGuarded([this] { controlAcquired(); });
     });
     // A new device gets its permissions a moment after its file.
-    connect(&_watcher, &QFileSystemWatcher::directoryChanged, this, [this] { QTimer::singleShot(1s, this, &WheelDevices::find); });
+    connect(&_watcher, &QFileSystemWatcher::directoryChanged, this,
+        [this] { QTimer::singleShot(1s, this, &WheelDevices::find); });
     _watcher.addPath(devices);
     find();
 }
@@ -131,7 +133,8 @@ void WheelDevices::find()
             _wheels[path] = std::move(wheel);
         else if (!std::exchange(_isRefused, true))
             Logger::write(SeverityLevel::Information,
-                QStringLiteral("There is a wheel, but it cannot be read: %1").arg(QString::fromLocal8Bit(strerror(errno))));
+                QStringLiteral("There is a wheel, but it cannot be read: %1")
+                    .arg(QString::fromLocal8Bit(strerror(errno))));
     }
 }
 

@@ -100,10 +100,10 @@ TEST_F(RadialMenuTest, needlesPointAtTheValue)
         float thickness;
         std::optional<double> angle;
     };
-    for (const auto& [tool, page, thickness, angle] : std::vector<Case>{{Pen1, StrokeMenu, 2.5F, 297},
-             {Pen1, StrokeMenu, 1, 270}, {Pen1, StrokeMenu, 20, 612}, {Pen1, StrokeMenu, 20.5F, {}},
-             {Pen1, StrokeMenu, 0.5F, {}}, {TextInsert, TextSizeMenu, 12.7F, 324}, {TextInsert, TextSizeMenu, 16, 0},
-             {TextInsert, TextSizeMenu, 11, {}}}) {
+    for (const auto& [tool, page, thickness, angle] :
+        std::vector<Case>{{Pen1, StrokeMenu, 2.5F, 297}, {Pen1, StrokeMenu, 1, 270}, {Pen1, StrokeMenu, 20, 612},
+            {Pen1, StrokeMenu, 20.5F, {}}, {Pen1, StrokeMenu, 0.5F, {}}, {TextInsert, TextSizeMenu, 12.7F, 324},
+            {TextInsert, TextSizeMenu, 16, 0}, {TextInsert, TextSizeMenu, 11, {}}}) {
         context().tools().selectTool(tool)->thickness.set(thickness);
         menu->setPage(tool == Pen1 ? TopMenu : InsertMenu);
         tap(45);

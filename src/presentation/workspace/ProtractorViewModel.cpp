@@ -29,8 +29,7 @@ void ProtractorViewModel::placeEntry()
                 activateProtractor();
         }),
         _entry->rotated.subscribe([this](Angle rotation) { turn(rotation); }),
-        _entry->actioned.subscribe(
-            [this](const Point2D&) { isProtractorPrecise.set(!isProtractorPrecise.value()); }),
+        _entry->actioned.subscribe([this](const Point2D&) { isProtractorPrecise.set(!isProtractorPrecise.value()); }),
         _wheel->contactStarted.subscribe([this, lieAt](const Rectangle2D& area) {
             _wheel->trySelectItem(_entry);
             lieAt(area);

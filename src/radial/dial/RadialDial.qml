@@ -48,6 +48,7 @@ Item {
 
         Item { // stands where the second ruler crosses the ring: the place to take hold of
             anchors.centerIn: parent
+            enabled: false // or the letters would take the press from the ring
             rotation: -code.degrees
             Rectangle {
                 x: 132 - width / 2
@@ -69,7 +70,7 @@ Item {
             radius: height / 2
             color: Theme.paper
             border { width: 2; color: Theme.selection }
-            IconPresenter { anchors.centerIn: parent; name: "Close"; size: Theme.iconSmall; color: Theme.selection }
+            IconPresenter { anchors.centerIn: parent; enabled: false; name: "Close"; size: Theme.iconSmall; color: Theme.selection }
         }
     }
 }

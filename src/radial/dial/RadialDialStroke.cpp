@@ -6,7 +6,9 @@
 void RadialDialStroke::setPage(DocumentViewer& viewer, int pageNumber)
 {
     _rulers.clear();
-    const auto toPage = [&](const Point2D& point) { return viewer.transformDocViewPointToPagePoint(point, pageNumber); };
+    const auto toPage = [&](const Point2D& point) {
+        return viewer.transformDocViewPointToPagePoint(point, pageNumber);
+    };
     for (const Line2D& ruler : findRulers(viewer))
         _rulers.emplace_back(toPage(ruler.point1), toPage(ruler.point2));
 }

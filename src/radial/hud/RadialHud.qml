@@ -10,6 +10,8 @@ Item {
     required property WorkspaceViewModel viewModel
     property DocVM document: null
 
+    enabled: false // the page below is for the pen
+
     RadialHudCode { id: code; viewModel: hud.viewModel; document: hud.document; onValueTurned: fade.restart() }
 
     SequentialAnimation {

@@ -115,9 +115,8 @@ void RadialHudCode::enable(HudItem kind, bool autoSelect)
     auto& [item, events] = _entries[kind];
     if (!item) {
         item = wheel->addItem(static_cast<int>(kind), QString::fromLatin1(labelOf(kind)));
-        const auto turn = [this, kind, resolution = item->resolution()](Angle rotation) {
-            onRotated(kind, resolution, rotation);
-        };
+        const auto turn = [this, kind, resolution = item->resolution()](
+                              Angle rotation) { onRotated(kind, resolution, rotation); };
         const auto select = [this, kind](auto*, bool, bool isSelected) { onSelectionChanged(kind, isSelected); };
         events = {item->rotated.subscribe(turn), item->isSelected().changed.subscribe(select)};
     }

@@ -146,8 +146,8 @@ std::shared_ptr<Tool> RadialMenuCode::getCurrentTool()
     auto& tools = context().tools();
     const auto inHand = tools.currentTool().value();
     if (!_currentTool) {
-        Logger::write(SeverityLevel::Warning,
-            QStringLiteral("Radial menu _currentTool was null. There must be a logic error."));
+        Logger::write(
+            SeverityLevel::Warning, QStringLiteral("Radial menu _currentTool was null. There must be a logic error."));
         return inHand;
     }
     if (_currentTool != inHand)
@@ -285,7 +285,9 @@ void RadialMenuCode::refresh(RadialButton& button)
 void RadialMenuCode::refresh(RadialStep& step)
 {
     const auto values = RadialMeter::values(page());
-    const auto stands = [&](int value) { return std::lround(*RadialMeter::angleOf(page(), value)) % 360 == step.angle; };
+    const auto stands = [&](int value) {
+        return std::lround(*RadialMeter::angleOf(page(), value)) % 360 == step.angle;
+    };
     const auto value = std::ranges::find_if(values, stands);
     step.setValue(value == values.end() ? 0 : *value);
     step.setIsActive(step.value() > 0 && std::abs(currentValue() - step.value()) < 0.001);
@@ -325,8 +327,7 @@ QString RadialMenuCode::tipOf(const RadialRow& row) const
     if (does<PickSize>(row) || does<TypeSize>(row))
         return _currentTool ? print(_currentTool->thickness.value()) : QString();
     const auto type = toolType(row);
-    const bool isSized =
-        std::holds_alternative<OpenOptions>(row.expand) && !ToolKind::has(*type, ToolKind::TextReview);
+    const bool isSized = std::holds_alternative<OpenOptions>(row.expand) && !ToolKind::has(*type, ToolKind::TextReview);
     return isSized ? print(findTool(*type)->thickness.value()) : QString();
 }
 
