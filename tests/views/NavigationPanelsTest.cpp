@@ -190,7 +190,8 @@ TEST_F(NavigationPanelsTest, pagesOfAnotherDocumentAreChosenFromTheirPictures)
     resize(480, 760);
     show(*form);
     press("pick");
-    ASSERT_TRUE(waitUntil([&] { return item("grid").property("currentItem").value<QQuickItem*>() != nullptr; }));
+    ASSERT_TRUE(waitUntil([&] { return item("grid").property("count") == 7; }));
+    layOut();
     for (const int index : {1, 3, 4})
         press(row("grid", index));
     EXPECT_EQ(item("import").property("text"), "Copy 3 Pages");
