@@ -4,6 +4,7 @@
 #include <framework/Hold.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
+#include <QMetaEnum>
 
 using namespace std::chrono_literals;
 
@@ -177,4 +178,12 @@ Task<> App::onResuming()
         co_return;
     co_await workspace().activate();
     _bootstrapper.context().analytics().trackEvent(AnalyticsCategory::App, QStringLiteral("Resuming"));
+}
+
+void App::onOrientationChanged(Qt::ScreenOrientation orientation)
+{
+    const QString name = QString::fromLatin1(QMetaEnum::fromType<Qt::ScreenOrientation>().valueToKey(orientation));
+    if (isRunning())
+        _bootstrapper.context().analytics().trackEvent(
+            AnalyticsCategory::App, QStringLiteral("OrientationChanged"), name.chopped(sizeof "Orientation" - 1));
 }

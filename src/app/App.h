@@ -34,6 +34,7 @@ public:
     // The program may end after this, or sleep and go on.
     Task<> onSuspending();
     Task<> onResuming();
+    void onOrientationChanged(Qt::ScreenOrientation orientation); // somebody turns their tablet
 
 private:
     // The first files open while the window is being made. False: the program was there already.

@@ -15,6 +15,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <QIcon>
+#include <QScreen>
 #include <QtQml/qqmlextensionplugin.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
@@ -86,6 +87,8 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     }
     if (instance)
         instance->serve([&](const StartRequest& later) { serveLater(app, window, later).forget(); });
+    QObject::connect(window.window().screen(), &QScreen::primaryOrientationChanged, &window.window(),
+        [&](Qt::ScreenOrientation orientation) { app.onOrientationChanged(orientation); });
     const SessionEvents session(
         {.end = endProgram, .sleep = [&] { return app.onSuspending(); }, .wake = [&] { return app.onResuming(); }});
     if (!picturePath.isEmpty()) {

@@ -199,3 +199,24 @@ Rectangle2D DataPath::computeContentBounds() const
 {
     return FrameworkSettings::canvas().computeBounds(_inkPaths, strokeThickness());
 }
+
+std::shared_ptr<DataPath> DataPath::createFromDrawing(
+    std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& room)
+{
+    const Path2D upright = drawing.clone(Matrix2D::createFlipY() * Matrix2D::createRotation(-Angle(page->rotation())));
+    const Rectangle2D drawn = upright.computeBounds();
+    if (!drawn.hasDimensions())
+        return nullptr;
+    const double scale = std::min(room.width() / drawn.width(), room.height() / drawn.height());
+    const auto place = Rectangle2D::from(room.bottomLeft(), drawn.width() * scale, drawn.height() * scale);
+    const Path2D path = upright.clone(drawn.computeTransformation(place));
+
+    auto record = std::make_shared<DataPath>();
+    record->setPage(std::move(page));
+    record->setBounds(place);
+    setStyle(*record, path.strokeThickness, path.stroke, path.fill);
+    record->setInkPaths(path.data);
+    record->setAppearance(std::make_shared<DataAppearance>(
+        place, DataAppearance::createInk(path.data, path.strokeThickness, path.stroke, path.fill)));
+    return record;
+}

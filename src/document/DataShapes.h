@@ -123,6 +123,11 @@ public:
     PathGeometry2D inkPaths() const final { return _inkPaths; }
     bool isHighlightMode() const final { return _isHighlightMode; }
 
+    // A drawing with y down, such as a signature: upright for the reader, as large as fits into the room, and in its
+    // lower left corner. Null for one without ink.
+    static std::shared_ptr<DataPath> createFromDrawing(
+        std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& room);
+
     void setInkPaths(PathGeometry2D paths) { _inkPaths = std::move(paths); }
     void setIsHighlightMode(bool isHighlightMode) { _isHighlightMode = isHighlightMode; }
 

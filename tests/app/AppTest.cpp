@@ -91,6 +91,8 @@ TEST_F(AppTest, whateverComesFirstStartsTheProgramOnce)
     EXPECT_TRUE(settings.isForceSaveAs.value());
     await(app.onActivated("quillmark:ForceSaveAs=False"));
     EXPECT_TRUE(settings.isForceSaveAs.value()); // it was running already
+    app.onOrientationChanged(Qt::PortraitOrientation);
+    EXPECT_EQ(analytics->calls.back(), "App|OrientationChanged|Portrait");
 }
 
 TEST_F(AppTest, theFirstStartBeginsWithNewsAndIntro)

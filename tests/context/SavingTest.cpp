@@ -113,6 +113,22 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     EXPECT_EQ(tabs(), (std::vector<std::string>{"c.pdf", "b.pdf selected"}));
 }
 
+TEST_F(SavingTest, aFileThatIsSavedOverKeepsItsKey)
+{
+    const auto old = openTab("a.pdf");
+    const QString key = old->sourceKey();
+    await(documents().removeContextDoc(old, true));
+    const auto doc = openTab("b.pdf", 4);
+    pick("a.pdf");
+    EXPECT_EQ(saveAs(doc), Response::Successful);
+    EXPECT_EQ(doc->sourceKey(), key); // lists and launchers know the file by it
+    await(turn(*doc));
+    await(documents().suspend());
+    restart();
+    EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf changed selected"});
+    EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
+}
+
 TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
 {
     createPdf("a.pdf", 3);

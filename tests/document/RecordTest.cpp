@@ -119,3 +119,35 @@ TEST_F(Record, aDraggedCloudHasRoomForItsBumps)
     EXPECT_EQ(cloud->bounds(), Rectangle2D(83.5, 83.5, 316.5, 216.5));
     EXPECT_FALSE(cloud->dataAppearance()->isEmpty());
 }
+
+TEST_F(Record, aSignatureFitsIntoItsRoomUprightForTheReader)
+{
+    const auto drawn = [](const Rectangle2D& bounds) {
+        PathFigure2D triangle(bounds.topRight()); // the lower one for the reader, with y down
+        triangle.appendLine(bounds.topLeft());
+        triangle.appendLine(bounds.bottomLeft());
+        triangle.isFilled = true;
+        Path2D path{PathGeometry2D(std::move(triangle))};
+        path.fill = ColorPalette::blue;
+        return path;
+    };
+    struct Case {
+        PageRotation rotation;
+        Rectangle2D signature;
+        Rectangle2D place; // in a room from 50, 50 to 150, 150
+        Point2D lowerRight; // for the reader
+    };
+    using enum PageRotation;
+    const Case cases[] = {
+        {None, {0, 0, 200, 100}, {50, 50, 150, 100}, {150, 50}},
+        {None, {700, 300, 900, 400}, {50, 50, 150, 100}, {150, 50}}, // away from the corner of its pad
+        {Clockwise90, {0, 0, 200, 100}, {50, 50, 100, 150}, {100, 150}},
+    };
+    for (const Case& c : cases) {
+        const auto record =
+            DataPath::createFromDrawing(std::make_shared<FakePage>(c.rotation), drawn(c.signature), {50, 50, 150, 150});
+        EXPECT_TRUE(record->bounds().equals(c.place, 1e-6)) << record->bounds().toString().toStdString();
+        EXPECT_TRUE(record->inkPaths().figures.front().startPoint.equalTo(c.lowerRight, 1e-6));
+    }
+    EXPECT_EQ(DataPath::createFromDrawing(std::make_shared<FakePage>(), Path2D(), {50, 50, 150, 150}), nullptr);
+}

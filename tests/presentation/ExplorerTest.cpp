@@ -46,7 +46,7 @@ protected:
     // Done when the folder shows that.
     static testing::AssertionResult shows(const DirectoryViewModel& folder, const std::string& expected)
     {
-        if (waitUntil([&] { return names(*folder.parts) == expected; }, 5000))
+        if (waitUntil([&] { return names(*folder.parts) == expected; }))
             return testing::AssertionSuccess();
         return testing::AssertionFailure() << names(*folder.parts);
     }

@@ -116,6 +116,20 @@ TEST_F(WorkspaceTest, keepsOnlyPinnedFilesForThoseWhoWantNoRecentOnes)
     EXPECT_TRUE(await(context().files().isPinned(context().files().recentFiles().at(0))));
 }
 
+TEST_F(WorkspaceTest, printingAsksWhichPagesAreMeant)
+{
+    createDocument(1);
+    ASSERT_TRUE(showsPages(1));
+    workspace->commandPrint.execute();
+    ASSERT_TRUE(waitUntil([&] { return workspace->dialogVM(); }));
+    EXPECT_EQ(workspace->dialogVM()->id(), static_cast<int>(ViewType::PrintAdvancedModal));
+    workspace->commandCancelDialog.execute();
+    ASSERT_TRUE(waitUntil([&] { return workspace->documentVM()->commandPrint.isEnabled(); }));
+    EXPECT_FALSE(workspace->dialogVM());
+    EXPECT_TRUE(dialogs->shown.empty());
+    EXPECT_EQ(std::ranges::count(analytics->calls, QStringLiteral("Document|Print Document|")), 0);
+}
+
 TEST_F(WorkspaceTest, theFavouritesKeepTheirVisibilityOnTheOtherSide)
 {
     using enum FavouriteToolsVisibility;

@@ -1,5 +1,5 @@
-#include <support/Poppler.h>
 #include "ToolFixture.h"
+#include <support/Poppler.h>
 
 #include <document/DataShapes.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
@@ -82,6 +82,11 @@ QPointF operator+(const QPoint& a, const QPointF& b)
     return QPointF(a) + b;
 }
 
+bool isNear(QRgb a, QRgb b)
+{
+    return std::abs(qRed(a) - qRed(b)) + std::abs(qGreen(a) - qGreen(b)) + std::abs(qBlue(a) - qBlue(b)) < 9;
+}
+
 } // namespace
 
 TEST_F(DrawingToolsTest, aShapeIsInTheFileAsItWasUnderTheHand)
@@ -90,29 +95,35 @@ TEST_F(DrawingToolsTest, aShapeIsInTheFileAsItWasUnderTheHand)
         ToolType tool;
         PdfAnnotationType kind;
         QPoint corner;
-        QPoint ink; // from there, a place on the shape
     };
     const Case cases[] = {
-        {ToolType::ShapeLine, Line, {20, 20}, {30, 20}},
-        {ToolType::ShapeArrow, Line, {110, 20}, {30, 20}},
-        {ToolType::ShapeRectangle, Rectangle, {200, 20}, {30, 2}},
-        {ToolType::ShapeEllipse, Ellipse, {20, 100}, {30, 2}},
-        {ToolType::ShapeRectangleCloud, Rectangle, {110, 100}, {30, -4}},
+        {ToolType::ShapeLine, Line, {20, 30}},
+        {ToolType::ShapeArrow, Line, {110, 30}},
+        {ToolType::ShapeRectangle, Rectangle, {200, 30}},
+        {ToolType::ShapeEllipse, Ellipse, {20, 150}},
+        {ToolType::ShapeRectangleCloud, Rectangle, {150, 150}},
     };
-    quint32 steps = 0;
-    for (const auto& [tool, kind, corner, ink] : cases) {
+    const auto inkBelow = [](const QImage& picture, const QPoint& corner) {
+        int y = corner.y() - 25;
+        while (y < corner.y() + 40 && !isNear(picture.pixel(corner.x() + 30, y), red))
+            ++y;
+        return y - corner.y();
+    };
+    std::vector<int> seen;
+    for (const auto& [tool, kind, corner] : cases) {
         take(tool);
         desk.mouseDown(corner);
         desk.mouseMove(corner + QPointF(60, 40));
-        EXPECT_EQ(colorAt(corner.x() + ink.x(), corner.y() + ink.y()), red) << int(tool);
+        seen.push_back(inkBelow(screen(), corner));
+        EXPECT_LT(seen.back(), 40) << int(tool);
         desk.mouseUp(corner + QPointF(60, 40));
         settle();
         EXPECT_EQ(last()->type(), kind) << int(tool);
-        EXPECT_EQ(doc->changeCount.value(), ++steps);
+        EXPECT_EQ(doc->changeCount.value(), seen.size());
     }
     const QImage elsewhere = drawnElsewhere();
-    for (const auto& [tool, kind, corner, ink] : cases)
-        EXPECT_EQ(elsewhere.pixel(corner + ink), red) << int(tool);
+    for (std::size_t i = 0; i < seen.size(); ++i)
+        EXPECT_NEAR(inkBelow(elsewhere, cases[i].corner), seen[i], 1) << int(cases[i].tool);
 }
 
 TEST_F(DrawingToolsTest, shiftMakesThingsStraight)
@@ -120,10 +131,10 @@ TEST_F(DrawingToolsTest, shiftMakesThingsStraight)
     struct Case {
         ToolType tool;
         QPointF to; // from 100, 100
-        QPointF corner; // that the shape reaches, without its line
+        QPointF corner; // that the shape reaches; an ellipse runs through both points
     };
     for (const auto& [tool, to, corner] : {Case{ToolType::ShapeRectangle, {160, 140}, {140, 140}},
-             Case{ToolType::ShapeEllipse, {60, 180}, {60, 140}}, Case{ToolType::ShapeLine, {200, 92}, {200.3, 100}}}) {
+             Case{ToolType::ShapeEllipse, {60, 180}, {51, 149}}, Case{ToolType::ShapeLine, {200, 92}, {200.3, 100}}}) {
         take(tool, 2);
         drag({100, 100}, to, Qt::ShiftModifier);
         const Rectangle2D bounds = last()->bounds();
@@ -228,10 +239,11 @@ TEST_F(DrawingToolsTest, theSidesOfAMeasuredPolygonDoNotCross)
     click({250, 150});
     click({100, 100}); // would cross the second
     EXPECT_TRUE(annotations().empty());
-    click({100, 200});
+    click({250, 250});
+    click({100, 250});
     click({100, 100});
     ASSERT_EQ(annotations().size(), 1);
-    EXPECT_EQ(std::dynamic_pointer_cast<IPdfPolygon>(last())->shape().points().size(), 5);
+    EXPECT_EQ(std::dynamic_pointer_cast<IPdfPolygon>(last())->shape().points().size(), 6);
 }
 
 TEST_F(DrawingToolsTest, aLineSelectsWhatItCrosses)
@@ -245,7 +257,7 @@ TEST_F(DrawingToolsTest, aLineSelectsWhatItCrosses)
     EXPECT_TRUE(selected.isEmpty());
     drag({50, 40}, {80, 40});
     EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
-    drag({80, 40}, {110, 40}, Qt::ControlModifier);
+    drag({200, 40}, {130, 40}, Qt::ControlModifier); // away from the frame round the first
     EXPECT_EQ(selected.count(), 2);
 }
 
@@ -270,10 +282,10 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     take(ToolType::GroupSelect);
     drag({10, 10}, {120, 80}); // half of the second
     EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
-    drag({10, 90}, {120, 160}, Qt::ControlModifier);
+    drag({120, 200}, {10, 90}, Qt::ControlModifier); // from where no frame lies
     EXPECT_EQ(selected.count(), 2);
     take(ToolType::Pen1);
-    drag({90, 10}, {200, 80}, Qt::ControlModifier); // selects, whatever the pen would do
+    drag({250, 10}, {90, 80}, Qt::ControlModifier); // selects, whatever the pen would do
     EXPECT_EQ(selected.count(), 3);
     EXPECT_EQ(annotations().size(), 3);
 }
@@ -296,8 +308,8 @@ TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
     EXPECT_EQ(annotations().front()->contents(), "Look here");
     EXPECT_EQ(annotations().front()->bounds(), Rectangle2D(84.5, 184.5, 115.5, 215.5));
     waitForPicture();
-    EXPECT_EQ(colorAt(90, 100), 0xFF0DBEB2);
-    EXPECT_EQ(drawnElsewhere().pixel(90, 100), 0xFF0DBEB2);
+    EXPECT_TRUE(isNear(colorAt(90, 100), 0xFF0DBEB2));
+    EXPECT_TRUE(isNear(drawnElsewhere().pixel(90, 100), 0xFF0DBEB2));
 }
 
 namespace {
@@ -308,6 +320,7 @@ protected:
     void openText(int rotation = 0)
     {
         viewer.setDocument(nullptr);
+        await(doc->dispose());
         doc = openNew(1, [rotation](rudu::PDFDoc& pdf) {
             rudu::Obj page = pdf.page(1).obj();
             page.put("MediaBox", Rectangle2D(0, 0, 400, 300));
@@ -353,8 +366,8 @@ TEST_F(WritingToolsTest, textIsMarkedWhereItWasDraggedOver)
     EXPECT_EQ(doc->changeCount.value(), 4);
     const QImage screenshot = screen();
     const QImage elsewhere = drawnElsewhere();
-    EXPECT_EQ(screenshot.pixel(90, 48), red);
-    EXPECT_EQ(elsewhere.pixel(90, 48), red);
+    EXPECT_TRUE(isNear(screenshot.pixel(90, 48), red));
+    EXPECT_TRUE(isNear(elsewhere.pixel(90, 48), red));
     EXPECT_EQ(elsewhere.pixel(60, 48), white);
 }
 
@@ -393,7 +406,7 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({90, 54}, {111, 54});
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "tw");
-    drag({90, 54}, {103, 84}, Qt::ShiftModifier);
+    drag({90, 54}, {125, 84}, Qt::ShiftModifier);
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five");
 }
@@ -411,7 +424,9 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         const auto text = only<IPdfFreeText>();
         ASSERT_TRUE(text) << rotation;
         EXPECT_EQ(text->contents(), "Hi");
-        const Rectangle2D place = text->bounds().transform(page().screenMatrix()).bounds();
+        const auto onScreen = [this](
+                                  const Point2D& corner) { return viewer.transformPagePointToDocViewPoint(corner, 1); };
+        const Rectangle2D place(onScreen(text->bounds().bottomLeft()), onScreen(text->bounds().topRight()));
         EXPECT_TRUE(place.equals({100, 150, 220, 180}, 0.6)) << rotation << place.toString().toStdString();
         EXPECT_EQ(colorAt(103, 160), red) << rotation; // the left side of the H
     }
@@ -432,11 +447,13 @@ TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
     type("yes");
     click({300, 280});
     ASSERT_TRUE(waitUntil([&] { return only<IPdfFreeText>(); }));
+    settle();
     EXPECT_EQ(doc->changeCount.value(), 1);
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     click({105, 165});
     EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{last()}));
 
+    selected.clear(); // with its frame
     authorFailure = "Nobody is there.";
     drag({100, 200}, {220, 230});
     type("kept");

@@ -99,6 +99,18 @@ TEST_F(DocumentPanelsTest, theOptionsActOnTheShownDocument)
     show(*options);
     EXPECT_EQ(item("saveAndClose").property("label"), "Save As & Close");
     takePictures();
+
+    // An entry leads to its own page, and the list is there again when the panel is opened anew.
+    press("entry");
+    EXPECT_TRUE(item("page").isVisible());
+    EXPECT_FALSE(item("entry").isVisible());
+    press("backButton");
+    EXPECT_TRUE(item("entry").isVisible());
+    press("entry");
+    view().setVisible(false);
+    view().setVisible(true);
+    EXPECT_TRUE(item("entry").isVisible());
+
     press("print");
     EXPECT_EQ(prints, 1);
     document->commandPrint.setIsEnabled(false);

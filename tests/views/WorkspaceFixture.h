@@ -95,9 +95,13 @@ protected:
     }
 
     const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
-        PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2)}, start());
+        PresentationServices{nullptr, nullptr, nullptr, std::make_shared<PdfRuduRasterizer>(2), &fileAt}, start());
 
 private:
+    static std::shared_ptr<IFile> fileAt(const QString& path)
+    {
+        return makeShared<FileWrapper>(path, StorageType::External);
+    }
     void click(const QPointF& place, Qt::KeyboardModifiers modifiers = {})
     {
         desk().modifiers = modifiers;

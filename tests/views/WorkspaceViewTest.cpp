@@ -5,7 +5,9 @@
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
 #include <drawing/Conversions.h>
+#include <engine/PDFDoc.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
+#include <QMimeData>
 
 TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
 {
@@ -25,6 +27,19 @@ TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
     key(Qt::Key_Left, Qt::AltModifier);
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 1; }));
     takePictures();
+}
+
+TEST_F(WorkspaceViewTest, theZoomCanBeReadAndChanged)
+{
+    open(1);
+    workspace->commandSetZoom.execute(80);
+    hide();
+    resize(56, 160);
+    show("ZoomControls { }", {{"viewModel", QVariant::fromValue(workspace.get())}});
+    takePictures();
+    const double scale = workspace->documentVM()->scale();
+    press("zoomIn");
+    EXPECT_GT(workspace->documentVM()->scale(), scale);
 }
 
 TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
@@ -94,6 +109,35 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     press("showAll");
     EXPECT_TRUE(workspace->overlayVM());
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+
+    workspace->commandShowWorkspace.execute();
+    press(viewer()); // with the pen in hand
+    EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+}
+
+TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
+{
+    const auto pages = rudu::PDFDoc::create();
+    pages->appendPage(pages->createPage({0, 0, 100, 200}));
+    write("cache/Plan.PDF", pages->saveToBuffer());
+    write("cache/notes.txt", "not for this window");
+    const auto drop = [&](const QStringList& names) {
+        QMimeData data;
+        QList<QUrl> urls;
+        for (const QString& name : names)
+            urls << QUrl::fromLocalFile(path("cache/" + name));
+        data.setUrls(urls);
+        QDragEnterEvent entering({600, 400}, Qt::CopyAction | Qt::LinkAction, &data, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view().window(), &entering);
+        QDropEvent dropping({600, 400}, Qt::CopyAction | Qt::LinkAction, &data, Qt::LeftButton, {});
+        QCoreApplication::sendEvent(view().window(), &dropping);
+        return entering.isAccepted();
+    };
+    EXPECT_FALSE(drop({"notes.txt"}));
+    EXPECT_TRUE(drop({"notes.txt", "Plan.PDF"}));
+    ASSERT_TRUE(waitUntil([&] { return workspace->documentVM() != nullptr; }));
+    EXPECT_EQ(workspace->getDocCount(), 1);
+    EXPECT_TRUE(workspace->documentVM()->contextDoc()->isTemporary()); // saving asks where to
 }
 
 TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)

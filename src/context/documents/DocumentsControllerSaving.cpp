@@ -189,7 +189,17 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
 {
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
-    const auto key = co_await serviceFactory().createFileService()->addFutureAccess(target);
+    const auto files = serviceFactory().createFileService();
+    auto key = co_await files->checkFutureAccess(target);
+    if (key != document->sourceKey()) {
+        // A file that is listed already keeps its key, and with it its place there and its launcher. What it has in the
+        // program's folder are pictures of what it was, unless a working copy lies there.
+        const auto scratch = co_await _scratchLock.lock(key);
+        if (key.isEmpty() || co_await _scratchDirectory->exists(key + u'/' + DocumentScratch::fileName))
+            key = co_await files->addFutureAccess(target);
+        else
+            co_await _scratchDirectory->remove(key);
+    }
     std::shared_ptr<UserPdfFile> source;
     try {
         source = (co_await context().files().addRecent(key)).result;

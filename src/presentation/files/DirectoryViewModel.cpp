@@ -50,10 +50,7 @@ Task<> DirectoryViewModel::followSelection(bool isSelected)
     }
     if (!isSelected || !this->isSelected())
         co_return;
-    co_await startLoading();
-    if (isDisposed() || !this->isSelected())
-        co_return;
-    selectRemembered();
+    // Before the listing: a file that comes during it is noticed by one of the two.
     const auto onChanged = [weak = std::weak_ptr(self)] {
         UIThread::invoke([weak] {
             if (const auto folder = weak.lock())
@@ -61,6 +58,9 @@ Task<> DirectoryViewModel::followSelection(bool isSelected)
         });
     };
     _contentChanged = directory()->data->subscribeChanged(onChanged);
+    co_await startLoading();
+    if (!isDisposed() && this->isSelected())
+        selectRemembered();
 }
 
 Task<> DirectoryViewModel::startLoading()

@@ -6,6 +6,7 @@
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
+#include <presentation/dialogs/PrintAdvancedVM.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
 #include <presentation/start/WalkthroughViewModel.h>
@@ -153,7 +154,10 @@ void WorkspaceViewModel::shareRequested()
 Task<> WorkspaceViewModel::print()
 {
     const auto self = sharedFrom(this);
-    co_await _context.documents().print(documentVM()->contextDoc(), false);
+    const Document document = documentVM()->contextDoc();
+    const auto question = makeShared<PrintAdvancedVM>();
+    co_await _modal->enqueue(question);
+    co_await _context.documents().print(document, question->isAnnotatedPagesOnly());
     _context.analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Print Document"));
 }
 
@@ -243,6 +247,11 @@ void WorkspaceViewModel::addTabs(const std::vector<Document>& documents)
             enableSave();
         };
         subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
+        const auto onLoaded = [this, id](ContextDoc*, DocLoadingState, DocLoadingState state) {
+            if (state == DocLoadingState::Opened) // a protected one had nothing to show before
+                menuVM()->refreshFirstPage(id);
+        };
+        subscriptions.push_back(document->loadingState.changed.subscribe(onLoaded));
         subscriptions.push_back(
             document->docStructureChanged.subscribe([this, id](const auto&) { menuVM()->refreshFirstPage(id); }));
         const auto onPagesChanged = [this, id](const ReadOnlySet<quint32>& pages) {

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Shapes
 import Quillmark.Toolkit
 
 // One icon in one colour: a letter of the icon font, or strokes of our own.
@@ -9,8 +8,6 @@ Item {
     property string name
     property real size: Theme.icon
     property color color: Theme.text
-
-    readonly property bool hasGraphicsCard: GraphicsInfo.api !== GraphicsInfo.Unknown && GraphicsInfo.api !== GraphicsInfo.Software
 
     implicitWidth: size
     implicitHeight: size
@@ -23,22 +20,12 @@ Item {
         font { family: IconMap.family; pixelSize: icon.size }
     }
 
-    Shape {
+    IconStrokes {
         anchors.centerIn: parent
         width: icon.size
         height: icon.size
         visible: icon.name in IconMap.strokes
-        // Clean edges, also when turned. Without a graphics card they are clean anyway, and a layer would keep the old colour.
-        layer { enabled: visible && icon.hasGraphicsCard; samples: 4; smooth: true }
-
-        ShapePath {
-            scale: Qt.size(icon.size / 24, icon.size / 24)
-            strokeColor: icon.color
-            strokeWidth: icon.size / 16
-            fillColor: "transparent"
-            capStyle: ShapePath.RoundCap
-            joinStyle: ShapePath.RoundJoin
-            PathSvg { path: IconMap.strokes[icon.name] ?? "" }
-        }
+        path: IconMap.strokes[icon.name] ?? ""
+        color: icon.color
     }
 }

@@ -40,7 +40,7 @@ Thumbnail {
             Loader {
                 anchors.centerIn: parent
                 active: patience.isOver && image.loadingState === LoadingState.Loading
-                sourceComponent: LoadingAnimation { size: Math.min(32, image.width / 2) }
+                sourceComponent: LoadingAnimation { size: Math.min(32, image.width / 2); color: Theme.selection }
             }
         }
     }

@@ -23,7 +23,7 @@ FocusScope {
     property alias selectedItems: selection.selectedItems
     property alias isMultiple: selection.isMultiple
     property alias isNeverEmpty: selection.isNeverEmpty
-    property alias delegate: grid.delegate
+    property alias delegate: cells.delegate
     property real itemWidth: 0
     property real itemHeight: Theme.control
     property bool canReorder: false    // a finger rests on the item first: otherwise it scrolls
@@ -72,25 +72,37 @@ FocusScope {
         onMoved: control.reordered()
     }
 
-    GridView {
+    Flickable {
         id: grid
         objectName: "grid"
+        readonly property real cellWidth: control.itemWidth > 0 ? control.itemWidth : Math.max(1, control.width)
+        readonly property alias count: cells.count
+
+        function itemAtIndex(index: int): Item { return cells.itemAtIndex(index) }
+
         anchors.horizontalCenter: parent.horizontalCenter
         width: control.columns * cellWidth
         height: parent.height
+        contentHeight: Math.ceil(cells.count / control.columns) * control.itemHeight
         focus: true
         clip: true
-        model: control.items
-        cellWidth: control.itemWidth > 0 ? control.itemWidth : Math.max(1, control.width)
-        cellHeight: control.itemHeight
-        reuseItems: true
-        cacheBuffer: 0
         interactive: reorder.count === 0 && !mouse.active && !control.isHeld
         boundsBehavior: Flickable.StopAtBounds
-        keyNavigationEnabled: true
-        highlightFollowsCurrentItem: false
         T.ScrollBar.vertical: bar
 
+        ItemGrid {
+            id: cells
+            width: grid.width
+            height: grid.contentHeight
+            focus: true
+            items: control.items
+            itemWidth: grid.cellWidth
+            itemHeight: control.itemHeight
+            columns: control.columns
+            offset: grid.contentY
+            sight: grid.height
+            onShowing: index => control.showItem(index)
+        }
         NumberAnimation on contentY { id: glide; running: false; duration: Theme.slow; easing.type: Theme.easingIn }
 
         Rectangle {
@@ -149,8 +161,8 @@ FocusScope {
         // A finger that rested on an item lifts it, or asks what else can be done with it.
         function begin() {
             const place = grid.contentItem.mapFromItem(control, finger.place)
-            index = grid.indexAt(place.x, place.y)
-            isOver = index >= 0
+            index = Math.floor(place.y / control.itemHeight) * control.columns + Math.floor(place.x / grid.cellWidth)
+            isOver = grid.itemAtIndex(index) !== null
             if (!isOver || !control.canReorder)
                 return
             hand.position = finger.place

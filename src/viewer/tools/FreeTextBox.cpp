@@ -3,6 +3,7 @@
 #include <document/DataTexts.h>
 #include <drawing/Conversions.h>
 #include <viewer/DocumentViewer.h>
+#include <viewer/forms/DocumentFormField.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/ViewerItems.h>
 
@@ -41,10 +42,9 @@ FreeTextBox::~FreeTextBox()
 
 void FreeTextBox::close()
 {
-    if (_item) {
+    if (_item)
         _page->unplace(*_item);
-        _item.release()->deleteLater(); // it may be the one who asks for this
-    }
+    _item.reset();
 }
 
 // Later: the focus is still on its way.
@@ -52,7 +52,7 @@ void FreeTextBox::leave()
 {
     postToUi([weak = std::weak_ptr(sharedFrom(this))] {
         if (const auto self = weak.lock())
-            self->commit().forget();
+            DocumentFormField::withoutFailure(self->commit()).forget(); // the user has been told
     });
 }
 
@@ -73,7 +73,9 @@ Task<> FreeTextBox::commit()
 Task<> FreeTextBox::write()
 {
     const auto self = sharedFrom(this);
-    if (!_item) // it is done
+    co_await toPool(); // the field may be in the middle of a key press, and is about to go
+    co_await toUi();
+    if (!_item) // it has gone already
         co_return;
     if (!_text.trimmed().isEmpty()) {
         const auto record = DataFreeText::createNew(_page->page(), _text, textBounds(), _tool->thickness.value(),

@@ -11,6 +11,7 @@
 #include <viewer/tools/PenToolPressure.h>
 #include <viewer/tools/PolygonTool.h>
 #include <viewer/tools/ShapeTools.h>
+#include <viewer/tools/SignatureTool.h>
 #include <viewer/tools/TextInsertTool.h>
 #include <viewer/tools/TextReviewTools.h>
 
@@ -79,6 +80,8 @@ std::shared_ptr<IDocumentHandler> ToolHandlerConverter::convert(const std::share
         return std::make_shared<NoteInsertTool>(_context);
     case ToolType::Bookmark:
         return std::make_shared<BookmarkTool>(_context);
+    case ToolType::Signature:
+        return std::make_shared<SignatureTool>(_context);
     case ToolType::TextSelect:
         return std::make_shared<TextSelectTool>(_context);
     case ToolType::TextHighlight:

@@ -17,7 +17,8 @@ Item {
 
     Column {
         id: entries
-        width: parent.width
+        x: Theme.gap
+        width: parent.width - 2 * x
         visible: !menu.selectedItem
 
         Repeater {
@@ -25,6 +26,7 @@ Item {
 
             // qmllint disable unqualified
             delegate: ListItem {
+                objectName: "entry"
                 required property PageNavigationMenuItem modelData
                 width: entries.width
                 icon.name: modelData.icon
@@ -40,12 +42,14 @@ Item {
     Column {
         id: page
         width: parent.width
+        spacing: Theme.gap
         visible: menu.selectedItem
 
         Row {
+            x: Theme.gap
             IconButton { objectName: "backButton"; icon.name: "Back"; text: qsTr("Back"); onClicked: menu.back() }
-            Label { height: Theme.control; text: menu.selectedItem?.title ?? ""; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+            Label { height: Theme.control; verticalAlignment: Text.AlignVCenter; text: menu.selectedItem?.title ?? ""; font.weight: Font.DemiBold }
         }
-        Loader { objectName: "page"; width: parent.width; sourceComponent: menu.selectedItem?.menuContent ?? null }
+        Loader { objectName: "page"; x: Theme.margin; width: parent.width - 2 * x; sourceComponent: menu.selectedItem?.menuContent ?? null }
     }
 }

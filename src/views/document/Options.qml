@@ -18,7 +18,6 @@ Flickable {
 
     // qmllint disable unqualified
     component Action: SidebarButton { width: rows.width - 2 * Theme.gap; x: Theme.gap }
-    component Heading: Label { x: Theme.margin; height: 40; verticalAlignment: Text.AlignBottom; bottomPadding: Theme.gap; muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } }
     component Line: Item { width: rows.width; height: Theme.margin; Separator { y: Theme.gap } }
     // qmllint enable unqualified
 
@@ -42,14 +41,14 @@ Flickable {
             sourceComponent: Column {
                 width: details.width
                 Line { }
-                Heading { text: "Annotations" }
-                Annotations { x: Theme.margin; width: parent.width - 2 * x; viewModel: panel.document }
-                Line { }
-                Heading { text: "Pages" }
-                PageManipulation { x: Theme.margin; width: parent.width - 2 * x; viewModel: panel.document }
-                Line { }
-                Heading { text: "File" }
-                DocumentInfo { x: Theme.margin; width: parent.width - 2 * x; viewModel: panel.document }
+                PageNavigationMenu {
+                    objectName: "more"
+                    width: parent.width
+
+                    PageNavigationMenuItem { icon: "Annotation"; title: "Annotations"; Annotations { viewModel: panel.document } }
+                    PageNavigationMenuItem { icon: "Pages"; title: "Insert, turn and delete pages"; PageManipulation { viewModel: panel.document } }
+                    PageNavigationMenuItem { icon: "Info"; title: "About this file"; DocumentInfo { viewModel: panel.document } }
+                }
             }
             // qmllint enable unqualified
         }

@@ -105,6 +105,7 @@ FocusScope {
                     onPageChanged: page => screen.viewModel.changePage(page)
                     onIsEditModeChanged: isEditMode || documentRegion.forceActiveFocus()
                 }
+                IconButton { objectName: "allPages"; focusPolicy: Qt.TabFocus; icon.name: "Pages"; text: qsTr("All pages"); command: screen.viewModel.commandShowPageManager }
             }
         }
     }

@@ -1,5 +1,7 @@
 #include <views/workspace/WorkspaceCode.h>
 
+#include <toolkit/PointerHub.h>
+
 #include <QPointerEvent>
 #include <QQuickWindow>
 
@@ -38,18 +40,20 @@ void WorkspaceCode::setMenu(QQuickItem* menu)
     watchWindow();
 }
 
+// The latest filter hears first: after the hub has its own, this one also hears of what a tool or a button takes.
 void WorkspaceCode::watchWindow()
 {
-    if (_window)
-        _window->removeEventFilter(this);
     _window = _menu->window();
-    if (_window)
-        _window->installEventFilter(this);
+    if (!_window)
+        return;
+    PointerHub::of(*_window);
+    QCoreApplication::instance()->installEventFilter(this);
 }
 
-// The window's latest filter hears first, also of what a tool or a button takes.
-bool WorkspaceCode::eventFilter(QObject* /*window*/, QEvent* event)
+bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 {
+    if (watched != _window)
+        return false;
     switch (event->type()) {
     case QEvent::MouseMove:
     case QEvent::TabletMove:

@@ -4,6 +4,7 @@
 
 #include <QPointer>
 #include <QQuickItem>
+#include <QQuickWindow>
 #include <QTimer>
 #include <QUrl>
 
@@ -45,5 +46,5 @@ private:
     QPointer<WorkspaceViewModel> _viewModel;
     QTimer _idle;
     QPointer<QQuickItem> _menu;
-    QPointer<QObject> _window;
+    QPointer<QQuickWindow> _window;
 };

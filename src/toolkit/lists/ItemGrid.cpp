@@ -1,0 +1,157 @@
+#include <toolkit/lists/ItemGrid.h>
+
+#include <cmath>
+#include <QKeyEvent>
+#include <QQmlInfo>
+
+ItemGrid::~ItemGrid()
+{
+    for (Cell& cell : _cells)
+        delete cell.shown; // before what it shows
+}
+
+void ItemGrid::setItems(ObservableCollectionBase* items)
+{
+    if (items == _items)
+        return;
+    if (_items)
+        _items->disconnect(this);
+    clear();
+    _items = items;
+    if (items) {
+        for (const char* signal : {SIGNAL(rowsInserted(QModelIndex, int, int)),
+                 SIGNAL(rowsRemoved(QModelIndex, int, int)), SIGNAL(rowsMoved(QModelIndex, int, int, QModelIndex, int)),
+                 SIGNAL(dataChanged(QModelIndex, QModelIndex)), SIGNAL(modelReset())})
+            connect(items, signal, this, SLOT(followItems()));
+    }
+    followItems();
+    Q_EMIT changed();
+}
+
+void ItemGrid::setDelegate(QQmlComponent* delegate)
+{
+    if (delegate == _delegate)
+        return;
+    clear();
+    _delegate = delegate;
+    polish();
+    Q_EMIT changed();
+}
+
+void ItemGrid::followItems()
+{
+    polish();
+    Q_EMIT countChanged();
+}
+
+QQuickItem* ItemGrid::itemAtIndex(int index) const
+{
+    const auto found = std::ranges::find_if(
+        _cells, [&](const Cell& cell) { return cell.place.isValid() && cell.place.row() == index; });
+    return found == _cells.end() ? nullptr : found->shown;
+}
+
+void ItemGrid::updatePolish()
+{
+    if (!_delegate || _columns < 1 || _itemHeight <= 0)
+        return;
+    const int first = std::clamp(static_cast<int>(std::floor(_offset / _itemHeight)) * _columns, 0, count());
+    const int last =
+        std::clamp(static_cast<int>(std::ceil((_offset + _sight) / _itemHeight)) * _columns, first, count());
+    std::vector<Cell*> inSight(std::size_t(last - first));
+    std::vector<Cell*> free;
+    for (Cell& cell : _cells) {
+        const int row = cell.place.isValid() ? cell.place.row() : -1;
+        if (row >= first && row < last)
+            inSight[std::size_t(row - first)] = &cell;
+        else
+            free.push_back(&cell);
+    }
+    for (int index = first; index < last; ++index) {
+        Cell*& cell = inSight[std::size_t(index - first)];
+        if (!cell && !free.empty()) {
+            cell = free.back();
+            free.pop_back();
+        }
+        show(cell ? *cell : _cells.emplace_back(), index);
+    }
+    for (Cell* cell : free) {
+        cell->place = QPersistentModelIndex();
+        cell->shown->setVisible(false);
+    }
+    // Two rows more are in sight than before when somebody scrolls half a row.
+    for (std::size_t spare = free.size(); spare > std::size_t(2 * _columns); --spare) {
+        const auto found = std::ranges::find_if(_cells, [](const Cell& cell) { return !cell.place.isValid(); });
+        drop(*found);
+        _cells.erase(found);
+    }
+}
+
+void ItemGrid::show(Cell& cell, int index)
+{
+    const QVariant item = _items->at(index);
+    const auto* const object = qobject_cast<NotifyBase*>(item.value<QObject*>());
+    const auto before = std::exchange(cell.held, object ? object->weak_from_this().lock() : nullptr);
+    cell.place = _items->index(index);
+    if (!cell.shown) {
+        auto* const made = _delegate->createWithInitialProperties(
+            {{QStringLiteral("index"), index}, {QStringLiteral("item"), item}}, _delegate->creationContext());
+        cell.shown = qobject_cast<QQuickItem*>(made);
+        if (!cell.shown) {
+            qmlWarning(this) << _delegate->errorString();
+            delete made;
+            cell.shown = new QQuickItem;
+        }
+        cell.shown->setParent(this);
+        cell.shown->setParentItem(this);
+    } else {
+        cell.shown->setProperty("item", item);
+        cell.shown->setProperty("index", index);
+    }
+    const int row = index / _columns;
+    cell.shown->setPosition({index % _columns * _itemWidth, row * _itemHeight});
+    cell.shown->setVisible(true);
+}
+
+// It may be the item whose button has just been pressed.
+void ItemGrid::drop(Cell& cell)
+{
+    if (!cell.shown)
+        return;
+    cell.shown->setVisible(false);
+    connect(cell.shown, &QObject::destroyed, [held = cell.held] { });
+    cell.shown->deleteLater();
+    cell = {};
+}
+
+void ItemGrid::clear()
+{
+    for (Cell& cell : _cells)
+        drop(cell);
+    _cells.clear();
+}
+
+void ItemGrid::keyPressEvent(QKeyEvent* event)
+{
+    const int steps[][2] = {{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -_columns}, {Qt::Key_Down, _columns}};
+    const auto* const step = std::ranges::find(steps, event->key(), [](const auto& row) { return row[0]; });
+    const auto focused =
+        std::ranges::find_if(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
+    const int next = step == std::end(steps) || focused == _cells.end() ? -1 : focused->place.row() + (*step)[1];
+    if (next < 0 || next >= count())
+        return event->ignore();
+    Q_EMIT showing(next);
+    updatePolish();
+    if (auto* const shown = itemAtIndex(next))
+        shown->forceActiveFocus(Qt::TabFocusReason);
+}
+
+void ItemGrid::focusInEvent(QFocusEvent* event)
+{
+    QQuickItem::focusInEvent(event);
+    const bool hasFocused =
+        std::ranges::any_of(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
+    const int first = static_cast<int>(std::ceil(_offset / _itemHeight)) * _columns;
+    if (auto* const shown = hasFocused ? nullptr : itemAtIndex(first))
+        shown->setFocus(true, event->reason());
+}

@@ -1,0 +1,79 @@
+#pragma once
+
+#include <framework/ObservableCollectionX.h>
+
+#include <deque>
+#include <QPersistentModelIndex>
+#include <QQmlComponent>
+#include <QQuickItem>
+
+// The content of a list whose items lie in rows from left to right. Only those in sight exist, and who leaves at one
+// end is used again at the other: Qt's own grid makes every item anew. Delegates get `index` and `item`.
+class ItemGrid : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_CLASSINFO("DefaultProperty", "delegate")
+    Q_PROPERTY(ObservableCollectionBase* items READ items WRITE setItems NOTIFY changed)
+    Q_PROPERTY(QQmlComponent* delegate MEMBER _delegate WRITE setDelegate NOTIFY changed)
+    Q_PROPERTY(double itemWidth MEMBER _itemWidth WRITE setItemWidth NOTIFY changed)
+    Q_PROPERTY(double itemHeight MEMBER _itemHeight WRITE setItemHeight NOTIFY changed)
+    Q_PROPERTY(int columns MEMBER _columns WRITE setColumns NOTIFY changed)
+    Q_PROPERTY(double offset MEMBER _offset WRITE setOffset NOTIFY changed) // where the part in sight begins
+    Q_PROPERTY(double sight MEMBER _sight WRITE setSight NOTIFY changed) // its height
+    Q_PROPERTY(int count READ count NOTIFY countChanged)
+
+public:
+    explicit ItemGrid(QQuickItem* parent = nullptr) : QQuickItem(parent) { setFlag(ItemIsFocusScope); }
+    ~ItemGrid() override;
+
+    ObservableCollectionBase* items() const { return _items; }
+    void setItems(ObservableCollectionBase* items);
+    void setDelegate(QQmlComponent* delegate);
+    void setItemWidth(double width) { change(_itemWidth, width); }
+    void setItemHeight(double height) { change(_itemHeight, height); }
+    void setColumns(int columns) { change(_columns, columns); }
+    void setOffset(double offset) { change(_offset, offset); }
+    void setSight(double height) { change(_sight, height); }
+    int count() const { return _items ? _items->count() : 0; }
+
+    // Null for an item out of sight.
+    Q_INVOKABLE QQuickItem* itemAtIndex(int index) const;
+
+    Q_SIGNAL void changed();
+    Q_SIGNAL void countChanged();
+    // The arrow keys lead there.
+    Q_SIGNAL void showing(int index);
+
+protected:
+    void updatePolish() override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void focusInEvent(QFocusEvent* event) override;
+
+private:
+    struct Cell {
+        QQuickItem* shown = nullptr;
+        QPersistentModelIndex place;
+        std::shared_ptr<const QObject> held; // lives as long as it can be seen
+    };
+
+    template <class T> void change(T& field, const T& value)
+    {
+        if (std::exchange(field, value) == value)
+            return;
+        polish();
+        Q_EMIT changed();
+    }
+    Q_SLOT void followItems();
+    void show(Cell& cell, int index);
+    static void drop(Cell& cell);
+    void clear();
+
+    QPointer<ObservableCollectionBase> _items;
+    QPointer<QQmlComponent> _delegate;
+    double _itemWidth = 1;
+    double _itemHeight = 1;
+    int _columns = 1;
+    double _offset = 0;
+    double _sight = 0;
+    std::deque<Cell> _cells; // also some that wait to be used again
+};

@@ -1,0 +1,53 @@
+#include <viewer/tools/SignatureTool.h>
+
+#include <document/DataShapes.h>
+#include <framework/Hold.h>
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/tools/EraserTool.h>
+#include <viewer/tools/SelectionRectangleLayer.h>
+
+Task<std::shared_ptr<Signature>> pickSignature(IAppContext& context, IModalService& modal)
+{
+    const auto dialog = makeShared<SignatureSelectionViewModel>(context, true);
+    try {
+        co_await modal.enqueue(dialog);
+    } catch (const CanceledError&) {
+        co_return nullptr;
+    }
+    const auto chosen = dialog->selectedSignature();
+    co_return chosen ? chosen->data : nullptr;
+}
+
+void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& bounds)
+{
+    constexpr double smallestArea = 100;
+    Place place{document(), page(), bounds, outline};
+    if (bounds.area() < smallestArea) {
+        const Rectangle2D visible = page()->visiblePage();
+        place.bounds = Rectangle2D::from(bounds.bottomLeft(), visible.width() / 10, visible.height() / 10);
+    }
+    outline->commit(); // the page may be moved meanwhile
+    if (auto* const modal = viewer().modal())
+        sign(context(), *modal, std::move(place)).forget();
+    else
+        outline->clear();
+}
+
+Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Place place)
+{
+    const Hold outline([&place] { place.outline->clear(); });
+    const auto signature = co_await pickSignature(context, modal);
+    const auto record =
+        signature ? DataPath::createFromDrawing(place.page->page(), signature->path, place.bounds) : nullptr;
+    if (!record)
+        co_return;
+    const DataEditor::MakeAnnotation takeIt = [record] { return record; };
+    co_await add(context, place.document, place.page->preview(*record), takeIt);
+}
+
+void SignatureTool::onEraserCreated(EraserTool& eraser, bool isEraseAll)
+{
+    if (!isEraseAll)
+        eraser.targetType = PdfAnnotationType::Path;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <context/tools/Signature.h>
+#include <viewer/tools/RectangleSelectionTool.h>
+
+class IModalService;
+
+// Has the user choose one of his signatures. Null when he chooses none.
+Task<std::shared_ptr<Signature>> pickSignature(IAppContext& context, IModalService& modal);
+
+// Puts a signature into the rectangle that is dragged.
+class SignatureTool : public RectangleSelectionTool {
+public:
+    using RectangleSelectionTool::RectangleSelectionTool;
+
+private:
+    void onBoundsCreated(const Outline& outline, const Rectangle2D& bounds) override;
+    void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
+
+    struct Place {
+        std::shared_ptr<ContextDoc> document;
+        std::shared_ptr<DocumentViewerPage> page;
+        Rectangle2D bounds;
+        Outline outline; // shows it until a signature is chosen
+    };
+    static Task<> sign(IAppContext& context, IModalService& modal, Place place);
+};
