@@ -50,9 +50,11 @@ TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
     const auto isMarked = [&](int block) { return builder->arrangements.at(block)->hasVisiblePage(); };
     EXPECT_TRUE(waitUntil([&] { return isMarked(0) && builder->pages.at(6)->isHero(); }));
     QTest::qWait(500); // pictures come
-    builder->pages.at(2)->isSelected.set(true);
+    auto& selected = item("thumbs").property("code").value<ThumbViewCode*>()->selectedPages;
+    selected.addRange({builder->pages.at(2), builder->pages.at(3)});
+    EXPECT_TRUE(builder->arrangements.at(0)->hasSelectedPage());
     takePictures();
-    builder->pages.at(2)->isSelected.set(false);
+    selected.clear();
 
     auto& blocks = item("arrangements");
     QQuickItem* last = nullptr;
