@@ -44,7 +44,7 @@ protected:
 
 TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
 {
-    await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 3), file("Notes.pdf", 60)}));
+    await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 12), file("Notes.pdf", 60)}));
     resize(1400, 900);
     show(*builder);
     const auto isMarked = [&](int block) { return builder->arrangements.at(block)->hasVisiblePage(); };
