@@ -9,4 +9,4 @@ pictures = Path(sys.argv[1]) / "look"
 views = [path for path in Path("src/views").rglob("*.qml") if re.search(r"required property \w+ viewModel\b", path.read_text())]
 missing = [str(path) for path in sorted(views) if not all((pictures / f"{path.stem}-{theme}.png").exists() for theme in ("light", "dark"))]
 if missing:
-    print("No test calls takePictures() for these views:\n" + "\n".join(missing))
+    sys.exit("No test calls takePictures() for these views, or for one around them:\n" + "\n".join(missing))
