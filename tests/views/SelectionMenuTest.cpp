@@ -61,7 +61,9 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
     const auto steps = document->changeCount.value();
     press("#16d59d");
     EXPECT_TRUE(waitUntil([&] { return drawing->strokeColor() == ColorComponents(0xFF16D59D); }));
-    EXPECT_EQ(document->changeCount.value(), steps + 1);
+    EXPECT_TRUE(waitUntil([&] { return document->changeCount.value() == steps + 1; }));
+    key(Qt::Key_Right);
+    EXPECT_TRUE(waitUntil([&] { return drawing->strokeColor() == ColorComponents(0xFF004B70); }));
     takePictures();
 
     press("delete");
