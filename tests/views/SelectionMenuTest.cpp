@@ -62,6 +62,8 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
     press("#16d59d");
     EXPECT_TRUE(waitUntil([&] { return drawing->strokeColor() == ColorComponents(0xFF16D59D); }));
     EXPECT_TRUE(waitUntil([&] { return document->changeCount.value() == steps + 1; }));
+    key(Qt::Key_Right);
+    EXPECT_TRUE(waitUntil([&] { return drawing->strokeColor() == ColorComponents(0xFF004B70); }));
     takePictures();
 
     press("delete");

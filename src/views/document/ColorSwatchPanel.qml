@@ -8,9 +8,14 @@ Column {
 
     required property ColorSwatchVM viewModel
 
+    // The arrow keys go through the colours, and choose where they are let go.
+    // qmllint disable unqualified
     Grid {
+        id: grid
         columns: 6
         Repeater {
+            id: swatches
+            function near(index: int, way: int): Swatch { return index + way >= 0 && index + way < count ? itemAt(index + way) as Swatch : null }
             model: ["#ff4f68", "#f8e71c", "#8fd136", "#3676f5", "#f278e6", "#000000",
                     "#fc5a5a", "#f8c11c", "#8fb536", "#36b5f5", "#ba78e6", "#6e6e6e",
                     "#ff8f70", "#f0963e", "#94ff5f", "#3496c7", "#7670c2", "#d0d0d0",
@@ -18,15 +23,22 @@ Column {
                     "#822f2f", "#fd683b", "#78ffd7", "#204eff", "#ff3583", "#ffffff"]
             Swatch {
                 required property string modelData
+                required property int index
 
+                KeyNavigation.left: swatches.near(index, -1)
+                KeyNavigation.right: swatches.near(index, 1)
+                KeyNavigation.up: swatches.near(index, -grid.columns)
+                KeyNavigation.down: swatches.near(index, grid.columns)
+                Keys.onReleased: event => [Qt.Key_Left, Qt.Key_Right, Qt.Key_Up, Qt.Key_Down].includes(event.key) && !event.isAutoRepeat && panel.viewModel.pickColor(value)
                 objectName: modelData
                 text: modelData
                 value: modelData
-                checked: !panel.viewModel.isMultiColorSelection && Qt.colorEqual(panel.viewModel.selectedColor.value, modelData) // qmllint disable unqualified
-                onClicked: panel.viewModel.pickColor(value) // qmllint disable unqualified
+                checked: !panel.viewModel.isMultiColorSelection && Qt.colorEqual(panel.viewModel.selectedColor.value, modelData)
+                onClicked: panel.viewModel.pickColor(value)
             }
         }
     }
+    // qmllint enable unqualified
     Label { text: "Opacity"; muted: true; font.pixelSize: Theme.caption; topPadding: Theme.gap }
     ValueSlider {
         objectName: "opacity"

@@ -1,20 +1,21 @@
 #include <views/document/SelectionMenuCode.h>
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
 constexpr double gap = 8;
 
-// What is wider than the view begins at its edge.
+// What is wider than the view begins at its edge. Between two pixels, letters would blur and thin lines vanish.
 double within(double place, double size, double room)
 {
-    return std::max(std::min(place, room - size - gap), gap);
+    return std::round(std::max(std::min(place, room - size - gap), gap));
 }
 
 QRectF centeredOver(const QRectF& selection, const QSizeF& view, const QSizeF& size, double y)
 {
-    return {{within(selection.center().x() - size.width() / 2, size.width(), view.width()), y}, size};
+    return {{within(selection.center().x() - size.width() / 2, size.width(), view.width()), std::round(y)}, size};
 }
 
 } // namespace
