@@ -160,19 +160,20 @@ TEST_F(DocBuilderTest, theFileIsWhatWasShown)
     storage->pick = file("new.pdf", "the old one");
     builder->commandBuildDocument.execute();
     const auto cancelled = dialog<DocBuilderProgressFormViewModel>();
+    cancelled->commandCancel.execute(); // first, or a busy machine might have built it already
     cancelled->commandBuild.execute();
-    cancelled->commandCancel.execute();
     ASSERT_TRUE(waitUntil([&] { return builder->commandBuildDocument.isEnabled(); }));
     EXPECT_EQ(read("cache/new.pdf"), "the old one");
     EXPECT_EQ(composition(), "a1 b1 a2 a3 | a1 b1 a2-3");
 
     builder->commandBuildDocument.execute();
     dialog<DocBuilderProgressFormViewModel>()->commandBuild.execute();
-    ASSERT_TRUE(waitUntil([&] { return context().documents().selectedContextDoc().value() != nullptr; }));
+    const auto opened = [&] { return context().documents().selectedContextDoc().value(); };
+    ASSERT_TRUE(waitUntil([&] { return opened() && opened()->pageCount.value() == 4; }));
     EXPECT_FALSE(builder->hasArrangement());
     EXPECT_FALSE(builder->commandBuildDocument.isEnabled());
     const auto built = read("cache/new.pdf");
     qpdf::expectValid(built);
     EXPECT_EQ(poppler::text(built), "a1 b1 a2 a3");
-    EXPECT_EQ(context().documents().selectedContextDoc().value()->getPage(3)->rotation(), PageRotation::Clockwise90);
+    EXPECT_EQ(opened()->getPage(3)->rotation(), PageRotation::Clockwise90);
 }

@@ -1,5 +1,6 @@
 #include <context/files/IFiles.h>
 #include <platform/FileWrapper.h>
+#include <presentation/dialogs/MergePromptFormVM.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <support/PresentationFixture.h>
 
@@ -146,4 +147,22 @@ TEST_F(WorkspaceTest, theFavouritesKeepTheirVisibilityOnTheOtherSide)
     createDocument(2); // the next document remembers it
     ASSERT_TRUE(showsPages(2));
     EXPECT_EQ(workspace->favouritesVisibility.value(), RightHidden);
+}
+
+TEST_F(WorkspaceTest, documentsOfOneNameAreMergedSideBySide)
+{
+    for (const int pageCount : {1, 2}) {
+        createDocument(static_cast<quint32>(pageCount));
+        ASSERT_TRUE(showsPages(pageCount));
+        workspace->commandOpenSelectedDocInDocBuilder.execute();
+        const auto prompt = std::dynamic_pointer_cast<MergePromptFormVM>(workspace->modal().current().value());
+        ASSERT_TRUE(prompt);
+        prompt->commandSubmit.execute();
+        ASSERT_TRUE(waitUntil([&] { return workspace->commandOpenSelectedDocInDocBuilder.isEnabled(); }));
+    }
+    const auto builder = std::dynamic_pointer_cast<DocBuilderVM>(workspace->overlayVM());
+    ASSERT_TRUE(builder);
+    ASSERT_EQ(builder->arrangements.count(), 2);
+    EXPECT_EQ(builder->arrangements.at(0)->docPageCount(), 1) << "it still reads its own file";
+    EXPECT_EQ(builder->arrangements.at(1)->docPageCount(), 2);
 }

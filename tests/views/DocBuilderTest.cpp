@@ -44,15 +44,17 @@ protected:
 
 TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
 {
-    await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 3), file("Notes.pdf", 60)}));
+    await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 12), file("Notes.pdf", 60)}));
     resize(1400, 900);
     show(*builder);
     const auto isMarked = [&](int block) { return builder->arrangements.at(block)->hasVisiblePage(); };
     EXPECT_TRUE(waitUntil([&] { return isMarked(0) && builder->pages.at(6)->isHero(); }));
     QTest::qWait(500); // pictures come
-    builder->pages.at(2)->isSelected.set(true);
+    auto& selected = item("thumbs").property("code").value<ThumbViewCode*>()->selectedPages;
+    selected.addRange({builder->pages.at(2), builder->pages.at(3)});
+    EXPECT_TRUE(builder->arrangements.at(0)->hasSelectedPage());
     takePictures();
-    builder->pages.at(2)->isSelected.set(false);
+    selected.clear();
 
     auto& blocks = item("arrangements");
     QQuickItem* last = nullptr;

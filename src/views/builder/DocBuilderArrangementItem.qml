@@ -14,15 +14,17 @@ ListItem {
     detail: viewModel.summary
     within: viewModel.hasSelectedPage
     onHoveredChanged: viewModel.isHovering = hovered
+    // qmllint disable unqualified
     picture: Component {
-        ImageAsync { // qmllint disable unqualified
+        ImageAsync {
             width: 44
             height: 62
             subject: block.viewModel
             imageHandler: block.viewModel.createThumbnailHandler
             stretch: ImageAsync.Uniform
-        } // qmllint enable unqualified
+        }
     }
+    // qmllint enable unqualified
 
     Rectangle {
         parent: block
