@@ -11,7 +11,7 @@ using enum ToolType;
 using Workspace = WorkspaceViewModel;
 
 constexpr RadialRow rows[] = {
-    // page, angle, a tap, the ring beside it
+    // page, angle, a tap, the ring beside it. Long names have room at the top and the bottom.
     {TopMenu, 0, SelectTool{Pan}, OpenPage{PanMenu}},
     {TopMenu, 45, SelectTool{Pen1}, OpenOptions{}},
     {TopMenu, 90, SelectTool{Pen2}, OpenOptions{}},
@@ -21,10 +21,10 @@ constexpr RadialRow rows[] = {
     {TopMenu, 270, RunCommand{&Workspace::commandUndo}, OpenPage{UndoMenu}, "Undo", "Undo"},
     {TopMenu, 315, SelectTool{Eraser}, OpenOptions{StrokeMenu}},
 
-    {PanMenu, 0, SelectTool{LineSelect}},
-    {PanMenu, 90, SelectTool{GroupSelect}},
-    {PanMenu, 180, SelectTool{TextSelect}},
-    {PanMenu, 270, SelectTool{LaserPen}, OpenOptions{}},
+    {PanMenu, 0, SelectTool{GroupSelect}},
+    {PanMenu, 90, SelectTool{LineSelect}},
+    {PanMenu, 180, SelectTool{LaserPen}, OpenOptions{}},
+    {PanMenu, 270, SelectTool{TextSelect}},
 
     {OptionsMenu, 0, PickColor{}, OpenPage{BlueMenu}, "Blue"},
     {OptionsMenu, 45, PickColor{}, OpenPage{BlackMenu}, "Black"},
@@ -51,10 +51,10 @@ constexpr RadialRow rows[] = {
     {InsertImageMenu, 90, RunCommand{&Workspace::commandInsertImageFromCamera}, {}, "Camera", "Camera"},
     {InsertImageMenu, 270, RunCommand{&Workspace::commandInsertImageFromFile}, {}, "File", "Folder"},
 
-    {InsertMeasureMenu, 0, SelectTool{MeasureCalibration}},
+    {InsertMeasureMenu, 0, SelectTool{MeasureAreaPolygon}, OpenOptions{}},
     {InsertMeasureMenu, 90, SelectTool{MeasureLinear}, OpenOptions{}},
     {InsertMeasureMenu, 180, SelectTool{MeasureAreaRectangle}, OpenOptions{}},
-    {InsertMeasureMenu, 270, SelectTool{MeasureAreaPolygon}, OpenOptions{}},
+    {InsertMeasureMenu, 270, SelectTool{MeasureCalibration}},
 
     {InsertShapeMenu, 0, SelectTool{ShapePolygon}, OpenOptions{}},
     {InsertShapeMenu, 45, SelectTool{ShapeRectangleCloud}, OpenOptions{}},
