@@ -14,15 +14,26 @@ ListItem {
     detail: viewModel.summary
     within: viewModel.hasSelectedPage
     onHoveredChanged: viewModel.isHovering = hovered
+    // qmllint disable unqualified
     picture: Component {
-        ImageAsync { // qmllint disable unqualified
+        ImageAsync {
+            id: sheet
             width: 44
             height: 62
             subject: block.viewModel
             imageHandler: block.viewModel.createThumbnailHandler
             stretch: ImageAsync.Uniform
-        } // qmllint enable unqualified
+
+            Rectangle { // white paper on a white panel
+                anchors.centerIn: parent
+                width: sheet.actualPixelWidth / Screen.devicePixelRatio
+                height: sheet.actualPixelHeight / Screen.devicePixelRatio
+                color: "transparent"
+                border { width: 1; color: Theme.line }
+            }
+        }
     }
+    // qmllint enable unqualified
 
     Rectangle {
         parent: block
