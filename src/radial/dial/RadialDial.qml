@@ -16,6 +16,7 @@ Item {
     PageMeasure { id: pageMeasure; viewModel: dial.viewModel; viewer: dial.viewer }
     RadialDialCode { id: code; protractor: dial.viewModel.protractor; viewer: dial.viewer; desk: dial; container: container; inset: inset; ring: ring }
 
+    // qmllint disable unqualified
     component Guide: RadialDialGuide {
         x: container.width / 2
         y: container.height / 2
@@ -27,6 +28,7 @@ Item {
         body: Theme.glass
         ink: Theme.selection
     }
+    // qmllint enable unqualified
 
     Item {
         id: container

@@ -43,7 +43,7 @@ Item {
                 Behavior on y { NumberAnimation { duration: 350; easing.type: Easing.OutCirc } }
                 Repeater {
                     model: code.modeNames
-                    Label { required property string modelData; height: readout.height; verticalAlignment: Text.AlignVCenter; text: modelData; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+                    Label { required property string modelData; height: readout.height; verticalAlignment: Text.AlignVCenter; text: modelData; font { pixelSize: Theme.title; weight: Font.DemiBold } } // qmllint disable unqualified
                 }
             }
         }

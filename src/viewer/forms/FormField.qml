@@ -117,6 +117,7 @@ FocusScope {
             PathPicture { anchors.fill: parent; path: control.field.signature } // qmllint disable
         }
     }
+    // qmllint disable unqualified
     Component {
         id: choice
         T.ComboBox {

@@ -21,7 +21,7 @@ void FreeTextBox::open(DocumentViewer& viewer, const std::shared_ptr<DocumentVie
     std::shared_ptr<Tool> tool, const Rectangle2D& bounds)
 {
     const auto box = makeShared<FreeTextBox>(viewer, page, std::move(tool), bounds);
-    box->_item = createItem(viewer, "tools/FreeTextBox.qml", {{"box", QVariant::fromValue(box.get())}});
+    box->_item = createItem(viewer, "tools/TypingField.qml", {{"box", QVariant::fromValue(box.get())}});
     if (!box->_item)
         return;
     page->placeTurned(*box->_item, bounds, textRotation(*page));

@@ -12,7 +12,7 @@ class DocumentViewerPage;
 class QQuickItem;
 
 // A text while it is being typed onto a page, in the size and colour that the tool has. It goes into the document when
-// the user turns to something else. The field is markup, `FreeTextBox.qml`.
+// the user turns to something else. The field is markup, `TypingField.qml`.
 class FreeTextBox : public NotifyBase, public IPageEditor {
     Q_OBJECT
     QML_ELEMENT

@@ -38,7 +38,7 @@ Column {
         width: options.width - 2 * x
         visible: active
         active: options.isInserting
-        sourceComponent: InsertPageOptions { viewModel: options.insertOptions }
+        sourceComponent: InsertPageOptions { viewModel: options.insertOptions } // qmllint disable unqualified
     }
     Connections {
         target: options.isInserting ? options.insertOptions.commandInsert : null

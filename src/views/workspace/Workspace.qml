@@ -61,10 +61,11 @@ FocusScope {
 
     // qmllint disable unqualified
     Loader {
+        id: protractor
         readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
         anchors.fill: parent
         active: screen.viewModel.protractor.isProtactorActive.value && viewer
-        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: (parent as Loader).viewer }
+        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: protractor.viewer }
     }
     // qmllint enable unqualified
 
