@@ -3,8 +3,10 @@
 #include <chrono>
 #include <context/documents/ContextDoc.h>
 #include <document/DataShapes.h>
+#include <drawing/CanvasService.h>
 #include <engine/PDFDoc.h>
 #include <framework/UIThread.h>
+#include <geometry/FrameworkSettings.h>
 #include <pdf/PdfService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
@@ -172,6 +174,7 @@ int main(int argc, char** argv)
 {
     const QCoreApplication application(argc, argv);
     UIThread::initialize();
+    FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
 }
