@@ -17,11 +17,20 @@ ListItem {
     // qmllint disable unqualified
     picture: Component {
         ImageAsync {
+            id: sheet
             width: 44
             height: 62
             subject: block.viewModel
             imageHandler: block.viewModel.createThumbnailHandler
             stretch: ImageAsync.Uniform
+
+            Rectangle { // white paper on a white panel
+                anchors.centerIn: parent
+                width: sheet.actualPixelWidth / Screen.devicePixelRatio
+                height: sheet.actualPixelHeight / Screen.devicePixelRatio
+                color: "transparent"
+                border { width: 1; color: Theme.line }
+            }
         }
     }
     // qmllint enable unqualified

@@ -33,12 +33,19 @@ Column {
         commandParameter: options.page
         onClicked: options.isInserting = true
     }
-    Loader {
-        x: Theme.gap
-        width: options.width - 2 * x
-        visible: active
-        active: options.isInserting
-        sourceComponent: InsertPageOptions { viewModel: options.insertOptions } // qmllint disable unqualified
+    Item {
+        width: options.width
+        height: form.height + 2 * form.y
+        visible: options.isInserting
+
+        Loader {
+            id: form
+            x: Theme.inset
+            y: Theme.inset
+            width: parent.width - 2 * x
+            active: options.isInserting
+            sourceComponent: InsertPageOptions { viewModel: options.insertOptions } // qmllint disable unqualified
+        }
     }
     Connections {
         target: options.isInserting ? options.insertOptions.commandInsert : null

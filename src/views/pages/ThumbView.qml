@@ -114,7 +114,7 @@ FocusScope {
         onClosed: pageOptions.isInserting = false
         PageOptions {
             id: pageOptions
-            width: isInserting ? 288 : 232
+            width: isInserting ? 304 : 232
             page: options.page
             commandInsertPages: control.commandInsertPages
             insertOptions: control.insertOptions
