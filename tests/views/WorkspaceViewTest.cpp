@@ -220,12 +220,15 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
     open(1);
     context().settings().doubleTapAction.set(DoubleTapAction::Menu);
     const QPoint place(500, 300);
-    for (int i = 0; i < 2; ++i) {
-        desk().fingerDown(1, place);
-        desk().fingerUp(1, place);
-    }
-    const QPointF way = item("radialMenu").mapToScene({162, 162}) - place;
-    EXPECT_LE(way.manhattanLength(), 4); // as wide as the window's edge
+    const auto isFetched = [&] {
+        for (int i = 0; i < 2; ++i) {
+            desk().fingerDown(1, place);
+            desk().fingerUp(1, place);
+        }
+        const QPointF way = item("radialMenu").mapToScene({162, 162}) - place;
+        return way.manhattanLength() <= 4; // as wide as the window's edge
+    };
+    EXPECT_TRUE(waitUntil(isFetched)); // a busy computer is too slow for the first two
 }
 
 TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)

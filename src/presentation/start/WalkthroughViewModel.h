@@ -9,7 +9,7 @@ class WalkthroughViewModel : public ViewModelBase {
     PROPERTY(int, screenIndex, setScreenIndex)
     Q_PROPERTY(int screenCount MEMBER screenCount CONSTANT)
     COMMAND(commandNext, [this] { updateIndex(screenIndex() + 1); })
-    COMMAND(commandPrevious, [this] { updateIndex(screenIndex() - 1); })
+    COMMAND(commandPrevious, [this] { updateIndex(screenIndex() - 1); }, false)
     COMMAND(commandRestart, [this] { updateIndex(0); })
     COMMAND(commandTutorials, [this] { _main.commandShowHelp.execute(); })
     COMMAND(commandExit, [this] { exit(); })
@@ -17,6 +17,7 @@ class WalkthroughViewModel : public ViewModelBase {
 public:
     explicit WalkthroughViewModel(Presentation& presentation) : _context(presentation.context), _main(presentation.main)
     {
+        commandTutorials.setIsEnabled(_main.commandShowHelp.isEnabled());
     }
 
     static constexpr int screenCount = 11;

@@ -477,8 +477,9 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
         const auto folder = co_await _presentation.storage->temporaryStore()->createOrOpenDirectory(
             QUuid::createUuid().toString(QUuid::WithoutBraces));
         const auto file = co_await folder->addCopy(copy, copy->name());
+        const std::vector files{file};
         showDocBuilder();
-        co_await _docBuilder->addFiles({file});
+        co_await _docBuilder->addFiles(files);
     };
     co_await runCommand(
         _context, *this, commandOpenSelectedDocInDocBuilder, QStringLiteral("Unable to merge the document"), work);
