@@ -12,6 +12,7 @@ Column {
     SettingChoice { width: parent.width; text: qsTr("They are laid out as"); options: page.viewModel.layoutOptions }
     SettingSwitch { width: parent.width; text: qsTr("Highlight fields of forms"); setting: page.viewModel.highlightForms }
     SettingSwitch { width: parent.width; text: qsTr("Animate the turning of pages"); setting: page.viewModel.animatePageTransitions }
+    SettingSwitch { width: parent.width; text: qsTr("Automatic semantic zoom"); setting: page.viewModel.autoSemanticZoom }
     SettingChoice { width: parent.width; text: qsTr("Units"); options: page.viewModel.measurementSystems }
 
     SettingHeading { text: qsTr("Around the document") }
