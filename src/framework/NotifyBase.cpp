@@ -1,26 +1,15 @@
 #include <framework/Logger.h>
-#include <framework/MadeByMarkup.h>
 #include <framework/NotifyBase.h>
 #include <framework/Threads.h>
 
 #include <QMetaProperty>
 #include <QQmlEngine>
 
-namespace {
-
-thread_local bool isNextMadeByMarkup = false;
-
-} // namespace
-
-MadeByMarkup::MadeByMarkup()
+NotifyBase::NotifyBase(Owner owner)
 {
-    isNextMadeByMarkup = true;
-}
-
-NotifyBase::NotifyBase()
-{
-    // Markup deletes objects that an invokable function returns, unless they belong to C++.
-    if (!std::exchange(isNextMadeByMarkup, false))
+    // Markup deletes objects that an invokable function returns, unless they belong to C++. Of those that it creates it
+    // knows already, and would forget it here.
+    if (owner == Owner::Cpp)
         QQmlEngine::setObjectOwnership(this, QQmlEngine::CppOwnership);
 }
 

@@ -17,7 +17,10 @@ class NotifyBase : public QObject, public std::enable_shared_from_this<NotifyBas
     QML_ANONYMOUS
 
 public:
-    NotifyBase();
+    // Who deletes the object: its shared pointers, or the markup that created it.
+    enum class Owner { Cpp, Markup };
+
+    explicit NotifyBase(Owner owner = Owner::Cpp);
 
     Event<const QString&> propertyChanged;
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <framework/MadeByMarkup.h>
 #include <presentation/workspace/IProtractor.h>
 #include <radial/dial/RadialDialStroke.h>
 #include <toolkit/DialGesture.h>
@@ -24,7 +23,7 @@ class RadialDialCode : public NotifyBase {
     PROPERTY(bool, isFaded, setIsFaded) // for the page below
 
 public:
-    explicit RadialDialCode(MadeByMarkup = {}) { }
+    RadialDialCode() : NotifyBase(Owner::Markup) { }
 
     ~RadialDialCode() override;
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <framework/MadeByMarkup.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
 // What the menu of the wheel device shows.
@@ -13,7 +12,7 @@ class WheelMenuCode : public NotifyBase {
     PROPERTY(int, highlighted, setHighlighted, -1) // −1: the menu is closed
 
 public:
-    explicit WheelMenuCode(MadeByMarkup = {}) { }
+    WheelMenuCode() : NotifyBase(Owner::Markup) { }
 
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);

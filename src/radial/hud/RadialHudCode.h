@@ -1,7 +1,6 @@
 #pragma once
 
 #include <context/tools/Tool.h>
-#include <framework/MadeByMarkup.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 
 #include <QColor>
@@ -33,7 +32,7 @@ class RadialHudCode : public NotifyBase {
     Q_PROPERTY(QStringList modeNames READ modeNames NOTIFY viewModelChanged)
 
 public:
-    explicit RadialHudCode(MadeByMarkup = {}) { }
+    RadialHudCode() : NotifyBase(Owner::Markup) { }
 
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);

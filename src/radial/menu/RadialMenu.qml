@@ -85,7 +85,7 @@ FlickAndBounce {
                     visible: item.isShown && item.isExpandable
                     angle: item.angle
                     theme: code.theme
-                    text: qsTr("More: %1").arg(item.label)
+                    text: "More: %1".arg(item.label)
                     onClicked: code.expand(item)
                 }
             }
@@ -121,7 +121,7 @@ FlickAndBounce {
         width: code.isOpen ? 60 : Theme.control
         height: width
         Accessible.role: Accessible.Button
-        Accessible.name: code.canGoBack && code.isOpen ? qsTr("Back") : code.isOpen ? qsTr("Close the tools") : qsTr("Tools")
+        Accessible.name: code.canGoBack && code.isOpen ? "Back" : code.isOpen ? "Close the tools" : "Tools"
         Accessible.onPressAction: code.tapCentre()
 
         Surface { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground }

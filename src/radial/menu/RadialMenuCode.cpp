@@ -27,7 +27,7 @@ template <class Action> bool does(const RadialRow& row)
 
 } // namespace
 
-RadialMenuCode::RadialMenuCode(MadeByMarkup)
+RadialMenuCode::RadialMenuCode() : NotifyBase(Owner::Markup)
 {
     for (int angle = 0; angle < 360; angle += 45)
         buttons.add(makeShared<RadialButton>(angle));

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <framework/MadeByMarkup.h>
 #include <radial/menu/RadialMenuTable.h>
 #include <radial/menu/RadialMenuTheme.h>
 #include <toolkit/FlickAndBounce.h>
@@ -65,7 +64,7 @@ class RadialMenuCode : public NotifyBase, public PointerListener {
     PROPERTY(double, needleAngle, setNeedleAngle)
 
 public:
-    explicit RadialMenuCode(MadeByMarkup = {});
+    RadialMenuCode();
 
     FlickAndBouncePanel* panel() const { return _panel; }
     void setPanel(FlickAndBouncePanel* panel);

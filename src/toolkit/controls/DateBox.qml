@@ -52,12 +52,12 @@ T.Button {
 
         Column {
             Row {
-                Turn { objectName: "monthBack"; months: -1; text: qsTr("A month back") }
+                Turn { objectName: "monthBack"; months: -1; text: "A month back" }
                 Shown { width: month.width - 4 * Theme.control - year.width; text: Qt.locale().standaloneMonthName(control.shownMonth.getMonth()) }
-                Turn { objectName: "monthOn"; months: 1; text: qsTr("A month on") }
-                Turn { months: -12; text: qsTr("A year back") }
+                Turn { objectName: "monthOn"; months: 1; text: "A month on" }
+                Turn { months: -12; text: "A year back" }
                 Shown { id: year; width: Theme.control; text: control.shownMonth.getFullYear() }
-                Turn { months: 12; text: qsTr("A year on") }
+                Turn { months: 12; text: "A year on" }
             }
             T.AbstractDayOfWeekRow {
                 id: days

@@ -49,7 +49,7 @@ Thumbnail {
     IconButton {
         visible: control.allowOptions && control.optionsFlyout !== null
         icon.name: "More"
-        text: qsTr("More")
+        text: "More"
         onClicked: control.optionsFlyout.open()
     }
 }

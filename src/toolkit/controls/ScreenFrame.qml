@@ -13,7 +13,7 @@ Rectangle {
 
     color: Theme.panel
 
-    IconButton { id: backButton; x: Theme.gap; y: Theme.gap; icon.name: "Back"; text: qsTr("Back"); onClicked: screen.back() }
+    IconButton { id: backButton; x: Theme.gap; y: Theme.gap; icon.name: "Back"; text: "Back"; onClicked: screen.back() }
     Label {
         anchors { left: backButton.right; leftMargin: Theme.gap; right: row.left; verticalCenter: backButton.verticalCenter }
         text: screen.title

@@ -20,7 +20,7 @@ ListItem {
         visible: control.branch
         icon.name: control.open ? "ArrowDown" : "ArrowRight"
         iconSize: Theme.iconSmall - 4
-        text: control.open ? qsTr("Close") : qsTr("Open")
+        text: control.open ? "Close" : "Open"
         ink: control.checked ? Theme.accentSoftInk : Theme.textMuted
         onClicked: control.toggled()
     }

@@ -110,7 +110,7 @@ FocusScope {
             Text {
                 anchors.centerIn: parent
                 visible: !control.field.isOn
-                text: qsTr("SIGN")
+                text: "SIGN"
                 color: control.field.foreground
                 font { pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }

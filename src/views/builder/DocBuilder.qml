@@ -10,18 +10,18 @@ ScreenFrame {
     required property DocBuilderVM viewModel
 
     color: Theme.desk
-    title: qsTr("New document")
+    title: "New document"
     onBack: viewModel.commandExit.execute()
     actions: [
         TextBox {
             objectName: "title"
             width: Math.min(280, screen.width / 4)
             visible: screen.viewModel.hasArrangement
-            Accessible.name: qsTr("Title")
+            Accessible.name: "Title"
             value: screen.viewModel.newDocumentTitle
             onEdited: value => screen.viewModel.newDocumentTitle = value
         },
-        PushButton { objectName: "build"; primary: true; text: qsTr("Create"); command: screen.viewModel.commandBuildDocument }
+        PushButton { objectName: "build"; primary: true; text: "Create"; command: screen.viewModel.commandBuildDocument }
     ]
 
     DocBuilderCode { id: code; viewModel: screen.viewModel; thumbs: thumbs.code }
@@ -73,7 +73,7 @@ ScreenFrame {
             y: blocks.height + Theme.gap
             width: parent.width - 2 * Theme.gap
             icon.name: "Add"
-            text: qsTr("Add a document")
+            text: "Add a document"
             command: screen.viewModel.commandPickFile
         }
     }
@@ -98,7 +98,7 @@ ScreenFrame {
         visible: !screen.viewModel.hasArrangement
         spacing: Theme.margin
 
-        Label { width: parent.width; text: qsTr("Put pages of several documents together as a new one."); muted: true; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignHCenter }
-        PushButton { objectName: "addFirst"; anchors.horizontalCenter: parent.horizontalCenter; primary: true; icon.name: "Add"; text: qsTr("Add documents"); command: screen.viewModel.commandPickFile }
+        Label { width: parent.width; text: "Put pages of several documents together as a new one."; muted: true; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignHCenter }
+        PushButton { objectName: "addFirst"; anchors.horizontalCenter: parent.horizontalCenter; primary: true; icon.name: "Add"; text: "Add documents"; command: screen.viewModel.commandPickFile }
     }
 }

@@ -44,8 +44,8 @@ ListItem {
         radius: width / 2
         color: Theme.accent
     }
-    IconButton { id: filter; objectName: "filter"; icon.name: "Filter"; text: qsTr("Choose pages"); command: block.viewModel.commandOpenFilterOptions }
-    IconButton { objectName: "remove"; icon.name: "Close"; text: qsTr("Remove"); command: block.commandDelete; commandParameter: block.viewModel }
+    IconButton { id: filter; objectName: "filter"; icon.name: "Filter"; text: "Choose pages"; command: block.viewModel.commandOpenFilterOptions }
+    IconButton { objectName: "remove"; icon.name: "Close"; text: "Remove"; command: block.commandDelete; commandParameter: block.viewModel }
 
     Connections {
         target: block.viewModel

@@ -17,7 +17,7 @@ DialogFrame {
         command: dialog.viewModel.commandDelete
     }
     buttons: [
-        PushButton { objectName: "cancel"; text: qsTr("Cancel"); command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit }
     ]
 
@@ -28,7 +28,7 @@ DialogFrame {
 
         Field {
             width: parent.width
-            label: qsTr("Name")
+            label: "Name"
             TextBox {
                 objectName: "name"
                 width: parent.width
@@ -44,7 +44,7 @@ DialogFrame {
             spacing: Theme.inset
 
             Field {
-                label: qsTr("Page (of %1)").arg(dialog.viewModel.maxPage)
+                label: "Page (of %1)".arg(dialog.viewModel.maxPage)
                 width: page.implicitWidth
                 NumericTextBox {
                     id: page
@@ -58,7 +58,7 @@ DialogFrame {
             PushButton {
                 objectName: "currentPage"
                 anchors.bottom: parent.bottom
-                text: qsTr("The page in view")
+                text: "The page in view"
                 command: dialog.viewModel.commandSetCurrentPage
             }
         }

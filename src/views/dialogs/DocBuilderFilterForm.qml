@@ -8,11 +8,11 @@ DialogFrame {
     required property DocBuilderFilterFormViewModel viewModel
 
     about: viewModel.documentTitle
-    title: qsTr("Which pages?")
-    message: qsTr("In the order in which you want them, such as 5, 1-3. The document has %1 pages.").arg(viewModel.pageCount)
+    title: "Which pages?"
+    message: "In the order in which you want them, such as 5, 1-3. The document has %1 pages.".arg(viewModel.pageCount)
     buttons: [
-        PushButton { objectName: "cancel"; text: qsTr("Cancel"); command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "done"; text: qsTr("Done"); primary: true; command: dialog.viewModel.commandDone }
+        PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
+        PushButton { objectName: "done"; text: "Done"; primary: true; command: dialog.viewModel.commandDone }
     ]
 
     TextBox {
@@ -20,8 +20,8 @@ DialogFrame {
         x: Theme.inset
         width: parent.width - 2 * x
         focus: true
-        Accessible.name: qsTr("Pages")
-        placeholderText: qsTr("All")
+        Accessible.name: "Pages"
+        placeholderText: "All"
         inputMethodHints: Qt.ImhPreferNumbers
         validator: RegularExpressionValidator { regularExpression: /[0-9, -]*/ }
         text: dialog.viewModel.filterString

@@ -8,9 +8,9 @@ DialogFrame {
     required property DocBuilderProgressFormViewModel viewModel
 
     about: viewModel.documentTitle
-    title: qsTr("Creating the document")
-    message: qsTr("Page %1 of %2").arg(viewModel.currentPage).arg(viewModel.pageCount)
-    buttons: PushButton { objectName: "cancel"; text: qsTr("Cancel"); command: dialog.viewModel.commandCancel }
+    title: "Creating the document"
+    message: "Page %1 of %2".arg(viewModel.currentPage).arg(viewModel.pageCount)
+    buttons: PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel }
     Component.onCompleted: viewModel.commandBuild.execute()
 
     Rectangle {

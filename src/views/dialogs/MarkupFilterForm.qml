@@ -19,7 +19,7 @@ DialogFrame {
 
         Field {
             width: parent.width
-            label: qsTr("Author")
+            label: "Author"
             Choice {
                 objectName: "author"
                 width: parent.width
@@ -30,11 +30,11 @@ DialogFrame {
         }
         Field {
             width: parent.width
-            label: qsTr("Pages")
+            label: "Pages"
             TextBox {
                 objectName: "pages"
                 width: parent.width
-                placeholderText: qsTr("All, or such as 1-3, 7")
+                placeholderText: "All, or such as 1-3, 7"
                 text: dialog.viewModel.selectedPagesFilter
                 onTextEdited: dialog.viewModel.selectedPagesFilter = text
             }
@@ -43,7 +43,7 @@ DialogFrame {
     Toggle {
         objectName: "dates"
         width: parent.width
-        text: qsTr("Only from some days")
+        text: "Only from some days"
         checked: dialog.viewModel.isDateFilterEnabled
         onEdited: value => dialog.viewModel.isDateFilterEnabled = value
     }
@@ -55,7 +55,7 @@ DialogFrame {
 
         Field {
             width: (parent.width - parent.spacing) / 2
-            label: qsTr("From")
+            label: "From"
             DateBox {
                 objectName: "from"
                 width: parent.width
@@ -66,7 +66,7 @@ DialogFrame {
         }
         Field {
             width: (parent.width - parent.spacing) / 2
-            label: qsTr("To")
+            label: "To"
             DateBox {
                 objectName: "to"
                 width: parent.width

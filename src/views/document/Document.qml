@@ -44,7 +44,7 @@ FocusScope {
         sourceComponent: Column {
             spacing: Theme.margin
             IconPresenter { anchors.horizontalCenter: parent.horizontalCenter; name: "Warning"; size: 48; color: Theme.textMuted }
-            Label { text: qsTr("“%1” is damaged and cannot be shown").arg(view.viewModel.name); font.pixelSize: Theme.title }
+            Label { text: "“%1” is damaged and cannot be shown".arg(view.viewModel.name); font.pixelSize: Theme.title }
         }
     }
 
@@ -67,7 +67,7 @@ FocusScope {
         Toggle {
             objectName: "includeAnnotations"
             anchors.fill: parent
-            text: qsTr("Show annotations")
+            text: "Show annotations"
             checked: view.viewModel.includeAnnotations
             onEdited: value => view.viewModel.includeAnnotations = value
         }

@@ -17,5 +17,5 @@ Column {
     }
 
     LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter }
-    Label { text: qsTr("Opening “%1”").arg(loading.name); muted: true }
+    Label { text: "Opening “%1”".arg(loading.name); muted: true }
 }

@@ -25,7 +25,7 @@ Flickable {
         id: rows
         width: panel.width
 
-        PanelHeader { width: parent.width - Theme.control; title: qsTr("Document") } // beside it is the pin
+        PanelHeader { width: parent.width - Theme.control; title: "Document" } // beside it is the pin
         Action { objectName: "saveAndClose"; icon.name: "Save"; label: panel.viewModel.saveLabel; command: panel.document?.commandSaveAndClose ?? null; enabled: panel.document !== null }
         Action { objectName: "saveAs"; icon.name: "SaveAs"; label: "Save as…"; command: panel.document?.commandSaveAs ?? null; enabled: panel.document !== null }
         Action { objectName: "saveAdvanced"; icon.name: "EditProperties"; label: "Save with options…"; showArrow: true; command: panel.viewModel.commandShowSaveAdvanced; enabled: panel.document !== null }

@@ -20,14 +20,14 @@ FocusScope {
         Label {
             width: parent.width
             horizontalAlignment: Text.AlignHCenter
-            text: qsTr("“%1” is protected").arg(form.viewModel.name)
+            text: "“%1” is protected".arg(form.viewModel.name)
             font.pixelSize: Theme.title
             wrapMode: Text.Wrap
         }
         Field {
             width: parent.width
-            label: qsTr("Password")
-            error: form.viewModel.isPasswordOk ? "" : qsTr("This is not the password.")
+            label: "Password"
+            error: form.viewModel.isPasswordOk ? "" : "This is not the password."
 
             TextBox {
                 objectName: "password"
@@ -43,7 +43,7 @@ FocusScope {
         PushButton {
             objectName: "unlock"
             anchors.horizontalCenter: parent.horizontalCenter
-            text: qsTr("Open")
+            text: "Open"
             primary: true
             command: form.viewModel.commandUnlock
         }

@@ -41,7 +41,7 @@ Surface {
             anchors.verticalCenter: parent.verticalCenter
         }
         Label {
-            text: sign.isSaving ? qsTr("Saving") : sign.savingState === LoadingState.LoadFailed ? qsTr("Not saved") : qsTr("Saved")
+            text: sign.isSaving ? "Saving" : sign.savingState === LoadingState.LoadFailed ? "Not saved" : "Saved"
             anchors.verticalCenter: parent.verticalCenter
         }
     }

@@ -9,9 +9,9 @@ ScreenFrame {
 
     required property ExplorerViewModel viewModel
 
-    title: qsTr("Files")
+    title: "Files"
     onBack: screen.viewModel.commandExit.execute()
-    actions: PushButton { objectName: "open"; text: qsTr("Open a file"); icon.name: "Open"; command: screen.viewModel.commandOpenFile }
+    actions: PushButton { objectName: "open"; text: "Open a file"; icon.name: "Open"; command: screen.viewModel.commandOpenFile }
 
     component Way: ListItem { width: parent?.width ?? 0 }
 
@@ -21,21 +21,21 @@ ScreenFrame {
         width: screen.width < 900 ? 200 : 280
         spacing: Theme.hair
 
-        Way { objectName: "history"; icon.name: "Recent"; text: qsTr("Recent Files"); checked: screen.viewModel.isHistoryActive; onClicked: screen.viewModel.isHistoryActive = true }
-        Way { objectName: "folders"; icon.name: "Folder"; text: qsTr("My Folders"); checked: screen.viewModel.isUserFoldersActive; onClicked: screen.viewModel.isUserFoldersActive = true }
-        Way { objectName: "blank"; icon.name: "CreateNew"; text: qsTr("Blank Document"); checked: screen.viewModel.isNewDocumentActive; onClicked: screen.viewModel.isNewDocumentActive = true }
+        Way { objectName: "history"; icon.name: "Recent"; text: "Recent Files"; checked: screen.viewModel.isHistoryActive; onClicked: screen.viewModel.isHistoryActive = true }
+        Way { objectName: "folders"; icon.name: "Folder"; text: "My Folders"; checked: screen.viewModel.isUserFoldersActive; onClicked: screen.viewModel.isUserFoldersActive = true }
+        Way { objectName: "blank"; icon.name: "CreateNew"; text: "Blank Document"; checked: screen.viewModel.isNewDocumentActive; onClicked: screen.viewModel.isNewDocumentActive = true }
         Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
-        Way { objectName: "build"; icon.name: "Merge"; text: qsTr("From several files"); command: screen.viewModel.commandBuildDocument }
-        Way { objectName: "picture"; icon.name: "Image"; text: qsTr("From a picture"); command: screen.viewModel.commandFromImageFile }
-        Way { objectName: "photo"; icon.name: "Camera"; text: qsTr("From a photo"); command: screen.viewModel.commandTakePhoto }
+        Way { objectName: "build"; icon.name: "Merge"; text: "From several files"; command: screen.viewModel.commandBuildDocument }
+        Way { objectName: "picture"; icon.name: "Image"; text: "From a picture"; command: screen.viewModel.commandFromImageFile }
+        Way { objectName: "photo"; icon.name: "Camera"; text: "From a photo"; command: screen.viewModel.commandTakePhoto }
     }
     Column {
         anchors { bottom: parent.bottom; bottomMargin: Theme.gap }
         x: Theme.gap
         width: ways.width
 
-        Way { objectName: "settings"; icon.name: "Settings"; text: qsTr("Settings"); command: screen.viewModel.commandShowSettings }
-        Way { objectName: "help"; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: qsTr("Help"); command: screen.viewModel.commandShowHelp }
+        Way { objectName: "settings"; icon.name: "Settings"; text: "Settings"; command: screen.viewModel.commandShowSettings }
+        Way { objectName: "help"; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: "Help"; command: screen.viewModel.commandShowHelp }
     }
     Separator { standing: true; x: ways.width + 2 * Theme.gap; height: parent.height }
 

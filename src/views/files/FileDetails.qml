@@ -42,26 +42,26 @@ Flickable {
             columnSpacing: Theme.margin
             rowSpacing: Theme.tight
 
-            Word { text: qsTr("Folder") }
+            Word { text: "Folder" }
             Fact { text: details.viewModel.folder }
-            Word { text: qsTr("Size") }
+            Word { text: "Size" }
             Fact { objectName: "size"; text: Qt.locale().formattedDataSize(details.viewModel.size) }
-            Word { text: qsTr("Changed") }
+            Word { text: "Changed" }
             Fact { text: details.viewModel.dateModified.toLocaleString(Qt.locale(), Locale.ShortFormat) }
-            Word { text: qsTr("Created") }
+            Word { text: "Created" }
             Fact { text: details.viewModel.dateCreated.toLocaleString(Qt.locale(), Locale.ShortFormat) }
         }
         Item { width: 1; height: Theme.tight }
         Row {
             spacing: Theme.gap
 
-            PushButton { objectName: "open"; primary: true; text: qsTr("Open"); command: details.viewModel.commandOpen }
+            PushButton { objectName: "open"; primary: true; text: "Open"; command: details.viewModel.commandOpen }
             PushButton {
                 objectName: "pin"
                 readonly property bool isPinned: details.viewModel.commandUnpin.isEnabled
                 visible: !details.viewModel.isPicture
                 icon.name: isPinned ? "Unpin" : "Pin"
-                text: isPinned ? qsTr("Unpin from start") : qsTr("Pin to start")
+                text: isPinned ? "Unpin from start" : "Pin to start"
                 enabled: !details.isPinning
                 command: isPinned ? details.viewModel.commandUnpin : details.viewModel.commandPin
             }

@@ -31,9 +31,9 @@ Rectangle {
             width: parent.width - 2 * Theme.gap
             spacing: Theme.hair
 
-            PushButton { objectName: "open"; x: Theme.inset; width: parent.width - 2 * Theme.inset; primary: true; icon.name: "Open"; text: qsTr("Open a file"); command: screen.viewModel.commandOpenFilesBrowser }
+            PushButton { objectName: "open"; x: Theme.inset; width: parent.width - 2 * Theme.inset; primary: true; icon.name: "Open"; text: "Open a file"; command: screen.viewModel.commandOpenFilesBrowser }
             Item { width: 1; height: Theme.inset }
-            ListItem { objectName: "explore"; width: parent.width; icon.name: "Folder"; text: qsTr("Look through my files"); command: screen.viewModel.commandShowExplorer }
+            ListItem { objectName: "explore"; width: parent.width; icon.name: "Folder"; text: "Look through my files"; command: screen.viewModel.commandShowExplorer }
         }
         Column {
             anchors { bottom: parent.bottom; bottomMargin: Theme.gap }
@@ -41,15 +41,15 @@ Rectangle {
             width: parent.width - 2 * Theme.gap
             spacing: Theme.hair
 
-            ListItem { objectName: "settings"; width: parent.width; icon.name: "Settings"; text: qsTr("Settings"); command: screen.viewModel.commandShowSettings }
-            ListItem { objectName: "help"; width: parent.width; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: qsTr("Help"); command: screen.viewModel.commandShowHelp }
+            ListItem { objectName: "settings"; width: parent.width; icon.name: "Settings"; text: "Settings"; command: screen.viewModel.commandShowSettings }
+            ListItem { objectName: "help"; width: parent.width; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: "Help"; command: screen.viewModel.commandShowHelp }
         }
     }
 
     Item {
         anchors { left: side.right; leftMargin: Theme.wide; right: parent.right; rightMargin: Theme.gap; top: parent.top; bottom: parent.bottom }
 
-        Label { id: heading; visible: recent.count > 0; x: Theme.inset; y: Theme.wide + Theme.gap; text: qsTr("Recent Files"); font { pixelSize: Theme.headline; weight: Font.DemiBold } Accessible.role: Accessible.Heading; Accessible.name: text }
+        Label { id: heading; visible: recent.count > 0; x: Theme.inset; y: Theme.wide + Theme.gap; text: "Recent Files"; font { pixelSize: Theme.headline; weight: Font.DemiBold } Accessible.role: Accessible.Heading; Accessible.name: text }
         RecentItems {
             id: recent
             objectName: "recent"

@@ -17,7 +17,7 @@ Item {
         onPressed: file => part.viewModel.parts.selectedItem.value = file
         onChosen: file => file.commandOpen.execute()
     }
-    Label { anchors.centerIn: parent; visible: recent.count === 0; muted: true; text: qsTr("What you open is listed here") }
+    Label { anchors.centerIn: parent; visible: recent.count === 0; muted: true; text: "What you open is listed here" }
     ListItem {
         id: clear
         objectName: "clear"

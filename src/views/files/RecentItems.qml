@@ -43,7 +43,7 @@ GridView {
             objectName: "remove"
             icon.name: "Close"
             iconSize: Theme.iconSmall
-            text: qsTr("Remove from this list")
+            text: "Remove from this list"
             command: sheet.item.commandRemove
         }
     }

@@ -43,7 +43,7 @@ Item {
                 enabled: menu.viewModel.canTogglePinMenu.value
                 checked: menu.viewModel.isSubMenuPinned.value
                 icon.name: checked ? "Unpin" : "Pin"
-                text: checked ? qsTr("Let this panel close") : qsTr("Keep this panel open")
+                text: checked ? "Let this panel close" : "Keep this panel open"
                 onClicked: menu.viewModel.isSubMenuPinned.value = !checked
             }
         }

@@ -32,12 +32,12 @@ Item {
         y: Theme.tight
         spacing: Theme.hair
 
-        PanelButton { objectName: "tabs"; panel: ViewType.Tabs; icon.name: "Tabs"; text: qsTr("Open documents"); show: sidebar.viewModel.commandShowTabbedDocuments }
-        PanelButton { objectName: "pages"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.Pages; icon.name: "Pages"; text: qsTr("Pages"); show: sidebar.viewModel.commandShowPages }
-        PanelButton { objectName: "options"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentOptions; icon.name: "Options"; text: qsTr("Document"); show: sidebar.viewModel.commandShowDocumentOptions }
-        PanelButton { objectName: "navigation"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentNavigation; icon.name: "Navigation"; text: qsTr("Find your way"); show: sidebar.viewModel.commandShowNavigation }
+        PanelButton { objectName: "tabs"; panel: ViewType.Tabs; icon.name: "Tabs"; text: "Open documents"; show: sidebar.viewModel.commandShowTabbedDocuments }
+        PanelButton { objectName: "pages"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.Pages; icon.name: "Pages"; text: "Pages"; show: sidebar.viewModel.commandShowPages }
+        PanelButton { objectName: "options"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentOptions; icon.name: "Options"; text: "Document"; show: sidebar.viewModel.commandShowDocumentOptions }
+        PanelButton { objectName: "navigation"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentNavigation; icon.name: "Navigation"; text: "Find your way"; show: sidebar.viewModel.commandShowNavigation }
         Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
-        RailButton { objectName: "save"; icon.name: "Save"; text: qsTr("Save"); command: sidebar.viewModel.commandSave }
+        RailButton { objectName: "save"; icon.name: "Save"; text: "Save"; command: sidebar.viewModel.commandSave }
     }
     Column {
         x: Theme.tight
@@ -48,7 +48,7 @@ Item {
             objectName: "touch"
             visible: sidebar.viewModel.isTouchEnabled
             icon.name: "TouchAnnotation"
-            text: qsTr("Write with the finger")
+            text: "Write with the finger"
             checked: sidebar.viewModel.isAnnotatingWithTouch
             onClicked: sidebar.viewModel.isAnnotatingWithTouch = !checked
         }
@@ -58,7 +58,7 @@ Item {
             readonly property Protractor model: sidebar.viewModel.protractor
             visible: sidebar.viewModel.isDocumentActive
             icon.name: "Protractor"
-            text: qsTr("Protractor")
+            text: "Protractor"
             checked: model?.isProtactorActive.value ?? false
             onClicked: checked ? model.deactivateProtractor() : model.activateProtractor()
         }
@@ -66,7 +66,7 @@ Item {
             id: fullscreen
             objectName: "fullscreen"
             icon.name: checked ? "FullscreenLeave" : "Fullscreen"
-            text: checked ? qsTr("Leave full screen") : qsTr("Full screen")
+            text: checked ? "Leave full screen" : "Full screen"
             checked: Window.visibility === Window.FullScreen
             onClicked: code.toggleFullscreen(fullscreen.Window.window)
         }

@@ -12,9 +12,9 @@ Item {
     PanelHeader {
         id: header
         width: parent.width - Theme.control // the pin
-        title: qsTr("Open documents")
+        title: "Open documents"
 
-        IconButton { objectName: "explore"; icon.name: "Open"; text: qsTr("Open a file"); command: panel.viewModel.commandExplore }
+        IconButton { objectName: "explore"; icon.name: "Open"; text: "Open a file"; command: panel.viewModel.commandExplore }
     }
     Flickable {
         anchors { fill: parent; topMargin: header.height }
@@ -42,7 +42,7 @@ Item {
                     required property TabItemVM item
                     width: ListView.view.width
                     text: item.name
-                    detail: item.hasUnsavedChanges ? qsTr("Changed") : ""
+                    detail: item.hasUnsavedChanges ? "Changed" : ""
                     checked: item.isSelected
                     picture: Component {
                         Rectangle {
@@ -59,7 +59,7 @@ Item {
                         objectName: "close"
                         icon.name: tab.item.hasUnsavedChanges && !tab.hovered ? "Changed" : "Close"
                         iconSize: Theme.iconSmall
-                        text: qsTr("Close")
+                        text: "Close"
                         command: tab.item.commandClose
                     }
                 }
@@ -71,7 +71,7 @@ Item {
                 width: parent.width - 2 * Theme.gap
                 visible: panel.viewModel.commandCloseAll.isEnabled
                 icon.name: "Close"
-                text: qsTr("Close all")
+                text: "Close all"
                 command: panel.viewModel.commandCloseAll
             }
             Item { width: 1; height: Theme.gap }

@@ -30,7 +30,7 @@ FocusScope {
             IconButton {
                 objectName: "add"
                 icon.name: "Add"
-                text: qsTr("Add a bookmark")
+                text: "Add a bookmark"
                 checked: panel.viewModel.isAddMenuVisible
                 onClicked: panel.viewModel.isAddMenuVisible = !checked
 
@@ -42,15 +42,15 @@ FocusScope {
                     onClosed: panel.viewModel.isAddMenuVisible = false
 
                     contentItem: Column {
-                        MenuEntry { objectName: "createTop"; text: qsTr("At the top"); command: panel.viewModel.commandCreateTop }
-                        MenuEntry { objectName: "createAfter"; text: qsTr("After the chosen one"); command: panel.viewModel.commandCreateAfter }
-                        MenuEntry { objectName: "createInside"; text: qsTr("Inside the chosen one"); command: panel.viewModel.commandCreateInside }
-                        MenuEntry { objectName: "createBottom"; text: qsTr("At the bottom"); command: panel.viewModel.commandCreateBottom }
+                        MenuEntry { objectName: "createTop"; text: "At the top"; command: panel.viewModel.commandCreateTop }
+                        MenuEntry { objectName: "createAfter"; text: "After the chosen one"; command: panel.viewModel.commandCreateAfter }
+                        MenuEntry { objectName: "createInside"; text: "Inside the chosen one"; command: panel.viewModel.commandCreateInside }
+                        MenuEntry { objectName: "createBottom"; text: "At the bottom"; command: panel.viewModel.commandCreateBottom }
                     }
                 }
             }
-            IconButton { objectName: "edit"; icon.name: "Edit"; text: qsTr("Change"); command: panel.viewModel.commandEdit }
-            IconButton { objectName: "delete"; icon.name: "Delete"; text: qsTr("Delete"); ink: Theme.danger; command: panel.viewModel.commandDelete }
+            IconButton { objectName: "edit"; icon.name: "Edit"; text: "Change"; command: panel.viewModel.commandEdit }
+            IconButton { objectName: "delete"; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; command: panel.viewModel.commandDelete }
         }
         Row {
             anchors { right: parent.right; rightMargin: Theme.gap }
@@ -59,7 +59,7 @@ FocusScope {
             IconButton {
                 objectName: "expansion"
                 icon.name: "Branches"
-                text: qsTr("Open or close all")
+                text: "Open or close all"
                 checked: panel.viewModel.isModifyingExpansion
                 onClicked: panel.viewModel.isModifyingExpansion = !checked
 
@@ -71,16 +71,16 @@ FocusScope {
                     onClosed: panel.viewModel.isModifyingExpansion = false
 
                     contentItem: Column {
-                        MenuEntry { objectName: "expandAll"; text: qsTr("Open all"); command: panel.viewModel.commandExpandAll }
-                        MenuEntry { objectName: "collapseAll"; text: qsTr("Close all"); command: panel.viewModel.commandCollapseAll }
+                        MenuEntry { objectName: "expandAll"; text: "Open all"; command: panel.viewModel.commandExpandAll }
+                        MenuEntry { objectName: "collapseAll"; text: "Close all"; command: panel.viewModel.commandCollapseAll }
                     }
                 }
             }
-            IconButton { objectName: "sync"; icon.name: "CurrentPlace"; text: qsTr("Where am I?"); command: panel.viewModel.commandSyncCurrentPage }
+            IconButton { objectName: "sync"; icon.name: "CurrentPlace"; text: "Where am I?"; command: panel.viewModel.commandSyncCurrentPage }
             IconButton {
                 objectName: "follow"
                 icon.name: "InStep"
-                text: qsTr("Follow the pages")
+                text: "Follow the pages"
                 checked: panel.viewModel.isPageSyncingActive
                 onClicked: panel.viewModel.isPageSyncingActive = !checked
             }
@@ -125,6 +125,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0
-        emptyText: qsTr("This document has no bookmarks yet.")
+        emptyText: "This document has no bookmarks yet."
     }
 }

@@ -20,7 +20,7 @@ Column {
             id: open
             objectName: "filter"
             icon.name: "Filter"
-            text: qsTr("Choose what is listed")
+            text: "Choose what is listed"
             checked: filter.viewModel.isFiltered
             command: filter.viewModel.commandFilterOpen
         }

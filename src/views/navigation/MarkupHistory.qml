@@ -32,7 +32,7 @@ FocusScope {
             id: row
             required property MarkupHistoryItemViewModel item
             width: ListView.view.width
-            text: qsTr("Page %1").arg(item.pageNumber)
+            text: "Page %1".arg(item.pageNumber)
             detail: item.author + ", " + item.dateLabel
             checked: item === panel.viewModel.selectedItem
             picture: Component { ToolSpot { icon: row.item.icon; value: row.item.color } }
@@ -47,6 +47,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0
-        emptyText: panel.viewModel.isFiltered ? qsTr("No markup is like that.") : qsTr("Nobody has marked anything yet.")
+        emptyText: panel.viewModel.isFiltered ? "No markup is like that." : "Nobody has marked anything yet."
     }
 }

@@ -21,7 +21,7 @@ Item {
     PanelHeader {
         id: header
         width: parent.width - Theme.control // the pin
-        title: qsTr("Find your way")
+        title: "Find your way"
     }
     Row {
         id: tabs
@@ -29,9 +29,9 @@ Item {
         anchors.top: header.bottom
         width: parent.width - 2 * x
 
-        PartTab { objectName: "bookmarksTab"; part: DocNavigationVM.Bookmarks; text: qsTr("Bookmarks") }
-        PartTab { objectName: "markupTab"; part: DocNavigationVM.MarkupHistory; text: qsTr("History") }
-        PartTab { objectName: "searchTab"; part: DocNavigationVM.Search; text: qsTr("Search") }
+        PartTab { objectName: "bookmarksTab"; part: DocNavigationVM.Bookmarks; text: "Bookmarks" }
+        PartTab { objectName: "markupTab"; part: DocNavigationVM.MarkupHistory; text: "History" }
+        PartTab { objectName: "searchTab"; part: DocNavigationVM.Search; text: "Search" }
     }
     Separator { id: line; anchors.top: tabs.bottom }
     ViewRegion {

@@ -26,7 +26,7 @@ FocusScope {
             width: parent.width
             focus: true
             rightPadding: Theme.control
-            placeholderText: qsTr("Find in this document")
+            placeholderText: "Find in this document"
             inputMethodHints: Qt.ImhNoPredictiveText
             text: panel.viewModel.query
             onTextEdited: panel.viewModel.query = text
@@ -34,12 +34,12 @@ FocusScope {
             Keys.onDownPressed: panel.viewModel.commandNext.execute()
             Keys.onUpPressed: panel.viewModel.commandPrevious.execute()
 
-            IconButton { objectName: "search"; anchors.right: parent.right; icon.name: "Search"; iconSize: Theme.iconSmall; text: qsTr("Find"); command: panel.viewModel.commandSearch }
+            IconButton { objectName: "search"; anchors.right: parent.right; icon.name: "Search"; iconSize: Theme.iconSmall; text: "Find"; command: panel.viewModel.commandSearch }
         }
         Row {
             x: -Theme.inset
-            Tick { objectName: "matchCase"; text: qsTr("Match case"); checked: panel.viewModel.isCaseSensitive; onEdited: value => panel.viewModel.isCaseSensitive = value }
-            Tick { objectName: "wholeWords"; text: qsTr("Whole words"); checked: panel.viewModel.isWholeWord; onEdited: value => panel.viewModel.isWholeWord = value }
+            Tick { objectName: "matchCase"; text: "Match case"; checked: panel.viewModel.isCaseSensitive; onEdited: value => panel.viewModel.isCaseSensitive = value }
+            Tick { objectName: "wholeWords"; text: "Whole words"; checked: panel.viewModel.isWholeWord; onEdited: value => panel.viewModel.isWholeWord = value }
         }
         Item {
             width: parent.width
@@ -50,14 +50,14 @@ FocusScope {
                 objectName: "count"
                 x: Theme.tight
                 height: parent.height
-                text: panel.viewModel.selectedIndex < 0 ? qsTr("%L1 found").arg(list.count) : qsTr("%L1 of %L2").arg(panel.viewModel.selectedIndex + 1).arg(list.count)
+                text: panel.viewModel.selectedIndex < 0 ? "%L1 found".arg(list.count) : "%L1 of %L2".arg(panel.viewModel.selectedIndex + 1).arg(list.count)
                 muted: true
                 font { pixelSize: Theme.caption; weight: Font.DemiBold }
             }
             Row {
                 anchors.right: parent.right
-                IconButton { objectName: "previous"; icon.name: "ArrowUp"; iconSize: Theme.iconSmall; text: qsTr("The one before"); command: panel.viewModel.commandPrevious }
-                IconButton { objectName: "next"; icon.name: "ArrowDown"; iconSize: Theme.iconSmall; text: qsTr("The next one"); command: panel.viewModel.commandNext }
+                IconButton { objectName: "previous"; icon.name: "ArrowUp"; iconSize: Theme.iconSmall; text: "The one before"; command: panel.viewModel.commandPrevious }
+                IconButton { objectName: "next"; icon.name: "ArrowDown"; iconSize: Theme.iconSmall; text: "The next one"; command: panel.viewModel.commandNext }
             }
         }
     }
@@ -95,6 +95,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0
-        emptyText: qsTr("Nothing was found.")
+        emptyText: "Nothing was found."
     }
 }

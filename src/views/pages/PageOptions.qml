@@ -21,14 +21,14 @@ Column {
 
     component Entry: ListItem { width: options.width; visible: !options.isInserting; onClicked: options.chosen() } // qmllint disable unqualified
 
-    Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: qsTr("Turn left"); onClicked: options.code.rotate(false, options.page) }
-    Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: qsTr("Turn right"); onClicked: options.code.rotate(true, options.page) }
+    Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: "Turn left"; onClicked: options.code.rotate(false, options.page) }
+    Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: "Turn right"; onClicked: options.code.rotate(true, options.page) }
     ListItem {
         objectName: "insertPages"
         width: options.width
         visible: options.commandInsertPages !== null && !options.isInserting
         icon.name: "PageInsert"
-        text: qsTr("Insert pages")
+        text: "Insert pages"
         command: options.commandInsertPages
         commandParameter: options.page
         onClicked: options.isInserting = true
@@ -51,13 +51,13 @@ Column {
         target: options.isInserting ? options.insertOptions.commandInsert : null
         function onCanExecuteChanged() { if (options.insertOptions.commandInsert.isEnabled) options.chosen() }
     }
-    Entry { objectName: "flatten"; visible: options.commandFlattenAnnotations !== null && !options.isInserting; icon.name: "Flatten"; text: qsTr("Flatten annotations"); command: options.commandFlattenAnnotations; commandParameter: [options.page] }
-    Entry { objectName: "clear"; visible: options.commandClearAnnotations !== null && !options.isInserting; icon.name: "ToolEraser"; text: qsTr("Clear annotations"); command: options.commandClearAnnotations; commandParameter: [options.page] }
+    Entry { objectName: "flatten"; visible: options.commandFlattenAnnotations !== null && !options.isInserting; icon.name: "Flatten"; text: "Flatten annotations"; command: options.commandFlattenAnnotations; commandParameter: [options.page] }
+    Entry { objectName: "clear"; visible: options.commandClearAnnotations !== null && !options.isInserting; icon.name: "ToolEraser"; text: "Clear annotations"; command: options.commandClearAnnotations; commandParameter: [options.page] }
     Item {
         width: options.width
         height: 9
         visible: !options.isInserting
         Separator { x: Theme.inset; y: 4; width: parent.width - 2 * Theme.inset }
     }
-    Entry { objectName: "deletePage"; icon.name: "PageDelete"; text: qsTr("Delete page"); ink: Theme.danger; command: options.code.commandDeletePages; commandParameter: [options.page] }
+    Entry { objectName: "deletePage"; icon.name: "PageDelete"; text: "Delete page"; ink: Theme.danger; command: options.code.commandDeletePages; commandParameter: [options.page] }
 }

@@ -12,9 +12,9 @@ Item {
     PanelHeader {
         id: header
         width: parent.width - Theme.control // the pin
-        title: qsTr("Pages")
+        title: "Pages"
 
-        IconButton { objectName: "showAll"; icon.name: "Fullscreen"; text: qsTr("Arrange pages"); command: panel.viewModel.commandShow }
+        IconButton { objectName: "showAll"; icon.name: "Fullscreen"; text: "Arrange pages"; command: panel.viewModel.commandShow }
     }
     ThumbView {
         objectName: "thumbs"

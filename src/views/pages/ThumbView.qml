@@ -79,7 +79,7 @@ FocusScope {
                 width: 36
                 height: 36
                 icon.name: "More"
-                text: qsTr("More")
+                text: "More"
                 onClicked: options.openFor(thumb.item, this)
             }
         }
@@ -135,7 +135,7 @@ FocusScope {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
         visible: code.isToolbarVisible && code.isEditModeEnabled && !code.isSelectingRange
 
-        IconButton { objectName: "unselect"; icon.name: "Close"; text: qsTr("Unselect"); enabled: code.hasSelection; onClicked: list.selection.selectNone() }
+        IconButton { objectName: "unselect"; icon.name: "Close"; text: "Unselect"; enabled: code.hasSelection; onClicked: list.selection.selectNone() }
         PushButton {
             id: menuButton
             objectName: "menu"
@@ -145,7 +145,7 @@ FocusScope {
             icon.name: "ArrowUp"
             LayoutMirroring.enabled: true
             LayoutMirroring.childrenInherit: true
-            text: list.selection.count === 0 ? qsTr("Select") : list.selection.count === 1 ? qsTr("1 page") : qsTr("%1 pages").arg(list.selection.count)
+            text: list.selection.count === 0 ? "Select" : list.selection.count === 1 ? "1 page" : "%1 pages".arg(list.selection.count)
             onClicked: {
                 code.showSelectionMenu()
                 menu.open()
@@ -160,19 +160,19 @@ FocusScope {
                 Column {
                     width: 200
                     component Entry: ListItem { width: parent?.width ?? 0; onClicked: menu.close() }
-                    Entry { objectName: "all"; text: qsTr("All"); onClicked: list.selection.selectAll() }
-                    Entry { objectName: "none"; text: qsTr("None"); onClicked: list.selection.selectNone() }
-                    Entry { objectName: "invert"; text: qsTr("The others"); onClicked: list.selection.invert() }
-                    Entry { objectName: "range"; text: qsTr("A range"); onClicked: code.selectRange() }
+                    Entry { objectName: "all"; text: "All"; onClicked: list.selection.selectAll() }
+                    Entry { objectName: "none"; text: "None"; onClicked: list.selection.selectNone() }
+                    Entry { objectName: "invert"; text: "The others"; onClicked: list.selection.invert() }
+                    Entry { objectName: "range"; text: "A range"; onClicked: code.selectRange() }
                 }
             }
         }
         Gap { }
-        IconButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: qsTr("Turn left"); enabled: code.hasSelection; onClicked: code.rotate(false) }
-        IconButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: qsTr("Turn right"); enabled: code.hasSelection; onClicked: code.rotate(true) }
-        IconButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: qsTr("Duplicate"); enabled: code.hasSelection; onClicked: code.duplicatePages() }
+        IconButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: "Turn left"; enabled: code.hasSelection; onClicked: code.rotate(false) }
+        IconButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: "Turn right"; enabled: code.hasSelection; onClicked: code.rotate(true) }
+        IconButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: "Duplicate"; enabled: code.hasSelection; onClicked: code.duplicatePages() }
         Gap { }
-        IconButton { objectName: "delete"; icon.name: "Delete"; text: qsTr("Delete"); ink: Theme.danger; enabled: code.hasSelection; onClicked: code.deletePages() }
+        IconButton { objectName: "delete"; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; enabled: code.hasSelection; onClicked: code.deletePages() }
     }
     ToolStrip {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
@@ -183,9 +183,9 @@ FocusScope {
             leftPadding: Theme.inset
             rightPadding: Theme.inset
             verticalAlignment: Text.AlignVCenter
-            text: code.toolbarState === ToolbarState.RangeSelectFirstTip ? qsTr("Tap the first page") : qsTr("Tap the last page")
+            text: code.toolbarState === ToolbarState.RangeSelectFirstTip ? "Tap the first page" : "Tap the last page"
         }
-        PushButton { objectName: "cancelRange"; quiet: true; text: qsTr("Cancel"); onClicked: code.endMenu() }
+        PushButton { objectName: "cancelRange"; quiet: true; text: "Cancel"; onClicked: code.endMenu() }
     }
     // qmllint enable
 }

@@ -10,7 +10,7 @@ ScreenFrame {
 
     required property SettingsViewModel viewModel
 
-    title: qsTr("Settings")
+    title: "Settings"
     focus: true
     onBack: viewModel.commandExit.execute()
     Keys.onEscapePressed: viewModel.commandExit.execute()

@@ -23,6 +23,6 @@ Column {
         font { family: Theme.family; pixelSize: Theme.body }
         wrapMode: Text.Wrap
     }
-    SettingNote { width: parent.width; text: qsTr("Free software under the GNU Affero General Public License, version 3 or later.") }
-    SettingNote { width: parent.width; text: qsTr("Icons: Phosphor, MIT License. Font: Inter, SIL Open Font License.") }
+    SettingNote { width: parent.width; text: "Free software under the GNU Affero General Public License, version 3 or later." }
+    SettingNote { width: parent.width; text: "Icons: Phosphor, MIT License. Font: Inter, SIL Open Font License." }
 }

@@ -10,12 +10,12 @@ Column {
 
     spacing: Theme.gap
 
-    UserDetails { width: parent.width; viewModel: page.viewModel; title: qsTr("About you") }
+    UserDetails { width: parent.width; viewModel: page.viewModel; title: "About you" }
     Row {
         x: Theme.inset
         spacing: Theme.gap
-        PushButton { objectName: "edit"; visible: !page.viewModel.isAuthorFormEditable; text: qsTr("Change"); command: page.viewModel.commandEditAuthorDetails }
-        PushButton { objectName: "save"; visible: page.viewModel.isAuthorFormEditable; text: qsTr("Save"); primary: true; command: page.viewModel.commandSubmitAuthorUpdate }
-        PushButton { objectName: "cancel"; visible: page.viewModel.isAuthorFormEditable; text: qsTr("Cancel"); command: page.viewModel.commandCancelAuthorUpdate }
+        PushButton { objectName: "edit"; visible: !page.viewModel.isAuthorFormEditable; text: "Change"; command: page.viewModel.commandEditAuthorDetails }
+        PushButton { objectName: "save"; visible: page.viewModel.isAuthorFormEditable; text: "Save"; primary: true; command: page.viewModel.commandSubmitAuthorUpdate }
+        PushButton { objectName: "cancel"; visible: page.viewModel.isAuthorFormEditable; text: "Cancel"; command: page.viewModel.commandCancelAuthorUpdate }
     }
 }

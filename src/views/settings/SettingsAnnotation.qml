@@ -8,32 +8,32 @@ Column {
 
     required property AnnotationViewModel viewModel
 
-    SettingHeading { text: qsTr("Pen and eraser"); topPadding: 0 }
-    SettingSwitch { width: parent.width; text: qsTr("Pressure makes lines wider"); setting: page.viewModel.enablePressureSensitiveInk }
-    SettingSwitch { width: parent.width; text: qsTr("The eraser takes all annotations, not only ink"); setting: page.viewModel.eraserErasesAllAnnotations }
+    SettingHeading { text: "Pen and eraser"; topPadding: 0 }
+    SettingSwitch { width: parent.width; text: "Pressure makes lines wider"; setting: page.viewModel.enablePressureSensitiveInk }
+    SettingSwitch { width: parent.width; text: "The eraser takes all annotations, not only ink"; setting: page.viewModel.eraserErasesAllAnnotations }
 
-    SettingHeading { text: qsTr("Text and shapes") }
-    SettingSwitch { width: parent.width; text: qsTr("Ask for a comment on marked text"); setting: page.viewModel.autoCommentTextReview }
-    SettingSwitch { width: parent.width; text: qsTr("Select a shape once it is drawn"); setting: page.viewModel.autoSelectNewShape }
+    SettingHeading { text: "Text and shapes" }
+    SettingSwitch { width: parent.width; text: "Ask for a comment on marked text"; setting: page.viewModel.autoCommentTextReview }
+    SettingSwitch { width: parent.width; text: "Select a shape once it is drawn"; setting: page.viewModel.autoSelectNewShape }
 
     SettingRow {
         width: parent.width
-        text: qsTr("What you sign with")
-        PushButton { objectName: "signatures"; text: qsTr("Your signatures"); command: page.viewModel.commandSignatures }
+        text: "What you sign with"
+        PushButton { objectName: "signatures"; text: "Your signatures"; command: page.viewModel.commandSignatures }
     }
 
-    SettingHeading { text: qsTr("Changes") }
-    SettingSwitch { width: parent.width; text: qsTr("Flatten fields of forms along with annotations"); setting: page.viewModel.flattenFormFields }
+    SettingHeading { text: "Changes" }
+    SettingSwitch { width: parent.width; text: "Flatten fields of forms along with annotations"; setting: page.viewModel.flattenFormFields }
     SettingRow {
         width: parent.width
-        text: qsTr("Steps that can be undone")
+        text: "Steps that can be undone"
         SimpleNumericTextBox { // taken when it is complete: on its way to 100, a 1 would drop the steps that are there
             objectName: "steps"
             width: 88
             from: 1
             to: 10000
             value: page.viewModel.maxHistoryStates.value
-            Accessible.name: qsTr("Steps that can be undone")
+            Accessible.name: "Steps that can be undone"
             onValueModified: value => page.viewModel.maxHistoryStates.value = Math.round(value)
         }
     }

@@ -10,12 +10,12 @@ Column {
 
     SettingRow {
         width: parent.width
-        text: qsTr("Questions and suggestions")
-        PushButton { text: qsTr("Open the help page"); command: page.viewModel.commandHelp }
+        text: "Questions and suggestions"
+        PushButton { text: "Open the help page"; command: page.viewModel.commandHelp }
     }
     SettingRow {
         width: parent.width
-        text: qsTr("What the program can do, in a minute")
-        PushButton { objectName: "tour"; text: qsTr("Take the tour"); command: page.viewModel.commandWalkthrough }
+        text: "What the program can do, in a minute"
+        PushButton { objectName: "tour"; text: "Take the tour"; command: page.viewModel.commandWalkthrough }
     }
 }

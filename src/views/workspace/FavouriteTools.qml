@@ -71,7 +71,7 @@ Item {
             y: list.y + list.height
 
             Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
-            IconButton { objectName: "add"; width: 48; focusPolicy: Qt.TabFocus; icon.name: "Add"; text: qsTr("Add the tool in hand"); command: strip.viewModel.commandAdd }
+            IconButton { objectName: "add"; width: 48; focusPolicy: Qt.TabFocus; icon.name: "Add"; text: "Add the tool in hand"; command: strip.viewModel.commandAdd }
             IconButton {
                 id: bin
                 property bool isHit: false // by a tool that is being dragged
@@ -80,12 +80,12 @@ Item {
                 focusPolicy: Qt.TabFocus
                 icon.name: "Delete"
                 ink: isHit ? Theme.danger : Theme.text
-                text: qsTr("Delete")
+                text: "Delete"
                 enabled: strip.viewModel.selectedTool
                 command: strip.viewModel.commandRemove
                 commandParameter: strip.viewModel.selectedTool
             }
-            IconButton { objectName: "swap"; width: 48; focusPolicy: Qt.TabFocus; icon.name: "SwapSides"; text: qsTr("To the other side"); command: strip.viewModel.commandSwapSides }
+            IconButton { objectName: "swap"; width: 48; focusPolicy: Qt.TabFocus; icon.name: "SwapSides"; text: "To the other side"; command: strip.viewModel.commandSwapSides }
         }
     }
 }

@@ -57,7 +57,7 @@ FocusScope {
         }
         Label {
             anchors.verticalCenter: parent.verticalCenter
-            text: qsTr("of %1").arg(indicator.pageCount)
+            text: "of %1".arg(indicator.pageCount)
             font.weight: Font.Medium
         }
     }

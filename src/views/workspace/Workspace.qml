@@ -95,7 +95,7 @@ FocusScope {
                     visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
                     focusPolicy: Qt.TabFocus
                     icon.name: "Back"
-                    text: qsTr("Where I was")
+                    text: "Where I was"
                     command: screen.viewModel.commandPageHistoryBack
                 }
                 PageIndicator {
@@ -106,7 +106,7 @@ FocusScope {
                     onPageChanged: page => screen.viewModel.changePage(page)
                     onIsEditModeChanged: isEditMode || documentRegion.forceActiveFocus()
                 }
-                IconButton { objectName: "allPages"; focusPolicy: Qt.TabFocus; icon.name: "Pages"; text: qsTr("All pages"); command: screen.viewModel.commandShowPageManager }
+                IconButton { objectName: "allPages"; focusPolicy: Qt.TabFocus; icon.name: "Pages"; text: "All pages"; command: screen.viewModel.commandShowPageManager }
             }
         }
     }
@@ -155,7 +155,7 @@ FocusScope {
     Readout {
         anchors.centerIn: parent
         visible: dropArea.containsDrag
-        text: qsTr("Open (Readonly)")
+        text: "Open (Readonly)"
     }
 
     ModalDialog { anchors.fill: parent; workspace: screen.viewModel }

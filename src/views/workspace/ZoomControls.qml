@@ -22,13 +22,13 @@ Surface {
         x: Theme.tight
         y: Theme.tight
 
-        Step { objectName: "zoomIn"; icon.name: "Add"; text: qsTr("Nearer"); command: controls.viewModel.commandZoomIn }
+        Step { objectName: "zoomIn"; icon.name: "Add"; text: "Nearer"; command: controls.viewModel.commandZoomIn }
         IconButton {
             objectName: "zoomLevel"
             width: 48
             height: 32
             focusPolicy: Qt.TabFocus
-            text: qsTr("Fit")
+            text: "Fit"
             onClicked: presets.open()
             contentItem: Label { horizontalAlignment: Text.AlignHCenter; text: controls.viewModel.zoomLevelLabel; font.pixelSize: Theme.caption }
 
@@ -38,13 +38,13 @@ Surface {
                 y: (parent.height - height) / 2
 
                 contentItem: Column {
-                    Preset { text: qsTr("Whole page"); icon.name: "FitPage"; command: controls.viewModel.commandZoomToPage }
-                    Preset { text: qsTr("Page width"); icon.name: "FitWidth"; command: controls.viewModel.commandZoomToWidth }
-                    Preset { text: qsTr("Page height"); icon.name: "FitHeight"; command: controls.viewModel.commandZoomToHeight }
-                    Preset { text: qsTr("50 %"); icon.name: "KeepZoom"; command: controls.viewModel.commandSetZoom; commandParameter: 50 }
+                    Preset { text: "Whole page"; icon.name: "FitPage"; command: controls.viewModel.commandZoomToPage }
+                    Preset { text: "Page width"; icon.name: "FitWidth"; command: controls.viewModel.commandZoomToWidth }
+                    Preset { text: "Page height"; icon.name: "FitHeight"; command: controls.viewModel.commandZoomToHeight }
+                    Preset { text: "50 %"; icon.name: "KeepZoom"; command: controls.viewModel.commandSetZoom; commandParameter: 50 }
                 }
             }
         }
-        Step { objectName: "zoomOut"; icon.name: "Remove"; text: qsTr("Further away"); command: controls.viewModel.commandZoomOut }
+        Step { objectName: "zoomOut"; icon.name: "Remove"; text: "Further away"; command: controls.viewModel.commandZoomOut }
     }
 }
