@@ -9,7 +9,7 @@ ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
       _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
-    _subscriptions.push_back(changeCount.changed.subscribe([this](auto&&...) {
+    _subscriptions.push_back(changeCount.attachAndNotify([this](auto&&...) {
         docDataChanged();
         _hasUnsavedChanges.set(isModified());
     }));
