@@ -1,10 +1,12 @@
 #include "DocVMFixture.h"
 
+#include <csignal>
 #include <document/DataTexts.h>
 #include <platform/FileWrapper.h>
 #include <QBuffer>
 #include <QImage>
 #include <support/Qpdf.h>
+#include <sys/resource.h>
 
 namespace {
 
@@ -198,15 +200,30 @@ TEST_F(DocVMTest, copyingNothingLeavesTheClipboardAlone)
     EXPECT_EQ(clipboard->text, "older");
 }
 
-TEST_F(DocVMTest, aFailedExportIsToldAndNotCounted)
+TEST_F(DocVMTest, anExportToAFullDiskIsToldAndLeavesWhatWasThere)
 {
     auto& view = show(1);
-    storage->pick = makeShared<FileWrapper>("/proc/no such folder/a.xfdf", StorageType::External);
+    write("cache/old.xfdf", "the old one");
+    write("cache/new.xfdf", ""); // as the save dialog makes it
     analytics->calls.clear();
-    press(view.commandExportXfdf);
-    ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
+    rlimit sizes{};
+    getrlimit(RLIMIT_FSIZE, &sizes);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{.rlim_cur = 20, .rlim_max = sizes.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    for (const char* const name : {"cache/old.xfdf", "cache/new.xfdf"}) {
+        storage->pick = makeShared<FileWrapper>(path(name), StorageType::External);
+        press(view.commandExportXfdf);
+    }
+    setrlimit(RLIMIT_FSIZE, &sizes);
+    EXPECT_EQ(read("cache/old.xfdf"), "the old one");
+    EXPECT_EQ(read("cache/new.xfdf"), "no such file");
+    ASSERT_TRUE(waitUntil([&] { return dialogs->shown.size() == 2; }));
     EXPECT_TRUE(dialogs->shown.back().startsWith("Unable to export annotations|"));
     EXPECT_TRUE(analytics->calls.empty());
+    write("cache/new.xfdf", "");
+    press(view.commandExportXfdf);
+    EXPECT_TRUE(read("cache/new.xfdf").contains("<xfdf"));
 }
 
 TEST_F(DocVMTest, onlyWhoConfirmsLosesAnnotations)
