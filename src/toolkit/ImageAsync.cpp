@@ -90,6 +90,8 @@ void ImageAsync::fetchAnew()
 {
     _shownSize = _wantedSize = {};
     _fetching.request_stop();
+    if (_image.isNull() && !wantedSize().isEmpty())
+        setLoadingState(LoadingState::Loading);
     polish();
 }
 
