@@ -288,7 +288,7 @@ bool PdfRuduDocument::setPassword(const QString& password)
 void PdfRuduDocument::dispose()
 {
     // Taking a long document apart takes a while, and the caller may be the UI thread.
-    runOnPool([engine = _engine.get(), pages = _pages.get()] { });
+    runOnPool([engine = _engine.get(), pages = _pages.get()] {});
     _engine.set(nullptr);
     _pages.set(nullptr);
 }
@@ -300,8 +300,8 @@ std::shared_ptr<IPdfPage> PdfRuduDocument::getPage(quint32 pageNumber)
 
 std::vector<std::shared_ptr<IPdfPage>> PdfRuduDocument::getPages()
 {
-    const auto pages = livePages();
-    return {pages.begin(), pages.end()};
+    auto pages = livePages();
+    return {std::move_iterator(pages.begin()), std::move_iterator(pages.end())};
 }
 
 Task<QByteArray> PdfRuduDocument::renderThumbnail(
