@@ -288,7 +288,7 @@ bool PdfRuduDocument::setPassword(const QString& password)
 void PdfRuduDocument::dispose()
 {
     // Taking a long document apart takes a while, and the caller may be the UI thread.
-    runOnPool([engine = _engine.get(), pages = _pages.get()] {});
+    runOnPool([engine = _engine.get(), pages = _pages.get()] { });
     _engine.set(nullptr);
     _pages.set(nullptr);
 }
