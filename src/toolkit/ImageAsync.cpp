@@ -31,7 +31,8 @@ QRectF placeOf(const QSizeF& picture, const QSizeF& item, ImageAsync::Stretch st
         size = item;
     else if (stretch != ImageAsync::None)
         size.scale(item, stretch == ImageAsync::Uniform ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
-    return {QPointF((item.width() - size.width()) / 2, (item.height() - size.height()) / 2), size};
+    const QRectF fitting(QPointF((item.width() - size.width()) / 2, (item.height() - size.height()) / 2), size);
+    return fitting.toRect(); // or its edge would cover half a pixel more of what frames it
 }
 
 } // namespace

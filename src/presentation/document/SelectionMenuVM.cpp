@@ -153,10 +153,13 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// The menu has done its work: it stays away until something else is selected, unless that is text.
+// The menu stays as long as something is selected: nothing else would bring it back.
 void SelectionMenuVM::refresh()
 {
-    notifyTextSelectionChanged();
+    if (_delegate.getSelectedText().empty())
+        notifyElementSelectionChanged();
+    else
+        notifyTextSelectionChanged();
 }
 
 void SelectionMenuVM::unselectAll()
