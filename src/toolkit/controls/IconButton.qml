@@ -17,6 +17,8 @@ T.Button {
     implicitHeight: Theme.control
     opacity: enabled ? 1 : 0.4
     onClicked: runner.execute()
+    Keys.onReturnPressed: event => event.isAutoRepeat || clicked() // Qt only knows the space bar
+    Keys.onEnterPressed: event => event.isAutoRepeat || clicked()
     Accessible.name: text
 
     ButtonCommand { id: runner }

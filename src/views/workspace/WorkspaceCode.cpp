@@ -59,6 +59,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     case QEvent::MouseMove:
     case QEvent::TabletMove:
     case QEvent::TouchUpdate:
+    case QEvent::KeyPress: // it may lead to a control that has faded
         stayAwake();
         break;
     case QEvent::MouseButtonPress: {
