@@ -75,7 +75,7 @@ public:
 
     Presentation& presentation() { return _presentation; }
 
-    IModalService& modal() override { return *_modal; }
+    ModalService& modal() override { return *_modal; }
     using IMain::toggleFavourites;
     void toggleFavourites(bool isVisible) override;
     Task<> openFile(std::shared_ptr<UserFile> file) override;

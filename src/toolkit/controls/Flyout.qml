@@ -2,12 +2,13 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A small sheet beside the control that opened it. A touch elsewhere closes it.
+// A small sheet beside the control that opened it. A touch elsewhere closes it, and so does Escape: the keys are its own while it is open.
 T.Popup {
     id: flyout
 
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
+    focus: true
     margins: Theme.gap
     padding: Theme.gap
     closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent

@@ -19,9 +19,9 @@ FocusScope {
     readonly property int favourites: viewModel.favouritesVisibility.value
 
     focus: true
-    Keys.onEscapePressed: screen.viewModel.commandShowWorkspace.execute()
+    Keys.onEscapePressed: code.leave()
 
-    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion }
+    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
     // qmllint disable unqualified
     // Fades with the others, but for what somebody is using.
@@ -124,8 +124,9 @@ FocusScope {
         readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
         visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
         x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
-        y: (parent.height - height) / 2 - Theme.control
-        height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
+        readonly property real room: parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
+        y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
+        height: Math.min(implicitHeight, room - Theme.gap)
         viewModel: screen.viewModel.favouriteToolsVM
     }
     RadialMenu {
