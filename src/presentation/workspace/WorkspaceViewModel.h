@@ -64,8 +64,10 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandZoomToHeight, [this] { zoomToFit(PageFitMode::FitHeight); })
 
     // Enabled while there is a way back, or forward.
-    COMMAND(commandPageHistoryBack, [this] { documentVM()->undoPageNavigation(); }, false)
-    COMMAND(commandPageHistoryForward, [this] { documentVM()->redoPageNavigation(); }, false)
+    COMMAND(
+        commandPageHistoryBack, [this] { documentVM()->undoPageNavigation(); }, false)
+    COMMAND(
+        commandPageHistoryForward, [this] { documentVM()->redoPageNavigation(); }, false)
 
     COMMAND(commandToggleFavourites, [this] { toggleFavourites(); })
     COMMAND(commandToggleMainMenuPinned, [this] { toggleMainMenuPinned(); })
@@ -131,6 +133,8 @@ private:
     Task<> onDeactivate() override;
     Task<> onDispose() override;
 
+    Task<> openWaitingFiles();
+    Task<> open(std::shared_ptr<UserFile> file);
     Task<> showSelectedDocument();
     void followDocument();
     void onTabbedDocsChanged(const CollectionChange<Document>& change);
@@ -163,7 +167,7 @@ private:
     void showWalkthrough() override;
     Task<> openFilesBrowser() override;
 
-    void forward(DelegateCommand<> DocVM::* command);
+    void forward(DelegateCommand<> DocVM::*command);
     void saveAs();
     void setZoom(int percentage);
     void zoomToFit(PageFitMode mode);
@@ -181,7 +185,12 @@ private:
     const std::shared_ptr<ProtractorViewModel> _protractorVM;
 
     AsyncLock _documentLocker; // one change of the document after the other
-    std::deque<std::shared_ptr<UserFile>> _startupQueue; // files that came while the workspace was not active
+    struct WaitingFile {
+        std::shared_ptr<UserFile> file;
+        TaskSource<> opened;
+    };
+    std::deque<WaitingFile> _startupQueue; // they came while the workspace was not active
+    bool _isOpeningThem = false;
     std::vector<Subscription> _subscriptions;
     std::vector<Subscription> _documentSubscriptions; // to the one that is shown
     std::map<QUuid, std::vector<Subscription>> _tabSubscriptions;
