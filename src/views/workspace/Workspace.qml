@@ -142,6 +142,7 @@ FocusScope {
     DropArea {
         id: dropArea
         anchors.fill: parent
+        enabled: !screen.viewModel.dialogVM
         keys: ["text/uri-list"]
         onEntered: drag => drag.accepted = code.canDrop(drag.urls)
         onDropped: drop => code.drop(drop.urls)

@@ -1,6 +1,7 @@
 #include <views/workspace/WorkspaceCode.h>
 
 #include <toolkit/PointerHub.h>
+#include <toolkit/ViewHelpers.h>
 
 #include <QPointerEvent>
 #include <QQuickWindow>
@@ -73,7 +74,10 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 
 void WorkspaceCode::closeMenu(const QPointF& press)
 {
-    if (_menu && !_menu->contains(_menu->mapFromScene(press)))
+    if (!_menu || _menu->contains(_menu->mapFromScene(press)))
+        return;
+    const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
+    if (!popups || !popups->childAt(press.x(), press.y())) // one of the menu's own may reach beyond it
         runGuarded([this] { _viewModel->menuVM()->commandHide.execute(); });
 }
 
