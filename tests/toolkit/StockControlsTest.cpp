@@ -25,6 +25,7 @@ ApplicationWindow {
         Item { y: 100; width: 80; height: 40; TapHandler { onTapped: clicks += 10 } }
     }
     Popup { objectName: "menu"; x: 200; width: 80; height: 40 }
+    Popup { objectName: "flyout"; x: 200; width: 80; height: 40; closePolicy: Popup.CloseOnPressOutsideParent }
     Popup { objectName: "palette"; x: 200; width: 80; height: 40; closePolicy: Popup.NoAutoClose }
     ToolTip { objectName: "hint"; text: "Pen"; x: 200 }
 }
@@ -67,7 +68,7 @@ TEST(PointerHub, realControlsWorkOverTheListeningPage)
 
     // A press beside a menu closes it and does nothing else; what stays open is in nobody's way.
     for (const auto& [name, isClosed] :
-        {std::pair("menu", true), std::pair("palette", false), std::pair("hint", false)}) {
+        {std::pair("menu", true), std::pair("flyout", true), std::pair("palette", false), std::pair("hint", false)}) {
         QObject* const popup = root->findChild<QObject*>(QLatin1String(name));
         QMetaObject::invokeMethod(popup, "open");
         ASSERT_TRUE(waitUntil([&] { return popup->property("opened").toBool(); }));

@@ -117,6 +117,9 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     ASSERT_GT(item("turnLeft").mapToScene({116, 0}).x(), item("menu").width());
     press("turnLeft"); // beyond the panel, and still a part of it
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    pageMenu->setProperty("visible", true);
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !pageMenu->property("visible").toBool(); }));
     press("showAll");
     EXPECT_TRUE(workspace->overlayVM());
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);

@@ -14,6 +14,9 @@ T.Popup {
 
     background: Surface { elevation: 2 }
 
+    // Its own way of hearing that key is to take the focus from where somebody types.
+    readonly property Shortcut _escape: Shortcut { sequence: "Escape"; enabled: flyout.visible; onActivated: flyout.close() }
+
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
         NumberAnimation { property: "scale"; from: 0.96; to: 1; duration: Theme.normal; easing.type: Theme.easingIn }
