@@ -20,12 +20,14 @@ ApplicationWindow {
         objectName: "page"
         anchors.fill: parent
 
-        Button { width: 80; height: 40; onClicked: clicks += 1 }
+        Button {
+            width: 80; height: 40; onClicked: clicks += 1
+            Popup { objectName: "flyout"; x: 200; width: 80; height: 40; closePolicy: Popup.CloseOnPressOutsideParent }
+        }
         TextField { objectName: "field"; y: 50; width: 80; height: 40 }
         Item { y: 100; width: 80; height: 40; TapHandler { onTapped: clicks += 10 } }
     }
     Popup { objectName: "menu"; x: 200; width: 80; height: 40 }
-    Popup { objectName: "flyout"; x: 200; width: 80; height: 40; closePolicy: Popup.CloseOnPressOutsideParent }
     Popup { objectName: "palette"; x: 200; width: 80; height: 40; closePolicy: Popup.NoAutoClose }
     ToolTip { objectName: "hint"; text: "Pen"; x: 200 }
 }
