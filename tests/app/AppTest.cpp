@@ -4,6 +4,7 @@
 #include <framework/Delay.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
+#include <QImage>
 #include <support/ProgramFixture.h>
 
 using namespace std::chrono_literals;
@@ -132,7 +133,11 @@ TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
         await(Bootstrapper::context().documents().removeAllContextDocs());
         await(app.onFileActivated({one}));
     }
-    EXPECT_EQ(Bootstrapper::context().files().recentFiles().count(), 2);
+    auto& files = Bootstrapper::context().files();
+    EXPECT_EQ(files.recentFiles().count(), 2);
+    for (const auto& file : files.recentFiles())
+        EXPECT_FALSE(QImage::fromData(await(files.getThumbnail(file, 1, 40, 60)).result).isNull())
+            << file->name.toStdString();
 }
 
 TEST_F(AppTest, spokenCommandsMakeDocuments)
