@@ -140,14 +140,13 @@ FocusScope {
     }
     WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
     ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: screen.isDocumentFree; viewModel: screen.viewModel.menuVM }
+    Item { anchors.fill: parent; visible: screen.viewModel.overlayVM !== null; HoverHandler { blocking: true } } // or buttons behind the next show their names
     ViewRegion {
         objectName: "overlay"
         anchors.fill: parent
         enabled: !screen.viewModel.dialogVM
         view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""
         viewModel: screen.viewModel.overlayVM
-
-        HoverHandler { enabled: screen.viewModel.overlayVM !== null; blocking: true } // buttons behind it show no names
     }
 
     DropArea {
