@@ -108,7 +108,7 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
 
 TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
 {
-    open(3);
+    const auto document = open(3);
     press("pages");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("showAll"); }));
     auto* const pageMenu = view().findChild<QObject*>("pageMenu");
@@ -127,6 +127,15 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     workspace->commandShowWorkspace.execute();
     press(viewer()); // with the pen in hand
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    press("pages");
+    key(Qt::Key_Escape);
+    EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+
+    // The click that put the menu away has left no dot, the next one does.
+    press(viewer());
+    const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
+    EXPECT_TRUE(waitUntil([&] { return dots() > 0 && document->savingState.value() != LoadingState::Loading; }));
+    EXPECT_EQ(dots(), 1);
 }
 
 TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)

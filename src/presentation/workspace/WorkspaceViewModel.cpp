@@ -6,6 +6,7 @@
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
+#include <presentation/dialogs/MessageViewModel.h>
 #include <presentation/dialogs/PrintAdvancedVM.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
@@ -58,6 +59,8 @@ Task<> WorkspaceViewModel::onActivate()
 // Nothing is lost if the program ends after this; what could not be stored is told by the failure.
 Task<> WorkspaceViewModel::onDeactivate()
 {
+    if (dynamic_cast<MessageViewModel*>(dialogVM()))
+        cancelDialog(); // a save may be waiting for an answer that nobody gives any more
     const auto documents = _context.documents().tabbedDocs().items();
     for (const Document& document : documents)
         co_await whileIs(document->savingState, LoadingState::Loading);
@@ -159,7 +162,7 @@ Task<> WorkspaceViewModel::print()
     _context.analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Print Document"));
 }
 
-void WorkspaceViewModel::forward(DelegateCommand<> DocVM::*command)
+void WorkspaceViewModel::forward(DelegateCommand<> DocVM::* command)
 {
     if (const auto shown = documentVM())
         ((*shown).*command).execute();

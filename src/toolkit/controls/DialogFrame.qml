@@ -38,6 +38,7 @@ Item {
             Item {
                 width: parent.width
                 height: Theme.gap + Theme.control
+                visible: buttonRow.children.length + asideRow.children.length > 0
                 Row { id: asideRow; x: -Theme.inset; y: Theme.gap }
                 Row { id: buttonRow; anchors.right: parent.right; y: Theme.gap; spacing: Theme.gap }
             }

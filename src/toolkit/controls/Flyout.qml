@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A small sheet beside the control that opened it. A touch elsewhere closes it.
+// A small sheet beside the control that opened it. A touch elsewhere closes it, and so does Escape.
 T.Popup {
     id: flyout
 

@@ -36,7 +36,6 @@ DialogFrame {
             required property url modelData
             width: ListView.view.width
             height: ListView.view.height
-            visible: Math.abs(x - ListView.view.contentX) < width // or its strokes are painted outside the list
             source: modelData
         }
     }

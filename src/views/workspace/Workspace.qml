@@ -19,9 +19,9 @@ FocusScope {
     readonly property int favourites: viewModel.favouritesVisibility.value
 
     focus: true
-    Keys.onEscapePressed: screen.viewModel.commandShowWorkspace.execute()
+    Keys.onEscapePressed: code.leave()
 
-    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion }
+    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
     // qmllint disable unqualified
     // Fades with the others, but for what somebody is using.
@@ -126,8 +126,9 @@ FocusScope {
         visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
         enabled: screen.isDocumentFree
         x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
-        y: (parent.height - height) / 2 - Theme.control
-        height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
+        readonly property real room: parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
+        y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
+        height: Math.min(implicitHeight, room - Theme.gap)
         viewModel: screen.viewModel.favouriteToolsVM
     }
     RadialMenu {
@@ -139,14 +140,13 @@ FocusScope {
     }
     WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
     ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: screen.isDocumentFree; viewModel: screen.viewModel.menuVM }
+    Item { anchors.fill: parent; visible: screen.viewModel.overlayVM !== null; HoverHandler { blocking: true } } // or buttons behind the next show their names
     ViewRegion {
         objectName: "overlay"
         anchors.fill: parent
         enabled: !screen.viewModel.dialogVM
         view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""
         viewModel: screen.viewModel.overlayVM
-
-        HoverHandler { enabled: screen.viewModel.overlayVM !== null; blocking: true } // buttons behind it show no names
     }
 
     DropArea {
