@@ -67,13 +67,8 @@ protected:
         manager->commandPageReorder.execute(ReorderPayload<IThumbVM>(before, manager->pages.items()));
     }
 
-    int getPageCount() const override { return document->getPages().size(); }
     int getCurrentPage() const override { return currentPage; }
     void changePage(int pageNumber) override { currentPage = pageNumber; }
-    std::shared_ptr<DataEditor> getDataEditor() const override { return document; }
-    QString getCurrentDocumentName() const override { return {}; }
-    Task<QByteArray> getThumb(quint32, quint32, quint32, std::stop_token) override { co_return QByteArray(); }
-    std::optional<PaperSize> getPaperSize(int) const override { return std::nullopt; }
 
     std::shared_ptr<ContextDoc> document;
     std::shared_ptr<PageManagerVM> manager;
