@@ -6,11 +6,16 @@ import Quillmark.Toolkit
 T.Popup {
     id: flyout
 
+    property Item _before: null // who had the keys: Qt gives them back to nobody
+
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
     margins: Theme.gap
     padding: Theme.gap
+    focus: true // Escape closes it, and nothing below it
     closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent
+    onAboutToShow: _before = parent.Window.activeFocusItem
+    onClosed: parent?.Window.activeFocusItem === parent?.Window.contentItem && _before?.forceActiveFocus()
 
     background: Surface { elevation: 2 }
 
