@@ -179,41 +179,19 @@ TEST_F(PageOperationsTest, wrongNumbersChangeNothing)
     const auto document = numberedDocument(5);
     const auto source = open("b.pdf", numberedPdf(2));
     const std::function<void()> mistakes[] = {
-        [&] {
-            document->deletePages(PagesDeleteArgs({0, 2}));
-        },
-        [&] {
-            document->deletePages(PagesDeleteArgs({2, 6}));
-        },
-        [&] {
-            document->deletePages(PagesDeleteArgs({1, 2, 3, 4, 5}));
-        },
-        [&] {
-            document->reorderPages(PagesReorderArgs({3, 4, 5}, {3, 3, 5}));
-        },
-        [&] {
-            document->reorderPages(PagesReorderArgs({2, 5}, {5, 2}));
-        },
-        [&] {
-            document->reorderPages(PagesReorderArgs({5, 6}, {6, 5}));
-        },
-        [&] {
-            document->duplicatePages(PagesDuplicateArgs({2, 6}, 1));
-        },
+        [&] { document->deletePages(PagesDeleteArgs({0, 2})); },
+        [&] { document->deletePages(PagesDeleteArgs({2, 6})); },
+        [&] { document->deletePages(PagesDeleteArgs({1, 2, 3, 4, 5})); },
+        [&] { document->reorderPages(PagesReorderArgs({3, 4, 5}, {3, 3, 5})); },
+        [&] { document->reorderPages(PagesReorderArgs({2, 5}, {5, 2})); },
+        [&] { document->reorderPages(PagesReorderArgs({5, 6}, {6, 5})); },
+        [&] { document->duplicatePages(PagesDuplicateArgs({2, 6}, 1)); },
         [&] { document->duplicatePages(PagesDuplicateArgs({}, 1)); },
-        [&] {
-            document->createPages(PagesAddArgs(7, 1, {600, 800}, 0));
-        },
-        [&] {
-            document->createPages(PagesAddArgs(1, 0, {600, 800}, 0));
-        },
-        [&] {
-            document->createPages(PagesAddArgs(1, 1, {600, 0}, 0));
-        },
+        [&] { document->createPages(PagesAddArgs(7, 1, {600, 800}, 0)); },
+        [&] { document->createPages(PagesAddArgs(1, 0, {600, 800}, 0)); },
+        [&] { document->createPages(PagesAddArgs(1, 1, {600, 0}, 0)); },
         [&] { document->importPages(7, {1}, source); },
-        [&] {
-            document->importPages(1, {1, 3}, source);
-        },
+        [&] { document->importPages(1, {1, 3}, source); },
         [&] { document->importPages(1, {1}, nullptr); },
     };
     for (const auto& mistake : mistakes)

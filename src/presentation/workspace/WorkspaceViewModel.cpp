@@ -161,7 +161,7 @@ Task<> WorkspaceViewModel::print()
     _context.analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Print Document"));
 }
 
-void WorkspaceViewModel::forward(DelegateCommand<> DocVM::*command)
+void WorkspaceViewModel::forward(DelegateCommand<> DocVM::* command)
 {
     if (const auto shown = documentVM())
         ((*shown).*command).execute();

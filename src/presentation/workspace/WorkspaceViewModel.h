@@ -64,10 +64,8 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandZoomToHeight, [this] { zoomToFit(PageFitMode::FitHeight); })
 
     // Enabled while there is a way back, or forward.
-    COMMAND(
-        commandPageHistoryBack, [this] { documentVM()->undoPageNavigation(); }, false)
-    COMMAND(
-        commandPageHistoryForward, [this] { documentVM()->redoPageNavigation(); }, false)
+    COMMAND(commandPageHistoryBack, [this] { documentVM()->undoPageNavigation(); }, false)
+    COMMAND(commandPageHistoryForward, [this] { documentVM()->redoPageNavigation(); }, false)
 
     COMMAND(commandToggleFavourites, [this] { toggleFavourites(); })
     COMMAND(commandToggleMainMenuPinned, [this] { toggleMainMenuPinned(); })
@@ -161,7 +159,7 @@ private:
     void showWalkthrough() override;
     Task<> openFilesBrowser() override;
 
-    void forward(DelegateCommand<> DocVM::*command);
+    void forward(DelegateCommand<> DocVM::* command);
     void saveAs();
     void setZoom(int percentage);
     void zoomToFit(PageFitMode mode);

@@ -121,7 +121,7 @@ void ItemGrid::drop(Cell& cell)
     if (!cell.shown)
         return;
     cell.shown->setVisible(false);
-    connect(cell.shown, &QObject::destroyed, [held = cell.held] {});
+    connect(cell.shown, &QObject::destroyed, [held = cell.held] { });
     cell.shown->deleteLater();
     cell = {};
 }

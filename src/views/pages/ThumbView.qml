@@ -74,7 +74,7 @@ FocusScope {
             choosing: code.isEditModeEnabled
             lifted: list.isLifted(index)
             onClicked: list.isHeld || code.tap(index) || list.press(index)
-            Keys.onReturnPressed: click()
+            Keys.onReturnPressed: event => event.isAutoRepeat || clicked()
 
             IconButton {
                 visible: control.commandDeletePages && thumb.hovered
