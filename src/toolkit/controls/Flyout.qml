@@ -2,22 +2,20 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A small sheet beside the control that opened it. A touch elsewhere closes it.
+// A small sheet beside the control that opened it. A touch elsewhere closes it, and so does Escape.
 T.Popup {
     id: flyout
-
-    property Item _before: null // who had the keys: Qt gives them back to nobody
 
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
     margins: Theme.gap
     padding: Theme.gap
-    focus: true // Escape closes it, and nothing below it
     closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent
-    onAboutToShow: _before = parent.Window.activeFocusItem
-    onClosed: parent?.Window.activeFocusItem === parent?.Window.contentItem && _before?.forceActiveFocus()
 
     background: Surface { elevation: 2 }
+
+    // Its own way of hearing that key is to take the focus from where somebody types.
+    readonly property Shortcut _escape: Shortcut { sequence: "Escape"; enabled: flyout.visible; onActivated: flyout.close() }
 
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
