@@ -25,7 +25,7 @@ Item {
         width: Theme.icon
         height: Theme.icon
         path: IconMap.strokes["Expand"]
-        angle: control.angle
+        turn: control.angle
         color: area.containsMouse ? "white" : control.theme.outerForeground
     }
 }
