@@ -139,6 +139,7 @@ FocusScope {
         visible: screen.viewModel.documentVM !== null
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
+        onTypingEnded: documentRegion.forceActiveFocus()
     }
     WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
     ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: screen.isDocumentFree; viewModel: screen.viewModel.menuVM }
