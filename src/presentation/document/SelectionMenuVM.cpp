@@ -153,13 +153,10 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// The menu stays as long as something is selected: nothing else would bring it back.
+// The menu has done its work: it stays away until something else is selected, unless that is text.
 void SelectionMenuVM::refresh()
 {
-    if (_delegate.getSelectedText().empty())
-        notifyElementSelectionChanged();
-    else
-        notifyTextSelectionChanged();
+    notifyTextSelectionChanged();
 }
 
 void SelectionMenuVM::unselectAll()
