@@ -252,6 +252,8 @@ void DocumentViewer::createLayout()
     else {
         layout->goTo(page, layoutScale(), Point2D(), false);
         layout->goTo(_scrollOffset / _dpiScaleFactor, false);
+        if (_isFitted)
+            layout->beginFitted();
     }
     _layout = std::move(layout);
     _layout->view().setParentItem(this);
@@ -298,6 +300,7 @@ void DocumentViewer::configureLayout()
 void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
 {
     const QScopedValueRollback internal(_isInternalChange, true);
+    _isFitted = _layout->isFitted();
     if (!equalTo(scale * _dpiScaleFactor, _displayScale, 0.001))
         setDisplayScale(scale * _dpiScaleFactor);
     setScrollOffset(viewport.bottomLeft() * _dpiScaleFactor);
@@ -314,6 +317,7 @@ void DocumentViewer::setDisplayScale(double scale)
     if (scale == _displayScale)
         return;
     _displayScale = scale;
+    _isFitted = _isFitted && _isInternalChange;
     if (_tool)
         _tool->setScale(layoutScale());
     Q_EMIT displayScaleChanged(scale);

@@ -168,7 +168,9 @@ TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
 
         const auto doc = viewer.document(); // another tab, and back
         viewer.setDocument(nullptr);
+        viewer.setSize({320, 300});
         viewer.setDocument(doc);
+        EXPECT_NEAR(viewer.displayScale(), 320.0 / (100 + page), 1e-3) << int(mode);
         viewer.setSize({250, 300});
         EXPECT_NEAR(viewer.displayScale(), 250.0 / (100 + page), 1e-3) << int(mode);
 
