@@ -125,6 +125,7 @@ void DocumentViewer::leaveDocument()
     _preparation.request_stop();
     _documentEvents.clear();
     _forms->hide();
+    _isFitted = false;
     _layoutEvents.reset();
     _layout.reset();
     _pages.clear();
@@ -250,6 +251,7 @@ void DocumentViewer::createLayout()
     if (isFresh)
         layout->goTo(page, _fitMode, false);
     else {
+        layout->setFitMode(_fitMode);
         layout->goTo(page, layoutScale(), Point2D(), false);
         layout->goTo(_scrollOffset / _dpiScaleFactor, false);
         if (_isFitted)
@@ -317,7 +319,6 @@ void DocumentViewer::setDisplayScale(double scale)
     if (scale == _displayScale)
         return;
     _displayScale = scale;
-    _isFitted = _isFitted && _isInternalChange;
     if (_tool)
         _tool->setScale(layoutScale());
     Q_EMIT displayScaleChanged(scale);

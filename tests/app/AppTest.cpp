@@ -5,6 +5,7 @@
 #include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/MessageViewModel.h>
+#include <QImage>
 #include <SheetDialogService.h>
 #include <support/ProgramFixture.h>
 
@@ -134,7 +135,11 @@ TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
         await(Bootstrapper::context().documents().removeAllContextDocs());
         await(app.onFileActivated({one}));
     }
-    EXPECT_EQ(Bootstrapper::context().files().recentFiles().count(), 2);
+    auto& files = Bootstrapper::context().files();
+    EXPECT_EQ(files.recentFiles().count(), 2);
+    for (const auto& file : files.recentFiles())
+        EXPECT_FALSE(QImage::fromData(await(files.getThumbnail(file, 1, 40, 60)).result).isNull())
+            << file->name.toStdString();
 }
 
 TEST_F(AppTest, spokenCommandsMakeDocuments)

@@ -167,8 +167,10 @@ TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
         }
 
         const auto doc = viewer.document(); // another tab, and back
+        ASSERT_TRUE(viewer.isFitted());
         viewer.setDocument(nullptr);
         viewer.setSize({320, 300});
+        viewer.setIsFitted(true);
         viewer.setDocument(doc);
         EXPECT_NEAR(viewer.displayScale(), 320.0 / (100 + page), 1e-3) << int(mode);
         viewer.setSize({250, 300});

@@ -73,6 +73,11 @@ TEST_F(WorkspaceViewTest, underADialogNothingReacts)
     EXPECT_TRUE(waitUntil([&] { return question.isCanceled(); }));
     EXPECT_TRUE(waitUntil([&] { return viewer().isEnabled(); }));
     EXPECT_TRUE(viewer().hasActiveFocus());
+
+    const auto answered = workspace->modal().enqueue(makeShared<MergePromptFormVM>());
+    key(Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return answered.isDone(); }));
+    EXPECT_FALSE(answered.isCanceled());
 }
 
 TEST_F(WorkspaceViewTest, keysOfThePageWork)
@@ -106,6 +111,15 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     const auto document = open(3);
     press("pages");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("showAll"); }));
+    auto* const pageMenu = view().findChild<QObject*>("pageMenu");
+    pageMenu->setProperty("parent", QVariant::fromValue(&item("showAll")));
+    pageMenu->setProperty("visible", true);
+    ASSERT_GT(item("turnLeft").mapToScene({116, 0}).x(), item("menu").width());
+    press("turnLeft"); // beyond the panel, and still a part of it
+    EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    pageMenu->setProperty("visible", true);
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !pageMenu->property("visible").toBool(); }));
     press("showAll");
     EXPECT_TRUE(workspace->overlayVM());
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);

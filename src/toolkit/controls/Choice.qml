@@ -67,7 +67,6 @@ T.ComboBox {
         y: control.height + Theme.tight
         width: control.width
         padding: Theme.tight
-        focus: false // the keys go through the choice itself
 
         contentItem: ListView {
             implicitHeight: Math.min(contentHeight, 6.5 * Theme.control) // half a row tells that there is more

@@ -12,6 +12,8 @@ Item {
     property alias buttons: buttonRow.data // the way on comes last, at the right
     property alias asides: asideRow.data   // at the left of them: what changes the answer and leaves the dialog open
 
+    Form { } // Enter runs the button with `FormSubmit`
+
     Rectangle {
         anchors.fill: parent
         color: Theme.scrim

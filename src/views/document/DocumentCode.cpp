@@ -1,6 +1,7 @@
 #include <views/document/DocumentCode.h>
 
 #include <context/tools/ITools.h>
+#include <presentation/RunCommand.h>
 #include <viewer/tools/ToolHandlerConverter.h>
 
 #include <QQuickWindow>
@@ -17,8 +18,8 @@ struct Link {
 constexpr Link links[] = {
     {"docLayoutMode", [](auto& viewer, const auto& document) { viewer.setDocLayoutMode(document.docLayoutMode()); }},
     {"pageFitMode", [](auto& viewer, const auto& document) { viewer.setFitMode(document.pageFitMode()); }},
-    {"scale", [](auto& viewer, const auto& document) { viewer.setDisplayScale(document.scale()); }},
     {"isFitted", [](auto& viewer, const auto& document) { viewer.setIsFitted(document.isFitted()); }},
+    {"scale", [](auto& viewer, const auto& document) { viewer.setDisplayScale(document.scale()); }},
     {"scrollOffset", [](auto& viewer, const auto& document) { viewer.setScrollOffset(document.scrollOffset()); }},
     {"currentPage", [](auto& viewer, const auto& document) { viewer.setCurrentPage(document.currentPage()); }},
     {"isNightMode", [](auto& viewer, const auto& document) { viewer.setIsNightMode(document.isNightMode()); }},
@@ -148,7 +149,8 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        _viewModel->deleteSelectedElements().forget();
+        const auto work = [document = _viewModel] { return document->deleteSelectedElements(); };
+        runTold(_viewModel->presentation().context, *_viewModel, QStringLiteral("Unable to delete"), work).forget();
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {

@@ -2,6 +2,7 @@
 
 #include <drawing/Conversions.h>
 #include <toolkit/PointerRoute.h>
+#include <toolkit/ViewHelpers.h>
 
 #include <QPointerEvent>
 #include <QQuickWindow>
@@ -81,6 +82,9 @@ bool WorkspaceCode::closeMenu(const QPointF& press)
 {
     auto& hide = _viewModel->menuVM()->commandHide;
     if (!_menu || !hide.isEnabled() || _menu->contains(_menu->mapFromScene(press)))
+        return false;
+    const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
+    if (popups && popups->childAt(press.x(), press.y())) // one of the menu's own may reach beyond it
         return false;
     runGuarded([&] { hide.execute(); });
     return true;
