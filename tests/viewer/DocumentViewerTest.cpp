@@ -170,8 +170,9 @@ TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
         ASSERT_TRUE(viewer.isFitted());
         viewer.setDocument(nullptr);
         viewer.setSize({320, 300});
+        viewer.switchTo(doc);
         viewer.setIsFitted(true);
-        viewer.setDocument(doc);
+        ASSERT_TRUE(waitUntil([&] { return !viewer.pages().empty(); }));
         EXPECT_NEAR(viewer.displayScale(), 320.0 / (100 + page), 1e-3) << int(mode);
         viewer.setSize({250, 300});
         EXPECT_NEAR(viewer.displayScale(), 250.0 / (100 + page), 1e-3) << int(mode);
