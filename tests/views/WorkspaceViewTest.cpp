@@ -55,8 +55,10 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
     select(*first);
     EXPECT_EQ(viewer().currentPage(), 5);
     EXPECT_EQ(workspace->zoomLevelLabel(), "80 %");
+    resize(700, 500);
     select(*second);
     EXPECT_EQ(workspace->currentPage(), 1);
+    EXPECT_NEAR(viewer().displayScale(), viewer().height() / 792, 1e-3); // fitted into the window as it is now
 }
 
 TEST_F(WorkspaceViewTest, underADialogNothingReacts)
