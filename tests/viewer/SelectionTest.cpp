@@ -243,6 +243,17 @@ protected:
             for (const char* const name : {state, "Off"})
                 states.put(name, pdf.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
         }
+        constexpr int isMultiline = 1 << 12;
+        addWidget(pdf, 1, {250, 100, 390, 150}, "Tx", "remarks", isMultiline);
+        addTowns(pdf, {250, 160, 390, 220}, 0);
+    }
+    static void addTowns(rudu::PDFDoc& pdf, const Rectangle2D& place, int flags)
+    {
+        rudu::Annot towns = addWidget(pdf, 1, place, "Ch", "town" + QString::number(flags), flags);
+        rudu::Obj options = towns.obj().put("Opt", rudu::NewArray());
+        for (const char* const town : {"Aix", "Bonn", "Cork"})
+            options.append(QString::fromLatin1(town));
+        towns.obj().put("V", QStringLiteral("Aix"));
     }
     template <class T> std::shared_ptr<T> field(int index) const
     {
@@ -286,6 +297,67 @@ TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
     tap({350, 280}); // leaves the field
     settle();
     EXPECT_EQ(doc->changeCount.value(), 1);
+}
+
+TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
+{
+    desk.window.requestActivate();
+    tap({300, 170});
+    type("x");
+    QTest::keyClick(&desk.window, Qt::Key_Backspace);
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(doc->changeCount.value(), 0);
+    type("a");
+    QTest::keyClick(&desk.window, Qt::Key_Return);
+    type("b");
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text(), "a\nb");
+}
+
+TEST_F(FilledPageTest, theOptionsOfAListStandOpen)
+{
+    desk.window.requestActivate();
+    const auto towns = field<IPdfWidgetComboBox>(5);
+    tap({300, 130});
+    desk.frame();
+    tap({300, 103}); // the second line
+    settle();
+    EXPECT_EQ(towns->selected(), std::vector<QString>{"Bonn"});
+    QTest::keyClick(&desk.window, Qt::Key_Down);
+    settle();
+    EXPECT_EQ(towns->selected(), std::vector<QString>{"Cork"});
+}
+
+TEST_F(FilledPageTest, readOnlyFieldsRefuseEveryChange)
+{
+    constexpr int isReadOnly = 1;
+    constexpr int isCombo = 1 << 17;
+    viewer.setDocument(nullptr);
+    await(doc->dispose());
+    doc = openNew(1, [](rudu::PDFDoc& pdf) {
+        pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
+        addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "text", isReadOnly);
+        addWidget(pdf, 1, {50, 200, 70, 220}, "Btn", "tick", isReadOnly);
+        addTowns(pdf, {50, 100, 150, 160}, isReadOnly);
+        addTowns(pdf, {50, 60, 150, 80}, isReadOnly | isCombo);
+    });
+    viewer.setDocument(doc);
+    show();
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    desk.window.requestActivate();
+    for (const double y : {40, 90, 183, 230}) {
+        for (int i = 0; i < 2; ++i) { // the first opens the form
+            tap({60, y});
+            desk.frame();
+        }
+        type("B");
+        QTest::keyClick(&desk.window, Qt::Key_Down);
+        QTest::keyClick(&desk.window, Qt::Key_Space);
+        await(viewer.finishOpenEditors());
+        settle();
+        EXPECT_EQ(doc->changeCount.value(), 0) << y;
+    }
+    EXPECT_TRUE(context.notices.isEmpty()); // nothing was even tried
 }
 
 TEST_F(FilledPageTest, tabLeadsFromFieldToField)

@@ -96,14 +96,12 @@ void DocumentFormLayer::focusBeside(const IPdfWidget& widget, int way)
     }
 }
 
-// Whoever chooses none ends this.
 Task<> DocumentFormLayer::sign(DocumentViewer& viewer, std::shared_ptr<DocumentFormField> field)
 {
     if (!viewer.modal() || !viewer.context())
         co_return;
-    const auto dialog = makeShared<SignatureSelectionViewModel>(*viewer.context(), true);
-    co_await viewer.modal()->enqueue(dialog);
-    field->setSignature(dialog->selectedSignature()->data->path);
+    if (const auto signature = co_await SignatureSelectionViewModel::pick(*viewer.context(), *viewer.modal()))
+        field->setSignature(signature->path);
 }
 
 void DocumentFormLayer::hide()

@@ -19,7 +19,7 @@ FocusScope {
     Loader {
         anchors.fill: parent
         focus: true
-        sourceComponent: [line, lines, line, tick, tick, choice, signature][control.field.kind]
+        sourceComponent: [line, lines, line, tick, tick, choice, list, signature][control.field.kind]
     }
 
     // What moves the caret is not to scroll the page.
@@ -41,7 +41,8 @@ FocusScope {
             Keys.forwardTo: order
             text: control.field.text
             readOnly: control.field.isReadonly
-            echoMode: control.field.kind === DocumentFormField.Password ? TextInput.Password : TextInput.Normal
+            echoMode: control.field.kind === DocumentFormField.Password && !peek.pressed ? TextInput.Password : TextInput.Normal
+            inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
             maximumLength: control.field.maxLength
             horizontalAlignment: control.field.alignment
             verticalAlignment: TextInput.AlignVCenter
@@ -57,17 +58,27 @@ FocusScope {
                 target: control.field
                 function onValueChanged() { input.text = control.field.text }
             }
+            T.AbstractButton { // shows the password for as long as it is pressed
+                id: peek
+                anchors.right: parent.right
+                visible: control.field.kind === DocumentFormField.Password && input.activeFocus && input.length > 0
+                width: height
+                height: parent.height
+                focusPolicy: Qt.NoFocus
+                Accessible.name: "Show the password"
+                IconPresenter { anchors.centerIn: parent; name: "Show"; size: parent.height * 0.7; color: control.field.foreground }
+            }
         }
     }
     Component {
         id: lines
         T.TextArea {
             id: area
-            property string shown: control.field.text
+            readonly property int excess: length - Math.max(control.field.maxLength, control.field.text.length)
 
             focus: true
             Keys.forwardTo: order
-            text: shown
+            text: control.field.text
             readOnly: control.field.isReadonly
             wrapMode: TextEdit.Wrap
             horizontalAlignment: control.field.alignment
@@ -75,11 +86,13 @@ FocusScope {
             color: control.field.foreground
             selectionColor: Theme.selection
             font { pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
-            onTextChanged: text === shown || control.field.type(text.slice(0, control.field.maxLength))
+            inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
+            onExcessChanged: excess > 0 && remove(length - excess, length)
+            onTextChanged: control.field.type(text)
             onActiveFocusChanged: activeFocus || control.field.leave()
             Connections {
                 target: control.field
-                function onValueChanged() { area.text = area.shown }
+                function onValueChanged() { area.text = control.field.text }
             }
         }
     }
@@ -106,6 +119,7 @@ FocusScope {
 
             focus: true
             Keys.forwardTo: order
+            enabled: !control.field.isReadonly
             onClicked: control.field.sign()
             Text {
                 anchors.centerIn: parent
@@ -117,7 +131,43 @@ FocusScope {
             PathPicture { anchors.fill: parent; path: control.field.signature } // qmllint disable
         }
     }
+    component Option: T.ItemDelegate {
+        id: option
+        required property string modelData
+        property color ink: Theme.text
+        property color mark: Theme.accentSoft
+
+        width: ListView.view.width
+        height: font.pixelSize * 1.6
+        contentItem: Text { leftPadding: 4; text: option.modelData; color: option.ink; verticalAlignment: Text.AlignVCenter; font: option.font }
+        background: Rectangle { color: option.checked ? option.mark : "transparent" }
+    }
+
     // qmllint disable unqualified
+    Component {
+        id: list
+        ListView {
+            focus: true
+            Keys.forwardTo: order
+            Keys.onUpPressed: control.field.chooseBeside(-1)
+            Keys.onDownPressed: control.field.chooseBeside(1)
+            topMargin: 2
+            bottomMargin: 2
+            clip: true
+            boundsBehavior: Flickable.StopAtBounds
+            highlightMoveDuration: 0
+            model: control.field.options
+            currentIndex: control.field.options.indexOf(control.field.text)
+            delegate: Option {
+                height: font.pixelSize * 1.15 // as the page has it
+                checked: control.field.selected.includes(modelData)
+                ink: control.field.foreground
+                mark: Theme.selectedText
+                font.pixelSize: control.field.fontSize
+                onClicked: control.field.choose(modelData)
+            }
+        }
+    }
     Component {
         id: choice
         T.ComboBox {
@@ -135,21 +185,7 @@ FocusScope {
                 verticalAlignment: Text.AlignVCenter
                 font.pixelSize: control.field.fontSize
             }
-            delegate: T.ItemDelegate {
-                required property string modelData
-                required property int index
-
-                width: box.width
-                height: control.field.fontSize * 1.6
-                contentItem: Text {
-                    leftPadding: 2
-                    text: modelData
-                    color: Theme.text
-                    verticalAlignment: Text.AlignVCenter
-                    font.pixelSize: control.field.fontSize
-                }
-                background: Rectangle { color: box.highlightedIndex === index ? Theme.accentSoft : Theme.raised }
-            }
+            delegate: Option { required property int index; checked: box.highlightedIndex === index; font.pixelSize: control.field.fontSize }
             popup: T.Popup {
                 y: box.height
                 width: box.width

@@ -127,6 +127,11 @@ void DocumentViewerSelectionHelper::detachVisual()
     if (const auto framed = std::exchange(_framePage, nullptr))
         framed->unplace(*_frame);
     _outline.reset();
+    detachText();
+}
+
+void DocumentViewerSelectionHelper::detachText()
+{
     _grips.clear();
     _shownText.reset();
     if (_textLayer)
@@ -255,6 +260,7 @@ void DocumentViewerSelectionHelper::showFrame()
         }));
     }
     _outline.reset();
+    detachText();
     if (_framePage && _framePage != shown)
         _framePage->unplace(*_frame);
     _framePage = shown;
@@ -389,21 +395,23 @@ void DocumentViewerSelectionHelper::showText()
     placeGrips();
 }
 
-// They hang below the first and the last letter.
+// They hang below the first and the last letter, and mark where these begin and end.
 void DocumentViewerSelectionHelper::placeGrips()
 {
     if (_grips.size() != 2 || _shownText->elements().empty())
         return;
     const double size = gripSize / _textPage->scale();
-    const auto place = [&](const TextGrip& grip, const Point2D& caret, const TextQuad2D& quad) {
-        const Point2D down = (quad.point1 - quad.point4).normalized();
-        _textPage->place(*grip.item, Rectangle2D::fromCenter(caret + down * (size / 2), size, size));
+    const auto place = [&](const TextGrip& grip, const Point2D& bottom, const Point2D& top) {
+        const Point2D down = (bottom - top).normalized();
+        const Matrix2D placement =
+            _textPage->place(*grip.item, Rectangle2D::fromCenter(bottom + down * (size / 2), size, size));
+        grip.item->setProperty("end", toQt(top.transform(_textPage->layoutMatrix() * placement.inverse())));
     };
     const auto& elements = _shownText->elements();
     const TextQuad2D first = elements.front()->quad();
     const TextQuad2D last = elements.back()->quad();
-    place(*_grips[0], first.point1, first);
-    place(*_grips[1], last.point2, last);
+    place(*_grips[0], first.point1, first.point4);
+    place(*_grips[1], last.point2, last.point3);
 }
 
 void DocumentViewerSelectionHelper::dragGrip(const TextGrip& grip, const Point2D& way)

@@ -41,6 +41,7 @@ private:
     void updateVisual();
     void showSelection();
     void detachVisual();
+    void detachText();
     void showFrame();
     void showOutline(const IPdfTextReview& mark);
     Frame frameOf(const IPdfElement& element) const;

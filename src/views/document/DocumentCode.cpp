@@ -1,6 +1,7 @@
 #include <views/document/DocumentCode.h>
 
 #include <context/tools/ITools.h>
+#include <presentation/RunCommand.h>
 #include <viewer/tools/ToolHandlerConverter.h>
 
 #include <QQuickWindow>
@@ -142,7 +143,8 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        _viewModel->deleteSelectedElements().forget();
+        const std::function<Task<>()> work = [document = _viewModel] { return document->deleteSelectedElements(); };
+        runTold(_viewModel->presentation().context, *_viewModel, QStringLiteral("Unable to delete"), work).forget();
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
