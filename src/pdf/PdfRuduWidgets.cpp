@@ -24,11 +24,19 @@ void PdfRuduWidgetBase::readInto(WidgetValues& values) const
     const rudu::Field field = ruduAnnotation().field();
     values.name = field.name();
     values.isReadonly = field.has(rudu::FieldFlag::ReadOnly);
+    if (const auto degrees = ruduObject().find("MK").find("R").asNumber())
+        values.rotation = Angle::fromDegrees(*degrees);
     if (const auto style = ruduAnnotation().defaultAppearance()) {
         values.foreground = RuduExtensions::toPortable(style->fill);
         values.stroke = RuduExtensions::toPortable(style->stroke);
         values.strokeThickness = style->lineWidth;
     }
+}
+
+// Known also before the field has been drawn.
+Angle PdfRuduWidgetBase::rotation() const
+{
+    return values<WidgetValues>()->rotation.value_or(PdfRuduAnnotationBase::rotation());
 }
 
 std::shared_ptr<AnnotationValues> PdfRuduCheckBox::readValues() const

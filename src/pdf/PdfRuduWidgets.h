@@ -9,6 +9,7 @@ struct WidgetValues : AnnotationValues {
     double strokeThickness = 1;
     QString name;
     bool isReadonly = false;
+    std::optional<Angle> rotation; // if the field says so itself
 };
 
 // A form field on the page. Whoever fills it in changes the field, and has it read anew.
@@ -22,6 +23,7 @@ public:
     ColorComponents foreground() const final { return values<WidgetValues>()->foreground; }
     ColorComponents stroke() const final { return values<WidgetValues>()->stroke; }
     double strokeThickness() const final { return values<WidgetValues>()->strokeThickness; }
+    Angle rotation() const final;
     QString name() const final { return values<WidgetValues>()->name; }
     bool isReadonly() const final { return values<WidgetValues>()->isReadonly; }
 

@@ -282,6 +282,8 @@ TEST_F(FilledPageTest, aDoubleTapSelectsAWordAndMoreIsDragged)
     EXPECT_TRUE(waitUntil([&] { return selectedText.count() == 1 && selectedText.at(0)->toString() == "two three"; }));
     tap({350, 280});
     EXPECT_TRUE(selectedText.isEmpty());
+    doubleTap({300, 90}); // on empty paper
+    EXPECT_TRUE(selectedText.isEmpty());
 }
 
 TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
@@ -382,6 +384,7 @@ TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
     const QRectF place = focusedPlace();
     EXPECT_LT(QLineF(place.topLeft(), {200, 150}).length(), 0.5);
     EXPECT_LT(QLineF(place.bottomRight(), {220, 250}).length(), 0.5);
+    EXPECT_EQ(desk.window.activeFocusItem()->width(), 100);
 }
 
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)

@@ -8,12 +8,16 @@ FocusScope {
     id: control
 
     required property DocumentFormField field
+    readonly property string family: "Arial" // as the page has it
 
+    // Two sheets, the upper one smaller: the edge of a single one comes out uneven between two pixels.
     Rectangle {
-        id: ground
-        anchors.fill: parent
-        color: control.field.background
-        border { width: control.activeFocus ? 1.5 : control.field.strokeThickness; color: control.activeFocus ? Theme.selection : control.field.stroke }
+        anchors { fill: parent; margins: -0.5 }
+        color: control.activeFocus ? Theme.selection : control.field.stroke
+        Rectangle {
+            anchors { fill: parent; margins: control.activeFocus ? 1.5 : control.field.strokeThickness }
+            color: control.field.background
+        }
     }
 
     Loader {
@@ -50,7 +54,7 @@ FocusScope {
             rightPadding: 2
             color: control.field.foreground
             selectionColor: Theme.selection
-            font { pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
+            font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
             onTextEdited: control.field.type(text)
             onAccepted: control.field.leave()
             onActiveFocusChanged: activeFocus || control.field.leave()
@@ -85,7 +89,7 @@ FocusScope {
             padding: 2
             color: control.field.foreground
             selectionColor: Theme.selection
-            font { pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
+            font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
             inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
             onExcessChanged: excess > 0 && remove(length - excess, length)
             onTextChanged: control.field.type(text)
@@ -126,7 +130,7 @@ FocusScope {
                 visible: !control.field.isOn
                 text: "SIGN"
                 color: control.field.foreground
-                font { pixelSize: Math.max(control.height / 2.5, 1); bold: true }
+                font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
             PathPicture { anchors.fill: parent; path: control.field.signature } // qmllint disable
         }
@@ -157,13 +161,13 @@ FocusScope {
             boundsBehavior: Flickable.StopAtBounds
             highlightMoveDuration: 0
             model: control.field.options
-            currentIndex: control.field.options.indexOf(control.field.text)
+            currentIndex: height > 0 ? control.field.options.indexOf(control.field.text) : -1
             delegate: Option {
                 height: font.pixelSize * 1.15 // as the page has it
                 checked: control.field.selected.includes(modelData)
                 ink: control.field.foreground
                 mark: Theme.selectedText
-                font.pixelSize: control.field.fontSize
+                font { family: control.family; pixelSize: control.field.fontSize }
                 onClicked: control.field.choose(modelData)
             }
         }
@@ -172,6 +176,8 @@ FocusScope {
         id: choice
         T.ComboBox {
             id: box
+            property real zoom: 1 // of the page when the options were shown, which lie over the whole window
+
             focus: true
             Keys.forwardTo: order
             enabled: !control.field.isReadonly
@@ -183,13 +189,15 @@ FocusScope {
                 text: control.field.text
                 color: control.field.foreground
                 verticalAlignment: Text.AlignVCenter
-                font.pixelSize: control.field.fontSize
+                font { family: control.family; pixelSize: control.field.fontSize }
             }
-            delegate: Option { required property int index; checked: box.highlightedIndex === index; font.pixelSize: control.field.fontSize }
+            delegate: Option { required property int index; checked: box.highlightedIndex === index; font { family: control.family; pixelSize: control.field.fontSize * box.zoom } }
             popup: T.Popup {
                 y: box.height
-                width: box.width
-                implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize)
+                width: box.width * box.zoom
+                padding: 1
+                implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize * box.zoom) + 2
+                onAboutToShow: box.zoom = box.mapToItem(null, Qt.rect(0, 0, 1, 1)).width
                 contentItem: ListView { implicitHeight: contentHeight; clip: true; model: box.delegateModel; currentIndex: box.highlightedIndex }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }
