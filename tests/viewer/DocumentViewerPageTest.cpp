@@ -4,6 +4,7 @@
 #include <pdf/PdfRuduRasterizer.h>
 #include <QDeadlineTimer>
 #include <QPainter>
+#include <QQuickPaintedItem>
 #include <QQuickWindow>
 #include <support/ContextFixture.h>
 #include <viewer/DocumentViewer.h>
@@ -155,6 +156,13 @@ protected:
     std::shared_ptr<SlowRasterizer> rasterizer = std::make_shared<SlowRasterizer>();
 };
 
+// What floats over the pages casts shadows on them.
+class Shade : public QQuickPaintedItem {
+public:
+    using QQuickPaintedItem::QQuickPaintedItem;
+    void paint(QPainter* painter) override { painter->fillRect(boundingRect(), QColor(0, 0, 0, 60)); }
+};
+
 int difference(QRgb a, QRgb b)
 {
     return std::max({std::abs(qRed(a) - qRed(b)), std::abs(qGreen(a) - qGreen(b)), std::abs(qBlue(a) - qBlue(b))});
@@ -208,6 +216,8 @@ TEST_F(DocumentViewerPageTest, inkChangesNothingAroundIt)
     for (int i = 0; i < 800; i += 2)
         lines += "0 " + QByteArray::number(i) + " m 600 " + QByteArray::number(i + 1) + " l S ";
     const Rectangle2D place(100, 400, 120, 420);
+    Shade shade(window.contentItem());
+    shade.setSize({900, 1100});
     for (const double scale : {0.77, 1.0137, 1.274, 1.9}) {
         const auto doc = openPages({lines});
         auto& page = show(doc, scale);

@@ -150,7 +150,7 @@ void DocumentViewerPage::updateLook()
     for (const Segment& segment : _segments)
         segment->setLook(look);
     if (_container)
-        _container->setLook({look, _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels)});
+        _container->setLook({look, _grid, _pixels.isEmpty() ? cropBounds() : _grid.region(_pixels)});
 }
 
 PictureLook DocumentViewerPage::pictureLook() const

@@ -36,6 +36,16 @@ bool isOnTop(const DocumentViewerPageSegment& segment, const PageItem::Segments&
     return segment.grid() == segments.back()->grid();
 }
 
+// The place of an opaque thing on the page: whole pixels, but for a hair, so that rounding never adds one. In a pixel
+// that is covered halfway, the software renderer paints shadows again and again without what lies below. While somebody
+// zooms, seams would show.
+QRectF placeOf(const Rectangle2D& region, const PageItem::Look& look, double pixelScale)
+{
+    const double hair = look.grid.hasScale(pixelScale) ? 0.1 : 0; // pixels
+    const Rectangle2D pixels = look.grid.region(look.grid.pixels(region));
+    return toQt(pixels.intersect(look.sheet).pad(-hair / look.grid.scale));
+}
+
 // The software renderer loses the place of what is added later to a plain QSGNode.
 using GroupNode = QSGTransformNode;
 
@@ -45,7 +55,7 @@ public:
     enum class Change { None, Parts, Picture };
 
     // Answers what is new: nothing, some parts by the ink on them, or all of the picture.
-    Change show(DocumentViewerPageSegment& segment, const PictureLook& look, double pixelScale, QQuickWindow& window)
+    Change show(DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window)
     {
         _isExact = !look.turn.isIdentity() && segment.grid().hasScale(pixelScale);
         const QImage readyImage = segment.takeReadyImage(look);
@@ -58,8 +68,12 @@ public:
             const bool isNew = !part.node;
             if (!isNew && !isRecolored && part.version == segment.partVersion(index))
                 continue;
-            if (isNew)
-                part.node = createNode(segment, index, look, window);
+            if (isNew) {
+                part.node = window.createImageNode();
+                part.node->setOwnsTexture(true);
+                part.region = segment.grid().region(segment.part(index).translated(segment.pixels().topLeft()));
+                place(part, look, pixelScale);
+            }
             part.version = segment.partVersion(index);
             part.node->setTexture(window.createTextureFromImage(
                 imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
@@ -71,27 +85,25 @@ public:
     }
 
     // Has the renderer show all of it anew.
-    void refresh()
+    void refresh(const PageItem::Look& look, double pixelScale)
     {
-        for (const Part& part : _parts)
+        for (const Part& part : _parts) {
+            place(part, look, pixelScale);
             part.node->setFiltering(_isExact ? QSGTexture::Nearest : QSGTexture::Linear);
+        }
     }
 
 private:
-    static QSGImageNode* createNode(
-        const DocumentViewerPageSegment& segment, std::size_t part, const PictureLook& look, QQuickWindow& window)
-    {
-        QSGImageNode* const node = window.createImageNode();
-        node->setOwnsTexture(true);
-        const QRect pixels = segment.part(part).translated(segment.pixels().topLeft());
-        node->setRect(look.turn.mapRect(toQt(segment.grid().region(pixels))));
-        return node;
-    }
-
     struct Part {
         QSGImageNode* node = nullptr;
+        Rectangle2D region; // of the page
         int version = 0;
     };
+    static void place(const Part& part, const PageItem::Look& look, double pixelScale)
+    {
+        part.node->setRect(look.turn.mapRect(placeOf(part.region, look, pixelScale)));
+    }
+
     std::vector<Part> _parts;
     bool _isInverted = false;
     bool _isExact = false;
@@ -133,10 +145,10 @@ public:
         removeAll(std::exchange(_segments, std::move(shown)));
         if (!isChanged)
             return; // showing all of the page anew takes too long for each dot of ink
-        _sheet->setRect(toQt(look.sheet));
+        _sheet->setRect(placeOf(look.sheet, look, pixelScale));
         _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
         for (const auto& [id, node] : _segments)
-            node->refresh();
+            node->refresh(look, pixelScale);
     }
 
 private:

@@ -14,7 +14,8 @@ public:
     PageItem(const Segments& segments, const std::vector<ShownLayer>& layers);
 
     struct Look : PictureLook {
-        Rectangle2D sheet;
+        PixelGrid grid; // the pixels of the screen
+        Rectangle2D sheet; // ends on whole ones
 
         bool operator==(const Look&) const = default;
     };
