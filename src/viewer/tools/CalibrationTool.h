@@ -1,7 +1,6 @@
 #pragma once
 
 #include <framework/ModalService.h>
-#include <viewer/tools/RegionMarks.h>
 #include <viewer/tools/ToolSingleLineBase.h>
 
 class DataViewport;
@@ -9,17 +8,10 @@ class DocumentViewerGraphicLayer;
 class LineArrow;
 class ViewportFormViewModel;
 
-// Sets the scale of a page: the user drags along something whose length he knows, and then tells it. The scales that
-// the pages have already are marked meanwhile.
+// Sets the scale of a page: the user drags along something whose length he knows, and then tells it.
 class CalibrationTool : public ToolSingleLineBase {
 public:
     explicit CalibrationTool(IAppContext& context) : ToolSingleLineBase(context) { allowEraser = true; }
-
-    void processVisiblePages(
-        DocumentViewer& viewer, const std::vector<std::shared_ptr<DocumentViewerPage>>& pages) override
-    {
-        _marks.show(viewer, pages);
-    }
 
 private:
     void onDragStarted(const Point2D& start) override;
@@ -35,7 +27,6 @@ private:
     };
     static Task<> calibrate(IAppContext& context, IModalService& modal, Question question);
 
-    RegionMarks _marks;
     std::shared_ptr<LineArrow> _line;
     std::shared_ptr<DocumentViewerGraphicLayer> _layer;
 };
