@@ -1,6 +1,5 @@
 #include <benchmark/benchmark.h>
 #include <engine/PDFDoc.h>
-#include <framework/UIThread.h>
 #include <pdf/PdfRuduDocument.h>
 #include <presentation/navigation/DocumentSearchViewModel.h>
 #include <QCoreApplication>
@@ -85,11 +84,3 @@ void searchPanel(benchmark::State& state)
 BENCHMARK(searchPanel)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 } // namespace
-
-int main(int argc, char** argv)
-{
-    QCoreApplication application(argc, argv);
-    UIThread::initialize();
-    benchmark::Initialize(&argc, argv);
-    benchmark::RunSpecifiedBenchmarks();
-}

@@ -16,7 +16,8 @@
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 
-// A list of 5,000 pictures: how long the UI thread works for each frame of a fling through it, and to select them all.
+// How long the UI thread works for each frame of a fling through a list of 5,000 pictures, to select them all, and to
+// open a panel.
 
 using namespace std::chrono_literals;
 
@@ -32,6 +33,12 @@ double workedMs()
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
+}
+
+void showFrame(QQuickWindow& window)
+{
+    QEvent request(QEvent::UpdateRequest);
+    QCoreApplication::sendEvent(&window, &request);
 }
 
 class Picture : public NotifyBase {
@@ -94,21 +101,16 @@ public:
         _window.show();
         _list->setParentItem(_window.contentItem());
         _list->setSize(windowSize);
-        frame();
+        showFrame(_window);
     }
 
-    void frame()
-    {
-        QEvent request(QEvent::UpdateRequest);
-        QCoreApplication::sendEvent(&_window, &request);
-    }
     double workFor(const std::function<void()>& change)
     {
         const double before = workedMs();
         bool isOver = false;
         QTimer::singleShot(16ms, Qt::PreciseTimer, &_window, [&] { isOver = true; });
         change();
-        frame();
+        showFrame(_window);
         while (!isOver) // pictures arrive meanwhile
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
         return workedMs() - before;
@@ -153,6 +155,51 @@ void selectAll(benchmark::State& state)
     }
 }
 BENCHMARK(selectAll)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
+
+// What opens when a menu or the settings are asked for: until it stands in its first frame.
+void panelOfRows(benchmark::State& state)
+{
+    QQmlEngine engine;
+    engine.addImportPath("qrc:/qt/qml");
+    QQmlComponent component(&engine);
+    component.setData(R"(
+        import QtQuick
+        import Quillmark.Toolkit
+        Surface {
+            width: 400
+            height: rows.height
+            Column {
+                id: rows
+                width: parent.width
+                Repeater {
+                    model: 40
+                    ListItem {
+                        required property int index
+                        width: rows.width
+                        icon.name: "Settings"
+                        text: "Row " + index
+                        detail: "What it does"
+                        Toggle { checked: true }
+                    }
+                }
+            }
+        })",
+        {});
+    QQuickWindow window;
+    window.resize(windowSize);
+    window.show();
+    QCoreApplication::processEvents();
+    for (auto _ : state) {
+        const double before = workedMs();
+        const std::unique_ptr<QObject> panel(component.create());
+        if (!panel)
+            throw Error(component.errorString());
+        qobject_cast<QQuickItem*>(panel.get())->setParentItem(window.contentItem());
+        showFrame(window);
+        state.SetIterationTime((workedMs() - before) / 1000);
+    }
+}
+BENCHMARK(panelOfRows)->UseManualTime()->Iterations(20)->Unit(benchmark::kMillisecond);
 
 } // namespace
 

@@ -1,6 +1,5 @@
 #include "ShownDocument.h"
 
-#include <benchmark/benchmark.h>
 #include <framework/UIThread.h>
 #include <QGuiApplication>
 #include <QQmlComponent>
@@ -13,24 +12,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr int pageCount = 5000;
-constexpr int frameCount = 300; // five seconds
 constexpr QSize windowSize(1000, 1400);
-
-// `moveTo` gets the part of the way that is done.
-template <class F> void fling(benchmark::State& state, QQuickWindow& window, F moveTo)
-{
-    const auto step = [&](double part) { return workOfFrameMs(window, [&] { moveTo(part); }); };
-    for (auto _ : state) {
-        step(0);
-        std::vector<double> times;
-        for (int i = 1; i <= frameCount; ++i)
-            times.push_back(step(double(i) / frameCount));
-        std::ranges::sort(times);
-        state.counters["median ms"] = times[frameCount / 2];
-        state.counters["p99 ms"] = times[frameCount * 99 / 100];
-        state.counters["worst ms"] = times.back();
-    }
-}
 
 // And what is left in memory when the pages rest.
 void viewer(benchmark::State& state)

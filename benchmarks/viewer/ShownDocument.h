@@ -1,5 +1,6 @@
 #pragma once
 
+#include <benchmark/benchmark.h>
 #include <engine/PDFDoc.h>
 #include <framework/Delay.h>
 #include <framework/ReplaceFile.h>
@@ -49,6 +50,24 @@ template <class F> double workOfFrameMs(QQuickWindow& window, F change)
     while (!isOver) // pictures arrive meanwhile
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     return workedMs() - before;
+}
+
+// A fling of five seconds, frame by frame: how long the UI thread works for each. `moveTo` gets the part of the way
+// that is done.
+template <class F> void fling(benchmark::State& state, QQuickWindow& window, F moveTo)
+{
+    constexpr int frameCount = 300;
+    const auto step = [&](double part) { return workOfFrameMs(window, [&] { moveTo(part); }); };
+    for (auto _ : state) {
+        step(0);
+        std::vector<double> times;
+        for (int i = 1; i <= frameCount; ++i)
+            times.push_back(step(double(i) / frameCount));
+        std::ranges::sort(times);
+        state.counters["median ms"] = times[frameCount / 2];
+        state.counters["p99 ms"] = times[frameCount * 99 / 100];
+        state.counters["worst ms"] = times.back();
+    }
 }
 
 inline double memoryInMb()

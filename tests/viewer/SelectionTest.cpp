@@ -183,6 +183,21 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
 }
 
+TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
+{
+    const auto line = std::dynamic_pointer_cast<IPdfLine>(add(DataLine::createNew(page().page(),
+        Line2D(100, 150, 200, 150), LineEndStyle::None, LineEndStyle::None, 2, ColorPalette::red, 0, nullptr)));
+    await(doc->transformElements({line}, Matrix2D::createRotation(Angle::fromDegrees(90), {150, 150})));
+    settle();
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    tap({150, 150});
+    drag({150, 200}, {190, 200});
+    const Rectangle2D bounds = line->bounds(); // from 150, 200 to 190, 100
+    EXPECT_NEAR(bounds.minX(), 150, 2);
+    EXPECT_NEAR(bounds.maxX(), 190, 2);
+    EXPECT_NEAR(bounds.height(), 100, 3);
+}
+
 TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
 {
     viewer.setDisplayScale(0.4);

@@ -160,22 +160,22 @@ void DocumentFormField::chooseBeside(int way)
         choose(options[place]);
 }
 
-void DocumentFormField::sign()
-{
-    if (!isReadonly)
-        signing();
-}
-
 void DocumentFormField::press()
 {
+    if (isReadonly)
+        return;
     if (kind == CheckBox || kind == RadioButton)
         turn(kind == RadioButton || !isOn());
+    else if (kind == ComboBox)
+        Q_EMIT opened();
+    else if (kind == Signature)
+        signing();
 }
 
 // A radio button that another one clears has nothing to say: the document clears it together with choosing the other.
 void DocumentFormField::turn(bool isOn)
 {
-    if (isReadonly || isOn == this->isOn())
+    if (isOn == this->isOn())
         return;
     if (const auto box = std::dynamic_pointer_cast<IPdfWidgetCheckBox>(_widget))
         change(_document->updateCheckBox(box, isOn)).forget();

@@ -70,9 +70,9 @@ public:
     Q_INVOKABLE void leave() { withoutFailure(commit()).forget(); }
     Q_INVOKABLE void choose(const QString& option);
     Q_INVOKABLE void chooseBeside(int way);
-    // A box is ticked or cleared, a radio button chosen; the others stay as they are.
+    // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for; the others
+    // stay as they are.
     Q_INVOKABLE void press();
-    Q_INVOKABLE void sign();
     // To the next field, or to the one before.
     Q_INVOKABLE void moveOn(int way) { movedOn(way); }
 
@@ -86,6 +86,7 @@ public:
     static Task<bool> withoutFailure(Task<> commit);
 
     Q_SIGNAL void valueChanged();
+    Q_SIGNAL void opened(); // the user wants to see the options
 
 private:
     QString storedText() const;

@@ -34,7 +34,7 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
     if (!control)
         return false;
     control->item->forceActiveFocus(Qt::MouseFocusReason);
-    control->field->press(); // nobody taps twice for one tick
+    control->field->press(); // nobody taps twice for one tick or one list
     return true;
 }
 

@@ -12,7 +12,7 @@ FocusScope {
 
     // Two sheets, the upper one smaller: the edge of a single one comes out uneven between two pixels.
     Rectangle {
-        anchors { fill: parent; margins: -0.5 }
+        anchors.fill: parent
         color: control.activeFocus ? Theme.selection : control.field.stroke
         Rectangle {
             anchors { fill: parent; margins: control.activeFocus ? 1.5 : control.field.strokeThickness }
@@ -124,7 +124,7 @@ FocusScope {
             focus: true
             Keys.forwardTo: order
             enabled: !control.field.isReadonly
-            onClicked: control.field.sign()
+            onClicked: control.field.press()
             Text {
                 anchors.centerIn: parent
                 visible: !control.field.isOn
@@ -184,6 +184,10 @@ FocusScope {
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)
             onActivated: control.field.choose(currentText)
+            Connections {
+                target: control.field
+                function onOpened() { box.popup.open() }
+            }
             contentItem: Text {
                 leftPadding: 2
                 text: control.field.text

@@ -265,9 +265,9 @@ void DocumentViewerSelectionHelper::showFrame()
         _framePage->unplace(*_frame);
     _framePage = shown;
     _placement = shown->place(*_frame, frame.bounds, frame.transform);
-    const Matrix2D toPage = _placement * shown->layoutMatrix().inverse();
+    _toShape = _placement * shown->layoutMatrix().inverse() * frame.transform.inverse();
     for (Point2D& vertex : frame.settings.vertices)
-        vertex = vertex.transform(toPage.inverse());
+        vertex = vertex.transform(_toShape.inverse());
     _frame->show(frame.settings, -frame.transform.rotation(), 1 / (_placement.scaleX() * shown->scale()));
 }
 
@@ -332,10 +332,9 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
 
 void DocumentViewerSelectionHelper::onVerticesChanged(const std::vector<Point2D>& vertices)
 {
-    const Matrix2D toPage = _placement * page()->layoutMatrix().inverse();
     std::vector<Point2D> points;
     for (const Point2D& vertex : vertices)
-        points.push_back(vertex.transform(toPage));
+        points.push_back(vertex.transform(_toShape));
     const auto& document = _viewer.document();
     if (const auto line = std::dynamic_pointer_cast<IPdfLine>(_annotations.at(0)))
         submit(document->modifyShape(line, Line2D(points[0], points[1]))).forget();

@@ -1,0 +1,97 @@
+#include "../support/ShownProgram.h"
+
+#include <document/DataShapes.h>
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QImageWriter>
+#include <QMimeData>
+#include <QRandomGenerator>
+#include <QUrl>
+
+// What the UI thread does for a document that is shown with everything around it.
+
+using namespace std::chrono_literals;
+
+namespace {
+
+const QByteArray square = "0 0 1 rg 100 100 200 200 re f";
+
+// Runs the event loop until it is done, and what follows from it: the longest time without an answer to the user.
+template <class F> double longestPauseMs(F isDone)
+{
+    using Clock = std::chrono::steady_clock;
+    double longest = 0;
+    for (auto end = Clock::time_point::max(); Clock::now() < end;) {
+        const auto start = Clock::now();
+        QCoreApplication::processEvents();
+        longest = std::max(longest, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
+        if (end == Clock::time_point::max() && isDone())
+            end = Clock::now() + 1s;
+    }
+    return longest;
+}
+
+// With what is shown of the pasted ones, which are selected then.
+void paste(benchmark::State& state, DocVM& document, int count)
+{
+    double longest = 0;
+    for (auto _ : state) {
+        document.selectedElements.clear();
+        document.commandPasteCopiedElements.execute();
+        longest = std::max(longest, longestPauseMs([&] { return document.selectedElements.count() == count; }));
+    }
+    state.counters["longest pause ms"] = longest;
+}
+
+void pasteAnnotations(benchmark::State& state)
+{
+    constexpr int count = 2000;
+    const PagesFile file(1, square);
+    const ShownProgram program(file.path());
+    DocVM& document = program.document();
+    std::vector<std::shared_ptr<IPdfElement>> records;
+    for (int i = 0; i < count; ++i) {
+        const Rectangle2D bounds(Point2D(50 + i % 50 * 10, 50 + i / 50 * 10), 8, 8);
+        records.push_back(DataRectangle::createNew(document.getPage(1), bounds, 1, 0xFFFF0000, 0));
+    }
+    document.selectElements(await(document.getDataEditor()->addElements(records)));
+    document.addSelectedElementsToCopyBuffer();
+    paste(state, document, count);
+}
+BENCHMARK(pasteAnnotations)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+// Of 24 megapixels: as a file, and as a picture that another program has copied.
+void pastePhoto(benchmark::State& state, const char* format, bool isFile)
+{
+    const PagesFile file(1, square);
+    const ShownProgram program(file.path());
+    QImage photo(6000, 4000, QImage::Format_RGB32);
+    for (int y = 0; y < photo.height(); ++y)
+        for (int x = 0; x < photo.width(); ++x)
+            photo.setPixel(x, y, qRgb(x * 255 / 6000 ^ (x * y & 7), y * 255 / 4000, (x + y) & 255));
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("photo.") + QLatin1String(format);
+    if (!QImageWriter(path).write(photo))
+        return state.SkipWithError("The photo cannot be written.");
+    auto* const copied = new QMimeData;
+    if (isFile)
+        copied->setUrls({QUrl::fromLocalFile(path)});
+    else
+        copied->setData(QStringLiteral("image/") + QLatin1String(format), readFile(path).value());
+    QGuiApplication::clipboard()->setMimeData(copied);
+    paste(state, program.document(), 1);
+}
+BENCHMARK_CAPTURE(pastePhoto, file, "jpeg", true)->Iterations(3)->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(pastePhoto, picture, "png", false)->Iterations(3)->Unit(benchmark::kMillisecond);
+
+void flingThroughPages(benchmark::State& state)
+{
+    const PagesFile file(5000, square);
+    ShownProgram program(file.path(), {1200, 1400});
+    auto& viewer = dynamic_cast<DocumentViewer&>(program.item("viewer"));
+    const double length = viewer.layout()->extent().height() - viewer.height();
+    fling(state, program.window, [&](double part) { viewer.setScrollOffset({0, part * length}); });
+}
+BENCHMARK(flingThroughPages)->Iterations(1)->Unit(benchmark::kMillisecond);
+
+} // namespace
