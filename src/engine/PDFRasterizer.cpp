@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <mutex>
 
 namespace rudu {
 
@@ -111,7 +112,13 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
     const inner::PixmapHold pixmap(call([&](fz_context* context) {
         return fz_new_pixmap_with_data(context, fz_device_rgb(context), width, height, nullptr, 1, stride, buffer);
     }));
-    Painter{*this}.paint(*record, *pixmap, transform, area);
+    {
+        // Text takes the engine's locks at each letter: threads that draw it at once need three times as long as one
+        // after the other. What takes longer than this is no such light piece, and nobody waits for it.
+        static std::timed_mutex turn;
+        const std::unique_lock lock(turn, std::chrono::milliseconds(3));
+        Painter{*this}.paint(*record, *pixmap, transform, area);
+    }
     swapRedAndBlue(buffer, width, height, stride);
     return !_cancel->isSet();
 }

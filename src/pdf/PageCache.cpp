@@ -23,9 +23,12 @@ PageCache::PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc
 PageCache::Pages PageCache::createPages(const rudu::PDFDoc& engine, int readCount) const
 {
     Pages pages;
-    for (int number = 1; number <= engine.pageCount(); ++number) // reading may show that there are more
-        pages.push_back(number <= readCount ? std::make_shared<PdfRuduPage>(_document, engine.page(number))
-                                            : std::make_shared<PdfRuduPage>(_document, number, *pages.front()));
+    for (int number = 1; number <= std::min(readCount, engine.pageCount()); ++number) // reading may show more pages
+        pages.push_back(std::make_shared<PdfRuduPage>(_document, engine.page(number)));
+    const auto count = std::size_t(engine.pageCount());
+    pages.reserve(count);
+    while (pages.size() < count)
+        pages.push_back(std::make_shared<PdfRuduPage>(_document, quint32(pages.size() + 1), *pages.front()));
     return pages;
 }
 

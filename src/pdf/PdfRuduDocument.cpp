@@ -300,8 +300,8 @@ std::shared_ptr<IPdfPage> PdfRuduDocument::getPage(quint32 pageNumber)
 
 std::vector<std::shared_ptr<IPdfPage>> PdfRuduDocument::getPages()
 {
-    const auto pages = livePages();
-    return {pages.begin(), pages.end()};
+    auto pages = livePages();
+    return {std::move_iterator(pages.begin()), std::move_iterator(pages.end())};
 }
 
 Task<QByteArray> PdfRuduDocument::renderThumbnail(

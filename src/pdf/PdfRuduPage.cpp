@@ -24,7 +24,7 @@ PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, const rudu::Pa
 }
 
 PdfRuduPage::PdfRuduPage(std::weak_ptr<PdfRuduDocument> document, quint32 pageNumber, const PdfRuduPage& similar)
-    : _document(std::move(document)), _pageNumber(pageNumber), _layout(similar.layout())
+    : _document(std::move(document)), _pageNumber(pageNumber), _layout(similar._layout.get())
 {
 }
 

@@ -10,6 +10,7 @@
 #include <QFileInfo>
 #include <QGuiApplication>
 #include <QImage>
+#include <QImageReader>
 #include <QMimeData>
 #include <QUrl>
 
@@ -59,21 +60,28 @@ Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
     co_return images;
 }
 
+// A photo takes long to decode, and longer to encode: a picture that comes encoded as it is wanted stays so.
 Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat format)
 {
-    const auto* encoder = encoderName(format);
-    const auto image = QGuiApplication::clipboard()->image();
-    if (image.isNull())
+    const auto* const encoder = encoderName(format);
+    const auto* const content = QGuiApplication::clipboard()->mimeData();
+    auto stream = std::make_unique<QBuffer>();
+    stream->setData(content ? content->data(QStringLiteral("image/") + QLatin1String(encoder)) : QByteArray());
+    const QImage image = stream->data().isEmpty() ? QGuiApplication::clipboard()->image() : QImage();
+    if (stream->data().isEmpty() && image.isNull())
         co_return std::nullopt;
     co_await toPool();
-    auto stream = std::make_unique<QBuffer>();
     stream->open(QIODevice::ReadWrite);
-    if (!image.save(stream.get(), encoder)) {
+    if (!image.isNull())
+        image.save(stream.get(), encoder);
+    stream->seek(0);
+    const QSize size = QImageReader(stream.get()).size();
+    stream->seek(0);
+    if (!size.isValid()) {
         Logger::write(SeverityLevel::Error, QStringLiteral("Failed to read bitmap from the clipboard"));
         co_return std::nullopt;
     }
-    stream->seek(0);
-    co_return EncodedImage{std::move(stream), quint32(image.width()), quint32(image.height())};
+    co_return EncodedImage{std::move(stream), quint32(size.width()), quint32(size.height())};
 }
 
 // A mark of our own takes the place of what was there: some desktops fill an empty clipboard with its old text.

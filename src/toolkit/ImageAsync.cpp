@@ -15,23 +15,27 @@ AsyncSemaphore& places()
     return semaphore;
 }
 
-Task<QImage> decode(QByteArray file)
+// The whole pixels that a picture of that size has in an item.
+QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
 {
-    co_await toPool();
-    const QImage image = QImage::fromData(file);
-    co_await toUi();
-    co_return image;
+    if (stretch == ImageAsync::Fill)
+        return item;
+    if (stretch != ImageAsync::None)
+        picture.scale(item, stretch == ImageAsync::Uniform ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
+    return picture.expandedTo({1, 1});
 }
 
-// Where a picture of that size lies in an item: in its middle.
-QRectF placeOf(const QSizeF& picture, const QSizeF& item, ImageAsync::Stretch stretch)
+// A larger picture gets the size in which it is shown, or each frame would scale it again.
+Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
-    QSizeF size = picture;
-    if (stretch == ImageAsync::Fill)
-        size = item;
-    else if (stretch != ImageAsync::None)
-        size.scale(item, stretch == ImageAsync::Uniform ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
-    return {QPointF((item.width() - size.width()) / 2, (item.height() - size.height()) / 2), size};
+    co_await toPool();
+    QImage image = QImage::fromData(file);
+    const QSize shown = stretched(image.size(), item, stretch);
+    if (shown != image.size() && shown == shown.boundedTo(image.size()))
+        image = image.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+    co_await toUi();
+    co_return image;
 }
 
 } // namespace
@@ -71,20 +75,28 @@ void ImageAsync::setStretch(Stretch stretch)
     update();
 }
 
+QSize ImageAsync::sizeInPixels() const
+{
+    return (size() * window()->effectiveDevicePixelRatio()).toSize().expandedTo({1, 1});
+}
+
 QSize ImageAsync::wantedSize() const
 {
-    if (!isComponentComplete() || !window() || !_imageHandler || width() <= 0 || height() <= 0)
-        return {};
-    return (size() * window()->effectiveDevicePixelRatio()).toSize().expandedTo({1, 1});
+    const bool canBeSeen = isComponentComplete() && window() && _imageHandler && width() > 0 && height() > 0;
+    return canBeSeen ? sizeInPixels() : QSize();
 }
 
 void ImageAsync::fetchAnew()
 {
     _shownSize = _wantedSize = {};
-    fetchIfResized();
+    _fetching.request_stop();
+    if (_image.isNull() && !wantedSize().isEmpty())
+        setLoadingState(LoadingState::Loading);
+    polish();
 }
 
-void ImageAsync::fetchIfResized()
+// Before the next frame: an item that is used again changes its subject, its handler and its size one after the other.
+void ImageAsync::updatePolish()
 {
     const QSize size = wantedSize();
     if (size == _wantedSize && !size.isEmpty())
@@ -104,6 +116,7 @@ Task<> ImageAsync::fetch(QSize size, std::stop_token token)
 {
     const QPointer<ImageAsync> self(this);
     const auto oneAtATime = _oneAtATime;
+    const Stretch stretch = _stretch;
     const bool isFirst = _image.isNull();
     try {
         if (isFirst || _repeatTransitions)
@@ -116,7 +129,7 @@ Task<> ImageAsync::fetch(QSize size, std::stop_token token)
         if (!handler || token.stop_requested())
             co_return;
         const QByteArray file = co_await handler(Dimensions(size.width(), size.height()), token);
-        const QImage image = file.isEmpty() ? QImage() : co_await decode(file);
+        const QImage image = file.isEmpty() ? QImage() : co_await decode(file, size, stretch);
         if (self && !token.stop_requested())
             show(image, size);
     } catch (const CanceledError&) {
@@ -163,13 +176,13 @@ void ImageAsync::itemChange(ItemChange change, const ItemChangeData& data)
     if (change == ItemSceneChange)
         fetchAnew();
     else if (change == ItemDevicePixelRatioHasChanged)
-        fetchIfResized();
+        polish();
 }
 
 void ImageAsync::geometryChange(const QRectF& now, const QRectF& before)
 {
     QQuickItem::geometryChange(now, before);
-    fetchIfResized();
+    polish();
     update();
 }
 
@@ -188,11 +201,15 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     }
     if (std::exchange(_isImageNew, false))
         node->setTexture(window()->createTextureFromImage(_image));
-    const auto place = placeOf(_image.size() / window()->effectiveDevicePixelRatio(), size(), _stretch);
-    const QRectF visible = place & boundingRect();
-    const QSizeF scale(_image.width() / place.width(), _image.height() / place.height());
-    node->setRect(visible);
-    node->setSourceRect({(visible.x() - place.x()) * scale.width(), (visible.y() - place.y()) * scale.height(),
-        visible.width() * scale.width(), visible.height() * scale.height()});
+    const QRect item(QPoint(), sizeInPixels());
+    QRect place(QPoint(), stretched(_image.size(), item.size(), _stretch));
+    place.moveTopLeft({(item.width() - place.width()) / 2, (item.height() - place.height()) / 2});
+    const QRect visible = place & item;
+    const double pixelRatio = window()->effectiveDevicePixelRatio();
+    const auto toItem = QTransform::fromScale(1 / pixelRatio, 1 / pixelRatio);
+    const auto toImage =
+        QTransform::fromScale(double(_image.width()) / place.width(), double(_image.height()) / place.height());
+    node->setRect(toItem.mapRect(QRectF(visible)));
+    node->setSourceRect(toImage.mapRect(QRectF(visible.translated(-place.topLeft()))));
     return node;
 }

@@ -53,16 +53,17 @@ protected:
     void componentComplete() override;
     void itemChange(ItemChange change, const ItemChangeData& data) override;
     void geometryChange(const QRectF& now, const QRectF& before) override;
+    void updatePolish() override;
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
 
 private:
     QVariant imageHandlerInMarkup() const { return QVariant::fromValue(_imageHandler); }
     void takeImageHandler(const QVariant& handler) { setImageHandler(handler.value<CreateImageHandler>()); }
 
-    QSize wantedSize() const;
+    QSize sizeInPixels() const;
+    QSize wantedSize() const; // empty: none
     // What is shown counts no longer as the right picture.
     void fetchAnew();
-    void fetchIfResized();
     Task<> fetch(QSize size, std::stop_token token);
     void show(QImage image, QSize size);
     void setLoadingState(LoadingState state);

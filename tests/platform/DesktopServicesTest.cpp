@@ -215,7 +215,16 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     const auto encoded = await(service.tryGetBitmap(ImageFormat::Png));
     ASSERT_TRUE(encoded);
     EXPECT_EQ(encoded->width, 3u);
-    EXPECT_EQ(QImage::fromData(encoded->stream->readAll()).pixel(2, 1), QColor(Qt::red).rgb());
+    const QByteArray png = encoded->stream->readAll();
+    EXPECT_EQ(QImage::fromData(png).pixel(2, 1), QColor(Qt::red).rgb());
+
+    auto* const foreign = new QMimeData; // other programs give the file's content
+    foreign->setData("image/png", png);
+    QGuiApplication::clipboard()->setMimeData(foreign);
+    const auto taken = await(service.tryGetBitmap(ImageFormat::Png));
+    ASSERT_TRUE(taken);
+    EXPECT_EQ(taken->height, 2u);
+    EXPECT_EQ(taken->stream->readAll(), png);
 
     service.clear();
     EXPECT_FALSE(QGuiApplication::clipboard()->mimeData()->formats().isEmpty()); // or the desktop refills it

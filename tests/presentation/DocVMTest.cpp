@@ -1,7 +1,27 @@
 #include "DocVMFixture.h"
 
+#include <csignal>
 #include <document/DataTexts.h>
 #include <platform/FileWrapper.h>
+#include <QBuffer>
+#include <QImage>
+#include <support/Qpdf.h>
+#include <sys/resource.h>
+
+namespace {
+
+QByteArray png(int width, int height)
+{
+    QImage image(width, height, QImage::Format_RGB32);
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            image.setPixel(x, y, qRgb(x * y, x, y)); // so that it takes some bytes
+    QBuffer file;
+    image.save(&file, "png");
+    return file.data();
+}
+
+} // namespace
 
 TEST_F(DocVMTest, aDocumentIsShownWhereItWasLeft)
 {
@@ -154,6 +174,24 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     EXPECT_EQ(annotations(view).size(), 1u);
 }
 
+TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)
+{
+    auto& view = show(1);
+    const QByteArray half = png(200, 200);
+    write("cache/text.png", "no picture");
+    write("cache/half.png", half.first(half.size() / 2));
+    write("cache/small.png", png(60, 40));
+    write("cache/large.png", png(1000, 10));
+    for (const char* name : {"cache/text.png", "cache/small.png", "cache/half.png", "cache/large.png"})
+        clipboard->images.push_back(makeShared<FileWrapper>(path(name), StorageType::External));
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return view.selectedElements.count() == 2; }));
+    EXPECT_EQ(annotations(view).at(0), Rectangle2D(Point2D(306, 396), 60, 40));
+    EXPECT_NEAR(annotations(view).at(1).width(), 550.8, 0.01);
+    ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
+    EXPECT_TRUE(dialogs->shown.front().startsWith("Unable to paste|"));
+}
+
 TEST_F(DocVMTest, copyingNothingLeavesTheClipboardAlone)
 {
     auto& view = show(1);
@@ -162,13 +200,88 @@ TEST_F(DocVMTest, copyingNothingLeavesTheClipboardAlone)
     EXPECT_EQ(clipboard->text, "older");
 }
 
-TEST_F(DocVMTest, aFailedExportIsToldAndNotCounted)
+TEST_F(DocVMTest, anExportToAFullDiskIsToldAndLeavesWhatWasThere)
 {
     auto& view = show(1);
-    storage->pick = makeShared<FileWrapper>("/proc/no such folder/a.xfdf", StorageType::External);
+    write("cache/old.xfdf", "the old one");
+    write("cache/new.xfdf", ""); // as the save dialog makes it
     analytics->calls.clear();
-    press(view.commandExportXfdf);
-    ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
+    rlimit sizes{};
+    getrlimit(RLIMIT_FSIZE, &sizes);
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit full{.rlim_cur = 20, .rlim_max = sizes.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    for (const char* const name : {"cache/old.xfdf", "cache/new.xfdf"}) {
+        storage->pick = makeShared<FileWrapper>(path(name), StorageType::External);
+        press(view.commandExportXfdf);
+    }
+    setrlimit(RLIMIT_FSIZE, &sizes);
+    EXPECT_EQ(read("cache/old.xfdf"), "the old one");
+    EXPECT_EQ(read("cache/new.xfdf"), "no such file");
+    ASSERT_TRUE(waitUntil([&] { return dialogs->shown.size() == 2; }));
     EXPECT_TRUE(dialogs->shown.back().startsWith("Unable to export annotations|"));
     EXPECT_TRUE(analytics->calls.empty());
+    write("cache/new.xfdf", "");
+    press(view.commandExportXfdf);
+    EXPECT_TRUE(read("cache/new.xfdf").contains("<xfdf"));
+}
+
+TEST_F(DocVMTest, onlyWhoConfirmsLosesAnnotations)
+{
+    auto& view = show(1);
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(1));
+    record->setBounds({100, 100, 200, 150});
+    for (auto* const command : {&view.commandClearAnnotations, &view.commandFlattenAnnotations}) {
+        await(view.getDataEditor()->addAnnotation(record));
+        analytics->calls.clear();
+        dialogs->answers = {false, true};
+        press(*command);
+        EXPECT_EQ(annotations(view).size(), 1u);
+        EXPECT_TRUE(analytics->calls.empty());
+        press(*command);
+        EXPECT_EQ(annotations(view).size(), 0u);
+        EXPECT_EQ(analytics->calls.size(), 1u);
+    }
+}
+
+TEST_F(DocVMTest, savingAndClosingClosesOnlyWhatIsSaved)
+{
+    auto& view = show(1);
+    const auto& tabs = context().documents().tabbedDocs();
+    press(view.commandSaveAndClose); // nobody picks a file
+    EXPECT_EQ(tabs.count(), 1);
+    write("cache/saved.pdf", "");
+    storage->pick = makeShared<FileWrapper>(path("cache/saved.pdf"), StorageType::External);
+    view.commandSaveAndClose.execute();
+    view.commandSaveAndClose.execute();
+    ASSERT_TRUE(waitUntil([&] { return view.commandSaveAndClose.isEnabled(); }));
+    EXPECT_EQ(tabs.count(), 0);
+    EXPECT_TRUE(dialogs->shown.empty());
+    qpdf::expectValid(read("cache/saved.pdf"));
+}
+
+TEST_F(DocVMTest, aLockedDocumentTakesOnlyItsPasswordAndKeepsItsPlace)
+{
+    auto& plain = show(9);
+    await(plain.contextDoc()->saveScratch());
+    QFile content(plain.contextDoc()->scratch()->scratchFile()->path());
+    ASSERT_TRUE(content.open(QIODevice::ReadOnly));
+    write("cache/locked.pdf", qpdf::encrypted(content.readAll(), "secret", "owner"));
+    const auto file = makeShared<FileWrapper>(path("cache/locked.pdf"), StorageType::External);
+    const auto document = await(context().documents().createAndSelectContextDoc("Locked", 1, file)).result;
+    replaceFile(document->cacheDirectory()->path() + "/ViewSettings.json", R"({"CurrentPage": 7})");
+    auto& view = show(document);
+    view.commandPageEnd.execute(); // there is none yet
+
+    view.setPassword("wrong");
+    view.commandUnlock.execute();
+    ASSERT_TRUE(waitUntil([&] { return !view.isPasswordOk(); }));
+    EXPECT_EQ(view.password(), QString());
+    EXPECT_FALSE(view.commandUnlock.isEnabled());
+    view.setPassword("secret");
+    EXPECT_TRUE(view.isPasswordOk());
+    view.commandUnlock.execute();
+    ASSERT_TRUE(waitUntil([&] { return view.getPageCount() == 9; }));
+    EXPECT_EQ(view.currentPage(), 7);
 }

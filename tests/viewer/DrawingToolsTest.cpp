@@ -209,6 +209,7 @@ TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
     EXPECT_EQ(page().page()->searchViewports().size(), 1);
 
     take(ToolType::MeasureCalibration);
+    EXPECT_TRUE(waitUntil([&] { return colorAt(200, 250) != white; })) << "nobody sees that the page has a scale";
     drag({20, 150}, {92, 150});
     const auto form = std::dynamic_pointer_cast<ViewportFormViewModel>(modal->current().value());
     ASSERT_TRUE(form);
@@ -227,6 +228,8 @@ TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
     EXPECT_TRUE(viewer.pages()[1]->page()->searchViewports().empty());
     await(doc->redo());
     EXPECT_EQ(annotations()[0]->contents(), "20.00m");
+    viewer.setTool(nullptr);
+    EXPECT_EQ(colorAt(200, 250), white);
 }
 
 TEST_F(DrawingToolsTest, theSidesOfAMeasuredPolygonDoNotCross)

@@ -120,6 +120,7 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     })) << "the hit is not in sight, or not marked";
     takePanelPictures();
 
+    item("matchCase").forceActiveFocus();
     viewer().forceActiveFocus();
     open(Qt::Key_F, "hits", 4);
     EXPECT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); })) << "the panel was open already";

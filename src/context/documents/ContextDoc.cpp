@@ -139,15 +139,19 @@ void ContextDoc::followPdf()
 void ContextDoc::forgetMovedThumbs()
 {
     std::vector<PlacedPage> pages;
-    for (auto& page : _pdf->getPages())
-        pages.emplace_back(page, page->rotation());
+    pages.reserve(_pdf->pageCount());
+    for (auto& page : _pdf->getPages()) {
+        const PageRotation rotation = page->rotation();
+        pages.emplace_back(std::move(page), rotation);
+    }
+    const auto before = std::exchange(_placedPages, std::move(pages));
+    if (before.empty())
+        return;
     std::set<quint32> moved;
-    for (std::size_t i = 0; i < std::max(pages.size(), _placedPages.size()); ++i)
-        if (i >= pages.size() || i >= _placedPages.size() || pages[i] != _placedPages[i])
+    for (std::size_t i = 0; i < std::max(before.size(), _placedPages.size()); ++i)
+        if (i >= before.size() || i >= _placedPages.size() || before[i] != _placedPages[i])
             moved.insert(quint32(i + 1));
-    if (!_placedPages.empty())
-        _thumbCache->invalidateThumbs(moved);
-    _placedPages = std::move(pages);
+    _thumbCache->invalidateThumbs(moved);
 }
 
 Task<> ContextDoc::readFileFacts(std::shared_ptr<IFile> file)

@@ -9,9 +9,9 @@
 #include <document/SearchQueries.h>
 #include <framework/ObservableWaits.h>
 #include <framework/SafeName.h>
-#include <framework/Steps.h>
 #include <services/IFileService.h>
 #include <services/IShareService.h>
+#include <services/SaveTarget.h>
 
 namespace {
 
@@ -32,14 +32,6 @@ QString placeOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
     return path.isEmpty() ? document.sourceName.value() : path;
-}
-
-// The save dialog makes the file that the user names. It goes when nothing was written into it after all.
-Task<> removeIfEmpty(std::shared_ptr<IFile> target)
-{
-    const bool isEmpty = (co_await target->openRead())->size() == 0;
-    if (isEmpty)
-        co_await target->remove(true);
 }
 
 } // namespace

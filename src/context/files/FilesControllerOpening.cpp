@@ -198,6 +198,8 @@ Task<> FilesController::buildDocument(QString title, std::shared_ptr<IFile> targ
         if (percentComplete)
             UIThread::invoke([=] { percentComplete(percent); });
     };
-    return serviceFactory().createPdfService()->buildDocument(std::move(target), std::move(title),
+    co_await serviceFactory().createPdfService()->buildDocument(std::move(target), std::move(title),
         context().settings().currentAuthor(), std::move(buildData), std::move(token), report);
+    co_await toPool(); // also from the UI thread, to get there behind the last report
+    co_await toUi();
 }

@@ -5,6 +5,7 @@
 #include <framework/Hold.h>
 #include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
 #include <presentation/RunCommand.h>
+#include <services/SaveTarget.h>
 
 namespace {
 
@@ -202,8 +203,10 @@ Task<> DocBuilderVM::buildAndOpen()
     const auto target = co_await _presentation.storage->browseForSave(fileTypes, name);
     if (!target)
         co_return;
-    co_await _presentation.main.modal().enqueue(
-        makeShared<DocBuilderProgressFormViewModel>(_presentation.context, newDocumentTitle(), target, buildData()));
+    const auto progress =
+        makeShared<DocBuilderProgressFormViewModel>(_presentation.context, newDocumentTitle(), target, buildData());
+    const std::function<Task<>()> build = [&] { return _presentation.main.modal().enqueue(progress); };
+    co_await writeOrRemove(target, build);
     reset();
     if ((co_await _presentation.context.files().open(UserFile::create(target))).isSuccessful())
         _presentation.main.commandShowWorkspace.execute();

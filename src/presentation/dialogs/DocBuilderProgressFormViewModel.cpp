@@ -22,6 +22,7 @@ Task<> DocBuilderProgressFormViewModel::build()
     } catch (const CanceledError&) {
         DialogViewModelBase::cancel();
     } catch (...) {
+        Logger::write(std::current_exception(), false, QStringLiteral("DocBuilder: Failed to build document."));
         fail(std::current_exception());
     }
 }

@@ -249,9 +249,10 @@ void DocVM::setScale(double scale)
     _appDelegate.scaleChanged(scale);
 }
 
+// Without pages, as long as it is locked, a document keeps the place where it was left.
 void DocVM::changePage(int page)
 {
-    if (!setProperty(_currentPage, page, {"currentPage"}))
+    if (getPageCount() == 0 || !setProperty(_currentPage, page, {"currentPage"}))
         return;
     saveViewSettingsSoon();
     tellPage();

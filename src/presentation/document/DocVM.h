@@ -345,7 +345,8 @@ private:
     Task<> pasteCopiedElements();
     Task<> paste(std::shared_ptr<IPdfPage> page);
     Task<> pasteCopies(std::shared_ptr<IPdfPage> page);
-    Task<std::vector<Record>> readClipboard(std::shared_ptr<IPdfPage> page);
+    Task<std::vector<Record>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
+    Task<DataEditor::Markups> addPasted(std::vector<Record> records, QStringList& failures);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<> insertFromFile();

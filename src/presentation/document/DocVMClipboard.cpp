@@ -94,17 +94,44 @@ Task<> DocVM::pasteCopiedElements()
         co_await runTold(_context, *this, QStringLiteral("Unable to paste"), [&] { return paste(page); });
 }
 
-// What lies on the desktop's clipboard goes first: it was copied last.
+// What lies on the desktop's clipboard goes first: it was copied last. What cannot be pasted is told.
 Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
 {
-    const auto records = co_await readClipboard(page);
-    if (records.empty()) {
+    QStringList failures;
+    const auto records = co_await readClipboard(page, failures);
+    const auto pasted = co_await addPasted(records, failures);
+    if (!failures.isEmpty())
+        _context.notifications()
+            .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
+            .forget();
+    if (pasted.empty()) {
         co_await pasteCopies(page);
         co_return;
     }
-    const auto pasted = co_await getDataEditor()->addAnnotations(records);
     select({pasted.begin(), pasted.end()});
     copiedElements.clear();
+}
+
+// In one step, unless the document refuses one of them, such as half a picture: then each on its own.
+Task<DataEditor::Markups> DocVM::addPasted(std::vector<Record> records, QStringList& failures)
+{
+    DataEditor::Markups added;
+    if (records.empty())
+        co_return added;
+    const auto editor = getDataEditor();
+    try {
+        co_return co_await editor->addAnnotations(records);
+    } catch (...) { // it is told below, by the one that is to blame
+    }
+    for (const Record& record : records) {
+        try {
+            added.push_back(co_await editor->addAnnotation(record));
+        } catch (...) {
+            Logger::write(std::current_exception(), true);
+            failures << failureText(std::current_exception());
+        }
+    }
+    co_return added;
 }
 
 // They become what is copied, so that the next ones lie a little further.
@@ -129,8 +156,7 @@ Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
     copiedElements.addRange(pasted);
 }
 
-// What cannot be read is told, and the rest is pasted.
-Task<std::vector<DocVM::Record>> DocVM::readClipboard(std::shared_ptr<IPdfPage> page)
+Task<std::vector<DocVM::Record>> DocVM::readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures)
 {
     struct Reading {
         QString failure;
@@ -143,7 +169,6 @@ Task<std::vector<DocVM::Record>> DocVM::readClipboard(std::shared_ptr<IPdfPage> 
     readings.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), createImageFromClipboard(page)});
 
     std::vector<Record> records;
-    QStringList failures;
     for (const Reading& reading : readings) {
         try {
             if (const auto record = co_await reading.record)
@@ -153,10 +178,6 @@ Task<std::vector<DocVM::Record>> DocVM::readClipboard(std::shared_ptr<IPdfPage> 
             failures << failureText(std::current_exception());
         }
     }
-    if (!failures.isEmpty())
-        _context.notifications()
-            .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
-            .forget();
     co_return records;
 }
 

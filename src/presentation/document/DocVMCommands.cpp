@@ -2,6 +2,7 @@
 
 #include <context/INotification.h>
 #include <presentation/RunCommand.h>
+#include <services/SaveTarget.h>
 
 namespace {
 
@@ -127,9 +128,10 @@ Task<> DocVM::exportXfdf()
     const auto file = co_await _presentation.storage->browseForSave(fileTypes);
     if (!file)
         co_return;
-    co_await toPool();
-    const QString content = _docDelegate->getPdf()->exportXfdf();
-    co_await file->writeText(content);
-    co_await toUi();
+    const std::function<Task<>()> write = [&]() -> Task<> {
+        co_await toPool();
+        co_await file->writeText(_docDelegate->getPdf()->exportXfdf());
+    };
+    co_await writeOrRemove(file, write);
     trackEvent(QStringLiteral("Export XFDF"));
 }

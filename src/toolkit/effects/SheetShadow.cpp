@@ -43,6 +43,23 @@ QImage pictureOf(double elevation, int radius, const QColor& color, double pixel
     return picture;
 }
 
+// As large as it is shown, with the pixel in the middle repeated.
+QImage stretched(const QImage& small, const QSize& size)
+{
+    QImage large(size.expandedTo(small.size()), small.format());
+    large.setDevicePixelRatio(small.devicePixelRatio());
+    const int corner = small.width() / 2;
+    for (int y = 0; y < large.height(); ++y) {
+        const int fromEnd = large.height() - y;
+        const int row = y < corner ? y : fromEnd <= corner ? small.height() - fromEnd : corner;
+        const auto* const from = reinterpret_cast<const QRgb*>(small.constScanLine(row));
+        auto* const to = reinterpret_cast<QRgb*>(large.scanLine(y));
+        std::fill(std::copy_n(from, corner, to), to + large.width() - corner, from[corner]);
+        std::copy_n(from + small.width() - corner, corner, to + large.width() - corner);
+    }
+    return large;
+}
+
 } // namespace
 
 void SheetShadow::itemChange(ItemChange change, const ItemChangeData& data)
@@ -74,14 +91,22 @@ QSGNode* SheetShadow::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
         _isPictureOld = true;
     }
     const double pixelRatio = window()->effectiveDevicePixelRatio();
-    if (std::exchange(_drawnRadius, radius) != radius)
-        _isPictureOld = true;
-    if (std::exchange(_isPictureOld, false))
-        node->setTexture(window()->createTextureFromImage(pictureOf(_elevation, radius, _color, pixelRatio)));
     const int margin = marginOf(_elevation);
     const int corner = margin + radius;
     const double fall = 2 * _elevation;
-    node->setBounds({-double(margin), fall - margin, width() + 2 * margin, height() + 2 * margin});
+    const QRectF bounds(-margin, fall - margin, width() + 2 * margin, height() + 2 * margin);
+    // Without a graphics card, to stretch a picture in each frame takes longer than all else that a small sheet needs.
+    constexpr double smallSide = 256;
+    const bool isSoftware = window()->rendererInterface()->graphicsApi() == QSGRendererInterface::Software;
+    const bool isDrawnWhole = isSoftware && std::max(width(), height()) <= smallSide;
+    const QSize whole = isDrawnWhole ? (bounds.size() * pixelRatio).toSize() : QSize();
+    if (std::exchange(_drawnRadius, radius) != radius || std::exchange(_drawnWhole, whole) != whole)
+        _isPictureOld = true;
+    if (std::exchange(_isPictureOld, false)) {
+        const QImage picture = pictureOf(_elevation, radius, _color, pixelRatio);
+        node->setTexture(window()->createTextureFromImage(isDrawnWhole ? stretched(picture, whole) : picture));
+    }
+    node->setBounds(bounds);
     node->setDevicePixelRatio(pixelRatio);
     node->setPadding(corner, corner, corner, corner);
     node->update();

@@ -42,4 +42,5 @@ private:
     QColor _color;
     bool _isPictureOld = true;
     int _drawnRadius = 0;
+    QSize _drawnWhole; // in pixels; empty when the picture is stretched
 };

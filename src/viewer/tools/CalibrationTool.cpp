@@ -11,6 +11,37 @@
 #include <viewer/pages/DocumentViewerGraphicLayer.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
+void CalibrationTool::processVisiblePages(
+    DocumentViewer& viewer, const std::vector<std::shared_ptr<DocumentViewerPage>>& pages)
+{
+    std::erase_if(_shownPages, [&](const auto& shown) { return !std::ranges::count(pages, shown->page.lock()); });
+    for (const auto& shown : _shownPages)
+        for (const auto& region : shown->regions)
+            region->refresh();
+    for (const auto& page : pages) {
+        if (std::ranges::any_of(_shownPages, [&](const auto& shown) { return shown->page.lock() == page; }))
+            continue;
+        auto& shown = *_shownPages.emplace_back(std::make_unique<ShownPage>(page));
+        shown.read = page->content()->completed.subscribe([&shown, viewer = QPointer(&viewer)] {
+            if (viewer)
+                showRegions(*viewer, shown);
+        });
+        showRegions(viewer, shown);
+    }
+}
+
+void CalibrationTool::showRegions(const DocumentViewer& viewer, ShownPage& shown)
+{
+    shown.regions.clear();
+    const auto page = shown.page.lock();
+    const auto* const regions = page ? page->content()->viewports() : nullptr;
+    if (!regions)
+        return;
+    for (const auto& region : *regions)
+        if (region->measurement())
+            shown.regions.push_back(std::make_unique<ViewportVisual>(viewer, page, region));
+}
+
 void CalibrationTool::onDragStarted(const Point2D& start)
 {
     _line = std::make_shared<LineArrow>();

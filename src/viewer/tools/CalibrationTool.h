@@ -2,16 +2,21 @@
 
 #include <framework/ModalService.h>
 #include <viewer/tools/ToolSingleLineBase.h>
+#include <viewer/tools/ViewportVisual.h>
 
 class DataViewport;
 class DocumentViewerGraphicLayer;
 class LineArrow;
 class ViewportFormViewModel;
 
-// Sets the scale of a page: the user drags along something whose length he knows, and then tells it.
+// Sets the scale of a page: the user drags along something whose length he knows, and then tells it. Meanwhile the
+// scales that hold so far stand on the pages.
 class CalibrationTool : public ToolSingleLineBase {
 public:
     explicit CalibrationTool(IAppContext& context) : ToolSingleLineBase(context) { allowEraser = true; }
+
+    void processVisiblePages(
+        DocumentViewer& viewer, const std::vector<std::shared_ptr<DocumentViewerPage>>& pages) override;
 
 private:
     void onDragStarted(const Point2D& start) override;
@@ -27,6 +32,14 @@ private:
     };
     static Task<> calibrate(IAppContext& context, IModalService& modal, Question question);
 
+    struct ShownPage {
+        std::weak_ptr<DocumentViewerPage> page;
+        std::optional<Subscription> read;
+        std::vector<std::unique_ptr<ViewportVisual>> regions;
+    };
+    static void showRegions(const DocumentViewer& viewer, ShownPage& shown);
+
+    std::vector<std::unique_ptr<ShownPage>> _shownPages;
     std::shared_ptr<LineArrow> _line;
     std::shared_ptr<DocumentViewerGraphicLayer> _layer;
 };

@@ -34,6 +34,7 @@ FocusScope {
             Keys.onDownPressed: panel.viewModel.commandNext.execute()
             Keys.onUpPressed: panel.viewModel.commandPrevious.execute()
 
+            ViewTag { tag: "search" }
             IconButton { objectName: "search"; anchors.right: parent.right; icon.name: "Search"; iconSize: Theme.iconSmall; text: "Find"; command: panel.viewModel.commandSearch }
         }
         Row {

@@ -180,6 +180,6 @@ FocusScope {
     Key { sequence: "Ctrl+,"; command: screen.viewModel.commandShowSettings }
     DocumentKey { sequence: "Ctrl+H"; command: screen.viewModel.menuVM.commandShowMarkupHistory }
     DocumentKey { sequence: "Ctrl+B"; command: screen.viewModel.menuVM.commandShowBookmarks }
-    DocumentKey { sequence: "Ctrl+F"; command: screen.viewModel.menuVM.commandShowSearch }
+    DocumentKey { sequence: "Ctrl+F"; command: screen.viewModel.menuVM.commandShowSearch; onActivated: ViewTags.focus("search") }
     Shortcut { sequence: "Ctrl+G"; enabled: screen.isDocumentFree && screen.viewModel.documentVM !== null; onActivated: indicator.isEditMode = true }
 }
