@@ -73,6 +73,11 @@ TEST_F(WorkspaceViewTest, underADialogNothingReacts)
     EXPECT_TRUE(waitUntil([&] { return question.isCanceled(); }));
     EXPECT_TRUE(waitUntil([&] { return viewer().isEnabled(); }));
     EXPECT_TRUE(viewer().hasActiveFocus());
+
+    const auto answered = workspace->modal().enqueue(makeShared<MergePromptFormVM>());
+    key(Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return answered.isDone(); }));
+    EXPECT_FALSE(answered.isCanceled());
 }
 
 TEST_F(WorkspaceViewTest, keysOfThePageWork)
@@ -103,9 +108,18 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
 
 TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
 {
-    open(3);
+    const auto document = open(3);
     press("pages");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("showAll"); }));
+    auto* const pageMenu = view().findChild<QObject*>("pageMenu");
+    pageMenu->setProperty("parent", QVariant::fromValue(&item("showAll")));
+    pageMenu->setProperty("visible", true);
+    ASSERT_GT(item("turnLeft").mapToScene({116, 0}).x(), item("menu").width());
+    press("turnLeft"); // beyond the panel, and still a part of it
+    EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    pageMenu->setProperty("visible", true);
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !pageMenu->property("visible").toBool(); }));
     press("showAll");
     EXPECT_TRUE(workspace->overlayVM());
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
@@ -113,6 +127,15 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     workspace->commandShowWorkspace.execute();
     press(viewer()); // with the pen in hand
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    press("pages");
+    key(Qt::Key_Escape);
+    EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+
+    // The click that put the menu away has left no dot, the next one does.
+    press(viewer());
+    const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
+    EXPECT_TRUE(waitUntil([&] { return dots() > 0 && document->savingState.value() != LoadingState::Loading; }));
+    EXPECT_EQ(dots(), 1);
 }
 
 TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)

@@ -75,7 +75,7 @@ public:
 
     Presentation& presentation() { return _presentation; }
 
-    IModalService& modal() override { return *_modal; }
+    ModalService& modal() override { return *_modal; }
     using IMain::toggleFavourites;
     void toggleFavourites(bool isVisible) override;
     Task<> openFile(std::shared_ptr<UserFile> file) override;
@@ -131,6 +131,8 @@ private:
     Task<> onDeactivate() override;
     Task<> onDispose() override;
 
+    Task<> openWaitingFiles();
+    Task<> open(std::shared_ptr<UserFile> file);
     Task<> showSelectedDocument();
     void followDocument();
     void onTabbedDocsChanged(const CollectionChange<Document>& change);
@@ -181,7 +183,12 @@ private:
     const std::shared_ptr<ProtractorViewModel> _protractorVM;
 
     AsyncLock _documentLocker; // one change of the document after the other
-    std::deque<std::shared_ptr<UserFile>> _startupQueue; // files that came while the workspace was not active
+    struct WaitingFile {
+        std::shared_ptr<UserFile> file;
+        TaskSource<> opened;
+    };
+    std::deque<WaitingFile> _startupQueue; // they came while the workspace was not active
+    bool _isOpeningThem = false;
     std::vector<Subscription> _subscriptions;
     std::vector<Subscription> _documentSubscriptions; // to the one that is shown
     std::map<QUuid, std::vector<Subscription>> _tabSubscriptions;

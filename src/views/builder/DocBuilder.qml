@@ -94,7 +94,7 @@ ScreenFrame {
     }
     Column {
         anchors.centerIn: thumbs
-        width: Math.min(360, thumbs.width)
+        width: Math.min(420, thumbs.width)
         visible: !screen.viewModel.hasArrangement
         spacing: Theme.margin
 

@@ -143,7 +143,7 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        const std::function<Task<>()> work = [document = _viewModel] { return document->deleteSelectedElements(); };
+        const auto work = [document = _viewModel] { return document->deleteSelectedElements(); };
         runTold(_viewModel->presentation().context, *_viewModel, QStringLiteral("Unable to delete"), work).forget();
         return true;
     }

@@ -22,6 +22,7 @@ GridView {
     boundsBehavior: Flickable.StopAtBounds
     activeFocusOnTab: true
     T.ScrollBar.vertical: ScrollBar { }
+    onCurrentItemChanged: if (activeFocus) (currentItem as ImageListItem).focusReason = Qt.TabFocusReason // a key led there
     Keys.onReturnPressed: grid.currentItem && grid.chosen((grid.currentItem as ImageListItem).subject as FileViewModel)
 
     // qmllint disable

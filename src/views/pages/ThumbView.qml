@@ -103,6 +103,7 @@ FocusScope {
 
     Flyout {
         id: options
+        objectName: "pageMenu"
         property IThumbVM page: null
         function openFor(shown: IThumbVM, button: Item) {
             page = shown

@@ -23,7 +23,7 @@ FocusScope {
     }
 
     Rectangle { anchors.fill: parent; color: Theme.desk }
-    FirstSheet { visible: !splash.isTouring; x: (sheet.x - width) / 2; anchors.verticalCenter: parent.verticalCenter; scale: 2; rotation: -4 }
+    FirstSheet { visible: !splash.isTouring; x: (sheet.x - width) / 2; anchors.verticalCenter: parent.verticalCenter; unit: 2; rotation: -4 }
     Surface {
         id: sheet
         anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.gap }

@@ -19,9 +19,9 @@ FocusScope {
     readonly property int favourites: viewModel.favouritesVisibility.value
 
     focus: true
-    Keys.onEscapePressed: screen.viewModel.commandShowWorkspace.execute()
+    Keys.onEscapePressed: code.leave()
 
-    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion }
+    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
     // qmllint disable unqualified
     // Fades with the others, but for what somebody is using.
@@ -32,6 +32,7 @@ FocusScope {
 
         width: childrenRect.width
         height: childrenRect.height
+        enabled: screen.isDocumentFree // or Tab would lead behind another screen
         opacity: isShown ? 1 : 0
         visible: isShown || opacity > 0
         Behavior on opacity { NumberAnimation { duration: isShown ? Theme.quick : Theme.slow } }
@@ -123,9 +124,11 @@ FocusScope {
         objectName: "favourites"
         readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
         visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
+        enabled: screen.isDocumentFree
         x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
-        y: (parent.height - height) / 2 - Theme.control
-        height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
+        readonly property real room: parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
+        y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
+        height: Math.min(implicitHeight, room - Theme.gap)
         viewModel: screen.viewModel.favouriteToolsVM
     }
     RadialMenu {
@@ -136,12 +139,20 @@ FocusScope {
         viewModel: screen.viewModel
     }
     WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
-    ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
-    ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""; viewModel: screen.viewModel.overlayVM }
+    ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: screen.isDocumentFree; viewModel: screen.viewModel.menuVM }
+    Item { anchors.fill: parent; visible: screen.viewModel.overlayVM !== null; HoverHandler { blocking: true } } // or buttons behind the next show their names
+    ViewRegion {
+        objectName: "overlay"
+        anchors.fill: parent
+        enabled: !screen.viewModel.dialogVM
+        view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""
+        viewModel: screen.viewModel.overlayVM
+    }
 
     DropArea {
         id: dropArea
         anchors.fill: parent
+        enabled: !screen.viewModel.dialogVM
         keys: ["text/uri-list"]
         onEntered: drag => drag.accepted = code.canDrop(drag.urls)
         onDropped: drop => code.drop(drop.urls)
