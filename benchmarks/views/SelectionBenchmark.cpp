@@ -28,20 +28,20 @@ double waitedMs(const std::function<void()>& work)
 // A page in the program, with a mouse over it. Places are the page's.
 class Hand {
 public:
-    explicit Hand(const QByteArray& page) : _file(1, page), _program(_file.path())
-    {
-        _program.workspace().commandSetZoom.execute(75);
-        settle();
-    }
+    // In a window so large that no panel lies over the page.
+    explicit Hand(const QByteArray& page) : _file(1, page), _program(_file.path(), {2000, 1400}) { settle(); }
 
     DocVM& document() const { return _program.document(); }
     QQuickWindow& window() { return _program.window; }
 
+    // Many small drawings, or a single one over the same area.
     void draw(int drawings)
     {
+        const Dimensions size = drawings == 1 ? Dimensions(498, 598) : Dimensions(8, 4);
         std::vector<std::shared_ptr<IPdfElement>> records;
         for (int i = 0; i < drawings; ++i) {
-            const Rectangle2D bounds(Point2D(60 + i % 50 * 10, 60 + i / 50 * 6), 8, 4);
+            const Rectangle2D bounds =
+                Rectangle2D::from({60.0 + i % 50 * 10, 60.0 + i / 50 * 6}, size.width(), size.height());
             records.push_back(DataRectangle::createNew(document().getPage(1), bounds, 1, 0xFFFF0000, 0xFFFFFFFF));
         }
         await(document().getDataEditor()->addElements(records));
@@ -59,7 +59,7 @@ public:
         _isDown = type == QEvent::MouseButtonPress || (_isDown && type == QEvent::MouseMove);
         QMouseEvent event(type, point, point, window().mapToGlobal(point), button,
             _isDown ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
-        event.setTimestamp(_time += 1000); // two quick taps would be a double one
+        event.setTimestamp(_time += type == QEvent::MouseButtonPress ? 1000 : 10); // two quick taps are a double one
         QCoreApplication::sendEvent(&window(), &event);
     }
     // Until all has been read that lies on the page.
@@ -90,8 +90,11 @@ void amongDrawingsWhileSaving(benchmark::State& state)
         hand.mouse(QEvent::MouseButtonPress, {305, 362});
         hand.mouse(QEvent::MouseButtonRelease, {305, 362});
     };
+    tap(); // the first one makes the frame and the menu
     for (auto _ : state) {
-        const auto saving = hand.document().contextDoc()->saveToSourceAndRefresh();
+        const QTemporaryDir folder;
+        const auto copy = makeShared<FileWrapper>(folder.filePath("b.pdf"), StorageType::External);
+        const auto saving = hand.document().getPage(1)->document()->writeTo(copy, false);
         for (int i = 0; !saving.isDone(); ++i) {
             hand.take(ToolType::Pan);
             taps.push_back(waitedMs(tap));
@@ -101,6 +104,8 @@ void amongDrawingsWhileSaving(benchmark::State& state)
             QCoreApplication::processEvents();
         }
     }
+    if (hand.document().selectedElements.isEmpty())
+        return state.SkipWithError("Nothing was hit.");
     report(state, "tap wait", taps);
     report(state, "hover wait", hovers);
 }
@@ -113,6 +118,13 @@ void selectedDrawings(benchmark::State& state)
     hand.draw(int(state.range(0)));
     std::vector<double> bands;
     std::vector<double> steps;
+    std::vector<double> unpainted; // until the new frame is painted, which without a graphics card takes long
+    std::optional<double> before;
+    const auto stopWatch = [&] {
+        if (before)
+            unpainted.push_back(workedMs() - *std::exchange(before, std::nullopt));
+    };
+    QObject::connect(&hand.window(), &QQuickWindow::beforeRendering, &hand.window(), stopWatch, Qt::DirectConnection);
     for (auto _ : state) {
         hand.take(ToolType::GroupSelect);
         hand.document().selectedElements.clear();
@@ -124,14 +136,17 @@ void selectedDrawings(benchmark::State& state)
         if (hand.document().selectedElements.count() != state.range(0))
             return state.SkipWithError("Not all are selected.");
         hand.mouse(QEvent::MouseButtonPress, {64, 62});
-        for (int i = 0; i < stepCount; ++i)
+        for (int i = 0; i < stepCount; ++i) {
+            before = workedMs();
             steps.push_back(workOfFrameMs(hand.window(), [&] { hand.mouse(QEvent::MouseMove, {70.0 + i, 62}); }));
+        }
         hand.mouse(QEvent::MouseMove, {64, 62});
         hand.mouse(QEvent::MouseButtonRelease, {64, 62});
         hand.settle();
     }
     report(state, "release", bands);
     report(state, "step", steps);
+    report(state, "unpainted step", unpainted);
 }
 BENCHMARK(selectedDrawings)->Arg(1)->Arg(count)->Iterations(3)->Unit(benchmark::kMillisecond);
 
@@ -151,6 +166,8 @@ void selectedText(benchmark::State& state)
                 workOfFrameMs(hand.window(), [&] { hand.mouse(QEvent::MouseMove, {100.0 + i, 742 - i * 6.7}); }));
         hand.mouse(QEvent::MouseButtonRelease, {200, 75});
         hand.settle();
+        if (hand.document().selectedText.isEmpty() || hand.document().selectedText.at(0)->toString().size() < 5000)
+            return state.SkipWithError("Too little is selected.");
     }
     report(state, "step", steps);
 }
