@@ -27,7 +27,8 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
 DocumentViewer::~DocumentViewer()
 {
     runGuarded([this] { unload(); });
-    _selection.reset(); // it still looks at the pages
+    _selection.reset(); // they still look at the pages
+    _tool.reset();
 }
 
 void DocumentViewer::componentComplete()
