@@ -335,6 +335,24 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
 }
 
+TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
+{
+    open(1);
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    const auto middle = [&] { return item("inset").mapToScene(item("inset").boundingRect().center()); };
+    const QPointF before = middle();
+    drag(before, before + QPointF(300, 100));
+    EXPECT_EQ(middle(), before + QPointF(300, 100));
+    resize(600, 400);
+    EXPECT_EQ(middle(), QPointF(600, 400));
+    press("protractor"); // hidden and shown again
+    EXPECT_TRUE(waitUntil([&] { return !view().findChild<QQuickItem*>("inset"); }));
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    EXPECT_EQ(middle(), QPointF(600, 400));
+}
+
 TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
 {
     struct Case {

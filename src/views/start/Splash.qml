@@ -52,6 +52,7 @@ FocusScope {
             width: Math.min(440, parent.width - 2 * Theme.wide)
             spacing: Theme.margin
 
+            Form { }
             Emblem { }
             Heading { text: "Welcome to Quillmark" }
             Paragraph { width: parent.width; text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you." }
@@ -67,7 +68,7 @@ FocusScope {
                 anchors.right: parent.right
                 spacing: Theme.gap
                 PushButton { objectName: "later"; text: "Later"; command: splash.viewModel.commandNext }
-                PushButton { objectName: "next"; text: "Go on"; primary: true; command: splash.viewModel.commandNext }
+                PushButton { objectName: "next"; text: "Go on"; primary: true; command: splash.viewModel.commandNext; FormSubmit { } }
             }
         }
         Column {
