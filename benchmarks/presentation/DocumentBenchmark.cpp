@@ -16,18 +16,23 @@ namespace {
 
 const QByteArray square = "0 0 1 rg 100 100 200 200 re f";
 
-// Runs the event loop until it is done, and what follows from it: the longest time without an answer to the user.
-template <class F> double longestPauseMs(F isDone)
+// Starts something, and runs the event loop until it is done and a moment longer, for what follows from it: the longest
+// time without an answer to the user.
+template <class F, class G> double longestPauseMs(F start, G isDone)
 {
     using Clock = std::chrono::steady_clock;
     double longest = 0;
-    for (auto end = Clock::time_point::max(); Clock::now() < end;) {
-        const auto start = Clock::now();
-        QCoreApplication::processEvents();
-        longest = std::max(longest, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
-        if (end == Clock::time_point::max() && isDone())
-            end = Clock::now() + 1s;
-    }
+    const auto measure = [&](auto step) {
+        const auto before = Clock::now();
+        step();
+        longest = std::max(longest, std::chrono::duration<double, std::milli>(Clock::now() - before).count());
+    };
+    const auto runLoop = [&] { measure([] { QCoreApplication::processEvents(); }); };
+    measure(start);
+    while (!isDone())
+        runLoop();
+    for (const auto end = Clock::now() + 1s; Clock::now() < end;)
+        runLoop();
     return longest;
 }
 
@@ -37,8 +42,9 @@ void paste(benchmark::State& state, DocVM& document, int count)
     double longest = 0;
     for (auto _ : state) {
         document.selectedElements.clear();
-        document.commandPasteCopiedElements.execute();
-        longest = std::max(longest, longestPauseMs([&] { return document.selectedElements.count() == count; }));
+        const auto start = [&] { document.commandPasteCopiedElements.execute(); };
+        const auto isDone = [&] { return document.selectedElements.count() == count; };
+        longest = std::max(longest, longestPauseMs(start, isDone));
     }
     state.counters["longest pause ms"] = longest;
 }

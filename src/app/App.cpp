@@ -34,13 +34,15 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
         co_await (_bootstrapper.hasUser() ? waitWithUser(booting) : booting);
         if (_bootstrapper.hasUser())
             co_await playSplash();
+        std::vector<Task<>> openings; // they begin as soon as the workspace is active
         for (const QString& path : files)
-            co_await workspace().openFile(fileAt(path)); // as soon as the workspace is active
+            openings.push_back(workspace().openFile(fileAt(path)));
         const auto activation = workspace().activate();
         _window.show(workspace());
         _launched.complete();
         hold.release();
         co_await activation;
+        co_await all(std::move(openings));
     } catch (...) {
         _launched.fail(std::current_exception());
         throw;

@@ -1,5 +1,8 @@
 #include "AppWindow.h"
 
+#include <QGuiApplication>
+#include <QScreen>
+
 AppWindow::AppWindow(std::function<void()> closed) : _closed(std::move(closed))
 {
     _engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
@@ -26,8 +29,14 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
         _window->setProperty(property, QVariant::fromValue(viewModel));
         return;
     }
+    if (_markup->isError())
+        throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
+    constexpr int titleBar = 40;
+    const QSize room = QGuiApplication::primaryScreen()->availableSize() - QSize(0, titleBar);
     std::unique_ptr<QObject> made(
-        _markup->createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
+        _markup->createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)},
+            {QStringLiteral("width"), std::min(1200, room.width())},
+            {QStringLiteral("height"), std::min(900, room.height())}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());

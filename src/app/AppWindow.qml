@@ -10,8 +10,6 @@ Window {
     property SplashViewModel splash: null
     property WorkspaceViewModel workspace: null
 
-    width: 1200
-    height: 900
     minimumWidth: 500
     minimumHeight: 500
     visible: true
@@ -19,8 +17,8 @@ Window {
     color: Theme.desk
 
     // qmllint disable unqualified
-    Loader { anchors.fill: parent; active: window.splash && !window.workspace; sourceComponent: Splash { viewModel: window.splash } }
-    Loader { anchors.fill: parent; active: window.workspace; focus: true; sourceComponent: Workspace { viewModel: window.workspace } }
+    Loader { anchors.fill: parent; active: window.splash && !window.workspace; focus: active; sourceComponent: Splash { viewModel: window.splash } }
+    Loader { anchors.fill: parent; active: window.workspace; focus: active; sourceComponent: Workspace { viewModel: window.workspace } }
     // qmllint enable unqualified
     FocusKeeper { }
 }

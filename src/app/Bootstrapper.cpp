@@ -1,4 +1,5 @@
 #include "Bootstrapper.h"
+#include "SheetDialogService.h"
 
 #include <framework/ReplaceFile.h>
 #include <pdf/PdfRuduRasterizer.h>
@@ -6,7 +7,6 @@
 #include <platform/CameraService.h>
 #include <platform/ClipboardService.h>
 #include <platform/CryptoService.h>
-#include <platform/DialogService.h>
 #include <platform/FileService.h>
 #include <platform/FileWrapper.h>
 #include <platform/PrintManager.h>
@@ -90,10 +90,10 @@ Task<AppContextSettings> Bootstrapper::createServices()
     services.cryptoService = std::make_shared<CryptoService>();
     const TileService::Logos logos{iconName, iconName, iconName};
     services.tileServiceFactory = [logos] { return std::make_shared<TileService>(logos); };
-    services.dialogServiceFactory = [answers = _answers]() -> std::shared_ptr<IDialogService> {
-        if (answers == Answers::None)
+    services.dialogServiceFactory = [this]() -> std::shared_ptr<IDialogService> {
+        if (!hasUser())
             return std::make_shared<TerminalDialogService>();
-        return std::make_shared<DialogService>();
+        return std::make_shared<SheetDialogService>([this] { return _workspace; });
     };
     if (_reporting.analytics())
         services.analyticsService = _reporting.analytics();

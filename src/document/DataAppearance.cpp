@@ -156,8 +156,7 @@ void DataAppearance::populateElements(const IPdfAppearance& source)
         return;
     _wholeSource = _associatedAppearance;
     _paths = document->getPaths(_associatedAppearance);
-    for (const auto& image : document->getImages(_associatedAppearance))
-        _images.push_back(std::make_shared<DataImage>(*image));
+    _images = document->getImages(_associatedAppearance);
 }
 
 Ptr DataAppearance::createRectangle(

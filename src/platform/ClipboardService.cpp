@@ -2,6 +2,7 @@
 #include <framework/Logger.h>
 #include <platform/ClipboardService.h>
 #include <platform/FileWrapper.h>
+#include <platform/X11Clipboard.h>
 
 #include <algorithm>
 #include <array>
@@ -22,6 +23,28 @@ const char* encoderName(ImageFormat format)
     const auto index = static_cast<size_t>(format);
     Guard::isInRange(index < names.size(), "format", QStringLiteral("There is no such image format."));
     return names[index];
+}
+
+// The type of an encoded picture, best the wanted one; empty when there is none.
+QString offeredPicture(const QString& wanted)
+{
+    const auto* const content = QGuiApplication::clipboard()->mimeData();
+    const QStringList types = content ? content->formats() : QStringList();
+    if (types.contains(wanted))
+        return wanted;
+    const auto readable = QImageReader::supportedMimeTypes();
+    const auto found =
+        std::ranges::find_if(types, [&](const QString& type) { return readable.contains(type.toLatin1()); });
+    return found == types.end() ? QString() : *found;
+}
+
+Task<QByteArray> readContent(QString type)
+{
+    const auto* const clipboard = QGuiApplication::clipboard();
+    if (QGuiApplication::platformName() != u"xcb" || clipboard->ownsClipboard())
+        co_return clipboard->mimeData()->data(type);
+    co_await toPool();
+    co_return readX11Clipboard(type.toLatin1());
 }
 
 } // namespace
@@ -64,17 +87,25 @@ Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
 Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat format)
 {
     const auto* const encoder = encoderName(format);
-    const auto* const content = QGuiApplication::clipboard()->mimeData();
-    auto stream = std::make_unique<QBuffer>();
-    stream->setData(content ? content->data(QStringLiteral("image/") + QLatin1String(encoder)) : QByteArray());
-    const QImage image = stream->data().isEmpty() ? QGuiApplication::clipboard()->image() : QImage();
-    if (stream->data().isEmpty() && image.isNull())
+    const QString wanted = QStringLiteral("image/") + QLatin1String(encoder);
+    const QString offered = offeredPicture(wanted);
+    QImage image = offered.isEmpty() ? QGuiApplication::clipboard()->image() : QImage();
+    if (offered.isEmpty() && image.isNull())
         co_return std::nullopt;
+    QByteArray file;
+    if (!offered.isEmpty())
+        file = co_await readContent(offered);
     co_await toPool();
+    if (offered != wanted) {
+        if (image.isNull())
+            image.loadFromData(file);
+        QBuffer encoded(&file);
+        encoded.open(QIODevice::WriteOnly | QIODevice::Truncate);
+        image.save(&encoded, encoder);
+    }
+    auto stream = std::make_unique<QBuffer>();
+    stream->setData(file);
     stream->open(QIODevice::ReadWrite);
-    if (!image.isNull())
-        image.save(stream.get(), encoder);
-    stream->seek(0);
     const QSize size = QImageReader(stream.get()).size();
     stream->seek(0);
     if (!size.isValid()) {

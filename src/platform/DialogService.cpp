@@ -17,13 +17,18 @@ QString buttonText(QString label)
     return label.replace(QStringLiteral("&&"), QStringLiteral("&")).replace(u'&', QStringLiteral("&&"));
 }
 
-// The number of the button that closed the box. Enter takes the first, Escape the last.
-Task<int> ask(QString title, QString message, std::vector<QString> labels)
+} // namespace
+
+Task<int> DialogService::ask(QString title, QString message, std::vector<QString> labels)
 {
     static AsyncLock oneAtATime;
     const auto hold = co_await oneAtATime.lock();
     co_await toUi();
+    co_return co_await show(std::move(title), std::move(message), std::move(labels));
+}
 
+Task<int> DialogService::show(QString title, QString message, std::vector<QString> labels)
+{
     QMessageBox box;
     box.setTextFormat(Qt::RichText);
     box.setText(QStringLiteral("<b>%1</b>").arg(title.toHtmlEscaped()));
@@ -47,8 +52,6 @@ Task<int> ask(QString title, QString message, std::vector<QString> labels)
     const auto chosen = std::ranges::find(buttons, box.clickedButton());
     co_return chosen == buttons.end() ? int(buttons.size()) - 1 : int(chosen - buttons.begin());
 }
-
-} // namespace
 
 Task<> DialogService::send(QString title, QString message)
 {

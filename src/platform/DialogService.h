@@ -14,4 +14,11 @@ public:
     Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override;
     Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override;
+
+protected:
+    // The number of the button that closed it. Enter takes the first, Escape the last.
+    virtual Task<int> show(QString title, QString message, std::vector<QString> labels);
+
+private:
+    Task<int> ask(QString title, QString message, std::vector<QString> labels);
 };

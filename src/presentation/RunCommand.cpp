@@ -26,12 +26,8 @@ Task<bool> runCommand(
 {
     const auto self = holdWithOwners(owner);
     command.setIsEnabled(false);
-    // It is enabled again before a failure is told: that stays on the screen until somebody closes it.
-    const std::function<Task<>()> workAndEnable = [&command, work = std::move(work)]() -> Task<> {
-        const Hold enabling([&command] { command.setIsEnabled(true); });
-        co_await work();
-    };
-    co_return co_await runTold(context, owner, failureTitle, workAndEnable);
+    const Hold enabling([&command] { command.setIsEnabled(true); });
+    co_return co_await runTold(context, owner, std::move(failureTitle), std::move(work));
 }
 
 Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle, std::function<Task<>()> work)
@@ -47,6 +43,9 @@ Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle
         Logger::write(std::current_exception(), true);
         reason = failureText(std::current_exception());
     }
-    co_await context.notifications().alert(failureTitle, reason, SeverityLevel::Error);
+    // It may stay on the screen for hours, and nothing else waits for that.
+    const auto telling = context.notifications().alert(failureTitle, reason, SeverityLevel::Error);
+    if (telling.isFailed())
+        co_await telling; // there is nobody to read it
     co_return false;
 }

@@ -23,12 +23,28 @@ void IconStrokes::setColor(const QColor& color)
     Q_EMIT colorChanged();
 }
 
+void IconStrokes::setProgress(double progress)
+{
+    if (_progress == progress)
+        return;
+    _progress = progress;
+    update();
+    Q_EMIT progressChanged();
+}
+
 void IconStrokes::paint(QPainter* painter)
 {
-    constexpr double side = 24;
-    constexpr double pen = 1.5;
+    const QPainterPath path = toQt(parsePathMarkup(_path));
+    QPen pen(_color, _thickness, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
+    if (_progress < 1) {
+        const double length = path.length() / _thickness; // dashes are counted in widths of the pen
+        pen.setDashPattern({_progress * length, length});
+    }
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->scale(width() / side, height() / side);
-    painter->setPen(QPen(_color, pen, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-    painter->drawPath(toQt(parsePathMarkup(_path)));
+    painter->translate(width() / 2, height() / 2);
+    painter->rotate(_turn);
+    painter->scale(width() / _grid.width(), height() / _grid.height());
+    painter->translate(-_grid.width() / 2, -_grid.height() / 2);
+    if (_progress > 0)
+        painter->strokePath(path, pen);
 }

@@ -22,16 +22,14 @@ const Listeners& listenersOf(const QQuickItem& item)
 }
 
 // The layer of the pop-ups covers the whole window as long as one is open. Only a dialog, and a pop-up that a press
-// beside it closes, are to get that press.
+// beside it closes, are to get that press: a tool tip goes by itself.
 bool isAwaitingPress(const QQuickItem& popupLayer)
 {
     return std::ranges::any_of(popupLayer.childItems(), [](const QQuickItem* item) {
-        constexpr int closeOnPressOutside = 1;
-        constexpr int closeOnReleaseOutside = 4;
+        constexpr int closeOnPressOrRelease = 15; // outside the pop-up, or also outside what it belongs to
         const QObject* const popup = item->parent();
-        return popup && item->isVisible()
-            && (popup->property("modal").toBool()
-                || popup->property("closePolicy").toInt() & (closeOnPressOutside | closeOnReleaseOutside));
+        return popup && item->isVisible() && !popup->inherits("QQuickToolTip")
+            && (popup->property("modal").toBool() || popup->property("closePolicy").toInt() & closeOnPressOrRelease);
     });
 }
 

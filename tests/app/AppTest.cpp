@@ -4,6 +4,11 @@
 #include <framework/Delay.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
+#include <presentation/dialogs/MessageViewModel.h>
+#include <QApplication>
+#include <QDialog>
+#include <QImage>
+#include <SheetDialogService.h>
 #include <support/ProgramFixture.h>
 
 using namespace std::chrono_literals;
@@ -132,7 +137,11 @@ TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
         await(Bootstrapper::context().documents().removeAllContextDocs());
         await(app.onFileActivated({one}));
     }
-    EXPECT_EQ(Bootstrapper::context().files().recentFiles().count(), 2);
+    auto& files = Bootstrapper::context().files();
+    EXPECT_EQ(files.recentFiles().count(), 2);
+    for (const auto& file : files.recentFiles())
+        EXPECT_FALSE(QImage::fromData(await(files.getThumbnail(file, 1, 40, 60)).result).isNull())
+            << file->name.toStdString();
 }
 
 TEST_F(AppTest, spokenCommandsMakeDocuments)
@@ -155,4 +164,30 @@ TEST_F(AppTest, spokenCommandsMakeDocuments)
     const auto page = tabs().at(0)->getPage(1);
     EXPECT_EQ(page->paperSize().type(), PageType::USLetter);
     EXPECT_EQ(tabs().at(0)->sourceName.value(), "New Document");
+}
+
+TEST_F(AppTest, questionsAreAskedInTheWindow)
+{
+    await(app.onLaunched());
+    SheetDialogService dialogs([this] { return workspace(); });
+    const auto ask = [&] { return dialogs.confirm("Save Changes?", "", "Save", "Discard Changes", "Cancel"); };
+    const auto sheet = [&] { return dynamic_cast<MessageViewModel*>(workspace()->dialogVM()); };
+
+    const auto first = ask();
+    const auto second = ask();
+    ASSERT_TRUE(waitUntil([&] { return sheet() != nullptr; }));
+    EXPECT_EQ(sheet()->answers, QStringList({"Save", "Discard Changes", "Cancel"}));
+    sheet()->commandAnswer.execute(1);
+    EXPECT_EQ(await(first), false);
+
+    // When the window is closed, nobody answers any more, and what waits for that must go on.
+    ASSERT_TRUE(waitUntil([&] { return sheet() != nullptr; }));
+    await(app.onSuspending());
+    EXPECT_EQ(await(second), std::nullopt);
+
+    // What is asked after that has a window of its own.
+    const auto third = ask();
+    ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));
+    qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
+    EXPECT_EQ(await(third), std::nullopt);
 }

@@ -2,6 +2,7 @@
 
 #include <csignal>
 #include <document/DataTexts.h>
+#include <engine/PDFDoc.h>
 #include <platform/FileWrapper.h>
 #include <QBuffer>
 #include <QImage>
@@ -165,6 +166,9 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     view.commandPasteCopiedElements.execute();
     ASSERT_TRUE(waitUntil([&] { return view.selectedElements.count() == 1; }));
     EXPECT_EQ(annotations(view).at(0), Rectangle2D(206, 296, 406, 496));
+    const auto text = std::dynamic_pointer_cast<IPdfFreeText>(view.selectedElements.at(0));
+    EXPECT_EQ(text->fontSize(), 12);
+    EXPECT_EQ(text->foreground(), ColorComponents(0xFF000000));
     clipboard->text = QString("line\n").repeated(30);
     view.commandPasteCopiedElements.execute();
     ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
@@ -172,6 +176,22 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     EXPECT_GE(annotations(view).at(1).height(), 30 * 12);
     await(view.getDataEditor()->undo());
     EXPECT_EQ(annotations(view).size(), 1u);
+}
+
+TEST_F(DocVMTest, onACroppedPageTextIsPastedWhereItShows)
+{
+    const auto engine = rudu::PDFDoc::create();
+    const rudu::Page page = engine->createPage({0, 0, 1224, 792});
+    rudu::Obj dictionary = page.obj();
+    dictionary.put("CropBox", Rectangle2D(612, 0, 1224, 792));
+    engine->appendPage(page);
+    write("cache/cropped.pdf", engine->saveToBuffer());
+    const auto file = makeShared<FileWrapper>(path("cache/cropped.pdf"), StorageType::External);
+    auto& view = show(await(context().documents().createAndSelectContextDoc("Cropped", 1, file)).result);
+    clipboard->text = "ink";
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return view.selectedElements.count() == 1; }));
+    EXPECT_EQ(annotations(view).at(0), Rectangle2D(818, 296, 1018, 496));
 }
 
 TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)

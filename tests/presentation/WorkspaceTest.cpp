@@ -92,16 +92,41 @@ TEST_F(WorkspaceTest, theWayBackLeadsToThePageBeforeAJump)
 
 TEST_F(WorkspaceTest, aDamagedFileIsToldAndTheOthersOpen)
 {
+    const TaskSource<> neverRead;
+    dialogs->reading = neverRead.task();
     const auto one = createPdf("one.pdf");
     const auto two = createPdf("two.pdf");
     await(workspace->deactivate());
+    std::vector<Task<>> openings;
     for (const auto& file : {one, createFile("damaged.pdf", "nothing to read"), two})
-        await(workspace->openFile(file));
+        openings.push_back(workspace->openFile(file));
     EXPECT_EQ(workspace->getDocCount(), 0);
     await(workspace->activate());
+    await(all(openings));
     EXPECT_EQ(workspace->getDocCount(), 2);
     ASSERT_EQ(dialogs->shown.size(), 1);
     EXPECT_TRUE(dialogs->shown[0].contains("damaged.pdf")) << dialogs->shown[0].toStdString();
+
+    workspace->commandShowSettings.execute();
+    await(workspace->openFile(two)); // it is the one behind the settings
+    EXPECT_FALSE(workspace->overlayVM());
+}
+
+TEST_F(WorkspaceTest, aQuestionAtTheStartKeepsNothingFromBeingStored)
+{
+    for (int count = 0; count < 5; ++count)
+        createDocument(1);
+    const auto file = createPdf("one.pdf");
+    await(workspace->deactivate());
+    const auto opening = workspace->openFile(file); // asks whether there are not too many open already
+    const TaskSource<> read;
+    dialogs->reading = read.task();
+    dialogs->answers = {std::nullopt};
+    await(workspace->activate());
+    await(workspace->deactivate());
+    EXPECT_FALSE(opening.isDone());
+    read.complete();
+    await(opening);
 }
 
 TEST_F(WorkspaceTest, keepsOnlyPinnedFilesForThoseWhoWantNoRecentOnes)

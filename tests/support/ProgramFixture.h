@@ -38,11 +38,13 @@ public:
 
 class ScriptedDialogs : public ScriptedAnswers, public IDialogService {
 public:
+    Task<> reading = completedTask(); // until then notices and questions stay on the screen
+
     Task<> send(QString title, QString message) override { return send(title, message, QString()); }
     Task<> send(QString title, QString message, QString dismissLabel) override
     {
         shown.push_back(title + u'|' + message + u'|' + dismissLabel);
-        return completedTask();
+        return reading;
     }
     Task<std::shared_ptr<DialogOption>> send(QString, QString, std::vector<std::shared_ptr<DialogOption>>) override
     {
@@ -55,6 +57,7 @@ public:
     Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
     {
+        co_await reading;
         co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
     }
 };

@@ -20,7 +20,10 @@ ApplicationWindow {
         objectName: "page"
         anchors.fill: parent
 
-        Button { width: 80; height: 40; onClicked: clicks += 1 }
+        Button {
+            width: 80; height: 40; onClicked: clicks += 1
+            Popup { objectName: "flyout"; x: 200; width: 80; height: 40; closePolicy: Popup.CloseOnPressOutsideParent }
+        }
         TextField { objectName: "field"; y: 50; width: 80; height: 40 }
         Item { y: 100; width: 80; height: 40; TapHandler { onTapped: clicks += 10 } }
     }
@@ -67,7 +70,7 @@ TEST(PointerHub, realControlsWorkOverTheListeningPage)
 
     // A press beside a menu closes it and does nothing else; what stays open is in nobody's way.
     for (const auto& [name, isClosed] :
-        {std::pair("menu", true), std::pair("palette", false), std::pair("hint", false)}) {
+        {std::pair("menu", true), std::pair("flyout", true), std::pair("palette", false), std::pair("hint", false)}) {
         QObject* const popup = root->findChild<QObject*>(QLatin1String(name));
         QMetaObject::invokeMethod(popup, "open");
         ASSERT_TRUE(waitUntil([&] { return popup->property("opened").toBool(); }));

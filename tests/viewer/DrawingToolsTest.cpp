@@ -283,6 +283,12 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     drag({20, 100}, {60, 140});
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     take(ToolType::GroupSelect);
+    desk.mouseDown({10, 10});
+    desk.mouseMove({120, 80});
+    desk.frame();
+    EXPECT_GT(qGray(colorAt(80, 50)), 220); // one sees what one selects
+    desk.mouseUp({10, 10});
+    settle();
     drag({10, 10}, {120, 80}); // half of the second
     EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
     drag({120, 200}, {10, 90}, Qt::ControlModifier); // from where no frame lies

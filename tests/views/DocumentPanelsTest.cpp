@@ -3,6 +3,7 @@
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
+#include <presentation/dialogs/MessageViewModel.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
 #include <presentation/dialogs/PrintAdvancedVM.h>
 #include <presentation/dialogs/SaveAdvancedViewModel.h>
@@ -97,7 +98,7 @@ TEST_F(DocumentPanelsTest, theOptionsActOnTheShownDocument)
     resize(312, 760);
     document->contextDoc()->setLoadingState(DocLoadingState::Opened); // as soon as a viewer shows it
     show(*options);
-    EXPECT_EQ(item("saveAndClose").property("label"), "Save As & Close");
+    EXPECT_EQ(item("saveAndClose").property("text"), "Save As & Close");
     takePictures();
 
     // An entry leads to its own page, and the list is there again when the panel is opened anew.
@@ -212,6 +213,31 @@ TEST_F(DocumentPanelsTest, dialogsShowWhatTheyAsk)
         hide();
         await(dialog->disposeAsync());
     }
+}
+
+TEST_F(DocumentPanelsTest, aQuestionEndsWithItsAnswer)
+{
+    const auto ask = [](QStringList answers) {
+        return makeShared<MessageViewModel>(
+            "Save Changes?", "There are unsaved changes. Would you like to save this document?", std::move(answers));
+    };
+    resize(480, 400);
+    const auto question = ask({"Save", "Discard Changes", "Cancel"});
+    show(*question);
+    takePictures();
+    press("answer1");
+    EXPECT_TRUE(question->task().isDone());
+    EXPECT_EQ(question->chosen(), 1);
+    hide();
+
+    const auto wide = ask({"Yes, open it", "Yes & don't show this again", "Cancel"});
+    show(*wide);
+    EXPECT_GT(item("answer1").y(), item("answer0").y()); // there is no room beside each other
+    wide->commandCancel.execute();
+    EXPECT_EQ(wide->chosen(), 2);
+    hide();
+    await(question->disposeAsync());
+    await(wide->disposeAsync());
 }
 
 TEST_F(DocumentPanelsTest, aWrongPasswordIsMarkedUntilAnotherIsTyped)

@@ -55,8 +55,10 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
     select(*first);
     EXPECT_EQ(viewer().currentPage(), 5);
     EXPECT_EQ(workspace->zoomLevelLabel(), "80 %");
+    resize(700, 500);
     select(*second);
     EXPECT_EQ(workspace->currentPage(), 1);
+    EXPECT_NEAR(viewer().displayScale(), viewer().height() / 792, 1e-3); // fitted into the window as it is now
 }
 
 TEST_F(WorkspaceViewTest, underADialogNothingReacts)
@@ -73,6 +75,11 @@ TEST_F(WorkspaceViewTest, underADialogNothingReacts)
     EXPECT_TRUE(waitUntil([&] { return question.isCanceled(); }));
     EXPECT_TRUE(waitUntil([&] { return viewer().isEnabled(); }));
     EXPECT_TRUE(viewer().hasActiveFocus());
+
+    const auto answered = workspace->modal().enqueue(makeShared<MergePromptFormVM>());
+    key(Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return answered.isDone(); }));
+    EXPECT_FALSE(answered.isCanceled());
 }
 
 TEST_F(WorkspaceViewTest, keysOfThePageWork)
@@ -103,9 +110,18 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
 
 TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
 {
-    open(3);
+    const auto document = open(3);
     press("pages");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("showAll"); }));
+    auto* const pageMenu = view().findChild<QObject*>("pageMenu");
+    pageMenu->setProperty("parent", QVariant::fromValue(&item("showAll")));
+    pageMenu->setProperty("visible", true);
+    ASSERT_GT(item("turnLeft").mapToScene({116, 0}).x(), item("menu").width());
+    press("turnLeft"); // beyond the panel, and still a part of it
+    EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    pageMenu->setProperty("visible", true);
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !pageMenu->property("visible").toBool(); }));
     press("showAll");
     EXPECT_TRUE(workspace->overlayVM());
     EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
@@ -113,6 +129,15 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     workspace->commandShowWorkspace.execute();
     press(viewer()); // with the pen in hand
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    press("pages");
+    key(Qt::Key_Escape);
+    EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+
+    // The click that put the menu away has left no dot, the next one does.
+    press(viewer());
+    const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
+    EXPECT_TRUE(waitUntil([&] { return dots() > 0 && document->savingState.value() != LoadingState::Loading; }));
+    EXPECT_EQ(dots(), 1);
 }
 
 TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
@@ -199,7 +224,12 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     ASSERT_TRUE(waitUntil([&] { return item("customValue").hasActiveFocus(); }));
     type("7.5");
     EXPECT_EQ(inHand()->thickness.value(), 7.5F);
-    tap(at(0, 0));
+    EXPECT_TRUE(viewer().hasActiveFocus());
+    tap(at(180, 80));
+    key(Qt::Key_3);
+    tap(at(0, 0)); // what is typed counts
+    EXPECT_EQ(inHand()->thickness.value(), 3);
+    EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(0, 0));
     ASSERT_TRUE(isStill(0));
     const auto before = inHand();
@@ -262,6 +292,43 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
 
     press("inset");
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
+}
+
+TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
+{
+    open(1);
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    const auto middle = [&] { return item("inset").mapToScene(item("inset").boundingRect().center()); };
+    const QPointF before = middle();
+    drag(before, before + QPointF(300, 100));
+    EXPECT_EQ(middle(), before + QPointF(300, 100));
+    resize(600, 400);
+    EXPECT_EQ(middle(), QPointF(600, 400));
+    press("protractor"); // hidden and shown again
+    EXPECT_TRUE(waitUntil([&] { return !view().findChild<QQuickItem*>("inset"); }));
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    EXPECT_EQ(middle(), QPointF(600, 400));
+}
+
+TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
+{
+    struct Case {
+        double degrees;
+        bool isPrecise;
+        const char* label;
+    };
+    open(1);
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("angle"); }));
+    auto& protractor = *workspace->protractor();
+    for (const auto& [degrees, isPrecise, label] : std::vector<Case>{{300.3, true, "59.7°"}, {300.3, false, "60°"},
+             {-90, false, "90°"}, {180, true, "180°"}, {359.7, false, "0°"}, {725.25, true, "5.3°"}}) {
+        protractor.isProtractorPrecise.set(isPrecise);
+        protractor.protractorAngle.set(Angle::fromDegrees(degrees));
+        EXPECT_EQ(item("angle").property("text").toString(), QString(label)) << degrees;
+    }
 }
 
 TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)

@@ -138,7 +138,7 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
             co_return cached;
     }
     const auto source = storedFile(*file);
-    if (!UserFile::determineIsPdf(*source))
+    if (!std::dynamic_pointer_cast<UserPdfFile>(file)) // whatever its name says
         co_return co_await readAll(source);
 
     const auto slot = co_await _thumbnailSlots.wait(token);

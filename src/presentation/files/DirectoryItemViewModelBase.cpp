@@ -11,5 +11,5 @@ std::shared_ptr<DirectoryItemViewModelBase> DirectoryItemViewModelBase::create(
 
 QString DirectoryItemViewModelBase::extractFolderName(const QString& path)
 {
-    return path.left(path.lastIndexOf(u'/'));
+    return path.section(u'/', 0, -2);
 }

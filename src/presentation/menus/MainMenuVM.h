@@ -52,7 +52,7 @@ class MainMenuVM : public ViewModelBase {
     COMMAND(commandShowSearch, [this] { showNavigationMenu(DocNavigationVM::Search).forget(); })
     COMMAND(commandShowMarkupHistory, [this] { showNavigationMenu(DocNavigationVM::MarkupHistory).forget(); })
     COMMAND(commandShowBookmarks, [this] { showNavigationMenu(DocNavigationVM::Bookmarks).forget(); })
-    COMMAND(commandSave, [this] { _delegate.saveDocument(); })
+    COMMAND(commandSave, [this] { _delegate.saveDocument(); }, false) // enabled while there is something to save
 
 public:
     MainMenuVM(Presentation& presentation, IMainMenuDelegate& delegate);

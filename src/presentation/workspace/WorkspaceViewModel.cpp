@@ -6,6 +6,7 @@
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
+#include <presentation/dialogs/MessageViewModel.h>
 #include <presentation/dialogs/PrintAdvancedVM.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
@@ -51,15 +52,15 @@ Task<> WorkspaceViewModel::onInitialize()
 
 Task<> WorkspaceViewModel::onActivate()
 {
-    for (; !_startupQueue.empty(); _startupQueue.pop_front())
-        co_await openFile(_startupQueue.front());
-    if (!documentVM() && !overlayVM())
-        showWorkspace();
+    openWaitingFiles().forget(); // not a part of this: a question about one of them may stay open for hours
+    return completedTask();
 }
 
 // Nothing is lost if the program ends after this; what could not be stored is told by the failure.
 Task<> WorkspaceViewModel::onDeactivate()
 {
+    if (dynamic_cast<MessageViewModel*>(dialogVM()))
+        cancelDialog(); // a save may be waiting for an answer that nobody gives any more
     const auto documents = _context.documents().tabbedDocs().items();
     for (const Document& document : documents)
         co_await whileIs(document->savingState, LoadingState::Loading);
@@ -198,29 +199,11 @@ void WorkspaceViewModel::changePage(int pageNumber)
         shown->changePageWithHistory(pageNumber);
 }
 
-std::shared_ptr<DataEditor> WorkspaceViewModel::getDataEditor() const
-{
-    return documentVM() ? documentVM()->getDataEditor() : nullptr;
-}
-
-Task<QByteArray> WorkspaceViewModel::getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token)
-{
-    if (!documentVM())
-        co_return QByteArray();
-    co_return co_await documentVM()->contextDoc()->thumbCache()->getThumb(pageId, width, height, std::move(token));
-}
-
 std::shared_ptr<IViewModel> WorkspaceViewModel::getPageManagerVM()
 {
     if (!_pageManager && documentVM())
         _pageManager = makeShared<PageManagerVM>(_presentation, documentVM()->contextDoc(), *this);
     return _pageManager;
-}
-
-std::optional<PaperSize> WorkspaceViewModel::getPaperSize(int pageNumber) const
-{
-    const auto page = documentVM() ? documentVM()->getPage(pageNumber) : nullptr;
-    return page ? std::optional(page->paperSize()) : std::nullopt;
 }
 
 // The tabs
@@ -351,16 +334,41 @@ Task<> WorkspaceViewModel::closeAllDocuments()
 
 Task<> WorkspaceViewModel::openFile(std::shared_ptr<UserFile> file)
 {
+    if (isActive())
+        return open(std::move(file));
+    return _startupQueue.emplace_back(std::move(file)).opened.task();
+}
+
+Task<> WorkspaceViewModel::openWaitingFiles()
+{
     const auto self = sharedFrom(this);
-    if (!isActive()) {
-        _startupQueue.push_back(std::move(file));
+    if (std::exchange(_isOpeningThem, true))
         co_return;
+    for (; !_startupQueue.empty(); _startupQueue.pop_front()) {
+        const WaitingFile next = _startupQueue.front();
+        try {
+            co_await open(next.file);
+            next.opened.complete();
+        } catch (...) {
+            next.opened.fail(std::current_exception());
+        }
     }
-    bool isOpen = false;
-    const auto work = [&]() -> Task<> { isOpen = (co_await _context.files().open(file)).isSuccessful(); };
-    co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
-    if (isOpen)
+    _isOpeningThem = false;
+    if (!documentVM() && !overlayVM())
+        showWorkspace();
+}
+
+Task<> WorkspaceViewModel::open(std::shared_ptr<UserFile> file)
+{
+    const auto self = sharedFrom(this);
+    const auto work = [&]() -> Task<> {
+        const auto response = co_await _context.files().open(file);
+        if (!isAny(response.status, {ContextResponseType::Successful, ContextResponseType::AlreadyExists}))
+            co_return;
+        showWorkspace(); // another screen may lie above the document
         commandShowTabbedDocuments.execute();
+    };
+    co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
 }
 
 Task<> WorkspaceViewModel::openReadOnly(QStringList paths)
@@ -381,8 +389,7 @@ Task<> WorkspaceViewModel::openFilesBrowser()
     const auto work = [this]() -> Task<> {
         const auto response =
             co_await _context.files().openViaFileBrowser(false, AcceptedFiles::DocumentAndImageFileTypes);
-        if (response.isSuccessful())
-            _context.analytics().trackDocumentOpen(FileOpenMethod::Desktop);
+        followOpening(_presentation, response.status, FileOpenMethod::Desktop);
     };
     co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open the file"), work);
 }

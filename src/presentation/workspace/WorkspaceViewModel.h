@@ -75,7 +75,7 @@ public:
 
     Presentation& presentation() { return _presentation; }
 
-    IModalService& modal() override { return *_modal; }
+    ModalService& modal() override { return *_modal; }
     using IMain::toggleFavourites;
     void toggleFavourites(bool isVisible) override;
     Task<> openFile(std::shared_ptr<UserFile> file) override;
@@ -106,15 +106,11 @@ public:
     void redo() override { forward(&DocVM::commandRedo); }
 
     // For the page manager
-    int getPageCount() const override { return documentVM() ? documentVM()->getPageCount() : 0; }
     int getCurrentPage() const override { return currentPage(); }
     Q_INVOKABLE void changePage(int pageNumber) override;
-    std::shared_ptr<DataEditor> getDataEditor() const override;
-    QString getCurrentDocumentName() const override { return documentVM() ? documentVM()->name() : QString(); }
-    Task<QByteArray> getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token) override;
-    std::optional<PaperSize> getPaperSize(int pageNumber) const override;
 
     ViewModelBase* dialogVM() const;
+    int getPageCount() const { return documentVM() ? documentVM()->getPageCount() : 0; }
     bool isPageIndicatorEnabled() const;
     ObservableBase* isZoomEnabled() const { return &_context.settings().displayZoom; }
     ObservableBase* isNavigationHistoryEnabled() const { return &_context.settings().displayNavigationHistory; }
@@ -131,6 +127,8 @@ private:
     Task<> onDeactivate() override;
     Task<> onDispose() override;
 
+    Task<> openWaitingFiles();
+    Task<> open(std::shared_ptr<UserFile> file);
     Task<> showSelectedDocument();
     void followDocument();
     void onTabbedDocsChanged(const CollectionChange<Document>& change);
@@ -181,7 +179,12 @@ private:
     const std::shared_ptr<ProtractorViewModel> _protractorVM;
 
     AsyncLock _documentLocker; // one change of the document after the other
-    std::deque<std::shared_ptr<UserFile>> _startupQueue; // files that came while the workspace was not active
+    struct WaitingFile {
+        std::shared_ptr<UserFile> file;
+        TaskSource<> opened;
+    };
+    std::deque<WaitingFile> _startupQueue; // they came while the workspace was not active
+    bool _isOpeningThem = false;
     std::vector<Subscription> _subscriptions;
     std::vector<Subscription> _documentSubscriptions; // to the one that is shown
     std::map<QUuid, std::vector<Subscription>> _tabSubscriptions;

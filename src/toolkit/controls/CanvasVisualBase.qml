@@ -70,5 +70,5 @@ T.Button {
         FocusRing { visible: control.visualFocus }
     }
 
-    Hint { visible: control.hovered && !control.down && control.label === "" && control.text !== ""; text: control.text; delay: 600 }
+    Hint { text: control.label === "" ? control.text : "" }
 }

@@ -12,6 +12,8 @@ Item {
     property alias buttons: buttonRow.data // the way on comes last, at the right
     property alias asides: asideRow.data   // at the left of them: what changes the answer and leaves the dialog open
 
+    Form { } // Enter runs the button with `FormSubmit`
+
     Rectangle {
         anchors.fill: parent
         color: Theme.scrim
@@ -36,6 +38,7 @@ Item {
             Item {
                 width: parent.width
                 height: Theme.gap + Theme.control
+                visible: buttonRow.children.length + asideRow.children.length > 0
                 Row { id: asideRow; x: -Theme.inset; y: Theme.gap }
                 Row { id: buttonRow; anchors.right: parent.right; y: Theme.gap; spacing: Theme.gap }
             }

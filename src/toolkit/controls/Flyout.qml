@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A small sheet beside the control that opened it. A touch elsewhere closes it.
+// A small sheet beside the control that opened it. A touch elsewhere closes it, and so does Escape.
 T.Popup {
     id: flyout
 
@@ -13,6 +13,9 @@ T.Popup {
     closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent
 
     background: Surface { elevation: 2 }
+
+    // Its own way of hearing that key is to take the focus from where somebody types.
+    readonly property Shortcut _escape: Shortcut { sequence: "Escape"; enabled: flyout.visible; onActivated: flyout.close() }
 
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }

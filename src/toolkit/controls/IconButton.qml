@@ -11,15 +11,15 @@ T.Button {
     property alias commandParameter: runner.parameter
     property color ink: checked ? Theme.accentSoftInk : Theme.text
     property real iconSize: Theme.icon
-    property bool held: false // a finger cannot hover: it rests to read the name
+    property alias hintBeside: hint.beside // for buttons below each other
 
     implicitWidth: Theme.control
     implicitHeight: Theme.control
     opacity: enabled ? 1 : 0.4
     onClicked: runner.execute()
+    Keys.onReturnPressed: event => event.isAutoRepeat || clicked() // Qt only knows the space bar
+    Keys.onEnterPressed: event => event.isAutoRepeat || clicked()
     Accessible.name: text
-    onPressAndHold: held = true
-    onPressedChanged: held = held && pressed
 
     ButtonCommand { id: runner }
     enabled: runner.canExecute
@@ -42,5 +42,5 @@ T.Button {
         FocusRing { visible: control.visualFocus }
     }
 
-    Hint { visible: (control.hovered && !control.down || control.held) && control.text !== ""; text: control.text; delay: control.held ? 0 : 600 }
+    Hint { id: hint; text: control.text }
 }

@@ -22,6 +22,7 @@ T.ItemDelegate {
     leftPadding: Theme.inset
     rightPadding: end.width + Theme.gap
     opacity: enabled ? 1 : 0.4
+    focusPolicy: ListView.view ? Qt.NoFocus : Qt.TabFocus // a list leads to its rows by itself
     onClicked: runner.execute()
 
     Row {

@@ -21,6 +21,8 @@ T.Button {
     rightPadding: Theme.margin
     opacity: enabled ? 1 : 0.4
     onClicked: runner.execute()
+    Keys.onReturnPressed: event => event.isAutoRepeat || clicked() // Qt only knows the space bar
+    Keys.onEnterPressed: event => event.isAutoRepeat || clicked()
 
     ButtonCommand { id: runner }
     enabled: runner.canExecute

@@ -147,6 +147,7 @@ void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
         painter.setClipRect(dirty);
         painter.setCompositionMode(QPainter::CompositionMode_Source);
         painter.drawImage(dirty.topLeft(), _picture, dirty);
+        painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
         painter.scale(_grid.scale, _grid.scale);
         painter.translate(-toQt(bounds().bottomLeft()));
         for (const ShownLayer& shown : layers) {

@@ -13,7 +13,7 @@ SelectionVisual {
         width: visual.frame.width
         height: visual.frame.height
         color: "transparent"
-        border { width: 1.5 * visual.pixel; color: Theme.selection }
+        border { width: 2 * visual.pixel; color: Theme.selection }
         opacity: visual.isChanging ? 0.4 : 1
     }
 
@@ -25,7 +25,7 @@ SelectionVisual {
         height: visual.target.height
         rotation: visual.turnInDegrees
         color: Theme.selectedText
-        border { width: 1.5 * visual.pixel; color: Theme.selection }
+        border { width: 2 * visual.pixel; color: Theme.selection }
     }
 
     Item {
@@ -34,7 +34,7 @@ SelectionVisual {
         Rectangle {
             x: visual.turnHandle.x - width / 2
             y: visual.turnHandle.y
-            width: 1.5 * visual.pixel
+            width: 2 * visual.pixel
             height: visual.frame.y - y
             color: Theme.selection
         }

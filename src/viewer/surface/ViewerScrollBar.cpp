@@ -1,11 +1,10 @@
 #include <viewer/surface/ViewerScrollBar.h>
 
-#include <QSGRectangleNode>
+#include <QPainter>
 
 ViewerScrollBar::ViewerScrollBar(QQuickItem& view, Qt::Orientation orientation)
     : QQuickItem(&view), _orientation(orientation)
 {
-    setFlag(ItemHasContents);
     setVisible(false);
     setZ(1);
     PointerHub::listen(*this, *this);
@@ -17,7 +16,7 @@ void ViewerScrollBar::show(double offset, double visible, double whole)
     _visible = visible;
     _whole = whole;
     setVisible(whole > visible + 0.5);
-    update();
+    placeThumb();
 }
 
 // Long enough to be caught, also in a document of thousands of pages.
@@ -53,16 +52,27 @@ void ViewerScrollBar::pointerMoved(std::span<const PointerSample> samples)
         dragged(std::clamp(start / room, 0.0, 1.0) * (_whole - _visible));
 }
 
-QSGNode* ViewerScrollBar::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
+void ViewerScrollBar::placeThumb()
 {
     constexpr double margin = 3;
-    auto* node = static_cast<QSGRectangleNode*>(old);
-    if (!node)
-        node = window()->createRectangleNode();
-    const QRectF thumb = _orientation == Qt::Horizontal
-        ? QRectF(thumbStart(), margin, thumbLength(), height() - 2 * margin)
-        : QRectF(margin, thumbStart(), width() - 2 * margin, thumbLength());
-    node->setRect(thumb);
-    node->setColor(QColor(110, 110, 110, 160)); // to be seen on white paper and on black
-    return node;
+    const bool isLying = _orientation == Qt::Horizontal;
+    const double breadth = (isLying ? height() : width()) - 2 * margin;
+    _thumb.setPosition(isLying ? QPointF(thumbStart(), margin) : QPointF(margin, thumbStart()));
+    _thumb.setSize(isLying ? QSizeF(thumbLength(), breadth) : QSizeF(breadth, thumbLength()));
+}
+
+void ViewerScrollBar::geometryChange(const QRectF& now, const QRectF& before)
+{
+    QQuickItem::geometryChange(now, before);
+    if (now.size() != before.size())
+        placeThumb();
+}
+
+void ViewerScrollBar::Thumb::paint(QPainter* painter)
+{
+    const double radius = std::min(width(), height()) / 2;
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(QColor(110, 110, 110, 160)); // to be seen on white paper and on black
+    painter->drawRoundedRect(boundingRect(), radius, radius);
 }

@@ -3,6 +3,8 @@
 #include <framework/Event.h>
 #include <toolkit/PointerHub.h>
 
+#include <QQuickPaintedItem>
+
 // A thin bar that tells where the view stands, and moves it when it is dragged.
 class ViewerScrollBar : public QQuickItem, public PointerListener {
     Q_OBJECT
@@ -23,14 +25,22 @@ public:
     void pointerMoved(std::span<const PointerSample> samples) override;
 
 protected:
-    QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData* data) override;
+    void geometryChange(const QRectF& now, const QRectF& before) override;
 
 private:
+    class Thumb : public QQuickPaintedItem {
+    public:
+        using QQuickPaintedItem::QQuickPaintedItem;
+        void paint(QPainter* painter) override;
+    };
+
     double along(const Point2D& point) const { return _orientation == Qt::Horizontal ? point.x : point.y; }
     double length() const { return _orientation == Qt::Horizontal ? width() : height(); }
     double thumbLength() const;
     double thumbStart() const;
+    void placeThumb();
 
+    Thumb _thumb{this};
     Qt::Orientation _orientation;
     double _offset = 0;
     double _visible = 0;

@@ -82,6 +82,7 @@ ScreenFrame {
         id: thumbs
         objectName: "thumbs"
         anchors { fill: parent; leftMargin: side.width + 2 * Theme.gap + Theme.margin; rightMargin: Theme.margin }
+        focus: true
         visible: screen.viewModel.hasArrangement
         zoom: 121
         showsFiles: true
@@ -94,7 +95,7 @@ ScreenFrame {
     }
     Column {
         anchors.centerIn: thumbs
-        width: Math.min(360, thumbs.width)
+        width: Math.min(420, thumbs.width)
         visible: !screen.viewModel.hasArrangement
         spacing: Theme.margin
 

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Shapes
 import Quillmark.Toolkit
 
 // A word that somebody writes, as far as the hand has come: from 0 to 1.
@@ -7,26 +6,22 @@ Item {
     id: word
 
     property real progress: 1
+    property real turn: 0 // of the paper: a picture that is turned afterwards frays without a graphics card
     readonly property point tip: Qt.point(hand.x, hand.y) // where the pen stands
-    readonly property string strokes: "M0 44C14 8 30 -4 34 6 38 18 12 52 22 56 34 60 44 24 52 26 60 28 46 54 56 56 66 58 74 30 82 30 90 30 78 54 88 56 100 58 108 34 118 34 126 34 120 52 130 54 138 56 144 50 150 44"
-    readonly property real length: 345.5 // of the strokes
+    readonly property string strokes: "M8 52C22 16 38 4 42 14 46 26 20 60 30 64 42 68 52 32 60 34 68 36 54 62 64 64 74 66 82 38 90 38 98 38 86 62 96 64 108 66 116 42 126 42 134 42 128 60 138 62 146 64 152 58 158 52"
 
-    implicitWidth: 152
-    implicitHeight: 60
+    implicitWidth: 166
+    implicitHeight: 74
 
     PathInterpolator { id: hand; progress: word.progress; path: Path { PathSvg { path: word.strokes } } }
-    Shape {
-        visible: word.progress > 0
-
-        ShapePath {
-            strokeColor: Theme.selection
-            strokeWidth: 3
-            fillColor: "transparent"
-            capStyle: ShapePath.RoundCap
-            joinStyle: ShapePath.RoundJoin
-            strokeStyle: word.progress < 1 ? ShapePath.DashLine : ShapePath.SolidLine
-            dashPattern: [word.progress * word.length / strokeWidth, word.length] // counted in widths
-            PathSvg { path: word.strokes }
-        }
+    IconStrokes {
+        anchors.fill: parent
+        rotation: -word.turn
+        turn: word.turn
+        path: word.strokes
+        grid: Qt.size(word.implicitWidth, word.implicitHeight)
+        thickness: 3
+        color: Theme.selection
+        progress: word.progress
     }
 }

@@ -9,7 +9,7 @@ SettingRow {
     required property SettingOptions options
 
     Choice {
-        width: 280
+        width: Math.min(280, row.width / 2)
         model: row.options.texts
         value: row.options.text
         Accessible.name: row.text

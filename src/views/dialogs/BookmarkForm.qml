@@ -18,7 +18,7 @@ DialogFrame {
     }
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit }
+        PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
     ]
 
     Column {
@@ -35,7 +35,6 @@ DialogFrame {
                 focus: true
                 text: dialog.viewModel.bookmarkTitle
                 onTextEdited: dialog.viewModel.bookmarkTitle = text
-                onAccepted: dialog.viewModel.commandSubmit.execute()
                 Component.onCompleted: selectAll()
             }
         }

@@ -12,7 +12,7 @@ DialogFrame {
     asides: IconButton { objectName: "reset"; icon.name: "Undo"; text: "Start again"; command: form.viewModel.commandReset }
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: form.viewModel.commandCancel },
-        PushButton { objectName: "save"; text: "Save"; primary: true; command: form.viewModel.commandSave }
+        PushButton { objectName: "save"; text: "Save"; primary: true; command: form.viewModel.commandSave; FormSubmit { } }
     ]
     Keys.onEscapePressed: viewModel.commandCancel.execute()
 

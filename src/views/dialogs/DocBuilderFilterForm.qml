@@ -12,7 +12,7 @@ DialogFrame {
     message: "In the order in which you want them, such as 5, 1-3. The document has %1 pages.".arg(viewModel.pageCount)
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "done"; text: "Done"; primary: true; command: dialog.viewModel.commandDone }
+        PushButton { objectName: "done"; text: "Done"; primary: true; command: dialog.viewModel.commandDone; FormSubmit { } }
     ]
 
     TextBox {
@@ -26,6 +26,5 @@ DialogFrame {
         validator: RegularExpressionValidator { regularExpression: /[0-9, -]*/ }
         text: dialog.viewModel.filterString
         onTextEdited: dialog.viewModel.filterString = text
-        onAccepted: dialog.viewModel.commandDone.execute()
     }
 }

@@ -10,7 +10,7 @@ DialogFrame {
     required property MarkupFilterFormViewModel viewModel
 
     title: viewModel.title
-    buttons: PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; focus: true; command: dialog.viewModel.commandFilterClosed }
+    buttons: PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; focus: true; command: dialog.viewModel.commandFilterClosed; FormSubmit { } }
 
     Column {
         x: Theme.inset

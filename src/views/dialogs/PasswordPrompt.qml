@@ -11,7 +11,7 @@ DialogFrame {
     title: "What is its password?"
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "unlock"; text: "Unlock"; primary: true; command: dialog.viewModel.commandUnlock }
+        PushButton { objectName: "unlock"; text: "Unlock"; primary: true; command: dialog.viewModel.commandUnlock; FormSubmit { } }
     ]
 
     Field {
@@ -31,7 +31,7 @@ DialogFrame {
             wrong: dialog.viewModel.isInvalidPassword
             text: dialog.viewModel.password
             onTextEdited: dialog.viewModel.password = text
-            onAccepted: dialog.viewModel.commandUnlock.execute()
+            onWrongChanged: if (wrong) forceActiveFocus() // to try another one
 
             IconButton {
                 id: show

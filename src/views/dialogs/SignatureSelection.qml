@@ -20,7 +20,7 @@ FocusScope {
         asides: IconButton { objectName: "delete"; icon.name: "Delete"; text: "Delete this signature"; ink: Theme.danger; command: dialog.viewModel.commandDelete }
         buttons: [
             PushButton { objectName: "cancel"; text: dialog.viewModel.isInsertMode ? "Cancel" : "Close"; command: dialog.viewModel.commandCancel },
-            PushButton { objectName: "insert"; visible: dialog.viewModel.isInsertMode; text: "Insert"; primary: true; command: dialog.viewModel.commandInsert }
+            PushButton { objectName: "insert"; visible: dialog.viewModel.isInsertMode; text: "Insert"; primary: true; command: dialog.viewModel.commandInsert; FormSubmit { } }
         ]
 
         Flickable {

@@ -36,7 +36,7 @@ DialogFrame {
     message: "A length on the page, and how long it is in reality."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "submit"; text: "Use this scale"; primary: true; command: dialog.viewModel.commandSubmit }
+        PushButton { objectName: "submit"; text: "Use this scale"; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
     ]
 
     Column {
@@ -50,6 +50,7 @@ DialogFrame {
             TextBox {
                 objectName: "name"
                 width: parent.width
+                focus: true
                 value: dialog.viewModel.viewportName
                 onEdited: text => dialog.viewModel.viewportName = text
             }

@@ -1,6 +1,7 @@
 #include <views/document/DocumentCode.h>
 
 #include <context/tools/ITools.h>
+#include <presentation/RunCommand.h>
 #include <viewer/tools/ToolHandlerConverter.h>
 
 #include <QQuickWindow>
@@ -17,6 +18,7 @@ struct Link {
 constexpr Link links[] = {
     {"docLayoutMode", [](auto& viewer, const auto& document) { viewer.setDocLayoutMode(document.docLayoutMode()); }},
     {"pageFitMode", [](auto& viewer, const auto& document) { viewer.setFitMode(document.pageFitMode()); }},
+    {"isFitted", [](auto& viewer, const auto& document) { viewer.setIsFitted(document.isFitted()); }},
     {"scale", [](auto& viewer, const auto& document) { viewer.setDisplayScale(document.scale()); }},
     {"scrollOffset", [](auto& viewer, const auto& document) { viewer.setScrollOffset(document.scrollOffset()); }},
     {"currentPage", [](auto& viewer, const auto& document) { viewer.setCurrentPage(document.currentPage()); }},
@@ -79,9 +81,14 @@ void DocumentCode::setViewer(DocumentViewer* viewer)
     _viewer = viewer;
     Q_EMIT viewerChanged();
     connect(viewer, &DocumentViewer::pageChanged, this, [this](int page) { _viewModel->changePage(page); });
-    connect(viewer, &DocumentViewer::displayScaleChanged, this, [this](double scale) { _viewModel->setScale(scale); });
-    connect(viewer, &DocumentViewer::scrollOffsetChanged, this,
-        [this] { _viewModel->setScrollOffset(_viewer->scrollOffset()); });
+    connect(viewer, &DocumentViewer::displayScaleChanged, this, [this](double scale) {
+        _viewModel->setScale(scale);
+        _viewModel->setIsFitted(_viewer->isFitted());
+    });
+    connect(viewer, &DocumentViewer::scrollOffsetChanged, this, [this] {
+        _viewModel->setScrollOffset(_viewer->scrollOffset());
+        _viewModel->setIsFitted(_viewer->isFitted());
+    });
     connect(viewer, &QQuickItem::windowChanged, this, &DocumentCode::watchFocus);
     watchFocus();
     link();
@@ -142,7 +149,8 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        _viewModel->deleteSelectedElements().forget();
+        const auto work = [document = _viewModel] { return document->deleteSelectedElements(); };
+        runTold(_viewModel->presentation().context, *_viewModel, QStringLiteral("Unable to delete"), work).forget();
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {

@@ -13,7 +13,7 @@ Column {
         property alias value: value.text
 
         width: parent.width
-        visible: value !== ""
+        visible: value.text.trim() !== "" // many files name their author " "
         spacing: Theme.gap
         Label { id: name; width: 72; muted: true }
         Label { id: value; objectName: "value"; width: parent.width - name.width - parent.spacing; wrapMode: Text.Wrap; maximumLineCount: 3 }

@@ -17,7 +17,7 @@ Flickable {
     T.ScrollBar.vertical: ScrollBar { }
 
     // qmllint disable unqualified
-    component Action: SidebarButton { width: rows.width - 2 * Theme.gap; x: Theme.gap }
+    component Action: ListItem { width: rows.width - 2 * Theme.gap; x: Theme.gap }
     component Line: Item { width: rows.width; height: Theme.margin; Separator { y: Theme.gap } }
     // qmllint enable unqualified
 
@@ -26,11 +26,11 @@ Flickable {
         width: panel.width
 
         PanelHeader { width: parent.width - Theme.control; title: "Document" } // beside it is the pin
-        Action { objectName: "saveAndClose"; icon.name: "Save"; label: panel.viewModel.saveLabel; command: panel.document?.commandSaveAndClose ?? null; enabled: panel.document !== null }
-        Action { objectName: "saveAs"; icon.name: "SaveAs"; label: "Save as…"; command: panel.document?.commandSaveAs ?? null; enabled: panel.document !== null }
-        Action { objectName: "saveAdvanced"; icon.name: "EditProperties"; label: "Save with options…"; showArrow: true; command: panel.viewModel.commandShowSaveAdvanced; enabled: panel.document !== null }
-        Action { objectName: "print"; icon.name: "Print"; label: "Print…"; command: panel.document?.commandPrint ?? null; enabled: panel.document !== null }
-        Action { objectName: "share"; icon.name: "Share"; label: "Share…"; command: panel.document?.commandShare ?? null; enabled: panel.document !== null }
+        Action { objectName: "saveAndClose"; icon.name: "Save"; text: panel.viewModel.saveLabel; command: panel.document?.commandSaveAndClose ?? null; enabled: panel.document !== null }
+        Action { objectName: "saveAs"; icon.name: "SaveAs"; text: "Save as…"; command: panel.document?.commandSaveAs ?? null; enabled: panel.document !== null }
+        Action { objectName: "saveAdvanced"; icon.name: "EditProperties"; text: "Save with options…"; command: panel.viewModel.commandShowSaveAdvanced; enabled: panel.document !== null; IconPresenter { name: "ArrowRight"; size: Theme.iconSmall; color: Theme.textMuted } }
+        Action { objectName: "print"; icon.name: "Print"; text: "Print…"; command: panel.document?.commandPrint ?? null; enabled: panel.document !== null }
+        Action { objectName: "share"; icon.name: "Share"; text: "Share…"; command: panel.document?.commandShare ?? null; enabled: panel.document !== null }
 
         Loader {
             id: details

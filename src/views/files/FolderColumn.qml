@@ -23,6 +23,8 @@ ListView {
     model: items.items
     currentIndex: items.selectedIndex.value
     T.ScrollBar.vertical: ScrollBar { }
+    Keys.onUpPressed: list.items.selectedIndex.value = Math.max(0, currentIndex - 1)
+    Keys.onDownPressed: list.items.selectedIndex.value = Math.min(count - 1, currentIndex + 1)
     Keys.onReturnPressed: list.chosen(items.selectedItem.value)
 
     Separator { parent: list; standing: true; anchors.right: parent.right; height: parent.height }

@@ -10,9 +10,10 @@ Flickable {
     required property UserFoldersViewModel viewModel
 
     contentWidth: columns.width
-    contentX: Math.max(0, contentWidth - width)
     clip: true
     boundsBehavior: Flickable.StopAtBounds
+
+    ScrollAnchor { view: part; isAcross: true }
 
     Row {
         id: columns
@@ -23,7 +24,7 @@ Flickable {
             items: part.viewModel.folders
 
             // qmllint disable unqualified
-            footer: ListItem { objectName: "add"; width: ListView.view?.width ?? 0; icon.name: "Add"; text: "Pin a folder"; command: part.viewModel.commandAddDirectory }
+            footer: ListItem { objectName: "add"; focusPolicy: Qt.TabFocus; width: ListView.view?.width ?? 0; icon.name: "Add"; text: "Pin a folder"; command: part.viewModel.commandAddDirectory }
             // qmllint enable unqualified
         }
         ViewRegion { objectName: "content"; height: parent.height; viewModel: part.viewModel.folders.selectedItem.value }

@@ -15,6 +15,7 @@ Item {
     component RailButton: IconButton {
         width: 48
         height: 48
+        hintBeside: true
         focusPolicy: Qt.TabFocus // the keys keep turning the pages after a click
     }
     // qmllint disable unqualified

@@ -11,9 +11,8 @@ Column {
     spacing: Theme.inset
     onVisibleChanged: if (visible) viewModel.commandReset.execute()
     Component.onCompleted: viewModel.commandReset.execute()
-    Keys.onReturnPressed: viewModel.commandDelete.execute()
-    Keys.onEnterPressed: viewModel.commandDelete.execute()
 
+    Form { }
     Row {
         width: parent.width
         spacing: Theme.inset
@@ -43,5 +42,5 @@ Column {
             }
         }
     }
-    PushButton { objectName: "delete"; anchors.right: parent.right; text: "Delete"; dangerous: true; command: panel.viewModel.commandDelete }
+    PushButton { objectName: "delete"; anchors.right: parent.right; text: "Delete"; dangerous: true; command: panel.viewModel.commandDelete; FormSubmit { } }
 }

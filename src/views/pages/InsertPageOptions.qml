@@ -12,9 +12,8 @@ Column {
     spacing: Theme.inset
     onVisibleChanged: if (visible) viewModel.commandReset.execute()
     Component.onCompleted: viewModel.commandReset.execute()
-    Keys.onReturnPressed: viewModel.commandInsert.execute()
-    Keys.onEnterPressed: viewModel.commandInsert.execute()
 
+    Form { }
     Row {
         width: parent.width
         spacing: Theme.inset
@@ -46,5 +45,5 @@ Column {
     }
     SelectionTabs { objectName: "placement"; width: parent.width; selection: panel.viewModel.selectedPlacement }
     NewPagesFields { width: parent.width; form: panel.viewModel }
-    PushButton { objectName: "insert"; anchors.right: parent.right; text: "Insert"; command: panel.viewModel.commandInsert }
+    PushButton { objectName: "insert"; anchors.right: parent.right; text: "Insert"; command: panel.viewModel.commandInsert; FormSubmit { } }
 }

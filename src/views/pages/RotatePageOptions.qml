@@ -12,9 +12,8 @@ Column {
     spacing: Theme.inset
     onVisibleChanged: if (visible) viewModel.commandReset.execute()
     Component.onCompleted: viewModel.commandReset.execute()
-    Keys.onReturnPressed: viewModel.commandRotate.execute()
-    Keys.onEnterPressed: viewModel.commandRotate.execute()
 
+    Form { }
     Row {
         width: parent.width
         spacing: Theme.inset
@@ -45,5 +44,5 @@ Column {
         }
     }
     SelectionTabs { objectName: "direction"; width: parent.width; selection: panel.viewModel.selectedRotation }
-    PushButton { objectName: "rotate"; anchors.right: parent.right; text: "Turn"; command: panel.viewModel.commandRotate }
+    PushButton { objectName: "rotate"; anchors.right: parent.right; text: "Turn"; command: panel.viewModel.commandRotate; FormSubmit { } }
 }

@@ -9,6 +9,7 @@ ScreenFrame {
     id: screen
 
     required property SettingsViewModel viewModel
+    readonly property bool isNarrow: width < 800 // then the pages are icons only
 
     title: "Settings"
     focus: true
@@ -22,20 +23,24 @@ ScreenFrame {
         id: pages
         objectName: "pages"
         x: Theme.gap
-        width: 280
+        width: screen.isNarrow ? 48 : 280
         height: parent.height
         spacing: Theme.hair
         boundsBehavior: Flickable.StopAtBounds
         model: screen.viewModel.parts.items
         delegate: ListItem {
+            id: entry
             required property SettingsPage item
             required property int index
 
             width: ListView.view.width
             icon.name: item.iconName
-            text: item.name
+            text: screen.isNarrow ? "" : item.name
+            Accessible.name: item.name
             checked: item.isSelected
             onClicked: screen.viewModel.parts.selectedIndex.value = index
+
+            Hint { parent: entry; text: screen.isNarrow ? entry.item.name : ""; beside: true }
         }
     }
     // qmllint enable unqualified

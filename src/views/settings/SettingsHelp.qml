@@ -10,6 +10,7 @@ Column {
 
     SettingRow {
         width: parent.width
+        visible: page.viewModel.commandHelp.isEnabled // there may be no such page
         text: "Questions and suggestions"
         PushButton { text: "Open the help page"; command: page.viewModel.commandHelp }
     }

@@ -14,7 +14,7 @@ FocusScope {
 
     readonly property bool isPlaying: step > 0 && step < last
     // Where the finger tip goes, on the stage.
-    readonly property point target: step >= firstItem ? Qt.point(rail.x + 34, rail.y + itemTop(Math.min(step, last - 1) - firstItem) + 30) : step === 2 ? Qt.point(menu.x + 126, menu.y + 126) : Qt.point(ink.x, ink.y + 44)
+    readonly property point target: step >= firstItem ? Qt.point(rail.x + 40, rail.y + itemTop(Math.min(step, last - 1) - firstItem) + 36) : step === 2 ? Qt.point(menu.x + 126, menu.y + 126) : Qt.point(ink.x, ink.y)
 
     function itemTop(index: int): real { return index < 5 ? Theme.tight + index * 50 : rail.height - (7 - index) * 50 - Theme.tight }
 
@@ -23,6 +23,7 @@ FocusScope {
     Component.onCompleted: timeline.start()
     Keys.onRightPressed: viewModel.commandNext.execute()
     Keys.onLeftPressed: viewModel.commandPrevious.execute()
+    Keys.onReturnPressed: (step < last ? viewModel.commandNext : viewModel.commandExit).execute()
     Keys.onEscapePressed: viewModel.commandExit.execute()
 
     // Begins when everything has followed the new step.
@@ -45,10 +46,10 @@ FocusScope {
     TourSurface {
         id: stage
         objectName: "stage"
-        anchors.centerIn: parent
+        anchors { centerIn: parent; verticalCenterOffset: -Theme.margin } // room for the words below
         width: 860
         height: 600
-        scale: Math.min(1, (tour.width - 2 * Theme.margin) / width, (tour.height - 160) / height)
+        scale: Math.min(1, (tour.width - 2 * Theme.margin) / width, (tour.height - 192) / height)
         innerContent: Item {
             anchors.fill: parent
 
@@ -85,10 +86,10 @@ FocusScope {
                 }
                 // qmllint enable unqualified
             }
-            InkWord { id: ink; objectName: "ink"; x: 300; y: 230 }
+            InkWord { id: ink; objectName: "ink"; x: 292; y: 222 }
             TourRadialMenu { id: menu; objectName: "menu"; x: 470; y: 250; enabled: false; visible: tour.isPlaying }
             // While it writes, it follows the pen.
-            TourHandPointer { id: hand; objectName: "hand"; x: 620; y: 520; enabled: false; visible: tour.isPlaying; transform: Translate { x: tour.step === 1 ? ink.tip.x : 0; y: tour.step === 1 ? ink.tip.y - 44 : 0 } }
+            TourHandPointer { id: hand; objectName: "hand"; x: 620; y: 520; enabled: false; visible: tour.isPlaying; transform: Translate { x: tour.step === 1 ? ink.tip.x : 0; y: tour.step === 1 ? ink.tip.y : 0 } }
         }
     }
 
@@ -110,7 +111,7 @@ FocusScope {
             spacing: Theme.margin
             IconPresenter { name: "Logo"; size: 56; color: Theme.accent }
             Label { objectName: "title"; text: tour.step === 0 ? "This is Quillmark" : "You are ready"; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
-            Label { width: parent.width; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35; text: tour.step === 0 ? "A desk for your documents: read them, write on them, and keep what you wrote." : "The best way to go on is a document of your own. The help page knows the rest." }
+            Label { width: parent.width; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35; text: tour.step === 0 ? "A desk for your documents: read them, write on them, and keep what you wrote." : "The best way to go on is a document of your own." + (tour.viewModel.commandTutorials.isEnabled ? " The help page knows the rest." : "") }
             PushButton { objectName: "tutorials"; visible: tour.step === tour.last && enabled; text: "Open the help page"; command: tour.viewModel.commandTutorials }
         }
     }

@@ -18,7 +18,7 @@ DialogFrame {
     asides: PushButton { objectName: "releaseNotes"; visible: dialog.viewModel.commandShowReleaseNotes.isEnabled; quiet: true; text: "All changes"; command: dialog.viewModel.commandShowReleaseNotes }
     buttons: [
         PushButton { objectName: "previousSlide"; visible: slides.count > 1; enabled: slides.currentIndex > 0; text: "Back"; onClicked: dialog.go(-1) },
-        PushButton { objectName: "nextSlide"; focus: true; text: dialog.isLast ? "Done" : "Next"; primary: true; onClicked: dialog.isLast ? dialog.viewModel.closeDialog() : dialog.go(1) }
+        PushButton { objectName: "nextSlide"; focus: true; text: dialog.isLast ? "Done" : "Next"; primary: true; onClicked: dialog.isLast ? dialog.viewModel.closeDialog() : dialog.go(1); FormSubmit { } }
     ]
     Keys.onEscapePressed: viewModel.closeDialog()
     Component.onCompleted: if (slides.count === 0) viewModel.closeDialog()
@@ -36,7 +36,6 @@ DialogFrame {
             required property url modelData
             width: ListView.view.width
             height: ListView.view.height
-            visible: Math.abs(x - ListView.view.contentX) < width // or its strokes are painted outside the list
             source: modelData
         }
     }

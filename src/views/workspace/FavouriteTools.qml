@@ -44,6 +44,7 @@ Item {
                 width: 48
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
+                hintBeside: true
                 focusPolicy: Qt.TabFocus
                 text: Translation.tool(item.type)
                 checked: item === strip.viewModel.selectedTool
@@ -71,12 +72,13 @@ Item {
             y: list.y + list.height
 
             Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
-            IconButton { objectName: "add"; width: 48; focusPolicy: Qt.TabFocus; icon.name: "Add"; text: "Add the tool in hand"; command: strip.viewModel.commandAdd }
+            IconButton { objectName: "add"; width: 48; hintBeside: true; focusPolicy: Qt.TabFocus; icon.name: "Add"; text: "Add the tool in hand"; command: strip.viewModel.commandAdd }
             IconButton {
                 id: bin
                 property bool isHit: false // by a tool that is being dragged
                 objectName: "delete"
                 width: 48
+                hintBeside: true
                 focusPolicy: Qt.TabFocus
                 icon.name: "Delete"
                 ink: isHit ? Theme.danger : Theme.text
@@ -85,7 +87,7 @@ Item {
                 command: strip.viewModel.commandRemove
                 commandParameter: strip.viewModel.selectedTool
             }
-            IconButton { objectName: "swap"; width: 48; focusPolicy: Qt.TabFocus; icon.name: "SwapSides"; text: "To the other side"; command: strip.viewModel.commandSwapSides }
+            IconButton { objectName: "swap"; width: 48; hintBeside: true; focusPolicy: Qt.TabFocus; icon.name: "SwapSides"; text: "To the other side"; command: strip.viewModel.commandSwapSides }
         }
     }
 }

@@ -12,6 +12,7 @@ FocusScope {
 
     required property WorkspaceViewModel viewModel
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
+    readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
     // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
     readonly property int strip: Theme.rail + Theme.gap
@@ -19,9 +20,9 @@ FocusScope {
     readonly property int favourites: viewModel.favouritesVisibility.value
 
     focus: true
-    Keys.onEscapePressed: screen.viewModel.commandShowWorkspace.execute()
+    Keys.onEscapePressed: code.leave()
 
-    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion }
+    WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
     // qmllint disable unqualified
     // Fades with the others, but for what somebody is using.
@@ -32,6 +33,7 @@ FocusScope {
 
         width: childrenRect.width
         height: childrenRect.height
+        enabled: screen.isDocumentFree // or Tab would lead behind another screen
         opacity: isShown ? 1 : 0
         visible: isShown || opacity > 0
         Behavior on opacity { NumberAnimation { duration: isShown ? Theme.quick : Theme.slow } }
@@ -42,6 +44,7 @@ FocusScope {
         onActivated: command.execute()
     }
     component DocumentKey: Key { enabled: screen.isDocumentFree } // never act on a document that nobody sees
+    component EditKey: Key { enabled: screen.isDocumentFree || screen.arePagesFree }
     // qmllint enable unqualified
 
     ViewRegion {
@@ -123,9 +126,11 @@ FocusScope {
         objectName: "favourites"
         readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
         visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
+        enabled: screen.isDocumentFree
         x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
-        y: (parent.height - height) / 2 - Theme.control
-        height: Math.min(implicitHeight, parent.height - 2 * (zoom.height + Theme.margin + Theme.control))
+        readonly property real room: parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
+        y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
+        height: Math.min(implicitHeight, room - Theme.gap)
         viewModel: screen.viewModel.favouriteToolsVM
     }
     RadialMenu {
@@ -134,14 +139,25 @@ FocusScope {
         visible: screen.viewModel.documentVM !== null
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
+        onTypingEnded: documentRegion.forceActiveFocus()
     }
     WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
-    ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: !screen.viewModel.dialogVM; viewModel: screen.viewModel.menuVM }
-    ViewRegion { objectName: "overlay"; anchors.fill: parent; enabled: !screen.viewModel.dialogVM; view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""; viewModel: screen.viewModel.overlayVM }
+    ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: screen.isDocumentFree; viewModel: screen.viewModel.menuVM }
+    Item { anchors.fill: parent; visible: screen.viewModel.overlayVM !== null; HoverHandler { blocking: true } } // or buttons behind the next show their names
+    ViewRegion {
+        objectName: "overlay"
+        anchors.fill: parent
+        enabled: !screen.viewModel.dialogVM
+        onEnabledChanged: enabled && content && forceActiveFocus()
+        onContentChanged: content && forceActiveFocus()
+        view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""
+        viewModel: screen.viewModel.overlayVM
+    }
 
     DropArea {
         id: dropArea
         anchors.fill: parent
+        enabled: !screen.viewModel.dialogVM
         keys: ["text/uri-list"]
         onEntered: drag => drag.accepted = code.canDrop(drag.urls)
         onDropped: drop => code.drop(drop.urls)
@@ -164,12 +180,12 @@ FocusScope {
     Key { sequence: "Ctrl+Tab"; command: screen.viewModel.commandNextDocument }
     DocumentKey { sequence: "Alt+Right"; command: screen.viewModel.commandPageHistoryForward }
     DocumentKey { sequence: "Alt+Left"; command: screen.viewModel.commandPageHistoryBack }
-    DocumentKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; command: screen.viewModel.commandRedo }
-    DocumentKey { sequence: "Ctrl+Z"; command: screen.viewModel.commandUndo }
+    EditKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; command: screen.viewModel.commandRedo }
+    EditKey { sequence: "Ctrl+Z"; command: screen.viewModel.commandUndo }
     Key { sequence: "Ctrl+Shift+W"; command: screen.viewModel.commandCloseAllDocuments }
     DocumentKey { sequence: "Ctrl+W"; command: screen.viewModel.commandCloseDocument }
     DocumentKey { sequence: "Ctrl+Shift+S"; command: screen.viewModel.commandSaveAs }
-    DocumentKey { sequence: "Ctrl+S"; command: screen.viewModel.commandSave }
+    EditKey { sequence: "Ctrl+S"; command: screen.viewModel.commandSave }
     DocumentKey { sequence: "Ctrl+P"; command: screen.viewModel.commandPrint }
     Key { sequence: "Ctrl+E"; command: screen.viewModel.commandShowExplorer }
     Key { sequence: "Ctrl+O"; command: screen.viewModel.commandOpenFilesBrowser }

@@ -1,6 +1,8 @@
 #include <views/workspace/WorkspaceCode.h>
 
-#include <toolkit/PointerHub.h>
+#include <drawing/Conversions.h>
+#include <toolkit/PointerRoute.h>
+#include <toolkit/ViewHelpers.h>
 
 #include <QPointerEvent>
 #include <QQuickWindow>
@@ -58,9 +60,14 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     case QEvent::MouseMove:
     case QEvent::TabletMove:
     case QEvent::TouchUpdate:
+    case QEvent::KeyPress: // it may lead to a control that has faded
         stayAwake();
         break;
-    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonPress: {
+        const auto& press = static_cast<const QMouseEvent&>(*event);
+        const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
+        return closeMenu(press.scenePosition()) && isMouse && isOnPages(press.scenePosition());
+    }
     case QEvent::TabletPress:
     case QEvent::TouchBegin:
         closeMenu(static_cast<QPointerEvent*>(event)->point(0).scenePosition());
@@ -71,10 +78,32 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     return false;
 }
 
-void WorkspaceCode::closeMenu(const QPointF& press)
+bool WorkspaceCode::closeMenu(const QPointF& press)
 {
-    if (_menu && !_menu->contains(_menu->mapFromScene(press)))
-        runGuarded([this] { _viewModel->menuVM()->commandHide.execute(); });
+    auto& hide = _viewModel->menuVM()->commandHide;
+    if (!_menu || !hide.isEnabled() || _menu->contains(_menu->mapFromScene(press)))
+        return false;
+    const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
+    if (popups && popups->childAt(press.x(), press.y())) // one of the menu's own may reach beyond it
+        return false;
+    runGuarded([&] { hide.execute(); });
+    return true;
+}
+
+// A click that puts the menu away leaves no dot. Pens go on writing: nobody taps with them to close something.
+bool WorkspaceCode::isOnPages(const QPointF& press) const
+{
+    const auto route = PointerRoute::find(*_window, toPortable(press));
+    return _pages && !route.stops().empty() && _pages->isAncestorOf(route.stops().front().item);
+}
+
+void WorkspaceCode::leave()
+{
+    auto& hide = _viewModel->menuVM()->commandHide;
+    if (hide.isEnabled() && !_viewModel->overlayVM())
+        hide.execute();
+    else
+        _viewModel->commandShowWorkspace.execute();
 }
 
 QStringList WorkspaceCode::documents(const QList<QUrl>& urls)

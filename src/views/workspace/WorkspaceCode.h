@@ -16,6 +16,7 @@ class WorkspaceCode : public QObject {
     QML_ELEMENT
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     Q_PROPERTY(QQuickItem* menu READ menu WRITE setMenu NOTIFY menuChanged REQUIRED) // a press elsewhere closes it
+    Q_PROPERTY(QQuickItem* pages MEMBER _pages) // what one writes on
     Q_PROPERTY(bool isAwake READ isAwake NOTIFY isAwakeChanged)
 
 public:
@@ -29,6 +30,9 @@ public:
     bool isAwake() const { return _idle.isActive(); }
     Q_INVOKABLE void stayAwake();
 
+    // Closes what lies in front: an open panel of the menu, or else the screen above the documents.
+    Q_INVOKABLE void leave();
+
     // Of what is dragged over the window, the documents count.
     Q_INVOKABLE bool canDrop(const QList<QUrl>& urls) const { return !documents(urls).isEmpty(); }
     Q_INVOKABLE void drop(const QList<QUrl>& urls);
@@ -41,10 +45,12 @@ private:
     static QStringList documents(const QList<QUrl>& urls); // their paths
     void watchWindow();
     bool eventFilter(QObject* window, QEvent* event) override;
-    void closeMenu(const QPointF& press);
+    bool closeMenu(const QPointF& press); // true: it was open
+    bool isOnPages(const QPointF& press) const;
 
     QPointer<WorkspaceViewModel> _viewModel;
     QTimer _idle;
     QPointer<QQuickItem> _menu;
+    QPointer<QQuickItem> _pages;
     QPointer<QQuickWindow> _window;
 };

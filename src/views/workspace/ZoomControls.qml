@@ -13,7 +13,7 @@ Surface {
     height: column.height + 2 * Theme.tight
 
     // qmllint disable unqualified
-    component Step: IconButton { width: 48; focusPolicy: Qt.TabFocus; autoRepeat: true }
+    component Step: IconButton { width: 48; hintBeside: true; focusPolicy: Qt.TabFocus; autoRepeat: true }
     component Preset: ListItem { width: 176; onClicked: presets.close() }
     // qmllint enable unqualified
 
@@ -29,6 +29,7 @@ Surface {
             height: 32
             focusPolicy: Qt.TabFocus
             text: "Fit"
+            hintBeside: true
             onClicked: presets.open()
             contentItem: Label { horizontalAlignment: Text.AlignHCenter; text: controls.viewModel.zoomLevelLabel; font.pixelSize: Theme.caption }
 

@@ -1,0 +1,15 @@
+#include "SheetDialogService.h"
+
+#include <presentation/dialogs/MessageViewModel.h>
+
+Task<int> SheetDialogService::show(QString title, QString message, std::vector<QString> labels)
+{
+    const auto workspace = _workspace();
+    if (!workspace || !workspace->isActive())
+        co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels));
+    QStringList answers(labels.begin(), labels.end());
+    answers.replaceInStrings(QStringLiteral("&&"), QStringLiteral("&")); // written for stock buttons
+    const auto sheet = makeShared<MessageViewModel>(std::move(title), std::move(message), std::move(answers));
+    co_await workspace->modal().push(sheet);
+    co_return sheet->chosen();
+}

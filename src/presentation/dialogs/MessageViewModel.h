@@ -1,0 +1,36 @@
+#pragma once
+
+#include <presentation/dialogs/DialogViewModelBase.h>
+
+// A question of the program, or a notice with one button. The first answer is the way on, the last one what Escape
+// means.
+class MessageViewModel : public DialogViewModelBase {
+    Q_OBJECT
+    VIEW_MODEL(Unknown, Message)
+    Q_PROPERTY(QString title MEMBER title CONSTANT)
+    Q_PROPERTY(QString message MEMBER message CONSTANT)
+    Q_PROPERTY(QStringList answers MEMBER answers CONSTANT)
+    COMMAND_WITH(int, commandAnswer, [this](int index) { answer(index); })
+
+public:
+    MessageViewModel(QString title, QString message, QStringList answers)
+        : title(std::move(title)), message(std::move(message)), answers(std::move(answers))
+    {
+    }
+
+    int chosen() const { return _chosen; }
+
+    const QString title;
+    const QString message;
+    const QStringList answers;
+
+private:
+    void answer(int index)
+    {
+        _chosen = index;
+        submit();
+    }
+    void cancel() override { submit(); }
+
+    int _chosen = static_cast<int>(answers.size()) - 1;
+};
