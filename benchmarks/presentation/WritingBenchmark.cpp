@@ -109,8 +109,10 @@ void write(benchmark::State& state, ShownProgram& program)
                     place, 0.5 + 0.3 * std::sin(t * 0.3));
             }
             waitUntil(start + (i + 1) * readingTime);
-            if (i % readingsOfFrame == readingsOfFrame - 1)
-                work.push_back(workedMs() - std::exchange(worked, workedMs()));
+            if (i % readingsOfFrame == readingsOfFrame - 1) {
+                const double now = workedMs();
+                work.push_back(now - std::exchange(worked, now));
+            }
         }
     }
     QObject::disconnect(shown);

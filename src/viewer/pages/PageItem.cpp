@@ -225,7 +225,7 @@ void PageItem::updatePolish()
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
-    // Its page is soon drawn with it, also in the pictures below.
+    // The page is soon drawn with it, and so are the pictures below.
     const bool hasFreshInk = std::ranges::any_of(
         _layers, [](const ShownLayer& shown) { return shown.isActive || !shown.annotationId.isEmpty(); });
     for (const auto& segment : _segments) {
