@@ -46,6 +46,12 @@ TEST_F(NewDocumentTest, opensWithTheStoredDefaults)
     openAgain();
     EXPECT_EQ(form->selectedPageSize.value().type(), PageType::A0);
     EXPECT_EQ(form->pageCount(), 1);
+
+    for (const auto& [isMetric, name] : {std::pair(false, "US Letter - 8.5 x 11 in"), {true, "A4 - 209.9 x 297 mm"}}) {
+        context().settings().isMetric.set(isMetric);
+        openAgain();
+        EXPECT_TRUE(form->selectedPageSize.names().contains(name)) << name;
+    }
 }
 
 TEST_F(NewDocumentTest, createsWhatTheFormShowsAndKeepsThePaper)

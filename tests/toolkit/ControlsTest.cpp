@@ -138,3 +138,16 @@ TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
     desk.mouseUp({180, 22});
     EXPECT_LT(thumbAt(), 100);
 }
+
+TEST_F(ControlsTest, aViewStaysAtItsEndUnlessSomebodyHasScrolledBack)
+{
+    show("Flickable { id: row; width: 200; contentWidth: 300; ScrollAnchor { view: row; isAcross: true } }");
+    const auto isAt = [&](double place) { return waitUntil([&] { return view->property("contentX") == place; }); };
+    EXPECT_TRUE(isAt(100));
+    view->setProperty("contentWidth", 500);
+    EXPECT_TRUE(isAt(300));
+    view->setProperty("contentX", 50);
+    view->setProperty("contentWidth", 600);
+    QTest::qWait(300);
+    EXPECT_TRUE(isAt(50));
+}

@@ -61,13 +61,16 @@ TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
     EXPECT_EQ(documents.property("count"), 2);
     takePictures(panel);
     QQuickItem* tab = nullptr;
-    QMetaObject::invokeMethod(&documents, "itemAtIndex", Q_RETURN_ARG(QQuickItem*, tab), Q_ARG(int, 0));
+    QMetaObject::invokeMethod(&documents, "itemAt", Q_RETURN_ARG(QQuickItem*, tab), Q_ARG(int, 0));
     ASSERT_TRUE(tab);
     EXPECT_EQ(tab->property("text"), "Garden plan");
     ViewTest::press(*tab);
     EXPECT_TRUE(waitUntil([&] {
         return context().documents().selectedContextDoc().value() == context().documents().tabbedDocs().at(0);
     }));
+    menu->removeDocs({context().documents().tabbedDocs().at(1)->docId}); // its row asks nothing of it any more
+    layOut();
+    EXPECT_EQ(documents.property("count"), 1);
 }
 
 TEST_F(MenusTest, favouriteToolsAreChosenAndDeleted)

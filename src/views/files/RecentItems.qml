@@ -22,7 +22,7 @@ GridView {
     boundsBehavior: Flickable.StopAtBounds
     activeFocusOnTab: true
     T.ScrollBar.vertical: ScrollBar { }
-    onCurrentItemChanged: if (activeFocus) (currentItem as ImageListItem).focusReason = Qt.TabFocusReason // a key led there
+    Keys.onReleased: if (currentItem) (currentItem as ImageListItem).focusReason = Qt.TabFocusReason // shows where the keys have led
     Keys.onReturnPressed: grid.currentItem && grid.chosen((grid.currentItem as ImageListItem).subject as FileViewModel)
 
     // qmllint disable

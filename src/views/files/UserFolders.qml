@@ -10,9 +10,10 @@ Flickable {
     required property UserFoldersViewModel viewModel
 
     contentWidth: columns.width
-    contentX: Math.max(0, contentWidth - width)
     clip: true
     boundsBehavior: Flickable.StopAtBounds
+
+    ScrollAnchor { view: part; isAcross: true }
 
     Row {
         id: columns

@@ -27,40 +27,43 @@ Item {
             id: column
             width: parent.width
 
-            ListView {
-                objectName: "documents"
+            // Not a list view: that one keeps a row for a moment after its tab has gone.
+            Column {
+                id: documents
                 x: Theme.gap
                 width: parent.width - 2 * Theme.gap
-                height: contentHeight
-                interactive: false
                 spacing: Theme.hair
-                model: panel.viewModel.tabbedDocs
 
                 // qmllint disable
-                delegate: ListItem {
-                    id: tab
-                    required property TabItemVM item
-                    width: ListView.view.width
-                    text: item.name
-                    detail: item.hasUnsavedChanges ? "Changed" : ""
-                    checked: item.isSelected
-                    picture: Component {
-                        Rectangle {
-                            implicitWidth: 40
-                            implicitHeight: 52
-                            color: Theme.sunken
-                            ImageAsync { anchors.fill: parent; imageHandler: tab.item.createThumbnailHandler; stretch: ImageAsync.Uniform }
-                        }
-                    }
-                    onClicked: panel.viewModel.commandSelect.execute(item)
+                Repeater {
+                    objectName: "documents"
+                    model: panel.viewModel.tabbedDocs
 
-                    // What has not been saved is marked where the way out is.
-                    IconButton {
-                        objectName: "close"
-                        icon.name: tab.item.hasUnsavedChanges && !tab.hovered ? "Changed" : "Close"
-                        iconSize: Theme.iconSmall
-                        text: "Close"
-                        command: tab.item.commandClose
+                    ListItem {
+                        id: tab
+                        required property TabItemVM item
+                        width: documents.width
+                        text: item.name
+                        detail: item.hasUnsavedChanges ? "Changed" : ""
+                        checked: item.isSelected
+                        picture: Component {
+                            Rectangle {
+                                implicitWidth: 40
+                                implicitHeight: 52
+                                color: Theme.sunken
+                                ImageAsync { anchors.fill: parent; imageHandler: tab.item.createThumbnailHandler; stretch: ImageAsync.Uniform }
+                            }
+                        }
+                        onClicked: panel.viewModel.commandSelect.execute(item)
+
+                        // What has not been saved is marked where the way out is.
+                        IconButton {
+                            objectName: "close"
+                            icon.name: tab.item.hasUnsavedChanges && !tab.hovered ? "Changed" : "Close"
+                            iconSize: Theme.iconSmall
+                            text: "Close"
+                            command: tab.item.commandClose
+                        }
                     }
                 }
                 // qmllint enable
