@@ -132,7 +132,7 @@ FocusScope {
                 color: control.field.foreground
                 font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
-            PathPicture { anchors.fill: parent; path: control.field.signature } // qmllint disable
+            PathPicture { anchors.fill: parent; textureSize: Qt.size(4 * width, 4 * height); path: control.field.signature } // qmllint disable
         }
     }
     component Option: T.ItemDelegate {

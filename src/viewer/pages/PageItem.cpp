@@ -232,10 +232,12 @@ void PageItem::updatePolish()
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
-    const bool isDrawing = std::ranges::any_of(_layers, &ShownLayer::isActive);
+    // The page is soon drawn with it, and so are the pictures below.
+    const bool hasFreshInk = std::ranges::any_of(
+        _layers, [](const ShownLayer& shown) { return shown.isActive || !shown.annotationId.isEmpty(); });
     for (const auto& segment : _segments) {
-        if (isDrawing && !isOnTop(*segment, _segments))
-            continue; // it gets the ink when the stroke is done
+        if (hasFreshInk && !isOnTop(*segment, _segments))
+            continue; // or all that lies above it would have to be shown anew with each stroke
         if (segment->isOnScreen() || timer.elapsed() < spareMs)
             segment->paint(_layers);
         else
