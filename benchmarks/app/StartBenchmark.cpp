@@ -1,8 +1,10 @@
 #include "../viewer/ShownDocument.h"
 
 #include <benchmark/benchmark.h>
+#include <csignal>
 #include <QProcess>
 #include <QThread>
+#include <sys/prctl.h>
 
 // The program from outside: a process of its own, in a window whose pixels tell when the page is there.
 // QUILLMARK_DOCUMENT names a file to start with instead of pages made on the spot.
@@ -103,6 +105,7 @@ public:
         environment.insert("XDG_CACHE_HOME", _home.filePath("cache"));
         environment.insert("XDG_STATE_HOME", _home.filePath("state"));
         _process.setProcessEnvironment(environment);
+        _process.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); }); // it never stays behind
     }
     ~Program() { end(); }
 
