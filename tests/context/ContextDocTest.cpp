@@ -107,6 +107,18 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
 }
 
+TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
+{
+    const auto doc = openNew(2);
+    await(turn(*doc));
+    await(doc->saveScratch());
+    crash();
+    ASSERT_TRUE(QFile::remove(path("a.pdf")) && QDir().mkdir(path("a.pdf"))); // refuses also the superuser
+    const auto restored = reopen();
+    EXPECT_TRUE(restored->isTemporary());
+    EXPECT_EQ(turns(*restored), 1);
+}
+
 // Nobody waits for the disk while a document is being opened.
 TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
 {
@@ -240,7 +252,11 @@ TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
     await(turn(*doc));
     await(doc->saveToSourceAndRefresh());
     EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
-    setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60));
+    const auto date = doc->dateModified.value();
+    setDate("a.pdf", date.addSecs(-60));
+    EXPECT_TRUE(await(doc->isSourceChangedElsewhere()));
+    ASSERT_TRUE(QFile::resize(path("a.pdf"), 100));
+    setDate("a.pdf", date);
     EXPECT_TRUE(await(doc->isSourceChangedElsewhere()));
 }
 
