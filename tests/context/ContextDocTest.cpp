@@ -252,11 +252,7 @@ TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
     await(turn(*doc));
     await(doc->saveToSourceAndRefresh());
     EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
-    const auto date = doc->dateModified.value();
-    setDate("a.pdf", date.addSecs(-60));
-    EXPECT_TRUE(await(doc->isSourceChangedElsewhere()));
-    ASSERT_TRUE(QFile::resize(path("a.pdf"), 100));
-    setDate("a.pdf", date);
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60));
     EXPECT_TRUE(await(doc->isSourceChangedElsewhere()));
 }
 

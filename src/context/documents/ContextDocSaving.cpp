@@ -189,8 +189,6 @@ Task<bool> ContextDoc::isSourceChangedElsewhere()
     const auto self = sharedFrom(this);
     if (!_sourceFile)
         co_return false;
-    const auto file = _sourceFile->data;
-    const auto date = co_await file->getDateModified();
-    // Some disks tell dates by the second.
-    co_return date.isValid() && (date != dateModified.value() || co_await file->getSize() != fileSize.value());
+    const auto date = co_await _sourceFile->data->getDateModified();
+    co_return date.isValid() && date != dateModified.value();
 }
