@@ -107,6 +107,9 @@ public:
     void switchTo(std::shared_ptr<ContextDoc> document);
 
     double displayScale() const { return _displayScale; }
+    // Whether the scale comes of fitting the page. A document that begins like this is fitted into the window it gets.
+    bool isFitted() const { return _isFitted; }
+    void setIsFitted(bool isFitted) { _isFitted = isFitted; }
     void setDisplayScale(double scale);
     double dpiScaleFactor() const { return _dpiScaleFactor; }
     double layoutScale() const { return _displayScale / _dpiScaleFactor; }
@@ -175,6 +178,8 @@ public:
     std::vector<std::shared_ptr<DocumentViewerPage>> getVisiblePages() const;
     std::shared_ptr<DocumentViewerPage> getPageFromCanvasPoint(const Point2D& canvasPoint) const;
     std::shared_ptr<DocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const;
+    // Of those that can be seen.
+    std::shared_ptr<DocumentViewerPage> getNearestPage(const Point2D& docViewPoint) const;
     Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const;
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const;
 
@@ -237,6 +242,7 @@ private:
 
     std::shared_ptr<ContextDoc> _document;
     double _displayScale = 1;
+    bool _isFitted = false;
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
     int _currentPage = 0;
@@ -247,6 +253,7 @@ private:
     PageDestination _triggerPageNavigation;
 
     std::shared_ptr<IDocumentHandler> _tool;
+    std::shared_ptr<IDocumentHandler> _toolInStroke; // was replaced while somebody drew with it
     QPointer<QObject> _selector;
     QPointer<SelectedAnnotations> _selectedAnnotations;
     QPointer<SelectedText> _selectedText;

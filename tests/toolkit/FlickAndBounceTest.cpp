@@ -69,14 +69,12 @@ TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
 {
     drag({70, 70}, {30, 0}, 8); // the right edge is near
     double farthest = 0;
-    double last = 0;
-    ASSERT_TRUE(waitUntil([&] {
-        QTest::qWait(10);
-        farthest = std::max(farthest, panel->offset().x());
-        return std::exchange(last, panel->offset().x()) == panel->offset().x();
-    }));
+    QObject watch;
+    QObject::connect(panel, &FlickAndBouncePanel::offsetChanged, &watch,
+        [&] { farthest = std::max(farthest, panel->offset().x()); });
+    ASSERT_TRUE(waitToRest());
     EXPECT_LE(farthest, 300);
-    EXPECT_LT(last, 290);
+    EXPECT_LT(panel->offset().x(), 290);
 
     panel->resetTranslations();
     panel->moveBy(-80, -90);

@@ -8,6 +8,7 @@
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <QTest>
 #include <support/TextPdf.h>
+#include <toolkit/FocusKeeper.h>
 #include <views/pages/ThumbViewCode.h>
 
 namespace {
@@ -72,6 +73,25 @@ TEST_F(DocBuilderViewTest, withoutFilesItAsksForSome)
     EXPECT_TRUE(item("addFirst").isVisible());
     EXPECT_FALSE(item("build").isEnabled());
     EXPECT_FALSE(item("thumbs").isVisible());
+}
+
+TEST_F(DocBuilderViewTest, pagesTakeTheKeysOnceThereAreSome)
+{
+    resize(1100, 700);
+    show(*workspace);
+    FocusKeeper keeper(view().window()); // as in the program's window
+    keeper.componentComplete();
+    view().window()->requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(view().window()));
+    workspace->commandBuildDocument.execute();
+    const auto shown = std::dynamic_pointer_cast<DocBuilderVM>(workspace->overlayVM());
+    ASSERT_TRUE(shown);
+    await(shown->addFiles({file("Garden plan.pdf", 3)}));
+    desk().frame();
+    for (const auto key : {Qt::Key_Right, Qt::Key_Space, Qt::Key_Delete})
+        QTest::keyClick(view().window(), key);
+    ASSERT_EQ(shown->pages.count(), 2);
+    EXPECT_EQ(shown->pages.at(1)->pageNumber(), 3);
 }
 
 TEST_F(DocBuilderViewTest, pagesAreTypedIntoTheForm)

@@ -55,8 +55,10 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
     select(*first);
     EXPECT_EQ(viewer().currentPage(), 5);
     EXPECT_EQ(workspace->zoomLevelLabel(), "80 %");
+    resize(700, 500);
     select(*second);
     EXPECT_EQ(workspace->currentPage(), 1);
+    EXPECT_NEAR(viewer().displayScale(), viewer().height() / 792, 1e-3); // fitted into the window as it is now
 }
 
 TEST_F(WorkspaceViewTest, underADialogNothingReacts)
@@ -259,6 +261,47 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
     EXPECT_TRUE(waitUntil(isFetched)); // a busy computer is too slow for the first two
 }
 
+TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
+{
+    const auto document = open(3);
+    context().tools().selectTool(ToolType::Pen1);
+    const auto annotations = [&] { return document->getPage(1)->searchAnnotations({}); };
+    press("pages"); // the open panel goes, the stroke stays
+    desk().fingerDown(1, {600, 700});
+    desk().fingerMove(1, {600, 690});
+    desk().pen(QEvent::TabletEnterProximity, {450, 300});
+    desk().penDown({450, 300});
+    const Point2D place = viewer().scrollOffset();
+    for (int step = 1; step <= 10; ++step) {
+        desk().penMove({450.0 + 15 * step, 300});
+        desk().fingerMove(1, {600, 690 - 20 * step});
+        if (step == 5)
+            desk().fingerDown(2, {700, 650});
+        desk().frame();
+    }
+    desk().fingerUp(2, {700, 650});
+    desk().penUp({600, 300});
+    desk().pen(QEvent::TabletLeaveProximity, {600, 300});
+    desk().fingerUp(1, {600, 490});
+    EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    ASSERT_TRUE(waitUntil([&] { return !annotations().empty(); }));
+    EXPECT_NEAR(annotations().front()->bounds().width() * viewer().displayScale(), 150, 10);
+    EXPECT_EQ(viewer().scrollOffset(), place);
+
+    // Once the pen is away, the finger moves the page, and draws nothing.
+    const auto isMoved = [&] {
+        desk().fingerDown(1, {600, 600});
+        for (int y = 580; y >= 400; y -= 20) {
+            desk().fingerMove(1, {600, y});
+            desk().frame();
+        }
+        desk().fingerUp(1, {600, 400});
+        return viewer().scrollOffset().y > place.y + 100;
+    };
+    EXPECT_TRUE(waitUntil(isMoved));
+    EXPECT_EQ(annotations().size(), 1);
+}
+
 TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
 {
     const auto document = open(1);
@@ -290,6 +333,24 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
 
     press("inset");
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
+}
+
+TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
+{
+    open(1);
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    const auto middle = [&] { return item("inset").mapToScene(item("inset").boundingRect().center()); };
+    const QPointF before = middle();
+    drag(before, before + QPointF(300, 100));
+    EXPECT_EQ(middle(), before + QPointF(300, 100));
+    resize(600, 400);
+    EXPECT_EQ(middle(), QPointF(600, 400));
+    press("protractor"); // hidden and shown again
+    EXPECT_TRUE(waitUntil([&] { return !view().findChild<QQuickItem*>("inset"); }));
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    EXPECT_EQ(middle(), QPointF(600, 400));
 }
 
 TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)

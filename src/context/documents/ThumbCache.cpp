@@ -178,8 +178,10 @@ Task<> ThumbCache::writeFile(quint32 pageId, QByteArray picture) const
     co_await writePicture(_directory, pageId, std::move(picture));
 }
 
+// To wake a thread of the pool costs the UI thread a moment: once for each picture must do.
 Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, quint32 pageId)
 {
+    co_await toPool();
     const auto file = co_await directory->getFile(createCacheId(pageId));
     if (!file)
         co_return QByteArray();
@@ -191,6 +193,7 @@ Task<QByteArray> ThumbCache::readPicture(std::shared_ptr<IDirectory> directory, 
 
 Task<> ThumbCache::writePicture(std::shared_ptr<IDirectory> directory, quint32 pageId, QByteArray picture)
 {
+    co_await toPool();
     const auto file = co_await directory->createFile(createCacheId(pageId), CollisionOption::ReplaceExisting);
     QBuffer content(&picture);
     content.open(QIODevice::ReadOnly);

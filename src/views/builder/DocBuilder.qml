@@ -82,8 +82,8 @@ ScreenFrame {
         id: thumbs
         objectName: "thumbs"
         anchors { fill: parent; leftMargin: side.width + 2 * Theme.gap + Theme.margin; rightMargin: Theme.margin }
-        focus: true
         visible: screen.viewModel.hasArrangement
+        focus: visible
         zoom: 121
         showsFiles: true
         pages: screen.viewModel.pages

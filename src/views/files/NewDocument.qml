@@ -21,6 +21,7 @@ Flickable {
         width: Math.min(panel.width, 440) - 2 * x
         spacing: Theme.margin
 
+        Form { }
         Label { text: panel.viewModel.name; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
         Field {
             width: parent.width
@@ -76,7 +77,7 @@ Flickable {
             anchors.right: parent.right
             spacing: Theme.gap
             PushButton { objectName: "saveDefaults"; text: "Keep as defaults"; command: panel.viewModel.commandSaveDefaults }
-            PushButton { objectName: "create"; text: "Create"; primary: true; command: panel.viewModel.commandCreate }
+            PushButton { objectName: "create"; text: "Create"; primary: true; command: panel.viewModel.commandCreate; FormSubmit { } }
         }
     }
 }
