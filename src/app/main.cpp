@@ -1,6 +1,7 @@
 #include "AppWindow.h"
 #include "Picture.h"
 
+#include <csignal>
 #include <drawing/CanvasService.h>
 #include <framework/Logger.h>
 #include <framework/Memory.h>
@@ -124,6 +125,7 @@ void chooseRenderer()
 int main(int argc, char** argv)
 {
     shareHeaps();
+    std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("quillmark"));

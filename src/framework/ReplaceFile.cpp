@@ -1,5 +1,6 @@
 #include <framework/Errors.h>
 #include <framework/ReplaceFile.h>
+#include <framework/WholeWrites.h>
 
 #include <cerrno>
 #include <csignal>
@@ -86,7 +87,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     const auto name = QStringLiteral("%1%2-%3").arg(
         copyPrefix, QString::number(::getpid()), QUuid::createUuid().toString(QUuid::WithoutBraces));
     const auto path = QDir(folder).filePath(name);
-    QSaveFile file(path);
+    WholeWrites<QSaveFile> file(path);
     const auto check = [&](bool isDone) {
         if (!isDone)
             throw StorageError(QStringLiteral("Cannot write to '%1': %2").arg(folder, file.errorString()));
@@ -95,6 +96,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     if (isPrivate)
         ::fchmod(file.handle(), S_IRUSR | S_IWUSR);
     write(file);
+    check(file.error() == QFileDevice::NoError); // before the next call forgets the reason
     check(file.flush());
     syncFile(file);
     check(file.commit());
@@ -104,7 +106,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
 void writeOver(const QString& target, const QString& complete)
 {
     QFile from(complete);
-    QFile to(target);
+    WholeWrites<QFile> to(target);
     if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
         throw AccessDeniedError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
 

@@ -1,5 +1,6 @@
 #include <framework/Attempt.h>
 #include <framework/Guard.h>
+#include <framework/WholeWrites.h>
 #include <platform/FileWrapper.h>
 #include <platform/ImageProperties.h>
 
@@ -16,9 +17,9 @@ using namespace std::chrono_literals;
 namespace {
 
 // An open file that keeps its wrapper's lock until it is closed.
-class LockedFile : public QFile {
+class LockedFile : public WholeWrites<QFile> {
 public:
-    LockedFile(const QString& path, Hold hold) : QFile(path), _hold(std::move(hold)) { }
+    LockedFile(const QString& path, Hold hold) : WholeWrites(path), _hold(std::move(hold)) { }
     ~LockedFile() override { close(); }
 
 private:

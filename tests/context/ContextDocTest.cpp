@@ -107,6 +107,18 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
 }
 
+TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
+{
+    const auto doc = openNew(2);
+    await(turn(*doc));
+    await(doc->saveScratch());
+    crash();
+    ASSERT_TRUE(QFile::remove(path("a.pdf")) && QDir().mkdir(path("a.pdf"))); // refuses also the superuser
+    const auto restored = reopen();
+    EXPECT_TRUE(restored->isTemporary());
+    EXPECT_EQ(turns(*restored), 1);
+}
+
 // Nobody waits for the disk while a document is being opened.
 TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
 {

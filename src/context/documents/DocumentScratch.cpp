@@ -2,6 +2,7 @@
 
 #include <document/PageStructureArgs.h>
 #include <framework/Guard.h>
+#include <framework/Logger.h>
 #include <framework/Steps.h>
 
 namespace {
@@ -105,10 +106,15 @@ Task<> DocumentScratch::setAside()
 
 Task<bool> DocumentScratch::isSavedIn(std::shared_ptr<IFile> source)
 {
-    if (co_await haveSameContent(source, _scratchFile))
-        co_return true;
-    const auto whole = co_await _directory->getFile(wholeCopyName);
-    co_return whole&& co_await haveSameContent(source, whole);
+    try {
+        if (co_await haveSameContent(source, _scratchFile))
+            co_return true;
+        const auto whole = co_await _directory->getFile(wholeCopyName);
+        co_return whole&& co_await haveSameContent(source, whole);
+    } catch (const StorageError&) {
+        Logger::write(std::current_exception(), true);
+        co_return false; // a file that nobody may read any more does not keep the edits from their owner
+    }
 }
 
 Task<> DocumentScratch::settle()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <engine/inner/Document.h>
+#include <framework/WholeWrites.h>
 
 #include <map>
 #include <QFile>
@@ -50,7 +51,7 @@ private:
     QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);
 
     const PDFDoc& _document; // owns this
-    QFile _file;
+    WholeWrites<QFile> _file;
     qint64 _end = 0; // of what is safe on the disk
     qint64 _lastXref = 0;
     int _chain = 0; // sections that a reader has to follow one by one
