@@ -20,6 +20,7 @@ void openingOverAPageThatIsDrawn(benchmark::State& state)
     const PagesFile file(1, mapPage());
     ShownProgram program(file.path());
     QQuickWindow& window = program.window;
+    auto& viewer = static_cast<DocumentViewer&>(program.item("viewer"));
     const auto& centre = program.item("centre");
     const auto toggle = [&] { click(window, centre.mapToScene(centre.boundingRect().center())); };
     const auto rest = [&] {
@@ -31,8 +32,7 @@ void openingOverAPageThatIsDrawn(benchmark::State& state)
     for (auto _ : state) {
         std::vector<double> times;
         for (int i = 0; i < openings; ++i) {
-            program.workspace().commandSetZoom.execute(i % 2 ? 100 : 120); // all tiles are drawn anew
-            workOfFrameMs(window, [] { });
+            viewer.setHighlightForms(i % 2 == 0); // all of the page is drawn anew
             times.push_back(workOfFrameMs(window, toggle));
             for (int frame = 1; frame < framesOfOne; ++frame)
                 times.push_back(workOfFrameMs(window, [] { }));

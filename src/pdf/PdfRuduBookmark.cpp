@@ -51,6 +51,13 @@ PdfRuduBookmark::Values PdfRuduBookmark::read(
     return values;
 }
 
+void PdfRuduBookmark::setIndex(int index)
+{
+    auto values = std::make_shared<DataBookmark>(*_values.get());
+    values->setIndex(index);
+    _values.set(std::move(values));
+}
+
 void PdfRuduBookmark::update(const DataBookmark& data)
 {
     const auto page = std::dynamic_pointer_cast<PdfRuduPage>(data.targetPage());

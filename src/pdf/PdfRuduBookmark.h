@@ -34,6 +34,7 @@ public:
     rudu::Bookmark ruduBookmark() const { return rudu::Bookmark(ruduObject()); }
     void setValues(Values values) { _values.set(std::move(values)); }
     void update(const DataBookmark& data); // title and page, while the engine is held
+    void setIndex(int index);
 
 private:
     Published<const DataBookmark> _values;

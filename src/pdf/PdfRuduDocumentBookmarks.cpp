@@ -88,7 +88,12 @@ DataBookmark PdfRuduDocument::update(const std::shared_ptr<IPdfBookmark>& bookma
 void PdfRuduDocument::remove(const std::shared_ptr<IPdfBookmark>& bookmark)
 {
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {
-        liveBookmark(engine, bookmark).ruduBookmark().remove();
+        PdfRuduBookmark& live = liveBookmark(engine, bookmark);
+        const std::vector<rudu::Bookmark> row = engine.bookmarks(entryOf(engine, bookmark->parent()));
+        const auto place = std::ranges::find(row, live.ruduBookmark());
+        if (place != row.end())
+            live.setIndex(int(place - row.begin())); // where it comes back, whatever came before it since it was read
+        live.ruduBookmark().remove();
         changes.bookmark(bookmarkRemoved, bookmark);
     });
 }

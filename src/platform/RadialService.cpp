@@ -84,8 +84,7 @@ std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QStri
     return item;
 }
 
-// Whatever is left becomes the selected entry, but has the wheel only once somebody picks it, or comes back to the
-// program.
+// Whatever is left becomes the selected entry, but has the wheel only once somebody picks it.
 void RadialService::removeItem(const std::shared_ptr<IRadialServiceItem>& item)
 {
     setHighlighted(-1);
@@ -124,13 +123,14 @@ RadialService::Item RadialService::selected() const
 
 // The wheel
 
+// The wheel goes to whoever had it: an entry that was only left over would surprise those who come back, as the
+// protractor does, which appears.
 void RadialService::onControlAcquired()
 {
-    const auto known = std::ranges::find(_items, _selectedItem.value());
-    if (known == _items.end())
-        unselectAll();
+    if (const Item item = selected())
+        ensureSelected(item);
     else
-        ensureSelected(*known);
+        unselectAll();
 }
 
 void RadialService::onTurned(int steps)

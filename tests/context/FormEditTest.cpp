@@ -88,6 +88,29 @@ TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)
     EXPECT_EQ(titles(), "");
 }
 
+TEST_F(FormEditTest, bookmarksComeBackWhereTheyStood)
+{
+    const auto doc = openNew(1);
+    const auto titles = [&] {
+        QString all;
+        for (const auto& bookmark : doc->searchBookmarks(nullptr))
+            all += bookmark->title();
+        return all;
+    };
+    for (const char* const title : {"a", "b", "c"}) {
+        const auto record = std::make_shared<DataBookmark>();
+        record->setTitle(title);
+        record->setTargetPage(doc->getPage(1));
+        await(doc->addBookmark(record));
+    }
+    const QString before = titles(); // which tells each its place among all three
+    for (int step = 0; step < 2; ++step)
+        await(doc->undo());
+    for (int step = 0; step < 2; ++step)
+        await(doc->redo());
+    EXPECT_EQ(titles(), before);
+}
+
 TEST_F(FormEditTest, laterStepsFindABookmarkThatCameBack)
 {
     const auto doc = openNew(2);

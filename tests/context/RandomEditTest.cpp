@@ -24,6 +24,14 @@ struct State {
         const auto isNear = [](double a, double b) { return std::abs(a - b) < 0.2; };
         return texts == other.texts && std::ranges::equal(numbers, other.numbers, isNear);
     }
+    friend std::ostream& operator<<(std::ostream& out, const State& state)
+    {
+        for (const auto& text : state.texts)
+            out << text << '\n';
+        for (const double number : state.numbers)
+            out << std::round(number * 10) / 10 << ' ';
+        return out << '\n';
+    }
 };
 
 QString looksOf(const IPdfAnnotation& item)
@@ -127,9 +135,7 @@ private:
         const State state = stateOf(*_doc);
         auto& expected = _history.at(_now);
         if (expected && !expected->isLike(state)) {
-            ADD_FAILURE() << _log;
-            EXPECT_EQ(state.texts, expected->texts);
-            EXPECT_EQ(state.numbers, expected->numbers);
+            ADD_FAILURE() << _log << "\n--- expected\n" << *expected << "--- found\n" << state;
         }
         expected = state;
     }

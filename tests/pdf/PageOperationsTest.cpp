@@ -2,6 +2,7 @@
 
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
+#include <support/Poppler.h>
 #include <support/Qpdf.h>
 
 namespace {
@@ -112,6 +113,49 @@ TEST_F(PageOperationsTest, pagesAreImported)
     document->importPages(2, {5, 3}, source);
     expectPages(document, {1, 5, 3, 2}, document->ruduDocument()->saveToBuffer());
     expectPages(source, {1, 2, 3, 4, 5});
+}
+
+// A layer that is hidden stays so, and one that is shown stays so, whatever holds for new layers in the two documents.
+TEST_F(PageOperationsTest, importedPagesKeepTheirHiddenLayers)
+{
+    // Black at the left on a hidden layer, and at the right on another one.
+    const auto layered = [](bool isHiddenAtFirst) {
+        const auto engine = rudu::PDFDoc::create();
+        rudu::Page page = engine->createPage({0, 0, 200, 100});
+        rudu::Obj names = page.obj().put("Resources", rudu::NewDict()).put("Properties", rudu::NewDict());
+        rudu::Obj layers = engine->catalog().put("OCProperties", rudu::NewDict());
+        layers.put("OCGs", rudu::NewArray());
+        for (const char* name : {"Hidden", "Shown"}) {
+            rudu::Obj layer = engine->createObject(rudu::NewDict());
+            layer.put("Type", rudu::Name{"OCG"});
+            layer.put("Name", QString(name));
+            names.put(name, layer);
+            layers.find("OCGs").append(layer);
+        }
+        rudu::Obj states = layers.put("D", rudu::NewDict());
+        states.put("BaseState", rudu::Name{isHiddenAtFirst ? "OFF" : "ON"});
+        states.put(isHiddenAtFirst ? "ON" : "OFF", rudu::NewArray())
+            .append(names.find(isHiddenAtFirst ? "Shown" : "Hidden"));
+        page.obj().put("Contents",
+            engine->createStream("/OC /Hidden BDC 0 0 100 100 re f EMC /OC /Shown BDC 100 0 100 100 re f EMC"));
+        engine->appendPage(page);
+        return engine->saveToBuffer();
+    };
+    const auto inked = [](const QImage& image) {
+        return std::pair(qGray(image.pixel(50, 50)) < 128, qGray(image.pixel(150, 50)) < 128);
+    };
+    for (const bool isTargetHidden : {false, true})
+        for (const bool isSourceHidden : {false, true}) {
+            const auto document = open("a.pdf", layered(isTargetHidden));
+            document->importPages(2, {1}, open("b.pdf", layered(isSourceHidden)));
+            const QByteArray saved = document->ruduDocument()->saveToBuffer();
+            for (const quint32 page : {1, 2}) {
+                const auto shown = QImage::fromData(await(document->renderThumbnail(page, 200, 100, {})));
+                EXPECT_EQ(inked(shown), std::pair(false, true)) << isTargetHidden << isSourceHidden << page;
+                EXPECT_EQ(inked(poppler::draw(saved, int(page))), std::pair(false, true))
+                    << isTargetHidden << isSourceHidden << page;
+            }
+        }
 }
 
 // Each imports from the other: neither waits for ever.

@@ -68,15 +68,18 @@ TEST_F(RadialServiceTest, aLongPressOpensTheMenuAndTheNextOnePicks)
     EXPECT_EQ(selections, 2);
 }
 
-TEST_F(RadialServiceTest, whatIsLeftAfterARemovalGetsTheWheelWhenSomebodyComesBack)
+TEST_F(RadialServiceTest, whatIsLeftAfterARemovalHasTheWheelOnlyWhenPicked)
 {
-    service.trySelectItem(protractor);
-    service.removeItem(protractor);
-    EXPECT_EQ(service.selectedItem().value(), opacity);
-    EXPECT_FALSE(opacity->isSelected().value());
-    wheel->controlAcquired();
+    service.trySelectItem(opacity);
+    wheel->controlAcquired(); // back from another program
     EXPECT_TRUE(opacity->isSelected().value());
     service.removeItem(opacity);
+    EXPECT_EQ(service.selectedItem().value(), protractor);
+    wheel->controlAcquired();
+    EXPECT_FALSE(protractor->isSelected().value()); // or it would appear on the page
+    service.pick(0);
+    EXPECT_TRUE(protractor->isSelected().value());
+    service.removeItem(protractor);
     EXPECT_EQ(service.selectedItem().value(), nullptr);
     wheel->controlAcquired();
 }

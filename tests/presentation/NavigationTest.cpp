@@ -2,6 +2,8 @@
 
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
+#include <QJsonArray>
+#include <QJsonDocument>
 #include <random>
 #include <support/Qpdf.h>
 #include <support/TextPdf.h>
@@ -47,6 +49,23 @@ protected:
             texts << text;
         }
         return texts.join(' ');
+    }
+    // The same of a saved file, as another program reads it.
+    QString saved(DocVM& document)
+    {
+        write("cache/saved.pdf", "nothing yet");
+        await(document.contextDoc()->copyTo(makeShared<FileWrapper>(path("cache/saved.pdf"), StorageType::External)));
+        const auto json = qpdf::run(read("cache/saved.pdf"), {"--json", "--json-key=outlines"}, false);
+        const std::function<QString(const QJsonValue&)> textOf = [&](const QJsonValue& row) {
+            QStringList texts;
+            for (const QJsonValue entry : row.toArray()) {
+                const QString below = textOf(entry["kids"]);
+                texts << entry["title"].toString() + '-' + QString::number(entry["destpageposfrom1"].toInt())
+                        + (below.isEmpty() ? QString() : '(' + below + ')');
+            }
+            return texts.join(' ');
+        };
+        return textOf(QJsonDocument::fromJson(json)["outlines"]);
     }
     static std::shared_ptr<BookmarksItemViewModel> find(const BookmarksViewModel& panel, const QString& name)
     {
@@ -134,6 +153,7 @@ TEST_F(NavigationTest, bookmarksStandWhereTheyWereAddedAndStayWithTheirPages)
     add(panel->commandCreateAfter, "a", "x", 3);
     add(panel->commandCreateInside, "b", "y", 6);
     EXPECT_TRUE(shows(*panel, "a-2 x-3 b-5(y-6)"));
+    EXPECT_EQ(saved(document), "a-2 x-3 b-5(y-6)");
 
     await(document.getDataEditor()->createPages(PagesAddArgs(1, 1, PaperSize(PageType::USLetter), 0xFFFFFFFF)));
     EXPECT_TRUE(shows(*panel, "a-3 x-4 b-6(y-7)"));
@@ -144,6 +164,7 @@ TEST_F(NavigationTest, bookmarksStandWhereTheyWereAddedAndStayWithTheirPages)
     form->setBookmarkTitle("beds");
     form->commandSubmit.execute();
     EXPECT_TRUE(shows(*panel, "beds-3 x-4 b-6(y-7)"));
+    EXPECT_EQ(saved(document), "beds-3 x-4 b-6(y-7)");
 
     await(document.getDataEditor()->undo()); // elsewhere: what is open stays open
     EXPECT_TRUE(shows(*panel, "a-3 x-4 b-6(y-7)"));

@@ -1,4 +1,6 @@
+#include <context/files/IFiles.h>
 #include <document/DataTexts.h>
+#include <document/IPdfDocument.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/ImportPagesFormViewModel.h>
 #include <presentation/pages/PageManagerVM.h>
@@ -21,11 +23,18 @@ protected:
     // Pages are told apart by their widths: 101, 102, …
     void open(int pageCount)
     {
-        document = createDocument(pageCount);
-        DataEditor::Pages originals = document->getPages();
+        const auto document = createDocument(pageCount);
+        const DataEditor::Pages originals = document->getPages();
         for (int page = 1; page <= pageCount; ++page)
             await(document->createPages(PagesAddArgs(quint32(page), 1, PaperSize(100 + page, 200), 0xFFFFFFFF)));
         await(document->deletePages(originals));
+        manage(document);
+    }
+    void manage(std::shared_ptr<ContextDoc> opened)
+    {
+        if (manager)
+            await(manager->disposeAsync());
+        document = std::move(opened);
         manager = makeShared<PageManagerVM>(presentation, document, *this);
         await(manager->activate());
     }
@@ -59,6 +68,14 @@ protected:
     {
         return waitUntil([&] { return inDocument() == pages && shown() == pages && areNumbersRight(); });
     }
+    // Drawn at their full height, so that they are as wide as their pages.
+    std::vector<int> pictures()
+    {
+        std::vector<int> widths;
+        for (const auto& thumb : manager->pages)
+            widths.push_back(QImage::fromData(await(thumb->createThumbnailHandler()({1000, 200}, {}))).width() % 100);
+        return widths;
+    }
     // As the thumbnail view does after a drag.
     void drag(int from, int to)
     {
@@ -67,13 +84,8 @@ protected:
         manager->commandPageReorder.execute(ReorderPayload<IThumbVM>(before, manager->pages.items()));
     }
 
-    int getPageCount() const override { return document->getPages().size(); }
     int getCurrentPage() const override { return currentPage; }
     void changePage(int pageNumber) override { currentPage = pageNumber; }
-    std::shared_ptr<DataEditor> getDataEditor() const override { return document; }
-    QString getCurrentDocumentName() const override { return {}; }
-    Task<QByteArray> getThumb(quint32, quint32, quint32, std::stop_token) override { co_return QByteArray(); }
-    std::optional<PaperSize> getPaperSize(int) const override { return std::nullopt; }
 
     std::shared_ptr<ContextDoc> document;
     std::shared_ptr<PageManagerVM> manager;
@@ -133,16 +145,6 @@ TEST_F(PageManagerTest, aFailedEditIsToldAndTakenBack)
 TEST_F(PageManagerTest, eachThumbnailHasThePictureOfItsOwnPage)
 {
     open(5);
-    const auto widthOfPicture = [&](int number) {
-        const auto handler = manager->pages.at(number - 1)->createThumbnailHandler();
-        return QImage::fromData(await(handler({1000, 200}, {}))).width() % 100;
-    };
-    const auto pictures = [&] {
-        std::vector<int> widths;
-        for (int number = 1; number <= manager->pages.count(); ++number)
-            widths.push_back(widthOfPicture(number));
-        return widths;
-    };
     EXPECT_EQ(pictures(), shown());
     int refreshed = 0;
     QObject::connect(manager->pages.at(4).get(), &IThumbVM::createThumbnailHandlerChanged, [&] { ++refreshed; });
@@ -151,17 +153,31 @@ TEST_F(PageManagerTest, eachThumbnailHasThePictureOfItsOwnPage)
     EXPECT_TRUE(waitUntil([&] { return refreshed == 1; })) << "its number has changed while a picture was on its way";
 }
 
-// Whatever is done in whatever order, thumbnails and document agree afterwards.
-TEST_F(PageManagerTest, thumbnailsAndDocumentAgreeAfterAnyEdits)
+// Each page has a note with its number, which goes wherever the page goes.
+TEST_F(PageManagerTest, thumbnailsDocumentAndFileAgreeAfterAnyEdits)
 {
     open(6);
+    for (const int number : shown()) {
+        const auto page = document->getPage(quint32(number));
+        await(document->addAnnotation(DataNote::createNew(page, {50, 50}, QString::number(number))));
+    }
+    write("cache/pages.pdf", "nothing yet");
+    const auto file = makeShared<FileWrapper>(path("cache/pages.pdf"), StorageType::External);
+    const auto save = [&] {
+        await(document->copyTo(file));
+        const auto copy = await(context().files().openPdf(file));
+        copy->initialize();
+        return copy;
+    };
+    const auto other = save();
+    manage(await(context().documents().createAndSelectContextDoc("Pages", 1, file)).result); // nothing to undo yet
     std::mt19937 random(7);
-    dialogs->answers.assign(60, true);
-    for (int step = 0; step < 60; ++step) {
+    dialogs->answers.assign(100, true);
+    for (int step = 0; step < 100; ++step) {
         const int count = manager->pages.count();
         const int one = 1 + int(random() % count);
-        const int other = 1 + int(random() % count);
-        switch (random() % 7) {
+        const int another = 1 + int(random() % count);
+        switch (random() % 9) {
         case 0:
             manager->commandDuplicatePages.execute(thumbs({one}));
             break;
@@ -171,13 +187,19 @@ TEST_F(PageManagerTest, thumbnailsAndDocumentAgreeAfterAnyEdits)
             break;
         case 2:
         case 3:
-            drag(one, other);
+            drag(one, another);
             break;
         case 4:
             document->undo().forget();
             break;
         case 5:
             document->redo().forget();
+            break;
+        case 6:
+            withLoggedFailure(document->importPages(quint32(one), {2, 5}, other)).forget();
+            break;
+        case 7: // fails
+            withLoggedFailure(document->reorderPages(PagesReorderArgs({1, 99}, {99, 1}))).forget();
             break;
         default:
             static_cast<void>(await(document->lockEdits())); // what was asked for is done
@@ -186,6 +208,15 @@ TEST_F(PageManagerTest, thumbnailsAndDocumentAgreeAfterAnyEdits)
     }
     static_cast<void>(await(document->lockEdits()));
     EXPECT_TRUE(waitUntil([&] { return shown() == inDocument() && areNumbersRight(); }));
+    EXPECT_EQ(pictures(), shown());
+    std::vector<int> notes;
+    const auto saved = save();
+    for (const auto& page : saved->getPages())
+        for (const auto& note : page->searchAnnotations({}))
+            notes.push_back(note->contents().toInt());
+    EXPECT_EQ(notes, shown());
+    saved->dispose();
+    other->dispose();
 }
 
 TEST_F(PageManagerTest, pagesOfAnotherDocumentFollowTheOneInView)

@@ -165,8 +165,10 @@ TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
         mark(page += 2, record);
     }
     auto& list = open(Qt::Key_H, "markup", 3);
+    const auto panel = std::dynamic_pointer_cast<MarkupHistoryViewModel>(navigation().parts->selectedItem.value());
+    const int middle = panel->results.at(1)->pageNumber(); // the clock decides on their order
     press(row("markup", 1));
-    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 5; }));
+    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == middle; }));
     takePanelPictures();
     takePictures(item("markupFilter"));
     const auto form = makeShared<MarkupFilterFormViewModel>(QStringList{"All authors", "Jana Novak"}, MarkupFilter());

@@ -62,13 +62,8 @@ protected:
     int currentPage = 1;
 
 private:
-    int getPageCount() const override { return manager->pages.count(); }
     int getCurrentPage() const override { return currentPage; }
     void changePage(int pageNumber) override { currentPage = pageNumber; }
-    std::shared_ptr<DataEditor> getDataEditor() const override { return document; }
-    QString getCurrentDocumentName() const override { return {}; }
-    Task<QByteArray> getThumb(quint32, quint32, quint32, std::stop_token) override { co_return QByteArray(); }
-    std::optional<PaperSize> getPaperSize(int) const override { return std::nullopt; }
 
     Presentation presentation{{}, start(), workspace};
 };

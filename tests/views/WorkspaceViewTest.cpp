@@ -222,7 +222,12 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     ASSERT_TRUE(waitUntil([&] { return item("customValue").hasActiveFocus(); }));
     type("7.5");
     EXPECT_EQ(inHand()->thickness.value(), 7.5F);
-    tap(at(0, 0));
+    EXPECT_TRUE(viewer().hasActiveFocus());
+    tap(at(180, 80));
+    key(Qt::Key_3);
+    tap(at(0, 0)); // what is typed counts
+    EXPECT_EQ(inHand()->thickness.value(), 3);
+    EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(0, 0));
     ASSERT_TRUE(isStill(0));
     const auto before = inHand();
@@ -285,6 +290,25 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
 
     press("inset");
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
+}
+
+TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
+{
+    struct Case {
+        double degrees;
+        bool isPrecise;
+        const char* label;
+    };
+    open(1);
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("angle"); }));
+    auto& protractor = *workspace->protractor();
+    for (const auto& [degrees, isPrecise, label] : std::vector<Case>{{300.3, true, "59.7°"}, {300.3, false, "60°"},
+             {-90, false, "90°"}, {180, true, "180°"}, {359.7, false, "0°"}, {725.25, true, "5.3°"}}) {
+        protractor.isProtractorPrecise.set(isPrecise);
+        protractor.protractorAngle.set(Angle::fromDegrees(degrees));
+        EXPECT_EQ(item("angle").property("text").toString(), QString(label)) << degrees;
+    }
 }
 
 TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)

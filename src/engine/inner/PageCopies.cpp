@@ -4,6 +4,9 @@
 #include <QUuid>
 #include <set>
 
+// MuPDF reads once which layers are hidden, and again after this. No header of it names the function.
+extern "C" void pdf_drop_ocg(fz_context* context, pdf_document* pdf);
+
 namespace rudu {
 
 // Copies pages with everything on them. A form field comes along with those of its widgets that stand on the copied
@@ -36,26 +39,33 @@ public:
         return copy;
     }
 
-    // Layers of the copied pages are shown or hidden as before.
+    // Layers of the copied pages are shown or hidden as before. Each gets a name of its own: MuPDF mistakes one for
+    // another that says the same.
     void copyLayerStates()
     {
         const Obj model = _source.catalog().find("OCProperties");
         const Obj layers = model.find("OCGs");
         if (&_source == &_target || !layers.isArray())
             return;
-        const Obj states = model.find("D");
-        const bool isHiddenAtFirst = states.find("BaseState").asName() == "OFF";
-        const std::set<int> exceptions = numbersIn(states.find(isHiddenAtFirst ? "ON" : "OFF"));
+        const bool isHiddenAtFirst = areHiddenAtFirst(model);
+        const std::set<int> exceptions = numbersIn(model.find("D").find(isHiddenAtFirst ? "ON" : "OFF"));
+        std::set<QString> names = namesIn(_target.catalog().find("OCProperties").find("OCGs"), "Name");
         for (int i = 0, count = layers.size(); i < count; ++i) {
-            const Obj copy = _copier.sharedCopy(layers.at(i));
+            Obj copy = _copier.sharedCopy(layers.at(i));
             if (!copy)
                 continue;
-            Obj properties = targetLayers();
+            copy.put("Name", addUnique(names, copy.find("Name").asText().value_or(QStringLiteral("Layer"))));
+            const Obj properties = targetLayers();
             properties.find("OCGs").append(copy);
             properties.find("D").find("Order").append(copy);
-            if (exceptions.contains(layers.at(i).number()) != isHiddenAtFirst)
-                properties.find("D").find("OFF").append(copy);
+            const bool isHidden = exceptions.contains(layers.at(i).number()) != isHiddenAtFirst;
+            if (isHidden != areHiddenAtFirst(properties))
+                properties.find("D").find(isHidden ? "OFF" : "ON").append(copy);
         }
+        inner::edit(_target, [](fz_context* context, pdf_document* pdf) {
+            pdf_drop_ocg(context, pdf);
+            pdf->ocg = nullptr;
+        });
     }
 
     // Bookmarks that lead to a copied page. The others leave their place to what stands below them.
@@ -140,14 +150,24 @@ private:
         }
         Obj fields = form().find("Fields");
         if (_names.empty())
-            for (int i = 0, count = fields.size(); i < count; ++i)
-                _names.insert(fields.at(i).find("T").asText().value_or(QString()));
-        const QString name = copy.find("T").asText().value_or(QStringLiteral("Field"));
-        QString ownName = name;
-        for (int i = 2; !_names.insert(ownName).second; ++i)
-            ownName = name + u'_' + QString::number(i);
-        copy.put("T", ownName);
+            _names = namesIn(fields, "T");
+        copy.put("T", addUnique(_names, copy.find("T").asText().value_or(QStringLiteral("Field"))));
         fields.append(copy);
+    }
+
+    static std::set<QString> namesIn(const Obj& things, const char* key)
+    {
+        std::set<QString> names;
+        for (int i = 0, count = things.isArray() ? things.size() : 0; i < count; ++i)
+            names.insert(things.at(i).find(key).asText().value_or(QString()));
+        return names;
+    }
+    static QString addUnique(std::set<QString>& names, const QString& wanted)
+    {
+        QString name = wanted;
+        for (int i = 2; !names.insert(name).second; ++i)
+            name = wanted + u'_' + QString::number(i);
+        return name;
     }
 
     // The target's form, with the fonts that the source's fields are written in.
@@ -185,6 +205,12 @@ private:
         return copy;
     }
 
+    // Layers that neither list names.
+    static bool areHiddenAtFirst(const Obj& properties)
+    {
+        return properties.find("D").find("BaseState").asName() == "OFF";
+    }
+
     static std::set<int> numbersIn(const Obj& references)
     {
         std::set<int> numbers;
@@ -204,7 +230,7 @@ private:
             properties.put("OCGs", NewArray());
         if (!properties.find("D").isDict())
             properties.put("D", NewDict());
-        for (const char* key : {"Order", "OFF"})
+        for (const char* key : {"Order", "ON", "OFF"})
             if (!properties.find("D").find(key).isArray())
                 properties.find("D").put(key, NewArray());
         return properties;

@@ -199,29 +199,11 @@ void WorkspaceViewModel::changePage(int pageNumber)
         shown->changePageWithHistory(pageNumber);
 }
 
-std::shared_ptr<DataEditor> WorkspaceViewModel::getDataEditor() const
-{
-    return documentVM() ? documentVM()->getDataEditor() : nullptr;
-}
-
-Task<QByteArray> WorkspaceViewModel::getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token)
-{
-    if (!documentVM())
-        co_return QByteArray();
-    co_return co_await documentVM()->contextDoc()->thumbCache()->getThumb(pageId, width, height, std::move(token));
-}
-
 std::shared_ptr<IViewModel> WorkspaceViewModel::getPageManagerVM()
 {
     if (!_pageManager && documentVM())
         _pageManager = makeShared<PageManagerVM>(_presentation, documentVM()->contextDoc(), *this);
     return _pageManager;
-}
-
-std::optional<PaperSize> WorkspaceViewModel::getPaperSize(int pageNumber) const
-{
-    const auto page = documentVM() ? documentVM()->getPage(pageNumber) : nullptr;
-    return page ? std::optional(page->paperSize()) : std::nullopt;
 }
 
 // The tabs

@@ -106,15 +106,11 @@ public:
     void redo() override { forward(&DocVM::commandRedo); }
 
     // For the page manager
-    int getPageCount() const override { return documentVM() ? documentVM()->getPageCount() : 0; }
     int getCurrentPage() const override { return currentPage(); }
     Q_INVOKABLE void changePage(int pageNumber) override;
-    std::shared_ptr<DataEditor> getDataEditor() const override;
-    QString getCurrentDocumentName() const override { return documentVM() ? documentVM()->name() : QString(); }
-    Task<QByteArray> getThumb(quint32 pageId, quint32 width, quint32 height, std::stop_token token) override;
-    std::optional<PaperSize> getPaperSize(int pageNumber) const override;
 
     ViewModelBase* dialogVM() const;
+    int getPageCount() const { return documentVM() ? documentVM()->getPageCount() : 0; }
     bool isPageIndicatorEnabled() const;
     ObservableBase* isZoomEnabled() const { return &_context.settings().displayZoom; }
     ObservableBase* isNavigationHistoryEnabled() const { return &_context.settings().displayNavigationHistory; }

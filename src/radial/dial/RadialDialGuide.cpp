@@ -2,12 +2,15 @@
 
 #include <cmath>
 #include <QPainter>
+#include <QQuickWindow>
+#include <QSGImageNode>
 
 namespace {
 
 constexpr double minMajorDistance = 100;
 constexpr double maxMajorDistance = 400;
 constexpr int minorTicksPerGroup = 10;
+constexpr double margin = 2; // of nothing above and below, so that a turned ruler has smooth edges
 
 // From one label to the next; 0 for a scale that cannot be drawn.
 double distanceBetweenMajorTicks(double pixelsPerUnit)
@@ -31,10 +34,10 @@ double heightOf(int tick)
 
 } // namespace
 
-RadialDialGuide::RadialDialGuide(QQuickItem* parent) : QQuickPaintedItem(parent)
+RadialDialGuide::RadialDialGuide(QQuickItem* parent) : QQuickItem(parent)
 {
-    setAntialiasing(true);
-    connect(this, &RadialDialGuide::lookChanged, this, [this] { update(); });
+    setFlag(ItemHasContents);
+    connect(this, &RadialDialGuide::lookChanged, this, &RadialDialGuide::redraw);
 }
 
 void RadialDialGuide::setMeasure(PageMeasure* measure)
@@ -42,8 +45,21 @@ void RadialDialGuide::setMeasure(PageMeasure* measure)
     if (_measure)
         disconnect(_measure, nullptr, this, nullptr);
     _measure = measure;
-    connect(measure, &PageMeasure::changed, this, [this] { update(); });
+    connect(measure, &PageMeasure::changed, this, &RadialDialGuide::redraw);
     Q_EMIT lookChanged();
+}
+
+void RadialDialGuide::redraw()
+{
+    _isDrawn = false;
+    update();
+}
+
+void RadialDialGuide::geometryChange(const QRectF& now, const QRectF& old)
+{
+    QQuickItem::geometryChange(now, old);
+    if (now.size() != old.size())
+        redraw();
 }
 
 std::vector<RadialDialGuide::Tick> RadialDialGuide::ticks(
@@ -62,21 +78,51 @@ std::vector<RadialDialGuide::Tick> RadialDialGuide::ticks(
     return ticks;
 }
 
-void RadialDialGuide::paint(QPainter* painter)
+// A picture of its own, as the software renderer turns those of painted items without smoothing: nobody could read the
+// numbers.
+QSGNode* RadialDialGuide::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
 {
-    constexpr double edge = 2;
-    painter->fillRect(QRectF(_start, 0, width() - _start, height()), _body);
-    painter->fillRect(QRectF(0, 0, width(), edge), _ink);
+    auto* node = static_cast<QSGImageNode*>(old);
+    if (!node) {
+        node = window()->createImageNode();
+        node->setOwnsTexture(true);
+        node->setFiltering(QSGTexture::Linear);
+        _isDrawn = false;
+    }
+    if (!std::exchange(_isDrawn, true)) {
+        node->setTexture(window()->createTextureFromImage(picture(window()->effectiveDevicePixelRatio())));
+        node->setRect(boundingRect().adjusted(0, -margin, 0, margin));
+    }
+    return node;
+}
+
+QImage RadialDialGuide::picture(double pixelRatio) const
+{
+    const QSizeF size(width(), height() + 2 * margin);
+    QImage image((size * pixelRatio).toSize(), QImage::Format_ARGB32_Premultiplied);
+    image.setDevicePixelRatio(pixelRatio);
+    image.fill(Qt::transparent);
+    QPainter painter(&image);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.translate(0, margin);
+
+    constexpr double line = 1; // to both sides of the edge
+    QColor faint = _ink;
+    faint.setAlphaF(0.3F);
+    painter.fillRect(QRectF(_start, -line, width() - _start, height() + line), _body);
+    painter.fillRect(QRectF(_start, height() - line, width() - _start, line), faint);
+    painter.fillRect(QRectF(0, -line, width(), 2 * line), _ink);
     QFont font(QStringLiteral("Inter"));
     font.setPixelSize(11);
     font.setWeight(QFont::Medium);
-    painter->setFont(font);
-    painter->setPen(QPen(_ink, 1));
+    painter.setFont(font);
+    painter.setPen(QPen(_ink, 1));
     for (const Tick& tick : ticks(width(), _measure->pageCalibration(), _measure->viewspaceScaleFactor())) {
         if (tick.x < _start)
             continue;
-        painter->drawLine(QPointF(tick.x, edge), QPointF(tick.x, edge + tick.height));
-        const QRectF place(tick.x - 50, edge + tick.height + 3, 100, 16);
-        painter->drawText(place, Qt::AlignHCenter | Qt::AlignTop, tick.label);
+        painter.drawLine(QPointF(tick.x, line), QPointF(tick.x, line + tick.height));
+        const QRectF place(tick.x - 50, line + tick.height + 3, 100, 16);
+        painter.drawText(place, Qt::AlignHCenter | Qt::AlignTop, tick.label);
     }
+    return image;
 }

@@ -2,10 +2,10 @@
 
 #include <radial/dial/PageMeasure.h>
 
-#include <QQuickPaintedItem>
+#include <QQuickItem>
 
 // One of the protractor's rulers. Its upper edge, from the left end on, is the line that strokes follow.
-class RadialDialGuide : public QQuickPaintedItem {
+class RadialDialGuide : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(PageMeasure* measure READ measure WRITE setMeasure NOTIFY lookChanged REQUIRED)
@@ -18,7 +18,6 @@ public:
 
     PageMeasure* measure() const { return _measure; }
     void setMeasure(PageMeasure* measure);
-    void paint(QPainter* painter) override;
 
     struct Tick {
         double x;
@@ -30,9 +29,17 @@ public:
 
     Q_SIGNAL void lookChanged();
 
+protected:
+    void geometryChange(const QRectF& now, const QRectF& old) override;
+    QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData* data) override;
+
 private:
+    void redraw();
+    QImage picture(double pixelRatio) const;
+
     QPointer<PageMeasure> _measure;
     double _start = 0;
     QColor _body;
     QColor _ink;
+    bool _isDrawn = false;
 };

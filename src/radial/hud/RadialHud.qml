@@ -12,7 +12,7 @@ Item {
 
     enabled: false // the page below is for the pen
 
-    RadialHudCode { id: code; viewModel: hud.viewModel; document: hud.document; onValueTurned: fade.restart() }
+    RadialHudCode { id: code; viewModel: hud.viewModel; document: hud.document; onValueTurned: fade.restart(); onSelectedItemChanged: fade.complete() }
 
     SequentialAnimation {
         id: fade

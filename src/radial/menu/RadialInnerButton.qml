@@ -13,6 +13,7 @@ Item {
 
     signal pressed()
     signal clicked()
+    signal typed() // and nothing more will come
     signal customValueChanged(string text) // somebody has left the box
 
     Accessible.role: Accessible.Button
@@ -60,9 +61,9 @@ Item {
                     verticalAlignment: Text.AlignVCenter
                     inputMethodHints: Qt.ImhFormattedNumbersOnly
                     onActiveFocusChanged: activeFocus ? selectAll() : control.customValueChanged(text)
-                    Keys.onReturnPressed: control.forceActiveFocus()
-                    Keys.onEnterPressed: control.forceActiveFocus()
-                    Keys.onEscapePressed: control.forceActiveFocus()
+                    Keys.onReturnPressed: control.typed()
+                    Keys.onEnterPressed: control.typed()
+                    Keys.onEscapePressed: control.typed()
                 }
                 MouseArea { anchors.fill: parent; enabled: !customValue.activeFocus; onClicked: customValue.forceActiveFocus() } // selects all of it
             }

@@ -9,6 +9,8 @@ FlickAndBounce {
 
     required property WorkspaceViewModel viewModel
 
+    signal typingEnded() // whoever shows the menu has the focus again
+
     width: 324 // also while it is closed: it would go back to its first place with each change
     height: 324
     containmentMask: hand
@@ -73,6 +75,7 @@ FlickAndBounce {
                     button: item
                     onPressed: code.press(item)
                     onClicked: code.tap(item)
+                    onTyped: code.endTyping()
                     onCustomValueChanged: text => code.type(item, text)
                 }
             }
@@ -137,5 +140,5 @@ FlickAndBounce {
     }
 
     // Last, so that it also goes last: what the buttons show is its own.
-    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart() }
+    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart(); onTypingEnded: menu.typingEnded() }
 }

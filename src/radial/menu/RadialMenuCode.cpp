@@ -8,6 +8,7 @@
 #include <radial/ToolSizes.h>
 
 #include <QLocale>
+#include <QQuickWindow>
 
 using namespace RadialActions;
 
@@ -18,6 +19,12 @@ QString print(double value)
     QLocale locale;
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
     return locale.toString(std::round(value * 10) / 10, 'g', 6);
+}
+
+// Nobody would see an icon of that colour on the white disc.
+bool isTooLight(const QColor& color)
+{
+    return qGray(color.rgb()) > 150;
 }
 
 template <class Action> bool does(const RadialRow& row)
@@ -89,6 +96,7 @@ void RadialMenuCode::close(int milliseconds)
 
 void RadialMenuCode::tapCentre()
 {
+    endTyping();
     if (!isOpen())
         open();
     else if (canGoBack())
@@ -148,7 +156,7 @@ std::shared_ptr<Tool> RadialMenuCode::getCurrentTool()
     if (!_currentTool) {
         Logger::write(
             SeverityLevel::Warning, QStringLiteral("Radial menu _currentTool was null. There must be a logic error."));
-        return inHand;
+        _currentTool = inHand;
     }
     if (_currentTool != inHand)
         tools.selectTool(_currentTool);
@@ -175,6 +183,7 @@ void RadialMenuCode::press(RadialButton* button) noexcept
 
 void RadialMenuCode::tap(RadialButton* button) noexcept
 {
+    endTyping();
     const auto row = RadialRow::find(page(), button->angle);
     const auto* const command = row ? std::get_if<RunCommand>(&row->tap) : nullptr;
     if (isOpen() && row && !(command && command->isOnPress))
@@ -183,6 +192,7 @@ void RadialMenuCode::tap(RadialButton* button) noexcept
 
 void RadialMenuCode::expand(RadialButton* button) noexcept
 {
+    endTyping();
     const auto row = RadialRow::find(page(), button->angle);
     if (isOpen() && row)
         runGuarded([&] { std::visit([&](const auto& action) { run(*row, action); }, row->expand); });
@@ -234,6 +244,14 @@ void RadialMenuCode::pick(RadialStep* step) noexcept
     });
 }
 
+void RadialMenuCode::endTyping()
+{
+    const auto* const window = _panel ? _panel->window() : nullptr;
+    const auto* const focused = window ? window->activeFocusItem() : nullptr;
+    if (focused && _panel->isAncestorOf(focused))
+        Q_EMIT typingEnded();
+}
+
 void RadialMenuCode::type(RadialButton* button, const QString& text) noexcept
 {
     runGuarded([&] {
@@ -271,12 +289,12 @@ void RadialMenuCode::refresh(RadialButton& button)
     const bool isText = _currentTool && _currentTool->type == ToolType::TextInsert;
     const QString icon = QString::fromLatin1(type ? ToolKind::find(*type)->icon : row->icon);
     const QColor color = toQt(colorOf(*row));
-    const bool isAboutCurrentTool = does<PickOpacity>(*row) || isSize;
+    const bool isTinted = (does<PickOpacity>(*row) || isSize) && !isTooLight(color);
     button.setIsExpandable(row->expand.index() != 0);
     button.setLabel(type ? context().translation().get(*type) : QString::fromLatin1(row->label));
     button.setIcon(!does<PickSize>(*row) ? icon : isText ? QStringLiteral("FontSize") : QStringLiteral("Stroke"));
-    button.setIconForegroundColor(isAboutCurrentTool ? color : theme().iconForeground);
-    button.setIconBackgroundColor(isAboutCurrentTool ? Qt::transparent : color);
+    button.setIconForegroundColor(isTinted ? color : theme().iconForeground);
+    button.setIconBackgroundColor(isTinted ? Qt::transparent : color);
     button.setTip(tipOf(*row));
     button.setIsNumeric(does<TypeSize>(*row));
     button.setIsActive(isActive(*row));

@@ -84,12 +84,15 @@ public:
     Q_INVOKABLE void pick(RadialStep* step) noexcept;
     // What was not changed stays as exact as it is, and what is no number goes from the box.
     Q_INVOKABLE void type(RadialButton* button, const QString& text) noexcept;
+    // What is typed counts, whatever the hand does next.
+    Q_INVOKABLE void endTyping();
 
     // By two taps of a finger, if the user has chosen that.
     bool doubleTapped(const PointerSample& tap) override;
 
     Q_SIGNAL void panelChanged();
     Q_SIGNAL void viewModelChanged();
+    Q_SIGNAL void typingEnded(); // the keys belong to the document again
 
 private:
     IAppContext& context() const;

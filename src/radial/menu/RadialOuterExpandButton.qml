@@ -18,9 +18,14 @@ Item {
 
     RadialSector { id: sector; anchors.fill: parent; visible: area.containsMouse; angle: control.angle; span: 45; inner: 126; outer: 161; reach: 8; color: control.theme.outerHover }
     MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; containmentMask: sector; onClicked: control.clicked() }
-    Item {
-        anchors.centerIn: parent
-        rotation: control.angle
-        IconPresenter { x: -12; y: -157; name: "Expand"; color: area.containsMouse ? "white" : control.theme.outerForeground }
+    IconStrokes {
+        readonly property real direction: (control.angle - 90) * Math.PI / 180
+        x: Math.round(control.width / 2 + 145 * Math.cos(direction) - width / 2)
+        y: Math.round(control.height / 2 + 145 * Math.sin(direction) - height / 2)
+        width: Theme.icon
+        height: Theme.icon
+        path: IconMap.strokes["Expand"]
+        turn: control.angle
+        color: area.containsMouse ? "white" : control.theme.outerForeground
     }
 }

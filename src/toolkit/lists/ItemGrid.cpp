@@ -85,6 +85,8 @@ void ItemGrid::updatePolish()
         drop(*found);
         _cells.erase(found);
     }
+    if (hasActiveFocus())
+        focusItem(Qt::OtherFocusReason);
 }
 
 void ItemGrid::show(Cell& cell, int index)
@@ -149,9 +151,15 @@ void ItemGrid::keyPressEvent(QKeyEvent* event)
 void ItemGrid::focusInEvent(QFocusEvent* event)
 {
     QQuickItem::focusInEvent(event);
+    focusItem(event->reason());
+}
+
+// Where the arrow keys begin: the item that had the focus before, or the first one in sight.
+void ItemGrid::focusItem(Qt::FocusReason reason)
+{
     const bool hasFocused =
         std::ranges::any_of(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
     const int first = static_cast<int>(std::ceil(_offset / _itemHeight)) * _columns;
     if (auto* const shown = hasFocused ? nullptr : itemAtIndex(first))
-        shown->setFocus(true, event->reason());
+        shown->setFocus(true, reason);
 }

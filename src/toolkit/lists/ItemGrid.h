@@ -67,6 +67,7 @@ private:
     void show(Cell& cell, int index);
     static void drop(Cell& cell);
     void clear();
+    void focusItem(Qt::FocusReason reason);
 
     QPointer<ObservableCollectionBase> _items;
     QPointer<QQmlComponent> _delegate;

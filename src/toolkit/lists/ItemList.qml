@@ -84,7 +84,6 @@ FocusScope {
         width: control.columns * cellWidth
         height: parent.height
         contentHeight: Math.ceil(cells.count / control.columns) * control.itemHeight
-        focus: true
         clip: true
         interactive: reorder.count === 0 && !mouse.active && !control.isHeld
         boundsBehavior: Flickable.StopAtBounds

@@ -82,6 +82,7 @@ ScreenFrame {
         id: thumbs
         objectName: "thumbs"
         anchors { fill: parent; leftMargin: side.width + 2 * Theme.gap + Theme.margin; rightMargin: Theme.margin }
+        focus: true
         visible: screen.viewModel.hasArrangement
         zoom: 121
         showsFiles: true

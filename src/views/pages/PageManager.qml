@@ -30,6 +30,7 @@ ScreenFrame {
         id: thumbs
         objectName: "thumbs"
         anchors { fill: parent; leftMargin: Theme.margin; rightMargin: Theme.margin }
+        focus: true
         zoom: 121
         pages: screen.viewModel.pages
         focusPage: screen.viewModel.focussedPage

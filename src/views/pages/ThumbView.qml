@@ -34,6 +34,7 @@ FocusScope {
 
     function scrollTo(index: int) { list.scrollTo(index) }
 
+    Keys.onDeletePressed: code.hasSelection && code.deletePages()
     onFocusPageChanged: showFocusPage()
     Component.onCompleted: Qt.callLater(showFocusPage) // qmllint disable
 
@@ -73,6 +74,7 @@ FocusScope {
             choosing: code.isEditModeEnabled
             lifted: list.isLifted(index)
             onClicked: list.isHeld || code.tap(index) || list.press(index)
+            Keys.onReturnPressed: event => event.isAutoRepeat || clicked()
 
             IconButton {
                 visible: control.commandDeletePages && thumb.hovered
@@ -84,6 +86,7 @@ FocusScope {
             }
         }
 
+        Shortcut { sequences: [StandardKey.SelectAll]; enabled: list.activeFocus && code.isEditModeEnabled; onActivated: list.selection.selectAll() }
         Connections {
             target: list.view
             function onContentYChanged() { visiblePages.running || visiblePages.start() }

@@ -12,6 +12,7 @@ FocusScope {
 
     required property WorkspaceViewModel viewModel
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
+    readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
     // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
     readonly property int strip: Theme.rail + Theme.gap
@@ -43,6 +44,7 @@ FocusScope {
         onActivated: command.execute()
     }
     component DocumentKey: Key { enabled: screen.isDocumentFree } // never act on a document that nobody sees
+    component EditKey: Key { enabled: screen.isDocumentFree || screen.arePagesFree }
     // qmllint enable unqualified
 
     ViewRegion {
@@ -137,6 +139,7 @@ FocusScope {
         visible: screen.viewModel.documentVM !== null
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
+        onTypingEnded: documentRegion.forceActiveFocus()
     }
     WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
     ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: screen.isDocumentFree; viewModel: screen.viewModel.menuVM }
@@ -145,6 +148,8 @@ FocusScope {
         objectName: "overlay"
         anchors.fill: parent
         enabled: !screen.viewModel.dialogVM
+        onEnabledChanged: enabled && content && forceActiveFocus()
+        onContentChanged: content && forceActiveFocus()
         view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""
         viewModel: screen.viewModel.overlayVM
     }
@@ -175,12 +180,12 @@ FocusScope {
     Key { sequence: "Ctrl+Tab"; command: screen.viewModel.commandNextDocument }
     DocumentKey { sequence: "Alt+Right"; command: screen.viewModel.commandPageHistoryForward }
     DocumentKey { sequence: "Alt+Left"; command: screen.viewModel.commandPageHistoryBack }
-    DocumentKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; command: screen.viewModel.commandRedo }
-    DocumentKey { sequence: "Ctrl+Z"; command: screen.viewModel.commandUndo }
+    EditKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; command: screen.viewModel.commandRedo }
+    EditKey { sequence: "Ctrl+Z"; command: screen.viewModel.commandUndo }
     Key { sequence: "Ctrl+Shift+W"; command: screen.viewModel.commandCloseAllDocuments }
     DocumentKey { sequence: "Ctrl+W"; command: screen.viewModel.commandCloseDocument }
     DocumentKey { sequence: "Ctrl+Shift+S"; command: screen.viewModel.commandSaveAs }
-    DocumentKey { sequence: "Ctrl+S"; command: screen.viewModel.commandSave }
+    EditKey { sequence: "Ctrl+S"; command: screen.viewModel.commandSave }
     DocumentKey { sequence: "Ctrl+P"; command: screen.viewModel.commandPrint }
     Key { sequence: "Ctrl+E"; command: screen.viewModel.commandShowExplorer }
     Key { sequence: "Ctrl+O"; command: screen.viewModel.commandOpenFilesBrowser }

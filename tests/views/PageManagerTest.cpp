@@ -1,0 +1,77 @@
+#include "WorkspaceFixture.h"
+
+#include <document/IPdfPage.h>
+#include <engine/PDFDoc.h>
+#include <QStyleHints>
+
+namespace {
+
+// All pages over the window, to be arranged. They are told apart by their widths: 101, 102, …
+class PageManagerViewTest : public WorkspaceViewTest {
+protected:
+    PageManagerViewTest()
+    {
+        const auto engine = rudu::PDFDoc::create();
+        for (int width = 101; width <= 108; ++width)
+            engine->appendPage(engine->createPage({0, 0, double(width), 150}));
+        document = open("pages.pdf", engine->saveToBuffer());
+        workspace->commandShowPageManager.execute();
+        desk().frame();
+    }
+    void expectPages(const std::vector<int>& expected)
+    {
+        const auto pages = [&] {
+            std::vector<int> numbers;
+            for (const auto& page : document->getPages())
+                numbers.push_back(qRound(page->bounds().width()) - 100);
+            return numbers;
+        };
+        EXPECT_TRUE(waitUntil([&] { return pages() == expected; })) << testing::PrintToString(pages());
+    }
+    QPoint thumbnail(int number)
+    {
+        const auto& shown = row("grid", number - 1);
+        return shown.mapToScene(shown.boundingRect().center()).toPoint();
+    }
+
+    std::shared_ptr<ContextDoc> document;
+};
+
+} // namespace
+
+TEST_F(PageManagerViewTest, pagesAreArrangedByTheKeysAlone)
+{
+    key(Qt::Key_Right);
+    key(Qt::Key_Space);
+    key(Qt::Key_Right);
+    key(Qt::Key_Right);
+    key(Qt::Key_Space);
+    dialogs->answers = {true};
+    key(Qt::Key_Delete);
+    expectPages({1, 3, 5, 6, 7, 8});
+}
+
+TEST_F(PageManagerViewTest, aFingerThatRestsOnAPageCarriesIt)
+{
+    const QPoint from = thumbnail(2);
+    const QPoint to = thumbnail(4) + QPoint(60, 0);
+    desk().fingerDown(1, from);
+    QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 200);
+    for (int step = 1; step <= 5; ++step)
+        desk().fingerMove(1, from + (to - from) * step / 5);
+    desk().fingerUp(1, to);
+    expectPages({1, 3, 4, 2, 5, 6, 7, 8});
+    key(Qt::Key_Z, Qt::ControlModifier);
+    expectPages({1, 2, 3, 4, 5, 6, 7, 8});
+
+    desk().fingerDown(1, from); // it rests, and moves nowhere: what else can be done with the page
+    QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 200);
+    desk().fingerUp(1, from);
+    const auto& entry = item("turnLeft");
+    EXPECT_TRUE(waitUntil([&] { return entry.isVisible(); }));
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !entry.isVisible(); }));
+    EXPECT_TRUE(workspace->overlayVM()) << "the menu alone is closed";
+    key(Qt::Key_Escape);
+    EXPECT_FALSE(workspace->overlayVM());
+}
