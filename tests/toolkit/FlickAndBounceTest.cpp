@@ -1,5 +1,6 @@
 #include "MarkupDesk.h"
 
+#include <QSignalSpy>
 #include <toolkit/FlickAndBounce.h>
 
 namespace {
@@ -30,13 +31,10 @@ protected:
         desk.mouse(QEvent::MouseButtonRelease, hand, Qt::NoButton, Qt::LeftButton, time += 10);
         time += 1000;
     }
-    bool waitToRest()
+    void waitToRest()
     {
-        QPointF before(-1, -1);
-        return waitUntil([&] {
-            QTest::qWait(50);
-            return std::exchange(before, panel->offset()) == panel->offset();
-        });
+        QSignalSpy moves(panel, &FlickAndBouncePanel::offsetChanged);
+        while (moves.wait(200)) { }
     }
 
     FlickAndBouncePanel* panel = nullptr;
@@ -56,7 +54,7 @@ TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
     EXPECT_EQ(clicks(), 1);
     const QPointF left = panel->offset();
     EXPECT_NEAR(left.x(), 80, 20);
-    ASSERT_TRUE(waitToRest());
+    waitToRest();
     EXPECT_GT(panel->offset().x(), left.x() + 50);
     EXPECT_GT(panel->offset().y(), left.y() + 25);
 
@@ -67,22 +65,20 @@ TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
 
 TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
 {
-    drag({70, 70}, {30, 0}, 8); // the right edge is near
     double farthest = 0;
-    double last = 0;
-    ASSERT_TRUE(waitUntil([&] {
-        QTest::qWait(10);
-        farthest = std::max(farthest, panel->offset().x());
-        return std::exchange(last, panel->offset().x()) == panel->offset().x();
-    }));
+    const QObject listener;
+    QObject::connect(panel, &FlickAndBouncePanel::offsetChanged, &listener,
+        [&] { farthest = std::max(farthest, panel->offset().x()); });
+    drag({70, 70}, {30, 0}, 8); // the right edge is near
+    waitToRest();
     EXPECT_LE(farthest, 300);
-    EXPECT_LT(last, 290);
+    EXPECT_LT(panel->offset().x(), 290);
 
     panel->resetTranslations();
     panel->moveBy(-80, -90);
     EXPECT_EQ(panel->offset(), QPointF(-80, -90));
     drag({15, 5}, {0, 0.5}, 40); // let go slowly out of reach
-    ASSERT_TRUE(waitToRest());
+    waitToRest();
     EXPECT_EQ(panel->offset(), QPointF(0, 0));
 }
 
