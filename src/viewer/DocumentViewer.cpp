@@ -27,7 +27,8 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
 DocumentViewer::~DocumentViewer()
 {
     runGuarded([this] { unload(); });
-    _selection.reset(); // it still looks at the pages
+    _selection.reset(); // they still look at the pages
+    _tool.reset();
 }
 
 void DocumentViewer::componentComplete()
@@ -125,6 +126,7 @@ void DocumentViewer::leaveDocument()
     _preparation.request_stop();
     _documentEvents.clear();
     _forms->hide();
+    _isFitted = false;
     _layoutEvents.reset();
     _layout.reset();
     _pages.clear();
@@ -250,8 +252,11 @@ void DocumentViewer::createLayout()
     if (isFresh)
         layout->goTo(page, _fitMode, false);
     else {
+        layout->setFitMode(_fitMode);
         layout->goTo(page, layoutScale(), Point2D(), false);
         layout->goTo(_scrollOffset / _dpiScaleFactor, false);
+        if (_isFitted)
+            layout->beginFitted();
     }
     _layout = std::move(layout);
     _layout->view().setParentItem(this);
@@ -298,6 +303,7 @@ void DocumentViewer::configureLayout()
 void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
 {
     const QScopedValueRollback internal(_isInternalChange, true);
+    _isFitted = _layout->isFitted();
     if (!equalTo(scale * _dpiScaleFactor, _displayScale, 0.001))
         setDisplayScale(scale * _dpiScaleFactor);
     setScrollOffset(viewport.bottomLeft() * _dpiScaleFactor);

@@ -107,6 +107,9 @@ public:
     void switchTo(std::shared_ptr<ContextDoc> document);
 
     double displayScale() const { return _displayScale; }
+    // Whether the scale comes of fitting the page. A document that begins like this is fitted into the window it gets.
+    bool isFitted() const { return _isFitted; }
+    void setIsFitted(bool isFitted) { _isFitted = isFitted; }
     void setDisplayScale(double scale);
     double dpiScaleFactor() const { return _dpiScaleFactor; }
     double layoutScale() const { return _displayScale / _dpiScaleFactor; }
@@ -237,6 +240,7 @@ private:
 
     std::shared_ptr<ContextDoc> _document;
     double _displayScale = 1;
+    bool _isFitted = false;
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
     int _currentPage = 0;

@@ -5,6 +5,8 @@
 #include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/MessageViewModel.h>
+#include <QApplication>
+#include <QDialog>
 #include <QImage>
 #include <SheetDialogService.h>
 #include <support/ProgramFixture.h>
@@ -182,4 +184,10 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     ASSERT_TRUE(waitUntil([&] { return sheet() != nullptr; }));
     await(app.onSuspending());
     EXPECT_EQ(await(second), std::nullopt);
+
+    // What is asked after that has a window of its own.
+    const auto third = ask();
+    ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));
+    qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
+    EXPECT_EQ(await(third), std::nullopt);
 }

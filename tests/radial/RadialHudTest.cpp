@@ -47,7 +47,8 @@ TEST_F(RadialHudTest, aStepChangesTheToolInHand)
         std::vector<Case>{{Pen1, "Thickness", 0.1F, 1, 0.5F, ".5 pts"}, {Pen1, "Thickness", 2.3F, 1, 3, "3.0 pts"},
             {Pen1, "Thickness", 19.8F, 1, 20, "20.0 pts"}, {Pen1, "Thickness", 0.1F, -1, 0.1F, ".1 pts"},
             {TextInsert, "Thickness", 36, 1, 36.5F, "36.5 pts"}, {Pen1, "Opacity", 0.62F, 1, 0.65F, "65%"},
-            {Pen1, "Opacity", 0.65F, -1, 0.6F, "60%"}, {Pen1, "Opacity", 0.05F, -1, 0.05F, "5%"}}) {
+            {Pen1, "Opacity", 0.65F, -1, 0.6F, "60%"}, {Pen1, "Opacity", 0.6F, -1, 0.55F, "55%"},
+            {Pen1, "Opacity", 0.05F, -1, 0.05F, "5%"}}) {
         SCOPED_TRACE(std::to_string(before) + " by " + std::to_string(steps));
         const auto tool = context().tools().selectTool(type);
         const bool isOpacity = QString(entry) == u"Opacity";

@@ -1,6 +1,5 @@
 #include "MarkupDesk.h"
 
-#include <QSignalSpy>
 #include <toolkit/FlickAndBounce.h>
 
 namespace {
@@ -31,10 +30,13 @@ protected:
         desk.mouse(QEvent::MouseButtonRelease, hand, Qt::NoButton, Qt::LeftButton, time += 10);
         time += 1000;
     }
-    void waitToRest()
+    bool waitToRest()
     {
-        QSignalSpy moves(panel, &FlickAndBouncePanel::offsetChanged);
-        while (moves.wait(200)) { }
+        QPointF before(-1, -1);
+        return waitUntil([&] {
+            QTest::qWait(50);
+            return std::exchange(before, panel->offset()) == panel->offset();
+        });
     }
 
     FlickAndBouncePanel* panel = nullptr;
@@ -54,7 +56,7 @@ TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
     EXPECT_EQ(clicks(), 1);
     const QPointF left = panel->offset();
     EXPECT_NEAR(left.x(), 80, 20);
-    waitToRest();
+    ASSERT_TRUE(waitToRest());
     EXPECT_GT(panel->offset().x(), left.x() + 50);
     EXPECT_GT(panel->offset().y(), left.y() + 25);
 
@@ -65,12 +67,12 @@ TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
 
 TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
 {
-    double farthest = 0;
-    const QObject listener;
-    QObject::connect(panel, &FlickAndBouncePanel::offsetChanged, &listener,
-        [&] { farthest = std::max(farthest, panel->offset().x()); });
     drag({70, 70}, {30, 0}, 8); // the right edge is near
-    waitToRest();
+    double farthest = 0;
+    QObject watch;
+    QObject::connect(panel, &FlickAndBouncePanel::offsetChanged, &watch,
+        [&] { farthest = std::max(farthest, panel->offset().x()); });
+    ASSERT_TRUE(waitToRest());
     EXPECT_LE(farthest, 300);
     EXPECT_LT(panel->offset().x(), 290);
 
@@ -78,7 +80,7 @@ TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
     panel->moveBy(-80, -90);
     EXPECT_EQ(panel->offset(), QPointF(-80, -90));
     drag({15, 5}, {0, 0.5}, 40); // let go slowly out of reach
-    waitToRest();
+    ASSERT_TRUE(waitToRest());
     EXPECT_EQ(panel->offset(), QPointF(0, 0));
 }
 

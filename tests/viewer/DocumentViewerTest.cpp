@@ -167,8 +167,13 @@ TEST_F(DocumentViewerTest, aFittedPageFollowsTheWindowUntilSomebodyZooms)
         }
 
         const auto doc = viewer.document(); // another tab, and back
+        ASSERT_TRUE(viewer.isFitted());
         viewer.setDocument(nullptr);
-        viewer.setDocument(doc);
+        viewer.setSize({320, 300});
+        viewer.switchTo(doc);
+        viewer.setIsFitted(true);
+        ASSERT_TRUE(waitUntil([&] { return !viewer.pages().empty(); }));
+        EXPECT_NEAR(viewer.displayScale(), 320.0 / (100 + page), 1e-3) << int(mode);
         viewer.setSize({250, 300});
         EXPECT_NEAR(viewer.displayScale(), 250.0 / (100 + page), 1e-3) << int(mode);
 

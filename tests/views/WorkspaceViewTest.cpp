@@ -55,8 +55,10 @@ TEST_F(WorkspaceViewTest, eachTabKeepsItsPlace)
     select(*first);
     EXPECT_EQ(viewer().currentPage(), 5);
     EXPECT_EQ(workspace->zoomLevelLabel(), "80 %");
+    resize(700, 500);
     select(*second);
     EXPECT_EQ(workspace->currentPage(), 1);
+    EXPECT_NEAR(viewer().displayScale(), viewer().height() / 792, 1e-3); // fitted into the window as it is now
 }
 
 TEST_F(WorkspaceViewTest, underADialogNothingReacts)
@@ -290,6 +292,24 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
 
     press("inset");
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
+}
+
+TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
+{
+    open(1);
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    const auto middle = [&] { return item("inset").mapToScene(item("inset").boundingRect().center()); };
+    const QPointF before = middle();
+    drag(before, before + QPointF(300, 100));
+    EXPECT_EQ(middle(), before + QPointF(300, 100));
+    resize(600, 400);
+    EXPECT_EQ(middle(), QPointF(600, 400));
+    press("protractor"); // hidden and shown again
+    EXPECT_TRUE(waitUntil([&] { return !view().findChild<QQuickItem*>("inset"); }));
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    EXPECT_EQ(middle(), QPointF(600, 400));
 }
 
 TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)

@@ -194,6 +194,7 @@ Task<bool> DocVM::loadCachedViewSettings()
             _currentPage = std::min(_currentPage, count);
         const double scale = finiteOr(1, json[u"Scale"]);
         _scale = scaleRange().isBetween(scale) ? scale : 1;
+        _isFitted = json[u"IsFitted"].toBool(false);
         _scrollOffset = {finiteOr(0, json[u"HorizontalOffset"]), finiteOr(0, json[u"VerticalOffset"])};
         _docLayoutMode = knownOr(_context.settings().defaultDocLayoutMode.value(), json[u"DocLayoutMode"]);
         _pageFitMode = knownOr(PageFitMode::FitPage, json[u"PageFitMode"]);
@@ -232,7 +233,7 @@ Task<> DocVM::saveCachedViewSettings()
         const QJsonObject json{{"CurrentPage", _currentPage}, {"Scale", _scale}, {"HorizontalOffset", _scrollOffset.x},
             {"VerticalOffset", _scrollOffset.y}, {"DocLayoutMode", static_cast<int>(_docLayoutMode)},
             {"PageFitMode", static_cast<int>(_pageFitMode)}, {"IsNightMode", _isNightMode},
-            {"AreAnnotationsVisible", _includeAnnotations}};
+            {"AreAnnotationsVisible", _includeAnnotations}, {"IsFitted", _isFitted}};
         const auto file = co_await directory->createFile(cacheFilename, CollisionOption::OpenIfExists);
         co_await file->writeText(QString::fromUtf8(QJsonDocument(json).toJson()));
     } catch (...) {
@@ -247,6 +248,12 @@ void DocVM::setScale(double scale)
         return;
     saveViewSettingsSoon();
     _appDelegate.scaleChanged(scale);
+}
+
+void DocVM::setIsFitted(bool isFitted)
+{
+    if (std::exchange(_isFitted, isFitted) != isFitted)
+        saveViewSettingsSoon();
 }
 
 // Without pages, as long as it is locked, a document keeps the place where it was left.

@@ -159,6 +159,8 @@ public:
     static Range<double> scaleRange() { return {0.25, 25}; }
     double scale() const { return _scale; }
     void setScale(double scale);
+    bool isFitted() const { return _isFitted; } // the scale comes of `pageFitMode`
+    void setIsFitted(bool isFitted);
     int currentPage() const { return _currentPage; } // 1 is the first
     void changePage(int page) override;
     void changePageWithHistory(int toPage); // the way back is remembered
@@ -362,6 +364,7 @@ private:
     PageNavigationHistory _pageNavigationHistory{*this};
 
     double _scale = 1;
+    bool _isFitted = false;
     int _currentPage = 1;
     Point2D _scrollOffset;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;

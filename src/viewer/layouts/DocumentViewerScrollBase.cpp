@@ -192,6 +192,7 @@ void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, boo
     View view = fitPage(pageIndex, _scroller.view(), _fitMode);
     if (top)
         view.offset.y = *top * *view.scale;
+    _fitted = {pageIndex, top, {}, *view.scale}; // who hears of the change may ask
     changeView(view.offset, view.scale, useAnimations);
     _fitted = {pageIndex, top, _currentView, _scale};
 }
@@ -227,7 +228,7 @@ void DocumentViewerScrollBase::updateOffset(const Rectangle2D& viewport, PageFit
 void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations)
 {
     if (!_scroller.isLoaded()) {
-        _startView = {offset, scale};
+        _startView = {offset, scale, _startView && _startView->isFitted};
         _startPage.reset();
         return;
     }
@@ -250,16 +251,19 @@ void DocumentViewerScrollBase::onLoaded()
     fadeInLater().forget();
 }
 
-// A view that comes back as it was fitted still counts as fitted.
+void DocumentViewerScrollBase::beginFitted()
+{
+    if (_startView)
+        _startView->isFitted = _fitMode != PageFitMode::Zoom;
+}
+
 void DocumentViewerScrollBase::restore(const View& view)
 {
-    constexpr double sameScale = 1e-3;
+    if (view.isFitted)
+        _fitted = {0, {}, {}, *view.scale};
     changeView(view.offset, view.scale, false);
-    if (_pages.empty())
-        return;
-    const int index = indexOf(_currentPage);
-    if (equalTo(*fitPage(index, _scroller.view(), _fitMode).scale, _scale, sameScale))
-        _fitted = {index, {}, {}, _scale};
+    if (view.isFitted && !_pages.empty())
+        fit(indexOf(_currentPage), _currentView.minY() / _scale, false);
 }
 
 // A fitted page is fitted anew, as long as nobody zooms: many a window gets its size only after it was shown, and a

@@ -30,6 +30,8 @@ public:
     void setScaleRange(const Range<double>& range) override { _scroller.setZoomRange(range); }
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
+    bool isFitted() const override;
+    void beginFitted() override;
 
     void apply(Pages pages, PageFitMode mode) override;
     void apply() override;
@@ -61,13 +63,13 @@ private:
     struct View {
         Point2D offset;
         std::optional<double> scale;
+        bool isFitted = false;
     };
 
     void leave(IDocumentViewerPage& page);
     void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations);
     void onLoaded();
     void restore(const View& view);
-    bool isFitted() const; // nobody has zoomed since
     void onResized();
     // Shows the page from its top on, or from another height of the canvas.
     void fit(int pageIndex, std::optional<double> top, bool useAnimations);

@@ -62,6 +62,18 @@ void DocumentViewerSingleLayout::setFitMode(PageFitMode mode)
     fitScreens(true);
 }
 
+bool DocumentViewerSingleLayout::isFitted() const
+{
+    const auto* screen = selected();
+    return screen && screen->isFitted();
+}
+
+void DocumentViewerSingleLayout::beginFitted()
+{
+    if (auto* screen = selected())
+        screen->beginFitted();
+}
+
 void DocumentViewerSingleLayout::apply(Pages pages, PageFitMode mode)
 {
     _fitMode = mode;

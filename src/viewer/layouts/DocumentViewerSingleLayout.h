@@ -24,6 +24,8 @@ public:
     void setScaleRange(const Range<double>& range) override;
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
+    bool isFitted() const override;
+    void beginFitted() override;
 
     void apply(Pages pages, PageFitMode mode) override;
     void apply() override;

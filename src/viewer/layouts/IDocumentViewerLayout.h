@@ -55,6 +55,9 @@ public:
     virtual void setScaleRange(const Range<double>& range) = 0;
     virtual PageFitMode fitMode() const = 0;
     virtual void setFitMode(PageFitMode mode) = 0; // fits the current page, also when the mode is the same
+    virtual bool isFitted() const = 0; // nobody has zoomed since
+    // Before there is a view: the scale that it begins with came of fitting, maybe into a window of another size.
+    virtual void beginFitted() = 0;
 
     // Takes the pages; those of an earlier call that are still among them stay as they are.
     virtual void apply(Pages pages, PageFitMode mode) = 0;

@@ -19,38 +19,40 @@ DialogFrame {
     }
     buttons: [
         PushButton { objectName: "cancel"; text: dialog.viewModel.cancelLabel; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
+        PushButton { id: submit; objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
     ]
 
     // A note may be longer than what shows: it scrolls with the line that is being written.
-    Flickable {
+    Rectangle {
         x: Theme.inset
         width: parent.width - 2 * x
         height: 4 * Theme.control
-        clip: true
-        T.ScrollBar.vertical: ScrollBar { }
+        radius: Theme.radius
+        color: Theme.field
+        border { width: entry.activeFocus ? 2 : 1; color: entry.activeFocus ? Theme.accent : Theme.outline }
 
-        T.TextArea.flickable: T.TextArea {
-            id: entry
-            objectName: "text"
-            padding: Theme.inset
-            focus: true
-            text: dialog.viewModel.text
-            onTextChanged: dialog.viewModel.text = text
-            Component.onCompleted: dialog.viewModel.autoSelect ? selectAll() : cursorPosition = length
-            color: Theme.text
-            selectionColor: Theme.accent
-            selectedTextColor: Theme.accentInk
-            selectByMouse: true
-            font { family: Theme.family; pixelSize: Theme.body }
-            wrapMode: TextEdit.Wrap
-            renderType: Text.NativeRendering
-            Accessible.name: dialog.title
+        Flickable {
+            anchors { fill: parent; margins: Theme.inset } // padding of the area would shift its first line
+            clip: true
+            T.ScrollBar.vertical: ScrollBar { }
 
-            background: Rectangle {
-                radius: Theme.radius
-                color: Theme.field
-                border { width: entry.activeFocus ? 2 : 1; color: entry.activeFocus ? Theme.accent : Theme.outline }
+            T.TextArea.flickable: T.TextArea {
+                id: entry
+                objectName: "text"
+                focus: true
+                text: dialog.viewModel.text
+                onTextChanged: dialog.viewModel.text = text
+                Component.onCompleted: dialog.viewModel.autoSelect ? selectAll() : cursorPosition = length
+                KeyNavigation.tab: submit
+                KeyNavigation.priority: KeyNavigation.BeforeItem
+                color: Theme.text
+                selectionColor: Theme.accent
+                selectedTextColor: Theme.accentInk
+                selectByMouse: true
+                font { family: Theme.family; pixelSize: Theme.body }
+                wrapMode: TextEdit.Wrap
+                renderType: Text.NativeRendering
+                Accessible.name: dialog.title
             }
         }
     }

@@ -18,6 +18,7 @@ struct Link {
 constexpr Link links[] = {
     {"docLayoutMode", [](auto& viewer, const auto& document) { viewer.setDocLayoutMode(document.docLayoutMode()); }},
     {"pageFitMode", [](auto& viewer, const auto& document) { viewer.setFitMode(document.pageFitMode()); }},
+    {"isFitted", [](auto& viewer, const auto& document) { viewer.setIsFitted(document.isFitted()); }},
     {"scale", [](auto& viewer, const auto& document) { viewer.setDisplayScale(document.scale()); }},
     {"scrollOffset", [](auto& viewer, const auto& document) { viewer.setScrollOffset(document.scrollOffset()); }},
     {"currentPage", [](auto& viewer, const auto& document) { viewer.setCurrentPage(document.currentPage()); }},
@@ -80,9 +81,14 @@ void DocumentCode::setViewer(DocumentViewer* viewer)
     _viewer = viewer;
     Q_EMIT viewerChanged();
     connect(viewer, &DocumentViewer::pageChanged, this, [this](int page) { _viewModel->changePage(page); });
-    connect(viewer, &DocumentViewer::displayScaleChanged, this, [this](double scale) { _viewModel->setScale(scale); });
-    connect(viewer, &DocumentViewer::scrollOffsetChanged, this,
-        [this] { _viewModel->setScrollOffset(_viewer->scrollOffset()); });
+    connect(viewer, &DocumentViewer::displayScaleChanged, this, [this](double scale) {
+        _viewModel->setScale(scale);
+        _viewModel->setIsFitted(_viewer->isFitted());
+    });
+    connect(viewer, &DocumentViewer::scrollOffsetChanged, this, [this] {
+        _viewModel->setScrollOffset(_viewer->scrollOffset());
+        _viewModel->setIsFitted(_viewer->isFitted());
+    });
     connect(viewer, &QQuickItem::windowChanged, this, &DocumentCode::watchFocus);
     watchFocus();
     link();

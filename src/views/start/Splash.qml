@@ -57,10 +57,11 @@ FocusScope {
             Heading { text: "Welcome to Quillmark" }
             Paragraph { width: parent.width; text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you." }
             Loader {
+                id: details
                 active: splash.viewModel.accountVM !== null
                 x: -Theme.inset
                 width: parent.width + 2 * Theme.inset
-                focus: true
+                onLoaded: Qt.callLater(details.forceActiveFocus) // the news had the keys before
                 sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM } // qmllint disable unqualified
             }
             Row {
@@ -79,7 +80,7 @@ FocusScope {
             Emblem { }
             Heading { text: "Shall we show you around?" }
             Paragraph { width: parent.width; text: "The tour takes a minute. You find it again in the settings, under Help." }
-            PushButton { objectName: "tour"; anchors.right: parent.right; text: "Take the tour"; primary: true; command: splash.viewModel.commandNext }
+            PushButton { objectName: "tour"; anchors.right: parent.right; text: "Take the tour"; primary: true; command: splash.viewModel.commandNext; onVisibleChanged: visible && forceActiveFocus() }
         }
     }
     ViewRegion { objectName: "walkthrough"; anchors.fill: parent; visible: splash.isTouring; focus: visible; viewModel: splash.isTouring ? splash.viewModel.walkthroughVM : null }
