@@ -140,7 +140,10 @@ void inkBatch(benchmark::State& state)
         const auto fill = [&](QPainter& painter) { painter.fillPath(piece, Qt::black); };
         layer->paint(toPortable(piece.boundingRect()), fill, DocumentViewerBitmapLayer::Precision::High, stay);
     };
+    const double before = workedMs();
     paint(ink.start(sampleAt(0)));
+    frame(shown.window);
+    state.counters["first µs"] = 1000 * (workedMs() - before);
     HandLine hand(sampleAt(0), 1, 1);
     int count = 1;
     const auto write = [&] {

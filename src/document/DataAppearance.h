@@ -6,21 +6,16 @@
 class DataImage : public virtual IPdfImage {
 public:
     DataImage(QByteArray stream, Proportion opacity) : _stream(std::move(stream)), _opacity(opacity) { }
-    explicit DataImage(const IPdfImage& source)
-        : _stream(source.stream()), _opacity(source.opacity()), _size(source.size())
-    {
-    }
 
     PdfObjectType objectType() const final { return PdfObjectType::Image; }
     PdfObjectState objectState() const final { return PdfObjectState::New; }
-    Dimensions size() const final { return _size; }
+    Dimensions size() const final { return {}; } // the encoded image tells
     Proportion opacity() const final { return _opacity; }
     QByteArray stream() const final { return _stream; }
 
 private:
     QByteArray _stream;
     Proportion _opacity;
-    Dimensions _size;
 };
 
 // What an annotation looks like, and the one place that decides it: the tools preview this drawing, the file holds it,

@@ -10,6 +10,7 @@ public:
     virtual ColorComponents stroke() const = 0;
     virtual double strokeThickness() const = 0;
     virtual QString name() const = 0; // of the field
+    virtual bool isReadonly() const = 0;
 };
 
 class IPdfWidgetCheckBox : public virtual IPdfWidget {
@@ -25,7 +26,6 @@ public:
 class IPdfWidgetTextBox : public virtual IPdfWidget {
 public:
     virtual QString text() const = 0;
-    virtual bool isReadonly() const = 0;
     virtual bool isPassword() const = 0;
     virtual bool isMultline() const = 0;
     virtual bool isSpellChecked() const = 0;
@@ -37,6 +37,7 @@ public:
 
 class IPdfWidgetComboBox : public virtual IPdfWidget {
 public:
+    virtual bool isList() const = 0; // its options stand open on the page
     virtual std::vector<QString> options() const = 0;
     virtual bool isMultiSelect() const = 0;
     virtual std::vector<QString> selected() const = 0;

@@ -32,8 +32,8 @@ PathGeometry2D CanvasService::createCircle(const Point2D& center, double radius)
 PathGeometry2D CanvasService::createText(const QString& text, const QString& fontFamily, double fontSize,
     const Dimensions& dimensions, const Matrix2D& transform) const
 {
-    const double lineHeight = fontSize * 1.1;
-    const TextLayout layout(text, {fontFamily, fontSize, lineHeight, lineHeight * 0.8}, dimensions.width());
+    const double line = lineHeight * fontSize;
+    const TextLayout layout(text, {fontFamily, fontSize, line, 0.8 * line}, dimensions.width());
     return toPortable(toQt(transform).map(layout.outline()));
 }
 

@@ -18,11 +18,8 @@ using inner::raw;
 
 namespace {
 
-constexpr int isReadOnly = 1 << 0;
 constexpr int isRadio = 1 << 15;
 constexpr int isPushButton = 1 << 16;
-constexpr int isCombo = 1 << 17;
-constexpr int isMultiSelect = 1 << 21;
 
 int flagsOf(const Obj& widget)
 {
@@ -297,7 +294,7 @@ void Field::setOn(bool isOn)
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
-    constexpr std::array bits = {isReadOnly, 1 << 12, 1 << 13, 1 << 22, isMultiSelect, 1 << 24};
+    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 21, 1 << 24};
     return flagsOf(_widget) & bits.at(std::size_t(flag));
 }
 
@@ -333,7 +330,7 @@ void Field::refreshAppearance()
     const inner::EditLock lock(*_widget.document());
     const FieldType kind = type();
     const Obj field = fieldOf(_widget);
-    if (kind == FieldType::Choice && !(flagsOf(_widget) & isCombo)) {
+    if (kind == FieldType::Choice && !has(FieldFlag::Combo)) {
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
     } else if (kind == FieldType::Text || kind == FieldType::Choice) {

@@ -5,7 +5,7 @@
 namespace rudu {
 
 enum class FieldType { None, PushButton, CheckBox, RadioButton, Text, Choice, Signature };
-enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, MultiSelect, Comb };
+enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, Combo, MultiSelect, Comb };
 
 // A form field, seen from one of its widgets. What the widget does not say comes from the fields above it.
 class Field {

@@ -14,9 +14,11 @@ public:
     // The layout without a limit of width or height, mapped by the text's transform.
     virtual Rectangle2D computeBounds(const Text2D& text) const = 0;
 
+    // From one line of a text to the next, in font sizes.
+    static constexpr double lineHeight = 1.1;
+
     virtual PathGeometry2D createCircle(const Point2D& center, double radius) const = 0;
-    // The outlines of the letters, laid out in a box of the dimensions. Lines are 1.1 font sizes apart, the baseline is
-    // at 0.8 of that.
+    // The outlines of the letters, laid out in a box of the dimensions. The baseline is at 0.8 of each line.
     virtual PathGeometry2D createText(const QString& text, const QString& fontFamily, double fontSize,
         const Dimensions& dimensions, const Matrix2D& transform) const = 0;
     // Reads path markup: the commands of SVG path data, with an optional fill rule (F0 or F1) before them.

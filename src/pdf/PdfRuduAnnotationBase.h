@@ -45,7 +45,7 @@ public:
     std::optional<QDateTime> dateModified() const final { return _values.get()->dateModified; }
     QString contents() const final { return _values.get()->contents; }
     std::shared_ptr<IPdfAppearance> appearance() const final;
-    Angle rotation() const final;
+    Angle rotation() const override;
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     bool hitTest(const Rectangle2D& pageRegion) const override;

@@ -21,12 +21,22 @@ double fontSizeOf(const rudu::Annot& widget, double usual)
 void PdfRuduWidgetBase::readInto(WidgetValues& values) const
 {
     PdfRuduAnnotationBase::readInto(values);
-    values.name = ruduAnnotation().field().name();
+    const rudu::Field field = ruduAnnotation().field();
+    values.name = field.name();
+    values.isReadonly = field.has(rudu::FieldFlag::ReadOnly);
+    if (const auto degrees = ruduObject().find("MK").find("R").asNumber())
+        values.rotation = Angle::fromDegrees(*degrees);
     if (const auto style = ruduAnnotation().defaultAppearance()) {
         values.foreground = RuduExtensions::toPortable(style->fill);
         values.stroke = RuduExtensions::toPortable(style->stroke);
         values.strokeThickness = style->lineWidth;
     }
+}
+
+// Known also before the field has been drawn.
+Angle PdfRuduWidgetBase::rotation() const
+{
+    return values<WidgetValues>()->rotation.value_or(PdfRuduAnnotationBase::rotation());
 }
 
 std::shared_ptr<AnnotationValues> PdfRuduCheckBox::readValues() const
@@ -57,7 +67,6 @@ bool PdfRuduRadioButton::isSelected() const
 
 struct PdfRuduTextBox::Values : WidgetValues {
     QString text;
-    bool isReadonly;
     bool isPassword;
     bool isMultline;
     bool isSpellChecked;
@@ -73,7 +82,6 @@ std::shared_ptr<AnnotationValues> PdfRuduTextBox::readValues() const
     readInto(*values);
     const rudu::Field field = ruduAnnotation().field();
     values->text = field.text();
-    values->isReadonly = field.has(rudu::FieldFlag::ReadOnly);
     values->isPassword = field.has(rudu::FieldFlag::Password);
     values->isMultline = field.has(rudu::FieldFlag::Multiline);
     values->isSpellChecked = !field.has(rudu::FieldFlag::NoSpellCheck);
@@ -88,11 +96,6 @@ std::shared_ptr<AnnotationValues> PdfRuduTextBox::readValues() const
 QString PdfRuduTextBox::text() const
 {
     return values<Values>()->text;
-}
-
-bool PdfRuduTextBox::isReadonly() const
-{
-    return values<Values>()->isReadonly;
 }
 
 bool PdfRuduTextBox::isPassword() const
@@ -131,6 +134,7 @@ int PdfRuduTextBox::characterSpacing() const
 }
 
 struct PdfRuduComboBox::Values : WidgetValues {
+    bool isList;
     std::vector<QString> options;
     bool isMultiSelect;
     std::vector<QString> selected;
@@ -142,11 +146,17 @@ std::shared_ptr<AnnotationValues> PdfRuduComboBox::readValues() const
     auto values = std::make_shared<Values>();
     readInto(*values);
     const rudu::Field field = ruduAnnotation().field();
+    values->isList = !field.has(rudu::FieldFlag::Combo);
     values->options = field.options();
     values->isMultiSelect = field.has(rudu::FieldFlag::MultiSelect);
     values->selected = field.selected();
-    values->fontSize = fontSizeOf(ruduAnnotation(), values->bounds.height() / 2.5);
+    values->fontSize = fontSizeOf(ruduAnnotation(), values->isList ? 12 : values->bounds.height() / 2.5);
     return values;
+}
+
+bool PdfRuduComboBox::isList() const
+{
+    return values<Values>()->isList;
 }
 
 std::vector<QString> PdfRuduComboBox::options() const

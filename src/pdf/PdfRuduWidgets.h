@@ -8,6 +8,8 @@ struct WidgetValues : AnnotationValues {
     ColorComponents stroke = ColorPalette::black;
     double strokeThickness = 1;
     QString name;
+    bool isReadonly = false;
+    std::optional<Angle> rotation; // if the field says so itself
 };
 
 // A form field on the page. Whoever fills it in changes the field, and has it read anew.
@@ -21,7 +23,9 @@ public:
     ColorComponents foreground() const final { return values<WidgetValues>()->foreground; }
     ColorComponents stroke() const final { return values<WidgetValues>()->stroke; }
     double strokeThickness() const final { return values<WidgetValues>()->strokeThickness; }
+    Angle rotation() const final;
     QString name() const final { return values<WidgetValues>()->name; }
+    bool isReadonly() const final { return values<WidgetValues>()->isReadonly; }
 
 protected:
     void readInto(WidgetValues& values) const;
@@ -52,7 +56,6 @@ public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
     QString text() const final;
-    bool isReadonly() const final;
     bool isPassword() const final;
     bool isMultline() const final;
     bool isSpellChecked() const final;
@@ -70,6 +73,7 @@ class PdfRuduComboBox : public PdfRuduWidgetBase, public virtual IPdfWidgetCombo
 public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
+    bool isList() const final;
     std::vector<QString> options() const final;
     bool isMultiSelect() const final;
     std::vector<QString> selected() const final;

@@ -186,7 +186,8 @@ Task<> SystemService::navigateToUri(QUrl uri)
     static const QStringList schemes = {QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto")};
     Guard::isTrue(schemes.contains(uri.scheme()), QStringLiteral("Only web and mail addresses can be opened."), "uri");
     co_await toUi();
-    QDesktopServices::openUrl(uri);
+    if (!QDesktopServices::openUrl(uri))
+        throw InvalidOperationError(QStringLiteral("There is no program for such addresses."));
 }
 
 Task<> SystemService::navigateToStore(QString appId)

@@ -106,6 +106,8 @@ std::unique_ptr<DragGesture> DocumentInput::captureDrag(bool inPage) const
 
 std::unique_ptr<PathCapture> DocumentInput::capturePath(bool inPage) const
 {
+    if (inPage && !page() && type() != PointerType::Touch) // a line may begin beside the page; there, fingers scroll
+        _page = _viewer->getNearestPage(_point);
     auto* target = captureTarget(inPage);
     if (!target)
         return nullptr;

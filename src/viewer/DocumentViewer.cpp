@@ -27,7 +27,8 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
 DocumentViewer::~DocumentViewer()
 {
     runGuarded([this] { unload(); });
-    _selection.reset(); // it still looks at the pages
+    _selection.reset(); // they still look at the pages
+    _tool.reset();
 }
 
 void DocumentViewer::componentComplete()
@@ -434,7 +435,10 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
 {
     if (tool == _tool)
         return;
-    if (const auto old = std::exchange(_tool, std::move(tool)))
+    const auto old = std::exchange(_tool, std::move(tool));
+    if (old && old->isInStroke())
+        _toolInStroke = old;
+    else if (old)
         old->cancel();
     _input.resetCursor();
     if (_tool) {
@@ -559,6 +563,16 @@ std::shared_ptr<DocumentViewerPage> DocumentViewer::getPageFromCanvasPoint(const
 {
     return _layout ? std::dynamic_pointer_cast<DocumentViewerPage>(_layout->getPageFromCanvasPoint(canvasPoint, false))
                    : nullptr;
+}
+
+std::shared_ptr<DocumentViewerPage> DocumentViewer::getNearestPage(const Point2D& docViewPoint) const
+{
+    const auto pages = getVisiblePages();
+    const auto distance = [&](const auto& page) {
+        return transformDocViewPointToPagePoint(docViewPoint, page->pageNumber()).distanceTo(page->cropBounds());
+    };
+    const auto nearest = std::ranges::min_element(pages, {}, distance);
+    return nearest == pages.end() ? nullptr : *nearest;
 }
 
 std::shared_ptr<DocumentViewerPage> DocumentViewer::getPageFromDocViewPoint(const Point2D& docViewPoint) const

@@ -178,6 +178,8 @@ public:
     std::vector<std::shared_ptr<DocumentViewerPage>> getVisiblePages() const;
     std::shared_ptr<DocumentViewerPage> getPageFromCanvasPoint(const Point2D& canvasPoint) const;
     std::shared_ptr<DocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const;
+    // Of those that can be seen.
+    std::shared_ptr<DocumentViewerPage> getNearestPage(const Point2D& docViewPoint) const;
     Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const;
     Point2D transformPagePointToDocViewPoint(const Point2D& pagePoint, int pageNumber) const;
 
@@ -251,6 +253,7 @@ private:
     PageDestination _triggerPageNavigation;
 
     std::shared_ptr<IDocumentHandler> _tool;
+    std::shared_ptr<IDocumentHandler> _toolInStroke; // was replaced while somebody drew with it
     QPointer<QObject> _selector;
     QPointer<SelectedAnnotations> _selectedAnnotations;
     QPointer<SelectedText> _selectedText;

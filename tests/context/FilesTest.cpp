@@ -287,6 +287,8 @@ TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
     for (int number = 1; number <= 5; ++number)
         ASSERT_EQ(open(createPdf(QString::number(number) + ".pdf")), Response::Successful);
     EXPECT_EQ(open(files().recentFiles().at(4)), Response::Successful);
+    const auto fromDesktop = makeShared<FileWrapper>(documentPath("5.pdf"), StorageType::External);
+    EXPECT_EQ(open(UserFile::create(fromDesktop)), Response::Successful);
     EXPECT_TRUE(dialogs->shown.empty());
 
     const auto sixth = createPdf("6.pdf");

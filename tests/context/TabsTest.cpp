@@ -99,6 +99,46 @@ TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
     }
 }
 
+// Only the selected document is opened at the start.
+TEST_F(TabsTest, aTabThatNobodyHasLookedAtKeepsItsEdits)
+{
+    for (const char* name : {"a.pdf", "b.pdf"})
+        await(turn(*openTab(name)));
+    openTab("c.pdf");
+    for (int start = 0; start < 2; ++start) {
+        await(documents().suspend());
+        restart();
+        EXPECT_EQ(tabs(), (Lines{"a.pdf changed", "b.pdf changed", "c.pdf selected"}));
+        EXPECT_FALSE(documents().tabbedDocs().at(0)->isReady());
+    }
+    user().answers = {true};
+    EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+
+    const auto second = documents().tabbedDocs().at(0);
+    EXPECT_EQ(await(documents().selectDocument(second->docId)).status, Response::Successful);
+    EXPECT_EQ(turns(*second), 1);
+    user().answers = {false};
+    EXPECT_EQ(await(documents().removeAllContextDocs()).status, Response::Successful);
+    restart();
+    EXPECT_EQ(tabs(), Lines{});
+}
+
+TEST_F(TabsTest, aDamagedTabLeavesTheShownOneWhereItIs)
+{
+    const auto copy = openTab("a.pdf")->scratch()->scratchFile()->path();
+    openTab("b.pdf");
+    await(documents().suspend());
+    replaceFile(copy, "no PDF");
+    QFile::remove(path("a.pdf"));
+    restart();
+    const auto damaged = documents().tabbedDocs().at(0);
+    EXPECT_EQ(await(documents().selectDocument(damaged->docId)).status, Response::Failed);
+    EXPECT_EQ(tabs(), Lines{"b.pdf selected"});
+    EXPECT_EQ(user().shown.size(), 1u);
+    EXPECT_TRUE(QFile::exists(damaged->scratch()->scratchFile()->path())); // somebody may still repair it
+}
+
 TEST_F(TabsTest, oneTabIsSelected)
 {
     std::vector<Doc> docs;

@@ -159,6 +159,7 @@ TEST_F(SelectionMenuTest, colourAndOpacityLeaveEachOtherAlone)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(addLine(2));
     select({line});
+    menu->setIsEditing(true);
     auto& swatches = dynamic_cast<ColorSwatchVM&>(*editor->editablePropertyVMs.at(0));
     swatches.pickOpacity(0.5);
     settle();

@@ -120,6 +120,7 @@ TEST_F(ImageAsyncTest, atMostAHundredAreMadeAtOnce)
         images.back()->setImageHandler(painter());
     }
     images[100]->setImageHandler(nullptr); // gives up its place in the line
+    EXPECT_TRUE(waitUntil([&] { return asked.size() >= 100; }));
     QTest::qWait(20);
     EXPECT_EQ(asked.size(), 100);
     gate->complete();

@@ -284,12 +284,11 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     take(ToolType::GroupSelect);
     desk.mouseDown({10, 10});
+    desk.mouseMove({200, 200});
+    EXPECT_GT(qGray(colorAt(170, 170)), 200); // a tint, through which one sees the page
     desk.mouseMove({120, 80});
-    desk.frame();
-    EXPECT_GT(qGray(colorAt(80, 50)), 220); // one sees what one selects
-    desk.mouseUp({10, 10});
+    desk.mouseUp({120, 80}); // half of the second
     settle();
-    drag({10, 10}, {120, 80}); // half of the second
     EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
     drag({120, 200}, {10, 90}, Qt::ControlModifier); // from where no frame lies
     EXPECT_EQ(selected.count(), 2);
@@ -439,6 +438,41 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         EXPECT_TRUE(place.equals({100, 150, 220, 180}, 0.6)) << rotation << place.toString().toStdString();
         EXPECT_EQ(colorAt(103, 160), red) << rotation; // the left side of the H
     }
+}
+
+TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 130});
+    for (const char* const word : {"Hill", "Lift", "Hull"}) {
+        type(word);
+        QTest::keyClick(&desk.window, Qt::Key_Return);
+    }
+    // Where each line of letters begins and ends, from above.
+    const auto edges = [this] {
+        const QImage picture = screen();
+        std::vector<int> edges;
+        for (int y = 100; y < 200; ++y) {
+            bool isInked = false;
+            for (int x = 101; x < 110; ++x)
+                isInked |= qGreen(picture.pixel(x, y)) < 128;
+            if (isInked != (edges.size() % 2 != 0))
+                edges.push_back(y);
+        }
+        return edges;
+    };
+    const auto typed = edges();
+    ASSERT_EQ(typed.size(), 6);
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    ASSERT_TRUE(waitUntil([&] { return only<IPdfFreeText>(); }));
+    settle();
+    waitForPicture();
+    const auto written = edges();
+    ASSERT_EQ(written.size(), 6);
+    for (std::size_t i = 0; i < 6; ++i)
+        EXPECT_NEAR(typed[i], written[i], 1) << i;
 }
 
 TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)

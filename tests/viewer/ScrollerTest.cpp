@@ -155,6 +155,20 @@ TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
     EXPECT_EQ(restingPlace(), place);
 }
 
+// Only the pen that follows tells a palm from a finger.
+TEST_F(ScrollerTest, whatAPalmHasMovedGoesBackWhenItsPenComes)
+{
+    drag({200, 200}, {180, 140}, 8);
+    EXPECT_TRUE(scroller.pinched({{200, 150}, {220, 100}, 1.3}));
+    scroller.pointerCanceled(finger({180, 140}));
+    EXPECT_EQ(offset(), Point2D(300, 5000));
+    EXPECT_EQ(scroller.zoom(), 1);
+
+    drag({200, 200}, {200, 100}, 50); // half a second: somebody has scrolled
+    scroller.pointerCanceled(finger({200, 100}));
+    EXPECT_NEAR(offset().y, 5100, 11);
+}
+
 TEST_F(ScrollerTest, theWheelScrollsAndZooms)
 {
     const auto turn = [&](int angle, Qt::KeyboardModifiers modifiers) {

@@ -183,6 +183,21 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
 }
 
+TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
+{
+    const auto line = std::dynamic_pointer_cast<IPdfLine>(add(DataLine::createNew(page().page(),
+        Line2D(100, 150, 200, 150), LineEndStyle::None, LineEndStyle::None, 2, ColorPalette::red, 0, nullptr)));
+    await(doc->transformElements({line}, Matrix2D::createRotation(Angle::fromDegrees(90), {150, 150})));
+    settle();
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    tap({150, 150});
+    drag({150, 200}, {190, 200});
+    const Rectangle2D bounds = line->bounds(); // from 150, 200 to 190, 100
+    EXPECT_NEAR(bounds.minX(), 150, 2);
+    EXPECT_NEAR(bounds.maxX(), 190, 2);
+    EXPECT_NEAR(bounds.height(), 100, 3);
+}
+
 TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
 {
     viewer.setDisplayScale(0.4);
@@ -243,6 +258,17 @@ protected:
             for (const char* const name : {state, "Off"})
                 states.put(name, pdf.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
         }
+        constexpr int isMultiline = 1 << 12;
+        addWidget(pdf, 1, {250, 100, 390, 150}, "Tx", "remarks", isMultiline);
+        addTowns(pdf, {250, 160, 390, 220}, 0);
+    }
+    static void addTowns(rudu::PDFDoc& pdf, const Rectangle2D& place, int flags)
+    {
+        rudu::Annot towns = addWidget(pdf, 1, place, "Ch", "town" + QString::number(flags), flags);
+        rudu::Obj options = towns.obj().put("Opt", rudu::NewArray());
+        for (const char* const town : {"Aix", "Bonn", "Cork"})
+            options.append(QString::fromLatin1(town));
+        towns.obj().put("V", QStringLiteral("Aix"));
     }
     template <class T> std::shared_ptr<T> field(int index) const
     {
@@ -271,6 +297,8 @@ TEST_F(FilledPageTest, aDoubleTapSelectsAWordAndMoreIsDragged)
     EXPECT_TRUE(waitUntil([&] { return selectedText.count() == 1 && selectedText.at(0)->toString() == "two three"; }));
     tap({350, 280});
     EXPECT_TRUE(selectedText.isEmpty());
+    doubleTap({300, 90}); // on empty paper
+    EXPECT_TRUE(selectedText.isEmpty());
 }
 
 TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
@@ -286,6 +314,67 @@ TEST_F(FilledPageTest, whatIsTypedGoesIntoTheDocumentOnce)
     tap({350, 280}); // leaves the field
     settle();
     EXPECT_EQ(doc->changeCount.value(), 1);
+}
+
+TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
+{
+    desk.window.requestActivate();
+    tap({300, 170});
+    type("x");
+    QTest::keyClick(&desk.window, Qt::Key_Backspace);
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(doc->changeCount.value(), 0);
+    type("a");
+    QTest::keyClick(&desk.window, Qt::Key_Return);
+    type("b");
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text(), "a\nb");
+}
+
+TEST_F(FilledPageTest, theOptionsOfAListStandOpen)
+{
+    desk.window.requestActivate();
+    const auto towns = field<IPdfWidgetComboBox>(5);
+    tap({300, 130});
+    desk.frame();
+    tap({300, 103}); // the second line
+    settle();
+    EXPECT_EQ(towns->selected(), std::vector<QString>{"Bonn"});
+    QTest::keyClick(&desk.window, Qt::Key_Down);
+    settle();
+    EXPECT_EQ(towns->selected(), std::vector<QString>{"Cork"});
+}
+
+TEST_F(FilledPageTest, readOnlyFieldsRefuseEveryChange)
+{
+    constexpr int isReadOnly = 1;
+    constexpr int isCombo = 1 << 17;
+    viewer.setDocument(nullptr);
+    await(doc->dispose());
+    doc = openNew(1, [](rudu::PDFDoc& pdf) {
+        pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
+        addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "text", isReadOnly);
+        addWidget(pdf, 1, {50, 200, 70, 220}, "Btn", "tick", isReadOnly);
+        addTowns(pdf, {50, 100, 150, 160}, isReadOnly);
+        addTowns(pdf, {50, 60, 150, 80}, isReadOnly | isCombo);
+    });
+    viewer.setDocument(doc);
+    show();
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    desk.window.requestActivate();
+    for (const double y : {40, 90, 183, 230}) {
+        for (int i = 0; i < 2; ++i) { // the first opens the form
+            tap({60, y});
+            desk.frame();
+        }
+        type("B");
+        QTest::keyClick(&desk.window, Qt::Key_Down);
+        QTest::keyClick(&desk.window, Qt::Key_Space);
+        await(viewer.finishOpenEditors());
+        settle();
+        EXPECT_EQ(doc->changeCount.value(), 0) << y;
+    }
+    EXPECT_TRUE(context.notices.isEmpty()); // nothing was even tried
 }
 
 TEST_F(FilledPageTest, tabLeadsFromFieldToField)
@@ -310,6 +399,7 @@ TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
     const QRectF place = focusedPlace();
     EXPECT_LT(QLineF(place.topLeft(), {200, 150}).length(), 0.5);
     EXPECT_LT(QLineF(place.bottomRight(), {220, 250}).length(), 0.5);
+    EXPECT_EQ(desk.window.activeFocusItem()->width(), 100);
 }
 
 TEST_F(FilledPageTest, choosingOneRadioButtonClearsTheOther)

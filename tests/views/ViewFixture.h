@@ -1,20 +1,9 @@
 #pragma once
 
 #include <framework/ViewModelBase.h>
-#include <QtQml/qqmlextensionplugin.h>
 #include <support/Look.h>
 #include <support/ProgramFixture.h>
-
-Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_PresentationPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_RadialPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ViewsPlugin)
+#include <views/MarkupModules.h>
 
 // Shows views in a real window. Whatever markup complains about, such as a name that no view model has, fails the test.
 class ViewTest : public ProgramTest {

@@ -261,6 +261,47 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
     EXPECT_TRUE(waitUntil(isFetched)); // a busy computer is too slow for the first two
 }
 
+TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
+{
+    const auto document = open(3);
+    context().tools().selectTool(ToolType::Pen1);
+    const auto annotations = [&] { return document->getPage(1)->searchAnnotations({}); };
+    press("pages"); // the open panel goes, the stroke stays
+    desk().fingerDown(1, {600, 700});
+    desk().fingerMove(1, {600, 690});
+    desk().pen(QEvent::TabletEnterProximity, {450, 300});
+    desk().penDown({450, 300});
+    const Point2D place = viewer().scrollOffset();
+    for (int step = 1; step <= 10; ++step) {
+        desk().penMove({450.0 + 15 * step, 300});
+        desk().fingerMove(1, {600, 690 - 20 * step});
+        if (step == 5)
+            desk().fingerDown(2, {700, 650});
+        desk().frame();
+    }
+    desk().fingerUp(2, {700, 650});
+    desk().penUp({600, 300});
+    desk().pen(QEvent::TabletLeaveProximity, {600, 300});
+    desk().fingerUp(1, {600, 490});
+    EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    ASSERT_TRUE(waitUntil([&] { return !annotations().empty(); }));
+    EXPECT_NEAR(annotations().front()->bounds().width() * viewer().displayScale(), 150, 10);
+    EXPECT_EQ(viewer().scrollOffset(), place);
+
+    // Once the pen is away, the finger moves the page, and draws nothing.
+    const auto isMoved = [&] {
+        desk().fingerDown(1, {600, 600});
+        for (int y = 580; y >= 400; y -= 20) {
+            desk().fingerMove(1, {600, y});
+            desk().frame();
+        }
+        desk().fingerUp(1, {600, 400});
+        return viewer().scrollOffset().y > place.y + 100;
+    };
+    EXPECT_TRUE(waitUntil(isMoved));
+    EXPECT_EQ(annotations().size(), 1);
+}
+
 TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
 {
     const auto document = open(1);

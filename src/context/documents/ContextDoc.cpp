@@ -9,7 +9,7 @@ ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
       _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
-    _subscriptions.push_back(changeCount.changed.subscribe([this](auto&&...) {
+    _subscriptions.push_back(changeCount.attachAndNotify([this](auto&&...) {
         docDataChanged();
         _hasUnsavedChanges.set(isModified());
     }));
@@ -21,6 +21,16 @@ ContextDoc::~ContextDoc()
 }
 
 Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner, ContextDocStub stub,
+    std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
+    std::shared_ptr<IPdfService> pdfService)
+{
+    const auto doc = co_await restore(
+        owner, std::move(stub), std::move(sourceFile), maxHistoryStates, std::move(scratchDir), std::move(pdfService));
+    co_await doc->openPdf();
+    co_return doc;
+}
+
+Task<std::shared_ptr<ContextDoc>> ContextDoc::restore(IContextDocDelegate& owner, ContextDocStub stub,
     std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
     std::shared_ptr<IPdfService> pdfService)
 {
@@ -36,16 +46,28 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner,
     const bool isWithoutSource = !doc->_sourceFile;
     if (doc->_scratch->hasEdits() || (stub.isModified && isWithoutSource))
         doc->forceHasChanges();
-    doc->_pdf = co_await doc->_scratch->openPdfFromScratch();
-    if (doc->_isTemporary)
-        co_await doc->_scratch->settle(); // the file that it was made of may go now
-    else
-        doc->settleScratch().forget();
-
-    const auto renderThumb = [weak = std::weak_ptr(doc)](quint32 page, quint32 width, quint32 height,
-                                 std::stop_token token) { return renderThumbnail(weak, page, width, height, token); };
-    doc->_thumbCache = std::make_shared<ThumbCache>(renderThumb, doc->isPasswordProtected() ? nullptr : directory);
+    doc->_thumbCache = doc->createThumbCache(directory);
     co_return doc;
+}
+
+Task<> ContextDoc::openPdf()
+{
+    const auto pdf = co_await _scratch->openPdfFromScratch();
+    co_await toUi();
+    _pdf = pdf;
+    if (isPasswordProtected())
+        _thumbCache = createThumbCache(nullptr); // no picture of it lies open on the disk
+    if (_isTemporary)
+        co_await _scratch->settle(); // the file that it was made of may go now
+    else
+        settleScratch().forget();
+}
+
+std::shared_ptr<ThumbCache> ContextDoc::createThumbCache(std::shared_ptr<IDirectory> directory)
+{
+    const auto renderThumb = [weak = std::weak_ptr(sharedFrom(this))](quint32 page, quint32 width, quint32 height,
+                                 std::stop_token token) { return renderThumbnail(weak, page, width, height, token); };
+    return std::make_shared<ThumbCache>(renderThumb, std::move(directory));
 }
 
 Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits)
@@ -53,6 +75,7 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     if (!sourceFile) {
         if (!co_await _scratch->initializeScratchFileFromScratchDir())
             throw NotFoundError(QStringLiteral("Unable to initialize scratch file from scratch directory"));
+        _sourceName.set(_fileName);
         co_return;
     }
     _sourceName.set(sourceFile->name);
@@ -84,8 +107,10 @@ Task<> ContextDoc::ensurePdfDocIsReady()
     const auto self = sharedFrom(this);
     const auto hold = co_await _openingLock.lock();
     co_await toUi();
-    if (_pdf->isInitialized() || _pdf->isDisposed())
+    if (isReady() || _isDisposed)
         co_return;
+    if (!_pdf)
+        co_await openPdf();
     if (_isTemporary)
         co_await readFileFacts(_scratch->scratchFile());
     if (isPasswordProtected() && !co_await tryPassword(_password)) {
@@ -100,8 +125,11 @@ Task<> ContextDoc::ensurePdfDocIsReady()
     followPdf();
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
-    if (_isTemporary)
-        _sourceName.set(_pdf->title().isEmpty() ? _fileName : _pdf->title());
+    if (_isTemporary) {
+        if (!_pdf->title().isEmpty())
+            _fileName = _pdf->title();
+        _sourceName.set(_fileName);
+    }
     keepDamagedSource();
     pushStub(_isTemporary || isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
@@ -232,14 +260,16 @@ Task<> ContextDoc::dispose()
     const auto self = sharedFrom(this);
     closeEditor();
     _closing.request_stop();
+    const auto opening = co_await _openingLock.lock();
     const auto edits = co_await lockEdits();
     const auto scratch = co_await _scratchLock.lock();
     co_await toUi();
-    if (_pdf->isDisposed())
+    if (std::exchange(_isDisposed, true))
         co_return;
     _subscriptions.clear();
     _placedPages.clear();
-    _pdf->dispose();
+    if (_pdf)
+        _pdf->dispose();
     clearHistory();
     _sourceFile = nullptr;
     _loadingState.set(DocLoadingState::Closed);

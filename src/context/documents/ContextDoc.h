@@ -76,6 +76,11 @@ public:
     static Task<std::shared_ptr<ContextDoc>> create(IContextDocDelegate& owner, ContextDocStub stub,
         std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
         std::shared_ptr<IPdfService> pdfService);
+    // The same for a tab of the last run. Most of them are not looked at soon: the PDF itself is only opened when the
+    // document is made ready.
+    static Task<std::shared_ptr<ContextDoc>> restore(IContextDocDelegate& owner, ContextDocStub stub,
+        std::shared_ptr<UserPdfFile> sourceFile, quint32 maxHistoryStates, std::shared_ptr<IDirectory> scratchDir,
+        std::shared_ptr<IPdfService> pdfService);
     // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
     Task<> ensurePdfDocIsReady();
     Task<bool> unlock(QString password); // false: not this one
@@ -100,8 +105,8 @@ public:
     Event<const StructureChangedArgs&> docStructureChanged;
     Event<> docDataChanged; // the change count
 
-    bool isReady() const { return _pdf->isInitialized(); }
-    bool isPasswordProtected() const { return _pdf->isPasswordProtected(); }
+    bool isReady() const { return _pdf && _pdf->isInitialized(); }
+    bool isPasswordProtected() const { return _pdf && _pdf->isPasswordProtected(); }
     // It has no file of its own yet: the first save asks for one.
     bool isTemporary() const { return _isTemporary; }
     QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
@@ -171,6 +176,8 @@ private:
         std::weak_ptr<ContextDoc> weak, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
 
     Task<> fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits);
+    Task<> openPdf();
+    std::shared_ptr<ThumbCache> createThumbCache(std::shared_ptr<IDirectory> directory);
     Task<bool> tryPassword(QString password);
     Task<> readFileFacts(std::shared_ptr<IFile> file);
     void followPdf();
@@ -188,15 +195,16 @@ private:
 
     IContextDocDelegate& _owner;
     bool _isTemporary;
+    bool _isDisposed = false;
     bool _isDamageKnown = false; // pages of the source were lost
     QString _sourceKey;
-    QString _fileName; // names a temporary document that has no title
+    QString _fileName; // names a temporary document, until its title is known
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
     using PlacedPage = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;
     std::vector<PlacedPage> _placedPages; // as the pictures show them
-    std::shared_ptr<IPdfDocument> _pdf; // the same from creation to the end
+    std::shared_ptr<IPdfDocument> _pdf; // the same from its opening to the end
     QString _password; // in memory only
     IDocumentView* _view = nullptr;
 

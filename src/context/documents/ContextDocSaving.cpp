@@ -72,7 +72,7 @@ Task<bool> ContextDoc::writeScratch()
     const auto self = sharedFrom(this);
     const auto hold = co_await _scratchLock.lock();
     co_await toUi();
-    if (_pdf->isDisposed())
+    if (!_pdf || _pdf->isDisposed()) // there is nothing that the working copy lacks
         co_return true;
     const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
@@ -92,11 +92,12 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     std::shared_ptr<IFile> file, bool isOptimized, bool isAnnotatedPagesOnly)
 {
     const auto self = sharedFrom(this);
+    co_await ensurePdfDocIsReady();
     co_await toPool();
     if (file->isReadOnly())
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
-    Guard::isNotDisposed(_pdf->isDisposed(), "ContextDoc");
+    Guard::isNotDisposed(!_pdf || _pdf->isDisposed(), "ContextDoc");
     co_await saveScratch();
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     co_await toUi();

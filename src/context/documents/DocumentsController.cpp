@@ -43,10 +43,10 @@ Task<> DocumentsController::onInitialize()
     co_await restoreTabs();
 
     const auto selected = std::ranges::find_if(_tabs, [](const Doc& doc) { return doc->isSelected; });
-    if (selected == _tabs.end())
-        co_await selectNeighbour(1);
-    else
+    if (selected != _tabs.end())
         co_await selectDocument((*selected)->docId);
+    while (!_selectedContextDoc.value() && !_tabs.isEmpty()) // one that cannot be opened is no tab any more
+        co_await selectNeighbour(1);
 
     const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
         for (const Doc& doc : _tabs)
@@ -107,7 +107,8 @@ Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
     co_return stubs;
 }
 
-// Nothing when that fails: the working copy stays where it is, for the next start.
+// The documents themselves are opened when they are shown first. Nothing when a tab cannot come back: the working copy
+// stays where it is, for the next start.
 Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub stub, QStringList& missing)
 {
     try {
@@ -115,9 +116,12 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub st
         if (!stub.isTemporary)
             source = co_await findSource(stub.sourceKey);
         stub.isTemporary = !source;
-        const auto response = co_await createContextDoc(source, stub);
-        co_await response.result->ensurePdfDocIsReady();
-        co_return response.result;
+        const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
+        const auto doc = co_await ContextDoc::restore(*this, stub, source,
+            context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
+        if (stub.fileName.isEmpty()) // a forgotten one may be there because it cannot be opened
+            co_await doc->ensurePdfDocIsReady();
+        co_return doc;
     } catch (...) {
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
     }
@@ -125,6 +129,23 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub st
     if (!stub.fileName.isEmpty()) // from the next start on it is a forgotten one, and has no name
         missing << stub.fileName;
     co_return nullptr;
+}
+
+// False when that fails: the tab goes as well.
+Task<bool> DocumentsController::openRestored(Doc doc)
+{
+    try {
+        co_await doc->ensurePdfDocIsReady();
+        co_return true;
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+    }
+    co_await toUi();
+    _changes.erase(doc->docId);
+    _tabs.remove(doc);
+    saveTabs().forget();
+    alertNotRestored({doc->sourceName.value()});
+    co_return false;
 }
 
 void DocumentsController::alertNotRestored(const QStringList& names)
@@ -217,6 +238,8 @@ Task<ContextResponse> DocumentsController::selectDocument(std::optional<QUuid> d
         doc = _tabs.at(index);
         if (doc == current)
             co_return ContextResponseType::AlreadyExists;
+        if (doc->loadingState.value() == DocLoadingState::Closed && !co_await openRestored(doc))
+            co_return ContextResponseType::Failed;
     }
     if (current)
         current->isSelected = false;

@@ -53,6 +53,7 @@ private:
     Task<std::vector<ContextDocStub>> readStubs();
     Task<std::vector<ContextDocStub>> findForgottenDocuments();
     Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing);
+    Task<bool> openRestored(Doc doc);
     void alertNotRestored(const QStringList& names);
     Task<std::shared_ptr<UserPdfFile>> findSource(QString key);
     Task<> saveTabs();

@@ -50,6 +50,7 @@ private:
 
     // Opening
     std::shared_ptr<ContextDoc> findTab(const QString& key) const; // null without a key
+    std::shared_ptr<ContextDoc> findTab(const UserFile& file) const; // also one that was opened in another way
     Task<bool> confirmAnotherTab();
     Task<ContextResponse> openInPlace(std::shared_ptr<UserFile> file);
     Task<ContextResponse> openAsNewDocument(std::shared_ptr<UserFile> file);

@@ -44,7 +44,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     const auto& tabs = context().documents().tabbedDocs();
     if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end())
         co_return co_await context().documents().selectDocument((*tab)->docId);
-    if (!co_await confirmAnotherTab())
+    if ((asCopy || !findTab(*file)) && !co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
     if (asCopy || !co_await isPdf(storedFile(*file)))
         co_return co_await openAsNewDocument(file);
@@ -56,6 +56,14 @@ std::shared_ptr<ContextDoc> FilesController::findTab(const QString& key) const
     const auto& tabs = context().documents().tabbedDocs();
     const auto found = std::ranges::find(tabs, key, &ContextDoc::sourceKey);
     return key.isEmpty() || found == tabs.end() ? nullptr : *found;
+}
+
+std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
+{
+    const auto& tabs = context().documents().tabbedDocs();
+    const auto isOpenIn = [&](const auto& tab) { return tab->sourcePath.value() == file.data->path(); };
+    const auto found = file.data ? std::ranges::find_if(tabs, isOpenIn) : tabs.end();
+    return found == tabs.end() ? nullptr : *found;
 }
 
 Task<bool> FilesController::confirmAnotherTab()
@@ -129,10 +137,8 @@ Task<> FilesController::ensureKey(std::shared_ptr<UserFile> file)
     const auto files = serviceFactory().createFileService();
     if (!file->key.isEmpty() && co_await files->getFile(file->key))
         co_return;
-    const auto& tabs = context().documents().tabbedDocs();
-    const auto isOpenIn = [&](const auto& tab) { return tab->sourcePath.value() == file->data->path(); };
-    if (const auto tab = std::ranges::find_if(tabs, isOpenIn); tab != tabs.end())
-        file->key = (*tab)->sourceKey();
+    if (const auto tab = findTab(*file))
+        file->key = tab->sourceKey();
     else
         file->key = co_await files->checkFutureAccess(file->data);
     if (file->key.isEmpty())

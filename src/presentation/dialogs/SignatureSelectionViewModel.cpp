@@ -8,6 +8,17 @@ SignatureSelectionViewModel::SignatureSelectionViewModel(IAppContext& context, b
     _selecting = selection.changed.subscribe([this](auto&&...) { updateCommands(); });
 }
 
+Task<std::shared_ptr<Signature>> SignatureSelectionViewModel::pick(IAppContext& context, IModalService& modal)
+{
+    const auto dialog = makeShared<SignatureSelectionViewModel>(context, true);
+    try {
+        co_await modal.enqueue(dialog);
+    } catch (const CanceledError&) {
+        co_return nullptr;
+    }
+    co_return dialog->selectedSignature()->data;
+}
+
 Task<> SignatureSelectionViewModel::onInitialize()
 {
     const auto entryOf = [](const auto& signature) { return makeShared<SignatureViewModel>(signature); };

@@ -2,15 +2,12 @@
 
 #include <context/tools/ITools.h>
 #include <framework/CollectionBinding.h>
+#include <framework/ModalService.h>
 #include <presentation/dialogs/CreateSignatureVM.h>
 #include <presentation/dialogs/SignatureViewModel.h>
 
 // The user's signatures: to put one into a document, or only to manage them. The form for a new one takes the place of
 // the list.
-//
-//     const auto dialog = makeShared<SignatureSelectionViewModel>(context, true);
-//     co_await modal.enqueue(dialog);          // a CanceledError: none was chosen
-//     use(dialog->selectedSignature()->data);
 class SignatureSelectionViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(SignatureSelectionModal, SignatureSelection)
@@ -24,6 +21,8 @@ class SignatureSelectionViewModel : public DialogViewModelBase {
 
 public:
     explicit SignatureSelectionViewModel(IAppContext& context, bool isInsertMode = false);
+    // Has the user choose one. Null when he chooses none.
+    static Task<std::shared_ptr<Signature>> pick(IAppContext& context, IModalService& modal);
 
     const bool isInsertMode;
     std::shared_ptr<SignatureViewModel> selectedSignature() const

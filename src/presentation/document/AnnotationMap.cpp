@@ -1,17 +1,10 @@
 #include <presentation/document/AnnotationMap.h>
 
 struct AnnotationMap::Kind {
+    PdfAnnotationType type;
     const char* name;
-    bool (*fits)(const IPdfAnnotation& annotation);
     Args (*edit)(const IPdfAnnotation& annotation, std::optional<ColorComponents> color, std::optional<double> size);
 
-    template <class T> static constexpr Kind of(const char* name) { return {name, isA<T>, editAs<T>}; }
-
-private:
-    template <class T> static bool isA(const IPdfAnnotation& annotation)
-    {
-        return dynamic_cast<const T*>(&annotation) != nullptr;
-    }
     template <class T>
     static Args editAs(
         const IPdfAnnotation& annotation, std::optional<ColorComponents> color, std::optional<double> size)
@@ -32,19 +25,18 @@ private:
 std::optional<AnnotationMap> AnnotationMap::create(const std::shared_ptr<IPdfElement>& element)
 {
     static constexpr Kind kinds[] = {
-        Kind::of<IPdfPath>("PathMap"),
-        Kind::of<IPdfLine>("LineMap"),
-        Kind::of<IPdfRectangle>("RectangleMap"),
-        Kind::of<IPdfPolygon>("PolygonMap"),
-        Kind::of<IPdfEllipse>("EllipseMap"),
-        Kind::of<IPdfFreeText>("FreeTextMap"),
+        {PdfAnnotationType::Path, "PathMap", Kind::editAs<IPdfPath>},
+        {PdfAnnotationType::Line, "LineMap", Kind::editAs<IPdfLine>},
+        {PdfAnnotationType::Rectangle, "RectangleMap", Kind::editAs<IPdfRectangle>},
+        {PdfAnnotationType::Polygon, "PolygonMap", Kind::editAs<IPdfPolygon>},
+        {PdfAnnotationType::Ellipse, "EllipseMap", Kind::editAs<IPdfEllipse>},
+        {PdfAnnotationType::FreeText, "FreeTextMap", Kind::editAs<IPdfFreeText>},
     };
-    const auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(element);
-    if (annotation)
-        for (const Kind& kind : kinds)
-            if (kind.fits(*annotation))
-                return AnnotationMap(annotation, kind);
-    return {};
+    auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(element);
+    if (!annotation)
+        return {};
+    const auto* const kind = std::ranges::find(kinds, annotation->type(), &Kind::type);
+    return kind == std::end(kinds) ? std::nullopt : std::optional(AnnotationMap(std::move(annotation), *kind));
 }
 
 const char* AnnotationMap::name() const

@@ -29,7 +29,7 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
 {
     constexpr double size = 200;
     constexpr double fontSize = 12;
-    constexpr double lineHeight = 1.1 * fontSize;
+    constexpr double lineHeight = ICanvasService::lineHeight * fontSize;
     constexpr double unlimited = 1e6;
     const auto& canvas = FrameworkSettings::canvas();
     const auto outlines =
@@ -66,7 +66,12 @@ Task<> DocVM::deleteSelectedElements()
     if (elements.empty())
         co_return;
     selectedElements.clear();
-    co_await getDataEditor()->deleteElements(elements);
+    try {
+        co_await getDataEditor()->deleteElements(elements);
+    } catch (...) {
+        selectedElements.addRange(elements); // they are still there
+        throw;
+    }
 }
 
 std::shared_ptr<IPdfPage> DocVM::targetPage() const
@@ -76,6 +81,7 @@ std::shared_ptr<IPdfPage> DocVM::targetPage() const
 
 void DocVM::select(IEditAnnotsVMDelegate::Elements elements)
 {
+    selectedText.clear();
     selectedElements.clear();
     selectedElements.addRange(std::move(elements));
 }

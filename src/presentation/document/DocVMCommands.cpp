@@ -17,7 +17,10 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 
 Task<> DocVM::undo()
 {
-    const auto work = [this] { return getDataEditor()->undo(); };
+    const auto work = [this]() -> Task<> {
+        co_await contextDoc()->finishOpenEditors(); // what is being typed is the newest
+        co_await getDataEditor()->undo();
+    };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
 }
 

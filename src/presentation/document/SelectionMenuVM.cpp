@@ -24,18 +24,6 @@ std::optional<PdfAnnotationType> typeOf(const IPdfElement& element)
     return annotation ? std::optional(annotation->type()) : std::nullopt;
 }
 
-bool isCopyable(const std::shared_ptr<IPdfElement>& element)
-{
-    const auto type = typeOf(*element);
-    return isViewport(*element) || (type && canBeCopied(*type));
-}
-
-bool isFlattenable(const std::shared_ptr<IPdfElement>& element)
-{
-    const auto type = typeOf(*element);
-    return type && canBeFlattened(*type);
-}
-
 // How much one unit of the form's paper stands for, as far as the form knows the region's unit.
 void showScale(ViewportFormViewModel& form, const IPdfMeasure* measure)
 {
@@ -93,19 +81,24 @@ void SelectionMenuVM::notifyElementSelectionChanged()
     const auto single = elements.size() == 1 ? elements.front() : nullptr;
     const auto type = single ? typeOf(*single) : std::nullopt;
     const bool isCommented = type && canHaveComments(*type);
-    const bool isCopied = std::ranges::all_of(elements, isCopyable);
+    bool isCopied = true;
+    bool isFlattened = true;
+    for (const auto& element : elements) {
+        const auto kind = typeOf(*element);
+        isCopied &= kind ? canBeCopied(*kind) : isViewport(*element);
+        isFlattened &= kind && canBeFlattened(*kind);
+    }
     setSelectedElementCount(static_cast<int>(elements.size()));
     setSelectionHasNote(isCommented && !std::dynamic_pointer_cast<IPdfAnnotation>(single)->contents().isEmpty());
     commandUnselectAll.setIsEnabled(true);
     commandDeleteSelected.setIsEnabled(true);
     setShowCommentOption(offer(commandCommentSelected, isCommented));
-    setShowFlattenOption(offer(commandFlattenSelected, std::ranges::all_of(elements, isFlattenable)));
+    setShowFlattenOption(offer(commandFlattenSelected, isFlattened));
     setShowCopyOption(offer(commandCopySelected, isCopied));
     setShowDuplicateOption(offer(commandDuplicateSelected, isCopied));
     setShowEditTextOption(
         offer(commandEditTextOfSelected, type == PdfAnnotationType::FreeText || (single && isViewport(*single))));
     setShowEditOption(EditAnnotsVM::areAllAnnotsEditable(elements));
-    editAnnotationsVM()->notifyElementSelectionChanged();
 }
 
 void SelectionMenuVM::notifyTextSelectionChanged()
@@ -125,8 +118,11 @@ void SelectionMenuVM::notifyTextSelectionChanged()
     setShowSquiggleOption(true);
 }
 
+// The panels are made only when somebody wants to see them: thousands of drawings may be selected.
 void SelectionMenuVM::setIsEditing(bool isEditing)
 {
+    if (isEditing && !_isEditing)
+        editAnnotationsVM()->notifyElementSelectionChanged();
     if (!setProperty(_isEditing, isEditing, {"isEditing"}))
         return;
     if (isEditing)

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <QPainter>
 #include <QPainterPath>
+#include <QSGNode>
 
 RadialSector::RadialSector(QQuickItem* parent) : QQuickPaintedItem(parent)
 {
@@ -23,6 +24,22 @@ void RadialSector::paint(QPainter* painter)
     path.arcTo(around(_inner), start - _span, _span);
     path.closeSubpath();
     painter->fillPath(path, _color);
+}
+
+void RadialSector::itemChange(ItemChange change, const ItemChangeData& data)
+{
+    QQuickPaintedItem::itemChange(change, data);
+    if (change == ItemVisibleHasChanged)
+        update();
+}
+
+// The picture is as large as the whole menu, which has dozens of sectors: only those that are seen hold one.
+QSGNode* RadialSector::updatePaintNode(QSGNode* node, UpdatePaintNodeData* data)
+{
+    if (isVisible())
+        return QQuickPaintedItem::updatePaintNode(node, data);
+    delete node;
+    return nullptr;
 }
 
 bool RadialSector::contains(const QPointF& point) const

@@ -25,6 +25,9 @@ public:
     Q_SIGNAL void shapeChanged();
 
 private:
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+    QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
+
     double _angle = 0;
     double _span = 360;
     double _inner = 0;

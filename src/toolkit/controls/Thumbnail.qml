@@ -75,6 +75,7 @@ T.ItemDelegate {
                 width: parent.width
                 height: control.detail === "" ? parent.height : Theme.body + Theme.tight
                 text: control.text
+                elide: Text.ElideMiddle // a page's number and a file's ending come last
                 color: control.lifted ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
                 font { pixelSize: control.detail === "" ? Theme.caption : Theme.body; weight: control.checked || control.first ? Font.DemiBold : Font.Normal }
                 horizontalAlignment: Text.AlignHCenter

@@ -27,16 +27,16 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
     const auto make = [&](Kind kind) { return makeShared<DocumentFormField>(document, widget, kind); };
     if (const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(widget)) {
         const auto field = make(box->isPassword() ? Password : box->isMultline() ? Lines : Line);
-        field->isReadonly = box->isReadonly();
         field->alignment = toQt(box->textAlignment());
         field->maxLength =
             box->maxLength() == 0 ? unlimited : static_cast<int>(std::min<quint32>(box->maxLength(), unlimited));
+        field->isSpellChecked = box->isSpellChecked();
         field->fontSize = box->fontSize();
         field->characterSpacing = box->characterSpacing();
         return field;
     }
     if (const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(widget)) {
-        const auto field = make(ComboBox);
+        const auto field = make(box->isList() ? List : ComboBox);
         for (const QString& option : box->options())
             field->options << option;
         field->fontSize = box->fontSize();
@@ -51,26 +51,45 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
 
 DocumentFormField::DocumentFormField(
     std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind)
-    : kind(kind), background(::toQt(widget->background())), foreground(::toQt(widget->foreground())),
-      stroke(::toQt(widget->stroke())), strokeThickness(widget->strokeThickness()), _document(std::move(document)),
-      _widget(std::move(widget))
+    : kind(kind), isReadonly(widget->isReadonly()), background(::toQt(widget->background())),
+      foreground(::toQt(widget->foreground())), stroke(::toQt(widget->stroke())),
+      strokeThickness(widget->strokeThickness()), _document(std::move(document)), _widget(std::move(widget))
 {
     // On the thread of the edit; undo comes here as well.
     _modified = _widget->modified.subscribe([self = QPointer(this)](const auto&) {
         postToUi([self] {
             if (self)
-                Q_EMIT self->valueChanged();
+                self->onModified();
         });
     });
 }
 
+// What is typed while the text before it is being written, is still to come.
+void DocumentFormField::onModified()
+{
+    if (!_writing || _writing->isDone())
+        _typed.reset();
+    Q_EMIT valueChanged();
+}
+
+// With the line ends that an editor has.
+QString DocumentFormField::storedText() const
+{
+    const auto* const box = dynamic_cast<const IPdfWidgetTextBox*>(_widget.get());
+    QString text = box ? box->text() : selected().value(0);
+    return text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace(u'\r', u'\n');
+}
+
 QString DocumentFormField::text() const
 {
-    if (const auto* const box = dynamic_cast<const IPdfWidgetTextBox*>(_widget.get()))
-        return box->text();
+    return _typed ? *_typed : storedText();
+}
+
+QStringList DocumentFormField::selected() const
+{
     const auto* const box = dynamic_cast<const IPdfWidgetComboBox*>(_widget.get());
     const auto selected = box ? box->selected() : std::vector<QString>();
-    return selected.empty() ? QString() : selected.front();
+    return {selected.begin(), selected.end()};
 }
 
 bool DocumentFormField::isOn() const
@@ -117,7 +136,7 @@ Task<> DocumentFormField::write()
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
     const QString typed = *_typed;
     try {
-        if (box && !isReadonly && typed != box->text())
+        if (box && !isReadonly && typed != storedText())
             co_await _document->updateTextBox(box, typed);
     } catch (const std::exception&) {
         failed(QStringLiteral("What you typed could not be written into the form."));
@@ -134,16 +153,29 @@ void DocumentFormField::choose(const QString& option)
         change(_document->updateComboBox(box, option)).forget();
 }
 
+void DocumentFormField::chooseBeside(int way)
+{
+    const qsizetype place = options.indexOf(text()) + way;
+    if (place >= 0 && place < options.size())
+        choose(options[place]);
+}
+
 void DocumentFormField::press()
 {
+    if (isReadonly)
+        return;
     if (kind == CheckBox || kind == RadioButton)
         turn(kind == RadioButton || !isOn());
+    else if (kind == ComboBox)
+        Q_EMIT opened();
+    else if (kind == Signature)
+        signing();
 }
 
 // A radio button that another one clears has nothing to say: the document clears it together with choosing the other.
 void DocumentFormField::turn(bool isOn)
 {
-    if (isReadonly || isOn == this->isOn())
+    if (isOn == this->isOn())
         return;
     if (const auto box = std::dynamic_pointer_cast<IPdfWidgetCheckBox>(_widget))
         change(_document->updateCheckBox(box, isOn)).forget();

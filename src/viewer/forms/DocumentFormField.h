@@ -16,6 +16,7 @@ class DocumentFormField : public NotifyBase {
     QML_ELEMENT
     QML_UNCREATABLE("Made by the viewer.")
     Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or chosen
+    Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // of the options
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
     Q_PROPERTY(Path2D signature READ signature NOTIFY valueChanged)
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
@@ -23,6 +24,7 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
     Q_PROPERTY(int alignment MEMBER alignment CONSTANT)
     Q_PROPERTY(int maxLength MEMBER maxLength CONSTANT)
+    Q_PROPERTY(bool isSpellChecked MEMBER isSpellChecked CONSTANT)
     Q_PROPERTY(double fontSize MEMBER fontSize CONSTANT)
     Q_PROPERTY(double characterSpacing MEMBER characterSpacing CONSTANT)
     Q_PROPERTY(QColor background MEMBER background CONSTANT)
@@ -31,7 +33,7 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(double strokeThickness MEMBER strokeThickness CONSTANT)
 
 public:
-    enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox, Signature };
+    enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox, List, Signature };
     Q_ENUM(Kind)
 
     static constexpr int unlimited = 32767;
@@ -48,6 +50,7 @@ public:
     QStringList options;
     int alignment = Qt::AlignLeft;
     int maxLength = unlimited;
+    bool isSpellChecked = false;
     double fontSize = 12;
     double characterSpacing = 0;
     QColor background;
@@ -56,6 +59,7 @@ public:
     double strokeThickness = 0;
 
     QString text() const;
+    QStringList selected() const;
     bool isOn() const;
     // Only shown over the field: the document does not know of it.
     const Path2D& signature() const { return _signature; }
@@ -65,9 +69,10 @@ public:
     Q_INVOKABLE void type(const QString& text) { _typed = text; }
     Q_INVOKABLE void leave() { withoutFailure(commit()).forget(); }
     Q_INVOKABLE void choose(const QString& option);
-    // A box is ticked or cleared, a radio button chosen; the others stay as they are.
+    Q_INVOKABLE void chooseBeside(int way);
+    // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for; the others
+    // stay as they are.
     Q_INVOKABLE void press();
-    Q_INVOKABLE void sign() { signing(); }
     // To the next field, or to the one before.
     Q_INVOKABLE void moveOn(int way) { movedOn(way); }
 
@@ -81,8 +86,11 @@ public:
     static Task<bool> withoutFailure(Task<> commit);
 
     Q_SIGNAL void valueChanged();
+    Q_SIGNAL void opened(); // the user wants to see the options
 
 private:
+    QString storedText() const;
+    void onModified();
     void turn(bool isOn);
     Task<> write();
     Task<> change(Task<> edit);

@@ -34,7 +34,7 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
     if (!control)
         return false;
     control->item->forceActiveFocus(Qt::MouseFocusReason);
-    control->field->press(); // nobody taps twice for one tick
+    control->field->press(); // nobody taps twice for one tick or one list
     return true;
 }
 
@@ -96,14 +96,12 @@ void DocumentFormLayer::focusBeside(const IPdfWidget& widget, int way)
     }
 }
 
-// Whoever chooses none ends this.
 Task<> DocumentFormLayer::sign(DocumentViewer& viewer, std::shared_ptr<DocumentFormField> field)
 {
     if (!viewer.modal() || !viewer.context())
         co_return;
-    const auto dialog = makeShared<SignatureSelectionViewModel>(*viewer.context(), true);
-    co_await viewer.modal()->enqueue(dialog);
-    field->setSignature(dialog->selectedSignature()->data->path);
+    if (const auto signature = co_await SignatureSelectionViewModel::pick(*viewer.context(), *viewer.modal()))
+        field->setSignature(signature->path);
 }
 
 void DocumentFormLayer::hide()

@@ -8,18 +8,22 @@ FocusScope {
     id: control
 
     required property DocumentFormField field
+    readonly property string family: "Arial" // as the page has it
 
+    // Two sheets, the upper one smaller: the edge of a single one comes out uneven between two pixels.
     Rectangle {
-        id: ground
         anchors.fill: parent
-        color: control.field.background
-        border { width: control.activeFocus ? 1.5 : control.field.strokeThickness; color: control.activeFocus ? Theme.selection : control.field.stroke }
+        color: control.activeFocus ? Theme.selection : control.field.stroke
+        Rectangle {
+            anchors { fill: parent; margins: control.activeFocus ? 1.5 : control.field.strokeThickness }
+            color: control.field.background
+        }
     }
 
     Loader {
         anchors.fill: parent
         focus: true
-        sourceComponent: [line, lines, line, tick, tick, choice, signature][control.field.kind]
+        sourceComponent: [line, lines, line, tick, tick, choice, list, signature][control.field.kind]
     }
 
     // What moves the caret is not to scroll the page.
@@ -41,7 +45,8 @@ FocusScope {
             Keys.forwardTo: order
             text: control.field.text
             readOnly: control.field.isReadonly
-            echoMode: control.field.kind === DocumentFormField.Password ? TextInput.Password : TextInput.Normal
+            echoMode: control.field.kind === DocumentFormField.Password && !peek.pressed ? TextInput.Password : TextInput.Normal
+            inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
             maximumLength: control.field.maxLength
             horizontalAlignment: control.field.alignment
             verticalAlignment: TextInput.AlignVCenter
@@ -49,7 +54,7 @@ FocusScope {
             rightPadding: 2
             color: control.field.foreground
             selectionColor: Theme.selection
-            font { pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
+            font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
             onTextEdited: control.field.type(text)
             onAccepted: control.field.leave()
             onActiveFocusChanged: activeFocus || control.field.leave()
@@ -57,29 +62,41 @@ FocusScope {
                 target: control.field
                 function onValueChanged() { input.text = control.field.text }
             }
+            T.AbstractButton { // shows the password for as long as it is pressed
+                id: peek
+                anchors.right: parent.right
+                visible: control.field.kind === DocumentFormField.Password && input.activeFocus && input.length > 0
+                width: height
+                height: parent.height
+                focusPolicy: Qt.NoFocus
+                Accessible.name: "Show the password"
+                IconPresenter { anchors.centerIn: parent; name: "Show"; size: parent.height * 0.7; color: control.field.foreground }
+            }
         }
     }
     Component {
         id: lines
         T.TextArea {
             id: area
-            property string shown: control.field.text
+            readonly property int excess: length - Math.max(control.field.maxLength, control.field.text.length)
 
             focus: true
             Keys.forwardTo: order
-            text: shown
+            text: control.field.text
             readOnly: control.field.isReadonly
             wrapMode: TextEdit.Wrap
             horizontalAlignment: control.field.alignment
             padding: 2
             color: control.field.foreground
             selectionColor: Theme.selection
-            font { pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
-            onTextChanged: text === shown || control.field.type(text.slice(0, control.field.maxLength))
+            font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
+            inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
+            onExcessChanged: excess > 0 && remove(length - excess, length)
+            onTextChanged: control.field.type(text)
             onActiveFocusChanged: activeFocus || control.field.leave()
             Connections {
                 target: control.field
-                function onValueChanged() { area.text = area.shown }
+                function onValueChanged() { area.text = control.field.text }
             }
         }
     }
@@ -106,54 +123,85 @@ FocusScope {
 
             focus: true
             Keys.forwardTo: order
-            onClicked: control.field.sign()
+            enabled: !control.field.isReadonly
+            onClicked: control.field.press()
             Text {
                 anchors.centerIn: parent
                 visible: !control.field.isOn
                 text: "SIGN"
                 color: control.field.foreground
-                font { pixelSize: Math.max(control.height / 2.5, 1); bold: true }
+                font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
-            PathPicture { anchors.fill: parent; path: control.field.signature } // qmllint disable
+            PathPicture { anchors.fill: parent; textureSize: Qt.size(4 * width, 4 * height); path: control.field.signature } // qmllint disable
         }
     }
+    component Option: T.ItemDelegate {
+        id: option
+        required property string modelData
+        property color ink: Theme.text
+        property color mark: Theme.accentSoft
+
+        width: ListView.view.width
+        height: font.pixelSize * 1.6
+        contentItem: Text { leftPadding: 4; text: option.modelData; color: option.ink; verticalAlignment: Text.AlignVCenter; font: option.font }
+        background: Rectangle { color: option.checked ? option.mark : "transparent" }
+    }
+
     // qmllint disable unqualified
+    Component {
+        id: list
+        ListView {
+            focus: true
+            Keys.forwardTo: order
+            Keys.onUpPressed: control.field.chooseBeside(-1)
+            Keys.onDownPressed: control.field.chooseBeside(1)
+            topMargin: 2
+            bottomMargin: 2
+            clip: true
+            boundsBehavior: Flickable.StopAtBounds
+            highlightMoveDuration: 0
+            model: control.field.options
+            currentIndex: height > 0 ? control.field.options.indexOf(control.field.text) : -1
+            delegate: Option {
+                height: font.pixelSize * 1.15 // as the page has it
+                checked: control.field.selected.includes(modelData)
+                ink: control.field.foreground
+                mark: Theme.selectedText
+                font { family: control.family; pixelSize: control.field.fontSize }
+                onClicked: control.field.choose(modelData)
+            }
+        }
+    }
     Component {
         id: choice
         T.ComboBox {
             id: box
+            property real zoom: 1 // of the page when the options were shown, which lie over the whole window
+
             focus: true
             Keys.forwardTo: order
             enabled: !control.field.isReadonly
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)
             onActivated: control.field.choose(currentText)
+            Connections {
+                target: control.field
+                function onOpened() { box.popup.open() }
+            }
             contentItem: Text {
                 leftPadding: 2
                 text: control.field.text
                 color: control.field.foreground
                 verticalAlignment: Text.AlignVCenter
-                font.pixelSize: control.field.fontSize
+                font { family: control.family; pixelSize: control.field.fontSize }
             }
-            delegate: T.ItemDelegate {
-                required property string modelData
-                required property int index
-
-                width: box.width
-                height: control.field.fontSize * 1.6
-                contentItem: Text {
-                    leftPadding: 2
-                    text: modelData
-                    color: Theme.text
-                    verticalAlignment: Text.AlignVCenter
-                    font.pixelSize: control.field.fontSize
-                }
-                background: Rectangle { color: box.highlightedIndex === index ? Theme.accentSoft : Theme.raised }
-            }
+            delegate: Option { required property int index; checked: box.highlightedIndex === index; font { family: control.family; pixelSize: control.field.fontSize * box.zoom } }
             popup: T.Popup {
                 y: box.height
-                width: box.width
-                implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize)
+                width: box.width * box.zoom
+                padding: 1
+                implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize * box.zoom) + 2
+                onAboutToShow: box.zoom = box.mapToItem(null, Qt.rect(0, 0, 1, 1)).width
                 contentItem: ListView { implicitHeight: contentHeight; clip: true; model: box.delegateModel; currentIndex: box.highlightedIndex }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }

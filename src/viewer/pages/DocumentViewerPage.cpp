@@ -37,7 +37,7 @@ QRect pixelsOf(const PixelGrid& grid, const Rectangle2D& page)
 Task<> shrink(
     std::vector<std::shared_ptr<DocumentViewerPageSegment>> cells, std::shared_ptr<DocumentViewerPageSegment> target)
 {
-    std::vector<std::pair<QRect, QImage>> parts;
+    std::vector<std::pair<QRect, ReadyPicture>> parts;
     quint64 oldest = ShownLayer::never;
     for (const auto& cell : cells) {
         parts.emplace_back(target->grid().pixels(cell->bounds()), cell->picture());
@@ -49,10 +49,10 @@ Task<> shrink(
         QPainter painter(&picture);
         for (const auto& [place, part] : parts)
             painter.drawImage(
-                place.topLeft(), part.scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+                place.topLeft(), part.original().scaled(place.size(), Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
     }
     co_await toUi();
-    if (target->picture().isNull()) { // else the page has changed since, and was drawn
+    if (!target->hasPicture()) { // else the page has changed since, and was drawn
         target->setPicture(std::move(picture), oldest);
         target->loaded(*target);
     }
@@ -119,7 +119,7 @@ void DocumentViewerPage::updateView(
     const double farthest = _reach * 1.25; // pictures at the edge do not come and go with every little step
     const bool isZoomed = !isGridCurrent(); // what was not drawn by now comes too late
     dispose([&](const Segment& segment) {
-        return (isZoomed && segment->picture().isNull()) || distance(segment->bounds()) > farthest;
+        return (isZoomed && !segment->hasPicture()) || distance(segment->bounds()) > farthest;
     });
 }
 
@@ -482,7 +482,7 @@ void DocumentViewerPage::layGround(const Rectangle2D& region)
 {
     for (const QRect& cell : cells(region.intersect(_view))) {
         const Segment segment = segmentAt(cell);
-        if (!segment->picture().isNull())
+        if (segment->hasPicture())
             continue;
         segment->cover(_segments);
         segment->load().forget();

@@ -66,9 +66,8 @@ Task<> DocumentViewerPageSegment::drawUntilCurrent()
         throwIfCancellationRequested(life);
         if (!drawn.image.isNull()) {
             setPicture(std::move(drawn.image), drawn.revision);
-            if (drawn.readyImage.size() == drawn.look.place(_picture.rect(), _picture.size()).size())
-                _readyImage = std::move(drawn.readyImage);
-            _readyLook = drawn.look;
+            if (drawn.readyImage.size() == drawn.look.place(wholePicture(), _pixels.size()).size())
+                _picture = {std::move(drawn.readyImage), drawn.look};
             if (loaded)
                 loaded(*this);
         }
@@ -89,12 +88,10 @@ QRect DocumentViewerPageSegment::part(std::size_t index) const
 
 void DocumentViewerPageSegment::setPicture(QImage picture, quint64 revision)
 {
-    const QRect whole(QPoint(), _pixels.size());
-    _picture = picture.rect() == whole ? std::move(picture) : picture.copy(whole);
-    _image = _picture;
-    _readyImage = {};
+    _picture = {picture.rect() == wholePicture() ? std::move(picture) : picture.copy(wholePicture()), {}};
+    _image = {};
     _revision = revision;
-    _dirty = _picture.rect();
+    _dirty = wholePicture();
 }
 
 void DocumentViewerPageSegment::cover(const std::vector<std::shared_ptr<DocumentViewerPageSegment>>& below)
@@ -107,9 +104,9 @@ void DocumentViewerPageSegment::cover(const std::vector<std::shared_ptr<Document
     painter.scale(_grid.scale, _grid.scale);
     painter.translate(-toQt(bounds().bottomLeft()));
     for (const auto& segment : below) {
-        if (segment.get() == this || segment->picture().isNull() || !segment->bounds().intersectsWith(bounds()))
+        if (segment.get() == this || !segment->hasPicture() || !segment->bounds().intersectsWith(bounds()))
             continue;
-        painter.drawImage(toQt(segment->bounds()), segment->picture());
+        painter.drawImage(toQt(segment->bounds()), segment->picture().original());
         oldest = std::min(oldest, segment->revision());
     }
     painter.end();
@@ -118,19 +115,19 @@ void DocumentViewerPageSegment::cover(const std::vector<std::shared_ptr<Document
 
 bool DocumentViewerPageSegment::needs(const ShownLayer& shown) const
 {
-    return _revision < shown.drawnSince && (!_picture.isNull() || isLoading())
+    return _revision < shown.drawnSince && (hasPicture() || isLoading())
         && shown.layer->bounds().intersect(bounds()).hasDimensions();
 }
 
 void DocumentViewerPageSegment::invalidate(const Rectangle2D& region)
 {
-    _dirty |= _grid.pixels(region).translated(-_pixels.topLeft()) & _picture.rect();
+    if (hasPicture())
+        _dirty |= _grid.pixels(region).translated(-_pixels.topLeft()) & wholePicture();
 }
 
-QImage DocumentViewerPageSegment::takeReadyImage(const PictureLook& look)
+QImage DocumentViewerPageSegment::readyImage(const PictureLook& look) const
 {
-    const QImage image = std::exchange(_readyImage, {});
-    return look == _readyLook ? image : QImage();
+    return _image.isNull() && look == _picture.look ? _picture.image : QImage();
 }
 
 void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
@@ -139,14 +136,16 @@ void DocumentViewerPageSegment::paint(const std::vector<ShownLayer>& layers)
         return;
     const QRect dirty = std::exchange(_dirty, {});
     if (std::ranges::none_of(layers, [this](const ShownLayer& shown) { return needs(shown); }))
-        _image = _picture;
+        _image = {};
     else {
-        _readyImage = {};
+        _picture = {_picture.original(), {}}; // the ground of all that is painted until the page is drawn again
+        if (_image.isNull())
+            _image = _picture.image;
         const Rectangle2D region = _grid.region(dirty.translated(_pixels.topLeft()));
         QPainter painter(&_image);
         painter.setClipRect(dirty);
         painter.setCompositionMode(QPainter::CompositionMode_Source);
-        painter.drawImage(dirty.topLeft(), _picture, dirty);
+        painter.drawImage(dirty.topLeft(), _picture.image, dirty);
         painter.setCompositionMode(QPainter::CompositionMode_SourceOver);
         painter.scale(_grid.scale, _grid.scale);
         painter.translate(-toQt(bounds().bottomLeft()));

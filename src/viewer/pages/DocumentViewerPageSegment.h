@@ -43,10 +43,11 @@ public:
     void reload(bool includeAnnotations, bool highlightForms);
     void dispose() { _life.request_stop(); }
     std::function<void(const DocumentViewerPageSegment&)> loaded; // called for every picture that was drawn
-    bool isDrawn() const { return _loading && _loading->isDone() && !_picture.isNull(); }
+    bool isDrawn() const { return _loading && _loading->isDone() && hasPicture(); }
 
-    // Without the layers; null until there is one. Row 0 is its lower edge on the page.
-    const QImage& picture() const { return _picture; }
+    // Without the layers. Row 0 of the original is its lower edge on the page.
+    const ReadyPicture& picture() const { return _picture; }
+    bool hasPicture() const { return !_picture.image.isNull(); }
     quint64 revision() const { return _revision; }
     void setPicture(QImage picture, quint64 revision);
     // How it will be shown.
@@ -64,12 +65,14 @@ public:
     std::size_t partCount() const { return _partVersions.size(); }
     QRect part(std::size_t index) const; // pixels of the picture
     int partVersion(std::size_t index) const { return _partVersions[index]; }
-    const QImage& image() const { return _image; }
-    // The image with that look, once after it was drawn; null when there is none or layers lie over it.
-    QImage takeReadyImage(const PictureLook& look);
+    QImage image() const { return _image.isNull() ? _picture.original() : _image; }
+    // The image with that look, which takes no time; null when layers lie over it, or when it was drawn for another
+    // one.
+    QImage readyImage(const PictureLook& look) const;
 
 private:
     Task<> drawUntilCurrent();
+    QRect wholePicture() const { return {QPoint(), _pixels.size()}; }
     int partColumns() const;
 
     std::shared_ptr<DocumentCache> _cache;
@@ -80,11 +83,9 @@ private:
     bool _isStale = false;
     std::stop_source _life;
 
-    QImage _picture;
+    ReadyPicture _picture;
     quint64 _revision = 0;
-    QImage _image; // with the layers
-    QImage _readyImage;
-    PictureLook _readyLook;
+    QImage _image; // with the layers; null without any
     QRect _dirty;
     std::vector<int> _partVersions;
 };

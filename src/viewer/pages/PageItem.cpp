@@ -16,18 +16,17 @@ QImage partOf(const QImage& whole, const QRect& part, QImageCleanupFunction end 
         whole.bytesPerLine(), whole.format(), end, endOf};
 }
 
-// A part of a picture as the screen gets it. Most were made ready while they were drawn, and are not copied here.
-QImage imageOf(
-    const DocumentViewerPageSegment& segment, std::size_t index, const PictureLook& look, const QImage& readyImage)
+// A part of a picture that was made ready while it was drawn: it is not copied.
+QImage partOfReady(const QImage& image, const QRect& part)
 {
-    const QRect part = segment.part(index);
-    if (!readyImage.isNull())
-        return partOf(
-            readyImage, look.place(part, segment.image().size()),
-            [](void* image) { delete static_cast<QImage*>(image); }, new QImage(readyImage));
-    QImage image = look.applyTo(partOf(segment.image(), part));
-    image.detach(); // it outlives the segment's
-    return image;
+    return partOf(image, part, [](void* whole) { delete static_cast<QImage*>(whole); }, new QImage(image));
+}
+
+QImage makeReady(const QImage& image, const QRect& part, const PictureLook& look)
+{
+    QImage ready = look.applyTo(partOf(image, part));
+    ready.detach(); // it outlives the other one
+    return ready;
 }
 
 // The newest pictures lie above those of an older scale.
@@ -58,9 +57,11 @@ public:
     Change show(DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window)
     {
         _isExact = !look.turn.isIdentity() && segment.grid().hasScale(pixelScale);
-        const QImage readyImage = segment.takeReadyImage(look);
+        const QImage readyImage = segment.readyImage(look);
+        QImage image; // only where it takes some work
         const bool isRecolored = look.isInverted != std::exchange(_isInverted, look.isInverted);
-        const bool isNewPicture = _parts.empty() || isRecolored || !readyImage.isNull();
+        const bool isReadyNew = readyImage.cacheKey() != std::exchange(_readyKey, readyImage.cacheKey());
+        const bool isNewPicture = _parts.empty() || isRecolored || (isReadyNew && !readyImage.isNull());
         Change change = isNewPicture ? Change::Picture : Change::None;
         _parts.resize(segment.partCount());
         for (std::size_t index = 0; index < _parts.size(); ++index) {
@@ -75,8 +76,13 @@ public:
                 place(part, look, pixelScale);
             }
             part.version = segment.partVersion(index);
-            part.node->setTexture(window.createTextureFromImage(
-                imageOf(segment, index, look, readyImage), QQuickWindow::TextureIsOpaque));
+            if (readyImage.isNull() && image.isNull())
+                image = segment.image();
+            const QRect pixels = segment.part(index);
+            part.node->setTexture(window.createTextureFromImage(image.isNull()
+                    ? partOfReady(readyImage, look.place(pixels, segment.pixels().size()))
+                    : makeReady(image, pixels, look),
+                QQuickWindow::TextureIsOpaque));
             if (isNew)
                 appendChildNode(part.node); // which must have its texture by then
             change = std::max(change, Change::Parts);
@@ -107,6 +113,7 @@ private:
     std::vector<Part> _parts;
     bool _isInverted = false;
     bool _isExact = false;
+    qint64 _readyKey = 0;
 };
 
 class PageNode : public GroupNode {
@@ -129,7 +136,7 @@ public:
         std::map<quint64, SegmentNode*> shown;
         QSGNode* below = nullptr;
         for (const auto& segment : segments) {
-            if (segment->image().isNull())
+            if (!segment->hasPicture())
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
@@ -225,10 +232,12 @@ void PageItem::updatePolish()
     QElapsedTimer timer;
     timer.start();
     bool isDone = true;
-    const bool isDrawing = std::ranges::any_of(_layers, &ShownLayer::isActive);
+    // The page is soon drawn with it, and so are the pictures below.
+    const bool hasFreshInk = std::ranges::any_of(
+        _layers, [](const ShownLayer& shown) { return shown.isActive || !shown.annotationId.isEmpty(); });
     for (const auto& segment : _segments) {
-        if (isDrawing && !isOnTop(*segment, _segments))
-            continue; // it gets the ink when the stroke is done
+        if (hasFreshInk && !isOnTop(*segment, _segments))
+            continue; // or all that lies above it would have to be shown anew with each stroke
         if (segment->isOnScreen() || timer.elapsed() < spareMs)
             segment->paint(_layers);
         else

@@ -17,3 +17,12 @@ struct PictureLook {
 
     bool operator==(const PictureLook&) const = default;
 };
+
+// A picture with the look that it has on the screen. No other copy is kept: where something is to be painted over it,
+// the original is made of it.
+struct ReadyPicture {
+    QImage image;
+    PictureLook look;
+
+    QImage original() const { return PictureLook{look.turn.inverted(), look.isInverted}.applyTo(image); }
+};

@@ -127,6 +127,11 @@ void DocumentViewerSelectionHelper::detachVisual()
     if (const auto framed = std::exchange(_framePage, nullptr))
         framed->unplace(*_frame);
     _outline.reset();
+    detachText();
+}
+
+void DocumentViewerSelectionHelper::detachText()
+{
     _grips.clear();
     _shownText.reset();
     if (_textLayer)
@@ -255,13 +260,14 @@ void DocumentViewerSelectionHelper::showFrame()
         }));
     }
     _outline.reset();
+    detachText();
     if (_framePage && _framePage != shown)
         _framePage->unplace(*_frame);
     _framePage = shown;
     _placement = shown->place(*_frame, frame.bounds, frame.transform);
-    const Matrix2D toPage = _placement * shown->layoutMatrix().inverse();
+    _toShape = _placement * shown->layoutMatrix().inverse() * frame.transform.inverse();
     for (Point2D& vertex : frame.settings.vertices)
-        vertex = vertex.transform(toPage.inverse());
+        vertex = vertex.transform(_toShape.inverse());
     _frame->show(frame.settings, -frame.transform.rotation(), 1 / (_placement.scaleX() * shown->scale()));
 }
 
@@ -326,10 +332,9 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
 
 void DocumentViewerSelectionHelper::onVerticesChanged(const std::vector<Point2D>& vertices)
 {
-    const Matrix2D toPage = _placement * page()->layoutMatrix().inverse();
     std::vector<Point2D> points;
     for (const Point2D& vertex : vertices)
-        points.push_back(vertex.transform(toPage));
+        points.push_back(vertex.transform(_toShape));
     const auto& document = _viewer.document();
     if (const auto line = std::dynamic_pointer_cast<IPdfLine>(_annotations.at(0)))
         submit(document->modifyShape(line, Line2D(points[0], points[1]))).forget();
@@ -389,21 +394,23 @@ void DocumentViewerSelectionHelper::showText()
     placeGrips();
 }
 
-// They hang below the first and the last letter.
+// They hang below the first and the last letter, and mark where these begin and end.
 void DocumentViewerSelectionHelper::placeGrips()
 {
     if (_grips.size() != 2 || _shownText->elements().empty())
         return;
     const double size = gripSize / _textPage->scale();
-    const auto place = [&](const TextGrip& grip, const Point2D& caret, const TextQuad2D& quad) {
-        const Point2D down = (quad.point1 - quad.point4).normalized();
-        _textPage->place(*grip.item, Rectangle2D::fromCenter(caret + down * (size / 2), size, size));
+    const auto place = [&](const TextGrip& grip, const Point2D& bottom, const Point2D& top) {
+        const Point2D down = (bottom - top).normalized();
+        const Matrix2D placement =
+            _textPage->place(*grip.item, Rectangle2D::fromCenter(bottom + down * (size / 2), size, size));
+        grip.item->setProperty("end", toQt(top.transform(_textPage->layoutMatrix() * placement.inverse())));
     };
     const auto& elements = _shownText->elements();
     const TextQuad2D first = elements.front()->quad();
     const TextQuad2D last = elements.back()->quad();
-    place(*_grips[0], first.point1, first);
-    place(*_grips[1], last.point2, last);
+    place(*_grips[0], first.point1, first.point4);
+    place(*_grips[1], last.point2, last.point3);
 }
 
 void DocumentViewerSelectionHelper::dragGrip(const TextGrip& grip, const Point2D& way)

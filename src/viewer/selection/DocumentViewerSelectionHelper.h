@@ -41,6 +41,7 @@ private:
     void updateVisual();
     void showSelection();
     void detachVisual();
+    void detachText();
     void showFrame();
     void showOutline(const IPdfTextReview& mark);
     Frame frameOf(const IPdfElement& element) const;
@@ -68,6 +69,7 @@ private:
     std::unique_ptr<SelectionVisual> _frame;
     std::vector<Subscription> _frameEvents;
     Matrix2D _placement; // from the frame to the canvas
+    Matrix2D _toShape; // from the frame to the points of a line or polygon, which know nothing of how it is turned
     std::shared_ptr<DocumentViewerPage> _framePage; // on which the frame lies
 
     // What the page looked like when the selection was shown on it.

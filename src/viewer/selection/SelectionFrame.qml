@@ -18,7 +18,7 @@ SelectionVisual {
     }
 
     Rectangle {
-        visible: visual.isChanging && visual.vertices.length === 0 || visual.angleText !== ""
+        visible: visual.isChanging
         x: visual.target.x
         y: visual.target.y
         width: visual.target.width
@@ -46,6 +46,11 @@ SelectionVisual {
         Knob { required property point modelData; place: modelData; pixel: visual.pixel } // qmllint disable unqualified
     }
 
+    Repeater {
+        model: visual.grabbed
+        Knob { required property point modelData; required property int index; place: modelData; pixel: visual.pixel; opacity: index === 0 ? 0.4 : 1 } // qmllint disable unqualified
+    }
+
     Shape {
         visible: visual.vertices.length > 0
         ShapePath {
@@ -64,7 +69,7 @@ SelectionVisual {
     Rectangle {
         visible: visual.angleText !== ""
         x: visual.frame.x + (visual.frame.width - width) / 2
-        y: visual.frame.y - height - 12 * visual.pixel
+        y: visual.turnHandle.y - height - 12 * visual.pixel
         width: angle.implicitWidth + 16 * visual.pixel
         height: 28 * visual.pixel
         radius: height / 2

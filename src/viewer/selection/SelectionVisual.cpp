@@ -48,13 +48,10 @@ void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngl
 
 // Where things are
 
-Rectangle2D SelectionVisual::paddedBounds() const
+double SelectionVisual::padding() const
 {
-    Rectangle2D frame = bounds();
-    if (!_settings.vertices.empty())
-        frame = frame.pad(roomForVertices * _pixel);
-    const double missing = smallestFrame * _pixel - frame.shortestSide();
-    return missing > 0 ? frame.pad(missing / 2) : frame;
+    const double missing = (smallestFrame * _pixel - bounds().shortestSide()) / 2;
+    return std::max(missing, _settings.vertices.empty() ? 0 : roomForVertices * _pixel);
 }
 
 Point2D SelectionVisual::turnPoint() const
@@ -233,7 +230,19 @@ QPointF SelectionVisual::turnHandle() const
 
 QRectF SelectionVisual::target() const
 {
-    return toQt(_part.kind == Part::Turn ? bounds() : bounds().transform(_change).bounds());
+    if (_part.kind == Part::Vertex)
+        return {};
+    return toQt(_part.kind == Part::Turn ? paddedBounds() : bounds().transform(_change).bounds().pad(padding()));
+}
+
+QVariantList SelectionVisual::grabbed() const
+{
+    if (_part.kind == Part::Turn)
+        return {turnHandle(), toQt(turnPoint().transform(_change))};
+    if (_part.kind != Part::Scale)
+        return {};
+    return {toQt(SelectionArithmetic::pointOf(paddedBounds(), _part.handle)),
+        toQt(SelectionArithmetic::pointOf(toPortable(target()), _part.handle))};
 }
 
 QString SelectionVisual::angleText() const

@@ -16,8 +16,9 @@ class SelectionVisual : public QQuickItem, private PointerListener {
     Q_PROPERTY(QPointF turnHandle READ turnHandle NOTIFY shapeChanged)
     Q_PROPERTY(bool canTurn READ canTurn NOTIFY shapeChanged)
     Q_PROPERTY(bool isChanging READ isBusy NOTIFY previewChanged)
-    // What becomes of the selection if the pointer is released now.
+    // What becomes of the frame if the pointer is released now; empty while only a vertex goes elsewhere.
     Q_PROPERTY(QRectF target READ target NOTIFY previewChanged)
+    Q_PROPERTY(QVariantList grabbed READ grabbed NOTIFY previewChanged) // where a dragged handle was, and where it is
     Q_PROPERTY(double turnInDegrees READ turnInDegrees NOTIFY previewChanged)
     Q_PROPERTY(QString angleText READ angleText NOTIFY previewChanged) // empty unless it is being turned
     Q_PROPERTY(QVariantList vertices READ vertices NOTIFY previewChanged)
@@ -47,6 +48,7 @@ public:
     QPointF turnHandle() const;
     bool canTurn() const { return _settings.enableRotation; }
     QRectF target() const;
+    QVariantList grabbed() const;
     double turnInDegrees() const { return _turn.degrees(); }
     QString angleText() const;
     QVariantList vertices() const;
@@ -71,7 +73,8 @@ private:
     bool doubleTapped(const PointerSample&) override { return true; } // it was not meant for the page
 
     Rectangle2D bounds() const { return {0, 0, width(), height()}; }
-    Rectangle2D paddedBounds() const;
+    double padding() const;
+    Rectangle2D paddedBounds() const { return bounds().pad(padding()); }
     Point2D turnPoint() const;
     Part partAt(const Point2D& point, PointerType type) const;
     Qt::CursorShape cursorOf(const Part& part) const;

@@ -68,6 +68,9 @@ private:
 struct ViewerScroller::Drag {
     int fingers = 1;
     Point2D start;
+    quint64 startMs = 0;
+    Point2D offsetBefore;
+    double zoomBefore = 1;
     std::optional<Point2D> previous; // none right after a pinch: the finger that stays is somewhere
     bool isMoving = false;
     Point2D rail{1, 1}; // a drag that starts upright stays upright
@@ -185,6 +188,9 @@ bool ViewerScroller::pointerPressed(const PointerSample& press)
     }
     _drag = std::make_unique<Drag>();
     _drag->start = press.point;
+    _drag->startMs = press.timestampMs;
+    _drag->offsetBefore = _offset;
+    _drag->zoomBefore = _zoom;
     _drag->previous = press.point;
     return true;
 }
@@ -231,9 +237,15 @@ void ViewerScroller::fling(const Point2D& speed)
         glide(speed * -slownessMs, slownessMs);
 }
 
-void ViewerScroller::pointerCanceled(const PointerSample&)
+// The hand that writes often lands just before its pen is seen: what it has moved goes back.
+void ViewerScroller::pointerCanceled(const PointerSample& last)
 {
-    if (_drag && --_drag->fingers == 0)
+    constexpr quint64 shortMs = 300;
+    if (!_drag)
+        return;
+    if (last.timestampMs <= _drag->startMs + shortMs)
+        moveTo(_drag->offsetBefore, _drag->zoomBefore);
+    if (--_drag->fingers == 0)
         _drag.reset();
 }
 

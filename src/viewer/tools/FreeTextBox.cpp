@@ -2,6 +2,10 @@
 
 #include <document/DataTexts.h>
 #include <drawing/Conversions.h>
+#include <geometry/ICanvasService.h>
+#include <QTextBlockFormat>
+#include <QTextCursor>
+#include <QTextDocument>
 #include <viewer/DocumentViewer.h>
 #include <viewer/forms/DocumentFormField.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -52,6 +56,15 @@ void FreeTextBox::close()
     _item.reset();
 }
 
+void FreeTextBox::format(QQuickTextDocument* document) const
+{
+    QTextBlockFormat line;
+    line.setLineHeight(ICanvasService::lineHeight * _tool->thickness.value(), QTextBlockFormat::FixedHeight);
+    QTextCursor all(document->textDocument());
+    all.select(QTextCursor::Document);
+    all.mergeBlockFormat(line);
+}
+
 // Later: the focus is still on its way.
 void FreeTextBox::leave()
 {
@@ -61,11 +74,16 @@ void FreeTextBox::leave()
     });
 }
 
+void FreeTextBox::finish()
+{
+    if (_viewer)
+        _viewer->forceActiveFocus();
+}
+
 void FreeTextBox::discard()
 {
     _text.clear();
-    if (_viewer)
-        _viewer->forceActiveFocus();
+    finish();
 }
 
 Task<> FreeTextBox::commit()

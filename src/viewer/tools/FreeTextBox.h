@@ -5,6 +5,7 @@
 #include <viewer/IPageEditor.h>
 
 #include <QPointer>
+#include <QQuickTextDocument>
 
 class ContextDoc;
 class DocumentViewer;
@@ -32,7 +33,11 @@ public:
     bool isNightMode() const;
 
     Q_INVOKABLE void type(const QString& text) { _text = text; }
+    // Lays the lines out as the page will have them.
+    Q_INVOKABLE void format(QQuickTextDocument* document) const;
     Q_INVOKABLE void leave();
+    // Turns to the page, which makes the user leave.
+    Q_INVOKABLE void finish();
     Q_INVOKABLE void discard();
 
     Task<> commit() override;

@@ -7,18 +7,6 @@
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/SelectionRectangleLayer.h>
 
-Task<std::shared_ptr<Signature>> pickSignature(IAppContext& context, IModalService& modal)
-{
-    const auto dialog = makeShared<SignatureSelectionViewModel>(context, true);
-    try {
-        co_await modal.enqueue(dialog);
-    } catch (const CanceledError&) {
-        co_return nullptr;
-    }
-    const auto chosen = dialog->selectedSignature();
-    co_return chosen ? chosen->data : nullptr;
-}
-
 void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& bounds)
 {
     constexpr double smallestArea = 100;
@@ -37,7 +25,7 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
 Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Place place)
 {
     const Hold outline([&place] { place.outline->clear(); });
-    const auto signature = co_await pickSignature(context, modal);
+    const auto signature = co_await SignatureSelectionViewModel::pick(context, modal);
     const auto record =
         signature ? DataPath::createFromDrawing(place.page->page(), signature->path, place.bounds) : nullptr;
     if (!record)

@@ -1,12 +1,8 @@
 #pragma once
 
-#include <context/tools/Signature.h>
 #include <viewer/tools/RectangleSelectionTool.h>
 
 class IModalService;
-
-// Has the user choose one of his signatures. Null when he chooses none.
-Task<std::shared_ptr<Signature>> pickSignature(IAppContext& context, IModalService& modal);
 
 // Puts a signature into the rectangle that is dragged.
 class SignatureTool : public RectangleSelectionTool {

@@ -18,6 +18,7 @@ public:
 
     // A gesture is under way.
     virtual bool isBusy() const { return _substitute && _substitute->isBusy(); }
+    bool isInStroke() const override { return _substitute && _substitute->isInStroke(); }
     void cancel() override;
 
 protected:

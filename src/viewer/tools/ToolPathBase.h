@@ -8,6 +8,7 @@ public:
     using ToolBase::ToolBase;
 
     bool isBusy() const override { return _capture || ToolBase::isBusy(); }
+    bool isInStroke() const override { return _capture || ToolBase::isInStroke(); }
     bool processPointerPressed(const DocumentInput& press) override;
     // A pen or a mouse that taps has drawn a dot: nothing else is to come of it.
     bool processTap(const DocumentInput& tap) override { return isDrawing(tap); }

@@ -13,15 +13,18 @@ FocusScope {
     T.TextArea {
         focus: true
         width: Math.max(field.width, font.pixelSize)
-        height: Math.max(field.height, contentHeight)
+        height: Math.max(field.height, font.pixelSize, contentHeight)
         wrapMode: Text.Wrap
         color: field.box.isNightMode ? Qt.rgba(1 - field.ink.r, 1 - field.ink.g, 1 - field.ink.b, field.ink.a) : field.ink
         selectionColor: Theme.selection
         font { family: "Arial"; pixelSize: field.box.tool.thickness.value }
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }
+        onFontChanged: field.box?.format(textDocument)
         onTextChanged: field.box.type(text)
         onActiveFocusChanged: activeFocus || field.box.leave()
         Keys.onEscapePressed: field.box.discard()
+        Keys.onTabPressed: field.box.finish()
+        Component.onCompleted: field.box.format(textDocument)
     }
 
     // What moves the caret is neither to scroll the page nor to delete what is selected there.

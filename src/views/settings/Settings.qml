@@ -9,7 +9,7 @@ ScreenFrame {
     id: screen
 
     required property SettingsViewModel viewModel
-    readonly property bool isNarrow: width < 800 // then the pages are icons only
+    readonly property bool isNarrow: width < 800 // then the list of pages is folded
 
     title: "Settings"
     focus: true
@@ -28,19 +28,16 @@ ScreenFrame {
         spacing: Theme.hair
         boundsBehavior: Flickable.StopAtBounds
         model: screen.viewModel.parts.items
-        delegate: ListItem {
-            id: entry
+        delegate: ScreenWay {
             required property SettingsPage item
             required property int index
 
             width: ListView.view.width
             icon.name: item.iconName
-            text: screen.isNarrow ? "" : item.name
-            Accessible.name: item.name
+            title: item.name
+            folded: screen.isNarrow
             checked: item.isSelected
             onClicked: screen.viewModel.parts.selectedIndex.value = index
-
-            Hint { parent: entry; text: screen.isNarrow ? entry.item.name : ""; beside: true }
         }
     }
     // qmllint enable unqualified

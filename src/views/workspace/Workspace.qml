@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls
 import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit

@@ -1,0 +1,231 @@
+#include "../viewer/ShownDocument.h"
+
+#include <benchmark/benchmark.h>
+#include <QProcess>
+#include <QThread>
+
+// The program from outside: a process of its own, in a window whose pixels tell when the page is there.
+// QUILLMARK_DOCUMENT names a file to start with instead of pages made on the spot.
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr QSize screenSize(1200, 900);
+constexpr QRect middleOfPage(400, 150, 400, 500); // nothing floats over it
+
+// An X server without a screen: what would be on it lies in a file.
+class Screen {
+public:
+    Screen()
+    {
+        const auto size = QStringLiteral("%1x%2x24").arg(screenSize.width()).arg(screenSize.height());
+        _server.start("Xvfb",
+            {"-displayfd", "1", "-screen", "0", size, "-nolisten", "tcp", "-terminate", "-fbdir", _folder.path()});
+        if (!_server.waitForReadyRead())
+            qFatal("Xvfb does not start.");
+        environment.insert("DISPLAY", ':' + _server.readLine().trimmed());
+        environment.insert("QT_QPA_PLATFORM", "xcb");
+        _keyboard.setProcessEnvironment(environment);
+        _keyboard.start("xdotool", {"-"}); // the server ends with it
+        _file.setFileName(_folder.filePath("Xvfb_screen0"));
+        _file.open(QIODevice::ReadOnly);
+        const qint64 length = qint64(4) * screenSize.width() * screenSize.height(); // the pixels are at the end
+        _picture = QImage(
+            _file.map(_file.size() - length, length), screenSize.width(), screenSize.height(), QImage::Format_RGB32);
+    }
+    ~Screen()
+    {
+        _keyboard.closeWriteChannel();
+        _keyboard.waitForFinished();
+        _server.waitForFinished();
+    }
+
+    // How long it takes after this until the page is what it stays.
+    template <class F> double secondsUntilStable(F change)
+    {
+        QImage shown = _picture.copy(middleOfPage);
+        const auto begin = Clock::now();
+        auto lastChange = begin;
+        change();
+        while (lastChange == begin || Clock::now() < lastChange + 500ms) {
+            QThread::msleep(1);
+            if (Clock::now() > begin + 30s)
+                qFatal("The page does not change.");
+            const QImage now = _picture.copy(middleOfPage);
+            if (now == shown)
+                continue;
+            shown = now;
+            lastChange = Clock::now();
+        }
+        return std::chrono::duration<double>(lastChange - begin).count();
+    }
+    // A command of xdotool.
+    void command(const QByteArray& text)
+    {
+        _keyboard.write(text + '\n');
+        _keyboard.waitForBytesWritten();
+    }
+
+    QProcessEnvironment environment = QProcessEnvironment::systemEnvironment(); // for whatever is to be seen there
+
+private:
+    const QTemporaryDir _folder;
+    QProcess _server;
+    QProcess _keyboard;
+    QFile _file;
+    QImage _picture;
+};
+
+Screen& screen()
+{
+    static Screen screen;
+    return screen;
+}
+
+// A program with the folders of somebody who has used it before.
+class Program {
+public:
+    explicit Program(QString path = QUILLMARK_PROGRAM) : _path(std::move(path))
+    {
+        QDir(_home.path()).mkpath("data/quillmark");
+        replaceFile(_home.filePath("data/quillmark/Settings.json"),
+            R"({"QuillmarkPDFVersionLastUsed": ["text", ")" QUILLMARK_VERSION R"("],
+                "QuillmarkPDFTimesLaunched": ["uint", 9], "QuillmarkPDFHasSeenWhatsNew": ["bool", true],
+                "QuillmarkPDFShowTooManyDocumentsWarning": ["bool", false]})");
+        auto environment = screen().environment;
+        environment.remove("DBUS_SESSION_BUS_ADDRESS"); // or a program that runs there would open the files
+        environment.insert("XDG_RUNTIME_DIR", _home.path());
+        environment.insert("XDG_DATA_HOME", _home.filePath("data"));
+        environment.insert("XDG_CONFIG_HOME", _home.filePath("config"));
+        environment.insert("XDG_CACHE_HOME", _home.filePath("cache"));
+        environment.insert("XDG_STATE_HOME", _home.filePath("state"));
+        _process.setProcessEnvironment(environment);
+    }
+    ~Program() { end(); }
+
+    // In seconds, until the page is there.
+    double start(const QStringList& files = {})
+    {
+        return screen().secondsUntilStable([&] { _process.start(_path, files); });
+    }
+    void end() // the next start brings the tabs back
+    {
+        _process.terminate();
+        _process.waitForFinished();
+    }
+    // With its share of what it has in common with other processes.
+    double memoryInMb() const
+    {
+        std::ifstream file("/proc/" + std::to_string(_process.processId()) + "/smaps_rollup");
+        for (std::string line; std::getline(file, line);)
+            if (line.starts_with("Pss:"))
+                return std::stod(line.substr(4)) / 1024;
+        return 0;
+    }
+
+private:
+    const QString _path;
+    const QTemporaryDir _home;
+    QProcess _process;
+};
+
+// Full of words, and with other ones for each number.
+QByteArray textPage(quint32 number)
+{
+    QByteArray content = "BT /F 10 Tf 12 TL 50 740 Td\n";
+    for (int line = 0; line < 57; ++line) {
+        content += '(';
+        for (int letter = 0; letter < 100; ++letter) {
+            number = number * 1664525 + 1013904223;
+            content += number >> 29 == 0 ? ' ' : char('a' + (number >> 8) % 26);
+        }
+        content += ") Tj T*\n";
+    }
+    return content + "ET\n";
+}
+
+class Files {
+public:
+    Files(int count, int pageCount)
+    {
+        const auto document = qEnvironmentVariable("QUILLMARK_DOCUMENT");
+        for (int i = 0; i < count; ++i) {
+            paths << _folder.filePath(QStringLiteral("%1.pdf").arg(i));
+            QFile::copy(
+                document.isEmpty() ? PagesFile(pageCount, textPage(quint32(i))).path() : document, paths.back());
+        }
+    }
+
+    QStringList paths;
+
+private:
+    const QTemporaryDir _folder;
+};
+
+void bareWindow(benchmark::State& state)
+{
+    Program program(BARE_WINDOW);
+    for (auto _ : state) {
+        state.SetIterationTime(program.start());
+        state.counters["MB"] = program.memoryInMb();
+        program.end();
+    }
+}
+
+// Somebody opens a document from the desktop.
+void openingADocument(benchmark::State& state)
+{
+    const Files files(1, 14);
+    for (auto _ : state) {
+        Program program;
+        state.SetIterationTime(program.start(files.paths));
+        state.counters["MB"] = program.memoryInMb();
+    }
+}
+
+// The program comes back with its tabs.
+void comingBack(benchmark::State& state)
+{
+    const Files files(int(state.range()), 14);
+    Program program;
+    program.start(files.paths);
+    for (auto _ : state) {
+        program.end();
+        state.SetIterationTime(program.start());
+        state.counters["MB"] = program.memoryInMb();
+    }
+}
+
+// Between long documents that have all been shown.
+void nextTab(benchmark::State& state)
+{
+    const Files files(20, 350);
+    Program program;
+    program.start(files.paths);
+    screen().command("search --onlyvisible --class quillmark windowfocus");
+    const auto showNext = [] {
+        return screen().secondsUntilStable([] { screen().command("key --delay 0 ctrl+Tab"); });
+    };
+    for (int i = 0; i < files.paths.size(); ++i)
+        showNext();
+    for (auto _ : state)
+        state.SetIterationTime(showNext());
+    state.counters["MB"] = program.memoryInMb();
+}
+
+BENCHMARK(bareWindow)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(openingADocument)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(comingBack)->ArgName("tabs")->Arg(1)->Arg(20)->UseManualTime()->Iterations(5)->Unit(benchmark::kMillisecond);
+BENCHMARK(nextTab)->UseManualTime()->Iterations(10)->Unit(benchmark::kMillisecond);
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    QCoreApplication application(argc, argv);
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

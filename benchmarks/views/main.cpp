@@ -1,0 +1,6 @@
+#include "../support/ShownProgram.h"
+
+int main(int argc, char** argv)
+{
+    runBenchmarks(argc, argv);
+}
