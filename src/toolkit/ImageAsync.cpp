@@ -25,13 +25,15 @@ QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
     return picture.expandedTo({1, 1});
 }
 
-// A larger picture gets the size in which it is shown, or each frame would scale it again.
+// A picture gets the size in which it is shown, or each frame would scale it again. One that reaches far beyond its
+// item stays as it is.
 Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
     co_await toPool();
     QImage image = QImage::fromData(file);
     const QSize shown = stretched(image.size(), item, stretch);
-    if (shown != image.size() && shown == shown.boundedTo(image.size()))
+    const QSize largest = image.size().expandedTo(item);
+    if (shown != image.size() && shown == shown.boundedTo(largest))
         image = image.scaled(shown, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     image.convertTo(image.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     co_await toUi();

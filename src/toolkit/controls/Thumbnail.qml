@@ -38,7 +38,7 @@ T.ItemDelegate {
             height: control.sheet.height
             opacity: control.lifted ? 0.15 : 1
 
-            SheetShadow { anchors.fill: parent; visible: !control.lifted; elevation: 0.6; radius: 2; color: Theme.shade }
+            SheetShadow { anchors.fill: parent; visible: !control.lifted; elevation: 0.6; color: Theme.shade }
             Rectangle { anchors.fill: parent; color: Theme.paper; border { width: control.checked && !control.lifted ? 0 : 1; color: Theme.line } }
             Loader { // inside the edge
                 anchors { centerIn: parent; alignWhenCentered: false } // turned, half a pixel would show

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <QPainter>
 #include <QQuickWindow>
+#include <QSGImageNode>
 #include <QSGNinePatchNode>
 
 namespace {
@@ -60,6 +61,38 @@ QImage stretched(const QImage& small, const QSize& size)
     return large;
 }
 
+// The shadow of a small sheet without a graphics card: four strips around it. From a single picture the renderer would
+// cut out what the sheet covers, and to stretch it or to draw what is no rectangle takes longer than all else that the
+// sheet needs.
+class StripsNode : public QSGTransformNode { // of a plain QSGNode, the renderer loses the place
+public:
+    // All in pixels.
+    void show(const QImage& picture, const QPoint& place, const QRect& sheet, QQuickWindow& window)
+    {
+        while (QSGNode* const old = firstChild()) {
+            removeChildNode(old);
+            delete old;
+        }
+        const QRect whole(place, picture.size());
+        const QRect strips[] = {
+            {whole.left(), whole.top(), whole.width(), sheet.top() - whole.top()},
+            {whole.left(), sheet.top(), sheet.left() - whole.left(), sheet.height()},
+            {sheet.right() + 1, sheet.top(), whole.right() - sheet.right(), sheet.height()},
+            {whole.left(), sheet.bottom() + 1, whole.width(), whole.bottom() - sheet.bottom()},
+        };
+        const double pixelRatio = picture.devicePixelRatio();
+        for (const QRect& strip : strips) {
+            if (strip.isEmpty())
+                continue;
+            auto* const node = window.createImageNode();
+            node->setOwnsTexture(true);
+            node->setTexture(window.createTextureFromImage(picture.copy(strip.translated(-place))));
+            node->setRect(QRectF(QPointF(strip.topLeft()) / pixelRatio, QSizeF(strip.size()) / pixelRatio));
+            appendChildNode(node);
+        }
+    }
+};
+
 } // namespace
 
 void SheetShadow::itemChange(ItemChange change, const ItemChangeData& data)
@@ -80,32 +113,42 @@ void SheetShadow::geometryChange(const QRectF& now, const QRectF& before)
 
 QSGNode* SheetShadow::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
 {
-    auto* node = static_cast<QSGNinePatchNode*>(old);
-    const int radius = static_cast<int>(std::min({_radius, width() / 2, height() / 2}));
-    if (width() < 1 || height() < 1 || _elevation <= 0) {
-        delete node;
-        return nullptr;
-    }
-    if (!node) {
-        node = window()->createNinePatchNode();
-        _isPictureOld = true;
-    }
-    const double pixelRatio = window()->effectiveDevicePixelRatio();
-    const int margin = marginOf(_elevation);
-    const int corner = margin + radius;
-    const double fall = 2 * _elevation;
-    const QRectF bounds(-margin, fall - margin, width() + 2 * margin, height() + 2 * margin);
-    // Without a graphics card, to stretch a picture in each frame takes longer than all else that a small sheet needs.
     constexpr double smallSide = 256;
     const bool isSoftware = window()->rendererInterface()->graphicsApi() == QSGRendererInterface::Software;
-    const bool isDrawnWhole = isSoftware && std::max(width(), height()) <= smallSide;
-    const QSize whole = isDrawnWhole ? (bounds.size() * pixelRatio).toSize() : QSize();
-    if (std::exchange(_drawnRadius, radius) != radius || std::exchange(_drawnWhole, whole) != whole)
-        _isPictureOld = true;
-    if (std::exchange(_isPictureOld, false)) {
-        const QImage picture = pictureOf(_elevation, radius, _color, pixelRatio);
-        node->setTexture(window()->createTextureFromImage(isDrawnWhole ? stretched(picture, whole) : picture));
+    const bool isInStrips = isSoftware && std::max(width(), height()) <= smallSide;
+    const bool isEmpty = width() < 1 || height() < 1 || _elevation <= 0;
+    if (isEmpty || isInStrips != _isInStrips) {
+        delete old;
+        old = nullptr;
     }
+    _isInStrips = isInStrips;
+    if (isEmpty)
+        return nullptr;
+
+    const int radius = static_cast<int>(std::min({_radius, width() / 2, height() / 2}));
+    const double pixelRatio = window()->effectiveDevicePixelRatio();
+    const int margin = marginOf(_elevation);
+    const double fall = 2 * _elevation;
+    const QRectF bounds(-margin, fall - margin, width() + 2 * margin, height() + 2 * margin);
+    const QSize size = isInStrips ? (bounds.size() * pixelRatio).toSize() : QSize();
+    if (std::exchange(_drawnRadius, radius) != radius || std::exchange(_drawnSize, size) != size || !old)
+        _isPictureOld = true;
+    const bool isNew = std::exchange(_isPictureOld, false);
+
+    if (isInStrips) {
+        auto* const node = old ? static_cast<StripsNode*>(old) : new StripsNode;
+        if (isNew) {
+            const QRectF sheet = boundingRect().adjusted(radius, radius, -radius, -radius);
+            node->show(stretched(pictureOf(_elevation, radius, _color, pixelRatio), size),
+                (bounds.topLeft() * pixelRatio).toPoint(),
+                QRectF(sheet.topLeft() * pixelRatio, sheet.size() * pixelRatio).toRect(), *window());
+        }
+        return node;
+    }
+    auto* const node = old ? static_cast<QSGNinePatchNode*>(old) : window()->createNinePatchNode();
+    if (isNew)
+        node->setTexture(window()->createTextureFromImage(pictureOf(_elevation, radius, _color, pixelRatio)));
+    const int corner = margin + radius;
     node->setBounds(bounds);
     node->setDevicePixelRatio(pixelRatio);
     node->setPadding(corner, corner, corner, corner);

@@ -42,5 +42,6 @@ private:
     QColor _color;
     bool _isPictureOld = true;
     int _drawnRadius = 0;
-    QSize _drawnWhole; // in pixels; empty when the picture is stretched
+    QSize _drawnSize; // in pixels; empty when the picture is stretched
+    bool _isInStrips = false;
 };
