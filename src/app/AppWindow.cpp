@@ -41,6 +41,7 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
     made.release(); // NOLINT(bugprone-unused-return-value): it is the window
+    _focusKeeper = std::make_unique<FocusKeeper>(*_window);
     QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [closed = _closed](bool isVisible) {
         if (!isVisible)
             closed();

@@ -2,6 +2,8 @@
 
 #include "App.h"
 
+#include <toolkit/FocusKeeper.h>
+
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickWindow>
@@ -23,5 +25,6 @@ private:
     QQmlEngine _engine;
     std::unique_ptr<QQmlComponent> _markup;
     std::unique_ptr<QQuickWindow> _window; // goes before the state that it shows
+    std::unique_ptr<FocusKeeper> _focusKeeper;
     const std::function<void()> _closed;
 };

@@ -20,5 +20,4 @@ Window {
     Loader { anchors.fill: parent; active: window.splash && !window.workspace; focus: active; sourceComponent: Splash { viewModel: window.splash } }
     Loader { anchors.fill: parent; active: window.workspace; focus: active; sourceComponent: Workspace { viewModel: window.workspace } }
     // qmllint enable unqualified
-    FocusKeeper { }
 }

@@ -2,12 +2,9 @@
 
 #include <QQuickItem>
 
-void FocusKeeper::componentComplete()
+FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
-    auto* const window = qobject_cast<QQuickWindow*>(parent());
-    if (!window)
-        return;
-    connect(window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::follow);
+    connect(&window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::follow);
     follow();
 }
 
@@ -15,7 +12,7 @@ void FocusKeeper::follow()
 {
     if (_focused)
         _focused->disconnect(this);
-    _focused = static_cast<QQuickWindow*>(parent())->activeFocusItem();
+    _focused = _window.activeFocusItem();
     if (!_focused)
         return;
     connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::leaveHidden);

@@ -7,11 +7,7 @@ namespace {
 
 class FocusTest : public testing::Test {
 protected:
-    FocusTest()
-    {
-        keeper.componentComplete();
-        screen.setFocus(true);
-    }
+    FocusTest() { screen.setFocus(true); }
 
     static QQuickItem& asScope(QQuickItem& item) // while it has no children
     {
@@ -20,7 +16,7 @@ protected:
     }
 
     Desk desk;
-    FocusKeeper keeper{&desk.window};
+    FocusKeeper keeper{desk.window};
     QQuickItem& screen = asScope(desk.add({0, 0, 400, 300}));
     QQuickItem& panel = desk.add({0, 0, 100, 300}, &screen);
     QQuickItem& field = desk.add({0, 0, 100, 40}, &panel);

@@ -79,8 +79,7 @@ TEST_F(DocBuilderViewTest, pagesTakeTheKeysOnceThereAreSome)
 {
     resize(1100, 700);
     show(*workspace);
-    FocusKeeper keeper(view().window()); // as in the program's window
-    keeper.componentComplete();
+    FocusKeeper keeper(*view().window()); // as in the program's window
     view().window()->requestActivate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(view().window()));
     workspace->commandBuildDocument.execute();

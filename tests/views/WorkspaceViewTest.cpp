@@ -82,6 +82,17 @@ TEST_F(WorkspaceViewTest, underADialogNothingReacts)
     EXPECT_FALSE(answered.isCanceled());
 }
 
+TEST_F(WorkspaceViewTest, whoeverIsOnTheWayWithTabKeepsTheirPlace)
+{
+    open(1);
+    auto& button = item("zoomIn");
+    button.forceActiveFocus(Qt::TabFocusReason);
+    constexpr int untilEverythingFades = 3500;
+    QTest::qWait(untilEverythingFades);
+    EXPECT_TRUE(button.hasActiveFocus());
+    EXPECT_TRUE(button.isVisible());
+}
+
 TEST_F(WorkspaceViewTest, keysOfThePageWork)
 {
     struct Case {

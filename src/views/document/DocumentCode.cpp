@@ -57,11 +57,12 @@ constexpr Key keys[] = {
     {Qt::Key_V, Qt::ControlModifier, &DocVM::commandPasteCopiedElements},
 };
 
-// Somebody may still be choosing there. Other elements say so by a property `keepFocused`.
+// Somebody may still be choosing there, or on the way with Tab. Other elements say so by a property `keepFocused`.
 bool needsFocus(const QQuickItem& item)
 {
     constexpr std::array types{"QQuickComboBox", "QQuickCheckBox", "QQuickRadioButton", "QQuickSlider"};
     return item.flags() & QQuickItem::ItemAcceptsInputMethod || item.property("keepFocused").toBool()
+        || item.property("visualFocus").toBool()
         || std::ranges::any_of(types, [&](const char* type) { return item.inherits(type); });
 }
 

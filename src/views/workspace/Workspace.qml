@@ -25,10 +25,10 @@ FocusScope {
 
     // qmllint disable unqualified
     // Fades with the others, but for what somebody is using.
-    component Fading: Item {
+    component Fading: FocusScope {
         property bool isWanted: true
         property bool isUsed: false
-        readonly property bool isShown: isWanted && (code.isAwake || isUsed)
+        readonly property bool isShown: isWanted && (code.isAwake || isUsed || activeFocus)
 
         width: childrenRect.width
         height: childrenRect.height
