@@ -3,7 +3,7 @@
 #include <QColor>
 #include <QQuickPaintedItem>
 
-// An icon that no font has: strokes of a round pen, given for a square of 24 by 24 or for another `grid`.
+// Strokes of a round pen, such as an icon that no font has. They are given for a square of 24 by 24, or another `grid`.
 class IconStrokes : public QQuickPaintedItem {
     Q_OBJECT
     QML_ELEMENT

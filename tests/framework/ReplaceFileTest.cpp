@@ -7,8 +7,8 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
+#include <support/FullDisk.h>
 #include <support/OrdinaryUser.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
@@ -98,18 +98,13 @@ TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
 TEST_F(ReplaceFile, aFullDiskIsNoticedWhereAPartStillFits)
 {
     const auto file = create("a.json", "old");
-    rlimit sizes{};
-    getrlimit(RLIMIT_FSIZE, &sizes);
-    std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit full{.rlim_cur = 50'000, .rlim_max = sizes.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
     QString reason;
     try {
+        const FullDisk disk(50'000);
         replaceFile(file, QByteArray(100'000, 'n'));
     } catch (const StorageError& error) {
         reason = QString::fromUtf8(error.what());
     }
-    setrlimit(RLIMIT_FSIZE, &sizes);
     EXPECT_TRUE(reason.contains(qt_error_string(EFBIG))) << reason.toStdString();
     EXPECT_EQ(read(file), "old");
     EXPECT_EQ(names(), QStringList{"a.json"});

@@ -1,13 +1,12 @@
 #include "DocVMFixture.h"
 
-#include <csignal>
 #include <document/DataTexts.h>
 #include <engine/PDFDoc.h>
 #include <platform/FileWrapper.h>
 #include <QBuffer>
 #include <QImage>
+#include <support/FullDisk.h>
 #include <support/Qpdf.h>
-#include <sys/resource.h>
 
 namespace {
 
@@ -226,16 +225,11 @@ TEST_F(DocVMTest, anExportToAFullDiskIsToldAndLeavesWhatWasThere)
     write("cache/old.xfdf", "the old one");
     write("cache/new.xfdf", ""); // as the save dialog makes it
     analytics->calls.clear();
-    rlimit sizes{};
-    getrlimit(RLIMIT_FSIZE, &sizes);
-    std::signal(SIGXFSZ, SIG_IGN);
-    const rlimit full{.rlim_cur = 20, .rlim_max = sizes.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
     for (const char* const name : {"cache/old.xfdf", "cache/new.xfdf"}) {
+        const FullDisk disk(20);
         storage->pick = makeShared<FileWrapper>(path(name), StorageType::External);
         press(view.commandExportXfdf);
     }
-    setrlimit(RLIMIT_FSIZE, &sizes);
     EXPECT_EQ(read("cache/old.xfdf"), "the old one");
     EXPECT_EQ(read("cache/new.xfdf"), "no such file");
     ASSERT_TRUE(waitUntil([&] { return dialogs->shown.size() == 2; }));

@@ -1,6 +1,7 @@
 #include "WorkspaceFixture.h"
 
 #include <context/tools/ITools.h>
+#include <document/DataShapes.h>
 #include <document/IPdfAnnotation.h>
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
@@ -117,6 +118,17 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         key(pressed, modifiers);
         EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == page; })) << pressed;
     }
+}
+
+TEST_F(WorkspaceViewTest, theDeleteKeyTakesWhatIsSelected)
+{
+    const auto document = open(1);
+    const auto page = document->getPage(1);
+    const auto box = DataRectangle::createNew(page, {100, 100, 200, 200}, 1, ColorPalette::red, 0);
+    workspace->documentVM()->selectElements(await(document->addElements({box})));
+    viewer().forceActiveFocus();
+    key(Qt::Key_Delete);
+    EXPECT_TRUE(waitUntil([&] { return page->searchAnnotations({}).empty(); }));
 }
 
 TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)

@@ -72,7 +72,7 @@ Task<bool> ContextDoc::writeScratch()
     const auto self = sharedFrom(this);
     const auto hold = co_await _scratchLock.lock();
     co_await toUi();
-    if (!_pdf || _pdf->isDisposed()) // there is nothing that the working copy lacks
+    if (!_pdf || _isDisposed) // there is nothing that the working copy lacks
         co_return true;
     const bool hasEdits = std::exchange(_isScratchStale, false);
     try {
@@ -97,7 +97,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     if (file->isReadOnly())
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
-    Guard::isNotDisposed(!_pdf || _pdf->isDisposed(), "ContextDoc");
+    Guard::isNotDisposed(_isDisposed, "ContextDoc");
     co_await saveScratch();
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
     co_await toUi();

@@ -1,7 +1,6 @@
 #include <views/document/DocumentCode.h>
 
 #include <context/tools/ITools.h>
-#include <presentation/RunCommand.h>
 #include <viewer/tools/ToolHandlerConverter.h>
 
 #include <QQuickWindow>
@@ -150,8 +149,7 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        const auto work = [document = _viewModel] { return document->deleteSelectedElements(); };
-        runTold(_viewModel->presentation().context, *_viewModel, QStringLiteral("Unable to delete"), work).forget();
+        _viewModel->selectionMenuVM()->commandDeleteSelected.execute();
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
