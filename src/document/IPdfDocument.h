@@ -53,6 +53,7 @@ public:
     // can only be written whole, which takes its time.
     virtual Task<bool> saveChanges() = 0;
     virtual Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) = 0; // as it is now, and whole
+    virtual Task<> writeTo(QIODevice& copy, bool reduceFileSize) = 0; // the same
     virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
     virtual void followFile(std::shared_ptr<IFile> moved) = 0; // the document's file has moved: saves go there
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // the file as last saved

@@ -55,6 +55,12 @@ std::optional<QDateTime> readDate(const rudu::Obj& info, const char* key)
     return date ? std::optional(date->toUTC()) : std::nullopt;
 }
 
+// Whoever writes it copies it byte by byte, as it came.
+bool isAsOpened(const rudu::PDFDoc& document)
+{
+    return document.revision() == 0 && !document.hasGrown();
+}
+
 } // namespace
 
 PdfRuduDocument::Ptr PdfRuduDocument::create(
@@ -345,10 +351,20 @@ Task<> PdfRuduDocument::writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize
     const auto self = shared_from_this();
     co_await toPool();
     const auto engine = ruduDocument();
-    if (!reduceFileSize && engine->revision() == 0 && !engine->hasGrown())
-        co_return co_await copyTo(copy); // byte by byte, as it came
+    if (!reduceFileSize && isAsOpened(*engine))
+        co_return co_await copyTo(copy);
     replaceFile(copy->path(),
         [&](QIODevice& file) { engine->write(file, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep); });
+}
+
+Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
+{
+    const auto self = shared_from_this();
+    co_await toPool();
+    const auto engine = ruduDocument();
+    if (const auto file = _file.get(); file && !reduceFileSize && isAsOpened(*engine))
+        co_return co_await file->copyTo(copy);
+    engine->write(copy, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
 }
 
 Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)

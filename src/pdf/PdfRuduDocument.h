@@ -76,6 +76,7 @@ public:
     Task<> save(std::stop_token token, bool reduceFileSize) override;
     Task<bool> saveChanges() override;
     Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) override;
+    Task<> writeTo(QIODevice& copy, bool reduceFileSize) override;
     Task<> saveAs(std::shared_ptr<IFile> target) override;
     void followFile(std::shared_ptr<IFile> moved) override;
     Task<> copyTo(std::shared_ptr<IFile> target) override;

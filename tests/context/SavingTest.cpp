@@ -60,6 +60,17 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
 }
 
+TEST_F(SavingTest, aFullHomeFolderKeepsNobodyFromSavingElsewhere)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    await(doc->saveScratch());
+    ASSERT_TRUE(QDir().mkpath(doc->scratch()->directory()->path() + "/Saved.pdf/in the way"));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
 TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
 {
     const auto doc = openTab("a.pdf");

@@ -4,6 +4,7 @@
 #include <framework/Guard.h>
 #include <framework/Logger.h>
 #include <framework/Steps.h>
+#include <QBuffer>
 
 namespace {
 
@@ -176,10 +177,20 @@ Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 
 Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized)
 {
-    const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
-    _mayHaveWholeCopy = true;
-    co_await document->writeTo(whole, isOptimized);
-    co_return co_await whole->openRead();
+    try {
+        const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
+        _mayHaveWholeCopy = true;
+        co_await document->writeTo(whole, isOptimized);
+        co_return co_await whole->openRead();
+    } catch (const StorageError&) {
+        Logger::write(std::current_exception(), true);
+    }
+    // There is no room here, but there may be on the disk of the user's file.
+    auto content = std::make_unique<QBuffer>();
+    content->open(QIODevice::ReadWrite);
+    co_await document->writeTo(*content, isOptimized);
+    content->seek(0);
+    co_return content;
 }
 
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openCopy(std::shared_ptr<IFile> copy, QString password) const

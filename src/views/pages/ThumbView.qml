@@ -49,7 +49,7 @@ FocusScope {
         items: code.pages
         selectedItems: code.selectedPages
         isMultiple: true
-        itemWidth: control.zoom / 100 * 160
+        itemWidth: Math.floor(control.zoom / 100 * 160) // between two pixels, pictures are blurred, and slow to draw
         itemHeight: itemWidth + 15
         canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
         onReordering: code.rememberOrder()
