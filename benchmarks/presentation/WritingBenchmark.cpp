@@ -116,14 +116,8 @@ void write(benchmark::State& state, ShownProgram& program)
         }
     }
     QObject::disconnect(shown);
-    const auto report = [&](std::vector<double>& values, const std::string& name) {
-        std::ranges::sort(values);
-        state.counters[name + " median"] = values[values.size() / 2];
-        state.counters[name + " p99"] = values[values.size() * 99 / 100];
-        state.counters[name + " worst"] = values.back();
-    };
-    report(delays, "shown after ms");
-    report(work, "work ms");
+    report(state, std::move(delays), "shown after, ");
+    report(state, std::move(work), "work, ");
     state.counters["frames"] = frameCount;
 }
 

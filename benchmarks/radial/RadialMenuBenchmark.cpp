@@ -39,10 +39,7 @@ void openingOverAPageThatIsDrawn(benchmark::State& state)
             toggle();
             rest();
         }
-        std::ranges::sort(times);
-        state.counters["median ms"] = times[times.size() / 2];
-        state.counters["p99 ms"] = times[times.size() * 99 / 100];
-        state.counters["worst ms"] = times.back();
+        report(state, std::move(times));
     }
 }
 BENCHMARK(openingOverAPageThatIsDrawn)->Iterations(1)->Unit(benchmark::kMillisecond);

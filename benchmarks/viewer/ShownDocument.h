@@ -52,6 +52,15 @@ template <class F> double workOfFrameMs(QQuickWindow& window, F change)
     return workedMs() - before;
 }
 
+// A name such as "work, " tells them from other times of the same benchmark.
+inline void report(benchmark::State& state, std::vector<double> times, const std::string& name = {})
+{
+    std::ranges::sort(times);
+    state.counters[name + "median ms"] = times[times.size() / 2];
+    state.counters[name + "p99 ms"] = times[times.size() * 99 / 100];
+    state.counters[name + "worst ms"] = times.back();
+}
+
 // A fling of five seconds, frame by frame: how long the UI thread works for each. `moveTo` gets the part of the way
 // that is done.
 template <class F> void fling(benchmark::State& state, QQuickWindow& window, F moveTo)
@@ -63,10 +72,7 @@ template <class F> void fling(benchmark::State& state, QQuickWindow& window, F m
         std::vector<double> times;
         for (int i = 1; i <= frameCount; ++i)
             times.push_back(step(double(i) / frameCount));
-        std::ranges::sort(times);
-        state.counters["median ms"] = times[frameCount / 2];
-        state.counters["p99 ms"] = times[frameCount * 99 / 100];
-        state.counters["worst ms"] = times.back();
+        report(state, std::move(times));
     }
 }
 

@@ -11,13 +11,6 @@ namespace {
 constexpr int count = 5000;
 constexpr int stepCount = 100;
 
-void report(benchmark::State& state, const std::string& name, std::vector<double> times)
-{
-    std::ranges::sort(times);
-    state.counters[name + " median ms"] = times[times.size() / 2];
-    state.counters[name + " worst ms"] = times.back();
-}
-
 double waitedMs(const std::function<void()>& work)
 {
     const auto start = std::chrono::steady_clock::now();
@@ -106,8 +99,8 @@ void amongDrawingsWhileSaving(benchmark::State& state)
     }
     if (hand.document().selectedElements.isEmpty())
         return state.SkipWithError("Nothing was hit.");
-    report(state, "tap wait", taps);
-    report(state, "hover wait", hovers);
+    report(state, std::move(taps), "tap wait, ");
+    report(state, std::move(hovers), "hover wait, ");
 }
 BENCHMARK(amongDrawingsWhileSaving)->Iterations(3)->Unit(benchmark::kMillisecond);
 
@@ -144,9 +137,9 @@ void selectedDrawings(benchmark::State& state)
         hand.mouse(QEvent::MouseButtonRelease, {64, 62});
         hand.settle();
     }
-    report(state, "release", bands);
-    report(state, "step", steps);
-    report(state, "unpainted step", unpainted);
+    report(state, std::move(bands), "release, ");
+    report(state, std::move(steps), "step, ");
+    report(state, std::move(unpainted), "unpainted step, ");
 }
 BENCHMARK(selectedDrawings)->Arg(1)->Arg(count)->Iterations(3)->Unit(benchmark::kMillisecond);
 
@@ -169,7 +162,7 @@ void selectedText(benchmark::State& state)
         if (hand.document().selectedText.isEmpty() || hand.document().selectedText.at(0)->toString().size() < 5000)
             return state.SkipWithError("Too little is selected.");
     }
-    report(state, "step", steps);
+    report(state, std::move(steps), "step, ");
 }
 BENCHMARK(selectedText)->Iterations(3)->Unit(benchmark::kMillisecond);
 

@@ -5,6 +5,7 @@
 #include <condition_variable>
 #include <deque>
 #include <fstream>
+#include <map>
 #include <mutex>
 #include <QCoreApplication>
 #include <set>
@@ -46,13 +47,17 @@ public:
             _isWatched = start(&Pool::watch);
     }
 
-    // Waits for all work. What comes later, as at the end of a delay, never runs: it would find the program's globals
-    // destroyed.
+    // Waits for all work, and for threads that are ending. What comes later, as at the end of a delay, never runs: it
+    // would find the program's globals destroyed.
     void close()
     {
         std::unique_lock guard(_mutex);
         _isQuiet.wait(guard, [this] { return isQuiet(); });
         _isClosed = true;
+        std::thread ending = std::move(_ending);
+        guard.unlock();
+        if (ending.joinable())
+            ending.join();
     }
 
     bool isBusy()
@@ -70,13 +75,26 @@ private:
     bool start(void (Pool::*loop)())
     {
         try {
-            std::thread(loop, this).detach();
+            std::thread thread(loop, this);
+            _handles.emplace(thread.get_id(), std::move(thread));
             return true;
         } catch (const std::system_error&) {
             if (_workers == 0)
                 throw;
             return false;
         }
+    }
+
+    // The last thing that a thread does, but for destroying what Qt keeps for it. That needs Qt's globals: once the
+    // pool is closed, threads stay until the program has gone.
+    void end(std::unique_lock<std::mutex>& guard)
+    {
+        if (_isClosed)
+            _hasWork.wait(guard, [] { return false; });
+        std::thread before = std::exchange(_ending, std::move(_handles.extract(std::this_thread::get_id()).mapped()));
+        guard.unlock();
+        if (before.joinable())
+            before.join();
     }
 
     void work()
@@ -95,6 +113,7 @@ private:
         --_workers;
         if (isQuiet())
             _isQuiet.notify_all();
+        end(guard);
     }
 
     // False when there was none for a while.
@@ -126,6 +145,7 @@ private:
         }
         _surplus = 0;
         _isWatched = false;
+        end(guard);
     }
 
     static constexpr unsigned maxWorkers = 200;
@@ -137,6 +157,8 @@ private:
     std::deque<std::function<void()>> _queue;
     std::vector<std::function<void()>> _tooLate; // kept, as it may hold what others still point to
     std::set<pid_t> _threads;
+    std::map<std::thread::id, std::thread> _handles;
+    std::thread _ending; // the last one; it waits for the one before
     unsigned _workers = 0;
     unsigned _idle = 0;
     unsigned _surplus = 0;
