@@ -97,7 +97,7 @@ class PrintDialog : public QDialog {
 public:
     explicit PrintDialog(std::shared_ptr<RunningJob> job) : _running(std::move(job))
     {
-        setWindowTitle(QStringLiteral("Print %1").arg(_running->job.title));
+        setWindowTitle(QStringLiteral("Print %1").arg(_running->job.title).trimmed());
         setAttribute(Qt::WA_DeleteOnClose);
         _preview->setMinimumSize(420, 560);
         _preview->setAlignment(Qt::AlignCenter);

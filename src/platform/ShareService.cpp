@@ -17,8 +17,11 @@ namespace {
 // True when whoever was called has answered without an error.
 Task<bool> call(QDBusMessage message)
 {
+    const auto bus = QDBusConnection::sessionBus();
+    if (!bus.isConnected())
+        co_return false; // its calls would never end
     const TaskSource<bool> answer;
-    const auto watcher = std::make_shared<QDBusPendingCallWatcher>(QDBusConnection::sessionBus().asyncCall(message));
+    const auto watcher = std::make_shared<QDBusPendingCallWatcher>(bus.asyncCall(message));
     QObject::connect(watcher.get(), &QDBusPendingCallWatcher::finished, watcher.get(),
         [answer](const QDBusPendingCallWatcher* call) { answer.complete(!call->isError()); });
     co_return co_await answer.task();

@@ -1,4 +1,5 @@
 #include <toolkit/FocusKeeper.h>
+#include <toolkit/ViewHelpers.h>
 
 #include <QQuickItem>
 
@@ -17,6 +18,18 @@ void FocusKeeper::follow()
         return;
     connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::leaveHidden);
     leaveHidden();
+    showReached();
+}
+
+void FocusKeeper::showReached()
+{
+    const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::OtherFocusReason;
+    if (reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
+        return;
+    constexpr QMarginsF room(0, 12, 0, 12);
+    for (auto* around = _focused->parentItem(); around; around = around->parentItem())
+        if (around->inherits("QQuickFlickable") && !around->inherits("QQuickItemView")) // those follow by themselves
+            scrollIntoView(around, _focused, room);
 }
 
 void FocusKeeper::leaveHidden()

@@ -5,6 +5,8 @@
 #include <QDBusArgument>
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
+#include <QDesktopServices>
+#include <QFileInfo>
 #include <QUrl>
 #include <unistd.h>
 
@@ -40,6 +42,16 @@ public Q_SLOTS:
     void ShowItems(const QStringList& addresses, const QString& /*startupId*/) { shown = addresses; }
 };
 
+class Folders : public QObject {
+    Q_OBJECT
+
+public:
+    QUrl opened;
+
+public Q_SLOTS:
+    void open(const QUrl& folder) { opened = folder; }
+};
+
 class ShareServiceTest : public Disk { };
 
 } // namespace
@@ -65,6 +77,19 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
     await(service.share(file));
     ASSERT_EQ(manager.shown.size(), 1);
     EXPECT_EQ(QUrl(manager.shown.front()).toLocalFile(), file->path());
+}
+
+TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRuns)
+{
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
+    if (QDBusConnection::sessionBus().isConnected())
+        GTEST_SKIP() << "An earlier test has connected this process to a bus: run this one alone.";
+    Folders folders;
+    QDesktopServices::setUrlHandler("file", &folders, "open");
+    const auto file = createFile("My notes.pdf", "%PDF");
+    await(ShareService().share(file));
+    QDesktopServices::unsetUrlHandler("file");
+    EXPECT_EQ(folders.opened.toLocalFile(), QFileInfo(file->path()).absolutePath());
 }
 
 #include "ShareTest.moc"

@@ -3,6 +3,7 @@
 #include <presentation/settings/SettingsViewModel.h>
 #include <presentation/settings/TouchVM.h>
 #include <support/PresentationFixture.h>
+#include <toolkit/FocusKeeper.h>
 
 namespace {
 
@@ -27,6 +28,9 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     }
     press(row("pages", 0));
     takePictures();
+    for (const auto key : {Qt::Key_Tab, Qt::Key_Tab, Qt::Key_Down}) // past the way back
+        QTest::keyClick(&desk().window, key);
+    EXPECT_TRUE(pages.at(1)->isSelected());
     screen->activatePart(ViewType::Account);
     press("edit");
     press("save");
@@ -38,6 +42,23 @@ TEST_F(SettingsViewTest, everyPageIsShownAndWritesItsSettings)
     takePictures();
     hide();
     await(touch->disposeAsync());
+}
+
+TEST_F(SettingsViewTest, whatTabLeadsToIsInSight)
+{
+    resize(1200, 500);
+    const auto screen = makeShared<SettingsViewModel>(presentation);
+    show(*screen);
+    const FocusKeeper keeper(desk().window);
+    QTest::keyClick(&desk().window, Qt::Key_Backtab); // to the last one
+    const auto& scroller = item("scroller");
+    EXPECT_TRUE(waitUntil([&] {
+        const auto* const reached = desk().window.activeFocusItem();
+        const auto place = reached->mapRectToItem(&scroller, reached->boundingRect());
+        return scroller.property("contentY") > 0 && place.top() >= 0 && place.bottom() <= scroller.height();
+    }));
+    hide();
+    await(screen->disposeAsync());
 }
 
 TEST_F(SettingsViewTest, theDepthOfTheHistoryChangesWhenItIsComplete)

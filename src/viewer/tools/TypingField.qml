@@ -14,6 +14,7 @@ FocusScope {
         focus: true
         width: Math.max(field.width, font.pixelSize)
         height: Math.max(field.height, font.pixelSize, contentHeight)
+        horizontalAlignment: Text.AlignLeft // where it will stand on the page, also what is read from the right
         wrapMode: Text.Wrap
         color: field.box.isNightMode ? Qt.rgba(1 - field.ink.r, 1 - field.ink.g, 1 - field.ink.b, field.ink.a) : field.ink
         selectionColor: Theme.selection

@@ -18,7 +18,7 @@ Item {
     }
     Flickable {
         anchors { fill: parent; topMargin: header.height }
-        contentHeight: column.height
+        contentHeight: column.height + Theme.margin
         clip: true
         boundsBehavior: Flickable.StopAtBounds
         ScrollBar.vertical: ScrollBar { }

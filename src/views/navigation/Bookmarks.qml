@@ -96,6 +96,7 @@ FocusScope {
         clip: true
         spacing: Theme.hair
         boundsBehavior: Flickable.StopAtBounds
+        activeFocusOnTab: true
         keyNavigationEnabled: true
         highlightFollowsCurrentItem: false
         model: panel.viewModel.bookmarks.flattenedCollection

@@ -21,6 +21,7 @@ FocusScope {
         clip: true
         spacing: Theme.hair
         boundsBehavior: Flickable.StopAtBounds
+        activeFocusOnTab: true
         keyNavigationEnabled: true
         highlightFollowsCurrentItem: false
         model: panel.viewModel.results

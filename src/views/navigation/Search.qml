@@ -71,6 +71,7 @@ FocusScope {
         clip: true
         reuseItems: true
         boundsBehavior: Flickable.StopAtBounds
+        activeFocusOnTab: true
         model: panel.viewModel.results
         onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
         T.ScrollBar.vertical: ScrollBar { }

@@ -27,7 +27,11 @@ ScreenFrame {
         height: parent.height
         spacing: Theme.hair
         boundsBehavior: Flickable.StopAtBounds
+        activeFocusOnTab: true
         model: screen.viewModel.parts.items
+        currentIndex: screen.viewModel.parts.selectedIndex.value
+        Keys.onUpPressed: screen.viewModel.parts.selectedIndex.value = Math.max(0, currentIndex - 1)
+        Keys.onDownPressed: screen.viewModel.parts.selectedIndex.value = Math.min(count - 1, currentIndex + 1)
         delegate: ScreenWay {
             required property SettingsPage item
             required property int index
