@@ -55,7 +55,7 @@ TEST_F(SettingsViewTest, whatTabLeadsToIsInSight)
     EXPECT_TRUE(waitUntil([&] {
         const auto* const reached = desk().window.activeFocusItem();
         const auto place = reached->mapRectToItem(&scroller, reached->boundingRect());
-        return scroller.property("contentY") > 0 && place.top() >= 0 && place.bottom() <= scroller.height();
+        return scroller.property("contentY").toDouble() > 0 && place.top() >= 0 && place.bottom() <= scroller.height();
     }));
     hide();
     await(screen->disposeAsync());
