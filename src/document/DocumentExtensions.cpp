@@ -221,6 +221,12 @@ DocLayoutMode asNonContinuous(DocLayoutMode mode)
     return isKnown(mode) ? static_cast<DocLayoutMode>((static_cast<int>(mode) - 1) / 2 * 2 + 1) : mode;
 }
 
+PaperSize shownSize(const IPdfPage& page)
+{
+    const bool isTurned = page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;
+    return isTurned ? page.paperSize().rotated() : page.paperSize();
+}
+
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
 {
     std::vector<quint32> numbers;

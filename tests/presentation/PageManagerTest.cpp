@@ -151,6 +151,10 @@ TEST_F(PageManagerTest, eachThumbnailHasThePictureOfItsOwnPage)
     await(document->deletePages(DataEditor::Pages{document->getPage(2)}));
     EXPECT_EQ(pictures(), (std::vector{1, 3, 4, 5}));
     EXPECT_TRUE(waitUntil([&] { return refreshed == 1; })) << "its number has changed while a picture was on its way";
+
+    const QSizeF upright = manager->pages.at(0)->imageSize();
+    await(document->rotatePages(DataEditor::Pages{document->getPage(1)}, RotationDirection::Clockwise));
+    EXPECT_EQ(manager->pages.at(0)->imageSize(), upright.transposed());
 }
 
 // Each page has a note with its number, which goes wherever the page goes.

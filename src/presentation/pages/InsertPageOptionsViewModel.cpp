@@ -1,17 +1,7 @@
 #include <presentation/pages/InsertPageOptionsViewModel.h>
 
+#include <document/DocumentExtensions.h>
 #include <presentation/RunCommand.h>
-
-namespace {
-
-// As it is read.
-PaperSize shownSize(const IPdfPage& page)
-{
-    const bool isTurned = page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;
-    return isTurned ? page.paperSize().rotated() : page.paperSize();
-}
-
-} // namespace
 
 InsertPageOptionsViewModel::InsertPageOptionsViewModel(
     IAppContext& context, const IInsertPageOptionsVMDelegate& delegate)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/documents/ThumbCache.h>
+#include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
 #include <presentation/pages/IThumbVM.h>
 
@@ -24,7 +25,7 @@ public:
             return cache->getThumb(page->pageNumber(), width, height, std::move(token));
         };
     }
-    PaperSize paperSize() const override { return page->paperSize(); }
+    PaperSize paperSize() const override { return shownSize(*page); }
 
 private:
     const std::shared_ptr<ThumbCache> _cache;
