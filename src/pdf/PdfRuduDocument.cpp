@@ -362,8 +362,10 @@ Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
     const auto self = shared_from_this();
     co_await toPool();
     const auto engine = ruduDocument();
-    if (const auto file = _file.get(); file && !reduceFileSize && isAsOpened(*engine))
+    if (const auto file = _file.get(); file && !reduceFileSize && isAsOpened(*engine)) {
+        const auto hold = co_await _saveLock.lock(); // nothing is added to it meanwhile
         co_return co_await file->copyTo(copy);
+    }
     engine->write(copy, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
 }
 

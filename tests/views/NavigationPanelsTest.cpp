@@ -137,7 +137,7 @@ TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
     bookmark("What it costs, as far as anybody can tell before the first year is over", 10);
     auto& list = open(Qt::Key_B, "bookmarks", 3);
     QTest::keyClick(view().window(), Qt::Key_Down);
-    QTest::keyClick(view().window(), Qt::Key_Return);
+    QTest::keyClick(view().window(), Qt::Key_Enter);
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 7; }));
     press("expansion");
     ASSERT_TRUE(waitUntil([&] { return item("expansion").property("checked").toBool(); }));

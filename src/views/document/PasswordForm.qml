@@ -11,6 +11,7 @@ FocusScope {
     implicitWidth: 360
     implicitHeight: column.implicitHeight
 
+    Form { }
     Column {
         id: column
         width: parent.width
@@ -37,7 +38,6 @@ FocusScope {
                 wrong: !form.viewModel.isPasswordOk
                 text: form.viewModel.password
                 onTextEdited: form.viewModel.password = text
-                onAccepted: form.viewModel.commandUnlock.execute()
             }
         }
         PushButton {
@@ -46,6 +46,7 @@ FocusScope {
             text: "Open"
             primary: true
             command: form.viewModel.commandUnlock
+            FormSubmit { }
         }
     }
 }

@@ -26,6 +26,7 @@ ListView {
     Keys.onUpPressed: list.items.selectedIndex.value = Math.max(0, currentIndex - 1)
     Keys.onDownPressed: list.items.selectedIndex.value = Math.min(count - 1, currentIndex + 1)
     Keys.onReturnPressed: list.chosen(items.selectedItem.value)
+    Keys.onEnterPressed: event => Keys.returnPressed(event)
 
     Separator { parent: list; standing: true; anchors.right: parent.right; height: parent.height }
 

@@ -102,6 +102,7 @@ FocusScope {
         model: panel.viewModel.bookmarks.flattenedCollection
         onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
         Keys.onReturnPressed: panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(currentIndex))
+        Keys.onEnterPressed: event => Keys.returnPressed(event)
         T.ScrollBar.vertical: ScrollBar { }
 
         // qmllint disable unqualified

@@ -26,6 +26,7 @@ FocusScope {
         highlightFollowsCurrentItem: false
         model: panel.viewModel.results
         Keys.onReturnPressed: panel.viewModel.commandSelectItem.execute(panel.viewModel.results.at(currentIndex))
+        Keys.onEnterPressed: event => Keys.returnPressed(event)
         T.ScrollBar.vertical: ScrollBar { }
 
         // qmllint disable unqualified

@@ -75,6 +75,7 @@ FocusScope {
             lifted: list.isLifted(index)
             onClicked: list.isHeld || code.tap(index) || list.press(index)
             Keys.onReturnPressed: event => event.isAutoRepeat || clicked()
+            Keys.onEnterPressed: event => Keys.returnPressed(event)
 
             IconButton {
                 visible: control.commandDeletePages && thumb.hovered

@@ -24,6 +24,7 @@ FocusScope {
     Keys.onRightPressed: viewModel.commandNext.execute()
     Keys.onLeftPressed: viewModel.commandPrevious.execute()
     Keys.onReturnPressed: (step < last ? viewModel.commandNext : viewModel.commandExit).execute()
+    Keys.onEnterPressed: event => Keys.returnPressed(event)
     Keys.onEscapePressed: viewModel.commandExit.execute()
 
     // Begins when everything has followed the new step.
