@@ -369,8 +369,9 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
     const auto isShown = [&] { return std::ranges::find(docs, _selectedContextDoc.value()) != docs.end(); };
     if (isShown()) {
         std::optional<QUuid> neighbour;
-        if (!_tabs.isEmpty())
-            neighbour = _tabs.at(std::clamp(shownIndex, 0, _tabs.count() - 1))->docId;
+        for (int i = 0; i < _tabs.count(); ++i)
+            if (!_tabs.at(i)->hasEndedProgram() && (!neighbour || i <= shownIndex))
+                neighbour = _tabs.at(i)->docId;
         co_await selectDocument(neighbour);
     }
     if (isShown()) // the neighbour is not ready yet
