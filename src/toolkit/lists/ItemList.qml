@@ -27,7 +27,7 @@ FocusScope {
     property real itemWidth: 0
     property real itemHeight: Theme.control
     property bool canReorder: false    // a finger rests on the item first: otherwise it scrolls
-    property Component carried: null   // hangs on the hand, if not a pile of sheets
+    property Component carried: null   // the picture of the item in the hand
     property string scrollKey          // lists with the same key take over each other's place
     property real padding: 0           // room around an item that is scrolled into view
 
@@ -60,6 +60,25 @@ FocusScope {
         grid.contentY = Math.min(lowest, Math.max(0, top + itemHeight + padding - height, Math.min(grid.contentY, top - padding)))
     }
 
+    // Items that get another size leave the first one in sight at the top.
+    QtObject {
+        id: top
+        readonly property size layout: Qt.size(control.columns, control.itemHeight)
+        property size known
+        property int index: 0
+        onLayoutChanged: Qt.callLater(keep) // qmllint disable
+
+        function follow() {
+            if (known === layout)
+                index = Math.round(grid.contentY / control.itemHeight) * control.columns
+        }
+        function keep() {
+            if (known.width > 0)
+                grid.contentY = Math.max(0, Math.min(Math.floor(index / control.columns) * control.itemHeight, grid.contentHeight - grid.height))
+            known = layout
+        }
+    }
+
     ListSelection { id: selection }
     ListReorder {
         id: reorder
@@ -88,6 +107,7 @@ FocusScope {
         interactive: reorder.count === 0 && !mouse.active && !control.isHeld
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: bar
+        onContentYChanged: top.follow()
 
         ItemGrid {
             id: cells
@@ -202,9 +222,8 @@ FocusScope {
         Loader {
             active: reorder.count > 0
             anchors.centerIn: parent
-            sourceComponent: control.carried ?? pile
+            sourceComponent: DragPile { count: reorder.count; picture: control.carried; scale: 0.6; opacity: 0.9 } // qmllint disable unqualified
         }
-        Component { id: pile; DragPile { count: reorder.count; scale: 0.6; opacity: 0.9 } } // qmllint disable unqualified
         FrameAnimation {
             running: reorder.count > 0 && hand.pull !== 0
             onTriggered: {
