@@ -21,10 +21,12 @@ T.ComboBox {
     implicitHeight: Theme.control
     leftPadding: Theme.inset
     rightPadding: Theme.control
-    opacity: enabled ? 1 : 0.4
+    opacity: Look.opacity
+    Accessible.description: displayText
     onValueChanged: showValue()
     onModelChanged: showValue()
     Component.onCompleted: showValue()
+    Component.onDestruction: rows.model = null // the rows go first, or a screen reader finds half of them, and Qt crashes
     onActivated: {
         edited(currentValue)
         showValue()
@@ -69,6 +71,7 @@ T.ComboBox {
         padding: Theme.tight
 
         contentItem: ListView {
+            id: rows
             implicitHeight: Math.min(contentHeight, 6.5 * Theme.control) // half a row tells that there is more
             clip: true
             model: control.delegateModel
