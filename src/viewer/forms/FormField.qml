@@ -58,6 +58,7 @@ FocusScope {
             onTextEdited: control.field.type(text)
             onAccepted: control.field.leave()
             onActiveFocusChanged: activeFocus || control.field.leave()
+            TextTouch { }
             Connections {
                 target: control.field
                 function onValueChanged() { input.text = control.field.text }
@@ -94,6 +95,7 @@ FocusScope {
             onExcessChanged: excess > 0 && remove(length - excess, length)
             onTextChanged: control.field.type(text)
             onActiveFocusChanged: activeFocus || control.field.leave()
+            TextTouch { }
             Connections {
                 target: control.field
                 function onValueChanged() { area.text = control.field.text }
@@ -184,6 +186,7 @@ FocusScope {
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)
             onActivated: control.field.choose(currentText)
+            Component.onDestruction: rows.model = null // as in `Choice`
             Connections {
                 target: control.field
                 function onOpened() { box.popup.open() }
@@ -202,7 +205,7 @@ FocusScope {
                 padding: 1
                 implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize * box.zoom) + 2
                 onAboutToShow: box.zoom = box.mapToItem(null, Qt.rect(0, 0, 1, 1)).width
-                contentItem: ListView { implicitHeight: contentHeight; clip: true; model: box.delegateModel; currentIndex: box.highlightedIndex }
+                contentItem: ListView { id: rows; implicitHeight: contentHeight; clip: true; model: box.delegateModel; currentIndex: box.highlightedIndex }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }
         }

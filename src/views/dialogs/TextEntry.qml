@@ -53,6 +53,7 @@ DialogFrame {
                 wrapMode: TextEdit.Wrap
                 renderType: Text.NativeRendering
                 Accessible.name: dialog.title
+                TextTouch { }
             }
         }
     }
