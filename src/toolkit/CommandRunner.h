@@ -6,7 +6,8 @@
 #include <QQmlParserStatus>
 #include <QQuickItem>
 
-// What the button around it runs when it is pressed, and whether it can be pressed now. Without a command it always can.
+// What the button around it runs when it is pressed, and whether it can be pressed now. Without a command it always
+// can.
 class CommandRunner : public QObject, public QQmlParserStatus {
     Q_OBJECT
     QML_ELEMENT

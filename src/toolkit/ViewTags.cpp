@@ -40,7 +40,8 @@ void ViewTags::focus(const QString& tag)
             &element,
             [&element] {
                 element.forceActiveFocus(Qt::ShortcutFocusReason);
-                if (element.metaObject()->indexOfMethod("selectAll()") >= 0) // the next word takes the place of the last
+                if (element.metaObject()->indexOfMethod("selectAll()")
+                    >= 0) // the next word takes the place of the last
                     QMetaObject::invokeMethod(&element, "selectAll");
             },
             Qt::QueuedConnection);

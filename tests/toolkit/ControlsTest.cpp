@@ -148,7 +148,8 @@ TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
 
 TEST_F(ControlsTest, anArrowKeyMovesASliderByOneStep)
 {
-    show("ValueSlider { property real told; value: 49; to: 100; onMoved: wish => value = wish; onChosen: wish => told = wish }");
+    show("ValueSlider { property real told; value: 49; to: 100; onMoved: wish => value = wish; onChosen: wish => told "
+         "= wish }");
     QTest::keyClick(&desk.window, Qt::Key_Tab);
     for (const auto& [key, value] : {std::pair{Qt::Key_Right, 50}, {Qt::Key_Right, 51}, {Qt::Key_Left, 50}}) {
         QTest::keyClick(&desk.window, key);
@@ -158,7 +159,8 @@ TEST_F(ControlsTest, anArrowKeyMovesASliderByOneStep)
 
 TEST_F(ControlsTest, whatIsTypedAfterTabTakesThePlaceOfTheText)
 {
-    for (const char* type : {"TextBox { text: '8' }", "SimpleNumericTextBox { value: 8 }", "NumericTextBox { value: 8 }"}) {
+    for (const char* type :
+        {"TextBox { text: '8' }", "SimpleNumericTextBox { value: 8 }", "NumericTextBox { value: 8 }"}) {
         show("Item { " + QByteArray(type) + " }");
         QTest::keyClick(&desk.window, Qt::Key_Tab);
         QTest::keyClick(&desk.window, Qt::Key_1);

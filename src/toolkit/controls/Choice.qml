@@ -26,7 +26,6 @@ T.ComboBox {
     onValueChanged: showValue()
     onModelChanged: showValue()
     Component.onCompleted: showValue()
-    Component.onDestruction: rows.model = null // the rows go first, or a screen reader finds half of them, and Qt crashes
     onActivated: {
         edited(currentValue)
         showValue()
@@ -71,12 +70,12 @@ T.ComboBox {
         padding: Theme.tight
 
         contentItem: ListView {
-            id: rows
             implicitHeight: Math.min(contentHeight, 6.5 * Theme.control) // half a row tells that there is more
             clip: true
             model: control.delegateModel
             currentIndex: control.highlightedIndex
             T.ScrollBar.vertical: ScrollBar { }
+            Component.onDestruction: model = null // or a screen reader finds half of the rows, and Qt crashes
         }
     }
 }

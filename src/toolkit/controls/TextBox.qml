@@ -47,7 +47,7 @@ T.TextField {
     onActiveFocusChanged: {
         if (!activeFocus)
             acceptableInput || showValue() // half a number is none
-        else if (![Qt.MouseFocusReason, Qt.ActiveWindowFocusReason, Qt.PopupFocusReason].includes(focusReason))
+        else if (focusReason !== Qt.MouseFocusReason && focusReason !== Qt.ActiveWindowFocusReason && focusReason !== Qt.PopupFocusReason)
             selectAll() // what is typed now takes its place
     }
 

@@ -35,7 +35,8 @@ TapHandler {
             id: row
             property bool canPaste: false
             readonly property bool canCopy: touch.field.selectedText !== "" && !touch.field.echoMode // no password leaves its box
-            Entry { objectName: "cut"; visible: row.canCopy && !touch.field.readOnly; text: "Cut"; onClicked: { touch.field.cut(); menu.close() } }
+            readonly property bool canCut: canCopy && !touch.field.readOnly
+            Entry { objectName: "cut"; visible: row.canCut; text: "Cut"; onClicked: { touch.field.cut(); menu.close() } }
             Entry { objectName: "copy"; visible: row.canCopy; text: "Copy"; onClicked: { touch.field.copy(); menu.close() } }
             Entry { objectName: "paste"; visible: row.canPaste; text: "Paste"; onClicked: { touch.field.paste(); menu.close() } }
             Entry { objectName: "selectAll"; visible: touch.field.length > 0; text: "Select all"; onClicked: touch.field.selectAll() }

@@ -49,7 +49,8 @@ Item {
             control.chosen(value)
         }
 
-        Binding on value { when: !slider.pressed; value: control.value; restoreMode: Binding.RestoreNone } // under the hand it follows the hand
+        // Under the hand it follows the hand.
+        Binding on value { when: !slider.pressed; value: control.value; restoreMode: Binding.RestoreNone }
 
         background: Rectangle {
             anchors.verticalCenter: parent?.verticalCenter
@@ -104,6 +105,10 @@ Item {
             control.chosen(value)
         }
 
-        Label { anchors { right: parent.right; rightMargin: Theme.gap; verticalCenter: parent.verticalCenter } text: control.unit; muted: true }
+        Label {
+            anchors { right: parent.right; rightMargin: Theme.gap; verticalCenter: parent.verticalCenter }
+            text: control.unit
+            muted: true
+        }
     }
 }

@@ -2,7 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// Items side by side, or in rows when they have no width of their own. `selectedItems` is what is selected: the user's presses change that collection itself, and a drag the order of `items`.
+// Items side by side, or in rows when they have no width of their own. `selectedItems` is what is selected: the user's
+// presses change that collection itself, and a drag the order of `items`.
 //
 //     ItemList {
 //         id: list
@@ -47,9 +48,12 @@ FocusScope {
     function isLifted(index: int): bool { return reorder.count > 0 && reorder.isCarried(index) }
     function press(index: int) { if (!isHeld) selection.press(index) }
 
-    // Its row comes to the top.
+    // Where the list stands with that row at the top.
+    function placeOf(index: int): real {
+        return Math.max(0, Math.min(Math.floor(index / columns) * itemHeight, grid.contentHeight - height))
+    }
     function scrollTo(index: int) {
-        glide.to = Math.max(0, Math.min(Math.floor(index / columns) * itemHeight, grid.contentHeight - height))
+        glide.to = placeOf(index)
         glide.restart()
     }
     // Moves no more than it must.
@@ -74,7 +78,7 @@ FocusScope {
         }
         function keep() {
             if (known.width > 0)
-                grid.contentY = Math.max(0, Math.min(Math.floor(index / control.columns) * control.itemHeight, grid.contentHeight - grid.height))
+                grid.contentY = control.placeOf(index)
             known = layout
         }
     }
@@ -140,7 +144,11 @@ FocusScope {
     ScrollPersistence { view: grid; key: control.scrollKey }
 
     // A mouse that could move items does not flick the list.
-    PointHandler { id: mouse; enabled: control.canReorder; acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad }
+    PointHandler {
+        id: mouse
+        enabled: control.canReorder
+        acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad
+    }
     DragHandler {
         enabled: control.canReorder
         target: null
@@ -222,7 +230,9 @@ FocusScope {
         Loader {
             active: reorder.count > 0
             anchors.centerIn: parent
-            sourceComponent: DragPile { count: reorder.count; picture: control.carried; scale: 0.6; opacity: 0.9 } // qmllint disable unqualified
+            // qmllint disable unqualified
+            sourceComponent: DragPile { count: reorder.count; picture: control.carried; scale: 0.6; opacity: 0.9 }
+            // qmllint enable unqualified
         }
         FrameAnimation {
             running: reorder.count > 0 && hand.pull !== 0
