@@ -57,6 +57,8 @@ QString NumberEntry::commit(const QString& text)
 
 QString NumberEntry::print(double number)
 {
+    if (std::isnan(number))
+        return QStringLiteral("–");
     QLocale locale;
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
     return locale.toString(number, 'f', QLocale::FloatingPointShortest);

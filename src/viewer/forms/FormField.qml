@@ -59,6 +59,7 @@ FocusScope {
             onTextEdited: control.field.type(text)
             onAccepted: control.field.leave()
             onActiveFocusChanged: activeFocus || control.field.leave()
+            TextTouch { }
             Connections {
                 target: control.field
                 function onValueChanged() { input.text = control.field.text }
@@ -95,6 +96,7 @@ FocusScope {
             onExcessChanged: excess > 0 && remove(length - excess, length)
             onTextChanged: control.field.type(text)
             onActiveFocusChanged: activeFocus || control.field.leave()
+            TextTouch { }
             Connections {
                 target: control.field
                 function onValueChanged() { area.text = control.field.text }
@@ -224,6 +226,7 @@ FocusScope {
                     clip: true
                     model: box.delegateModel
                     currentIndex: box.highlightedIndex
+                    Component.onDestruction: model = null // as in `Choice`
                 }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }
