@@ -18,7 +18,9 @@ protected:
     Doc reopen()
     {
         restart();
-        return documents().selectedContextDoc().value();
+        const auto doc = documents().selectedContextDoc().value();
+        await(doc->noteDrawn());
+        return doc;
     }
     QByteArray workingCopyOf(const Doc& doc) const
     {
