@@ -7,6 +7,7 @@
 #include <support/Widgets.h>
 #include <viewer/selection/DocumentSelectionHandler.h>
 #include <viewer/selection/SelectionVisual.h>
+#include <viewer/tools/PenToolPressure.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
@@ -168,6 +169,10 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     ASSERT_TRUE(frameOn(viewer));
     const Rectangle2D before = rectangle->bounds();
     const auto steps = doc->changeCount.value();
+    drag({200, 110}, {203, 110}); // so short a way is no tap either
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(3, 0), 0.01));
+    EXPECT_EQ(selected.items(), Selected{rectangle});
+    await(doc->undo());
     drag({200, 110}, {220, 140});
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, -30), 0.01));
     EXPECT_EQ(doc->changeCount.value(), steps + 1);
@@ -181,6 +186,25 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     await(doc->undo());
     await(doc->undo());
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
+}
+
+TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    const Rectangle2D before = rectangle->bounds();
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    selected.add(rectangle); // just pasted, say
+    draw({{200, 110}, {220, 110}});
+    settle();
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
+    EXPECT_EQ(annotations().size(), 1);
+
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    draw({{200, 110}, {220, 110}});
+    settle();
+    EXPECT_EQ(annotations().size(), 2);
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
+    EXPECT_TRUE(selected.isEmpty());
 }
 
 TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)

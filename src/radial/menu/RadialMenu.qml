@@ -8,6 +8,7 @@ FlickAndBounce {
     id: menu
 
     required property WorkspaceViewModel viewModel
+    required property Item pages // where two taps may call the menu
 
     signal typingEnded() // whoever shows the menu has the focus again
 
@@ -15,7 +16,7 @@ FlickAndBounce {
     height: 324
     containmentMask: hand
 
-    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: code.isOpen ? 162 : 22 }
+    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 22 } // until it has gone, or a tap on it would reach the page
 
     Item {
         id: disc
@@ -140,5 +141,5 @@ FlickAndBounce {
     }
 
     // Last, so that it also goes last: what the buttons show is its own.
-    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart(); onTypingEnded: menu.typingEnded() }
+    RadialMenuCode { id: code; panel: menu; pages: menu.pages; viewModel: menu.viewModel; onPageChanged: arrival.restart(); onTypingEnded: menu.typingEnded() }
 }

@@ -22,8 +22,10 @@ struct DocumentViewerSelectionHelper::Frame {
     SelectionSettings settings;
 };
 
-// One end of the selected text, to be dragged.
-struct DocumentViewerSelectionHelper::TextGrip {
+// One end of the selected text, to be dragged. A tap on it, or so short a drag, is not meant for the page.
+struct DocumentViewerSelectionHelper::TextGrip : PointerListener {
+    bool tapped(const PointerSample&) override { return true; }
+
     std::unique_ptr<QQuickItem> item;
     std::unique_ptr<DragGesture> gesture;
     std::vector<Subscription> events;
@@ -56,6 +58,7 @@ std::shared_ptr<DocumentViewerPage> DocumentViewerSelectionHelper::page() const
 
 void DocumentViewerSelectionHelper::onAnnotationsSelected(const CollectionChange<std::shared_ptr<IPdfElement>>& change)
 {
+    _isInHand = true;
     if (!change.newItems.empty() && change.newItems.front()->page() != _page)
         setPage(change.newItems.front()->page());
     const auto isHere = [this](const auto& element) { return element->page() == _page; };
@@ -246,6 +249,7 @@ void DocumentViewerSelectionHelper::showFrame()
         if (!item)
             return;
         _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
+        _frame->isForPage = [this](const PointerSample& sample) { return !_isInHand && _viewer.isWriting(sample); };
         connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
         _frameEvents.push_back(_frame->dragging.subscribe(
             [this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));
@@ -379,6 +383,7 @@ void DocumentViewerSelectionHelper::showText()
         const bool isForward =
             start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
         grip->isStart = isFirst == isForward;
+        PointerHub::listen(*grip->item, *grip);
         grip->gesture = std::make_unique<DragGesture>(*grip->item, *_textPage->container());
         grip->events.push_back(grip->gesture->dragStarted.subscribe(
             [this](const auto&) { _selectionLine = _shownText->correctedLine(); }));
