@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// All tools, on a disc that floats over the page: a tap on it takes a tool, a tap on the ring beside it opens what belongs to the tool. Closed, only the button in the middle is left. The hand moves it around.
+// All tools, on a disc that floats over the page: a tap on it takes a tool, a tap on the ring beside it opens what
+// belongs to the tool. Closed, only the button in the middle is left. The hand moves it around.
 FlickAndBounce {
     id: menu
 
@@ -16,7 +17,8 @@ FlickAndBounce {
     height: 324
     containmentMask: hand
 
-    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 22 } // until it has gone, or a tap on it would reach the page
+    // As large as the disc until that has gone, or a tap on it would reach the page.
+    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 22 }
 
     Item {
         id: disc
@@ -63,7 +65,14 @@ FlickAndBounce {
             id: page
             objectName: "page"
             anchors.fill: parent
-            NumberAnimation on scale { id: arrival; running: false; from: 0; to: 1; duration: 300; easing { type: Easing.OutBack; overshoot: 1.6 } }
+            NumberAnimation on scale {
+                id: arrival
+                running: false
+                from: 0
+                to: 1
+                duration: 300
+                easing { type: Easing.OutBack; overshoot: 1.6 }
+            }
 
             // qmllint disable unqualified
             Repeater {
@@ -129,8 +138,19 @@ FlickAndBounce {
         Accessible.onPressAction: code.tapCentre()
 
         Surface { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground }
-        Rectangle { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground; border { width: 1; color: code.theme.collapsedBorder } }
-        Rectangle { anchors.fill: parent; radius: width / 2; visible: area.containsMouse && !area.pressed; color: code.isOpen ? Theme.discHover : "#1affffff" }
+        Rectangle {
+            anchors.fill: parent
+            visible: !code.isOpen
+            radius: width / 2
+            color: code.theme.collapsedBackground
+            border { width: 1; color: code.theme.collapsedBorder }
+        }
+        Rectangle {
+            anchors.fill: parent
+            radius: width / 2
+            visible: area.containsMouse && !area.pressed
+            color: code.isOpen ? Theme.discHover : "#1affffff"
+        }
         IconPresenter {
             anchors.centerIn: parent
             name: code.isOpen && code.canGoBack ? "Back" : "Logo"
