@@ -293,6 +293,8 @@ bool PointerHub::filterTouch(const QTouchEvent& event)
         if (!isOurs)
             others.push_back(point);
     }
+    if (pressedFingers().empty())
+        leaveNothingLit();
     if (others.size() == event.points().size())
         return false;
     if (!others.empty()) {
@@ -557,6 +559,17 @@ void PointerHub::penLeft()
     const auto pen = pointerOf(PointerType::Pen);
     endUnseen(*pen);
     pen->tellOnlookers({});
+    leaveNothingLit();
+}
+
+// Whoever lifts a finger or takes the pen away points at nothing any more. Qt goes on as if they did.
+void PointerHub::leaveNothingLit()
+{
+    const auto leave = [this] {
+        QEvent event(QEvent::Leave);
+        passOn(event);
+    };
+    QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection); // the controls are still to hear of the end
 }
 
 bool PointerHub::isHandResting() const

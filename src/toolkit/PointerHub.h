@@ -108,6 +108,7 @@ private:
 
     void penCameNear();
     void penLeft();
+    void leaveNothingLit();
 
     QQuickWindow& _window;
     Pointers _pointers;

@@ -165,8 +165,9 @@ bool ViewerInput::wheelTurned(const QWheelEvent& event)
 void ViewerInput::pressKey(QKeyEvent& event) const
 {
     constexpr double line = 48;
+    constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are commands
     auto* const layout = _viewer.layout();
-    if (!layout || layout->isSuspended()) {
+    if (!layout || layout->isSuspended() || event.modifiers() & others) {
         event.ignore();
         return;
     }

@@ -161,5 +161,12 @@ FlickAndBounce {
     }
 
     // Last, so that it also goes last: what the buttons show is its own.
-    RadialMenuCode { id: code; panel: menu; pages: menu.pages; viewModel: menu.viewModel; onPageChanged: arrival.restart(); onTypingEnded: menu.typingEnded() }
+    RadialMenuCode {
+        id: code
+        panel: menu
+        pages: menu.pages
+        viewModel: menu.viewModel
+        onPageChanged: arrival.restart()
+        onTypingEnded: menu.typingEnded()
+    }
 }

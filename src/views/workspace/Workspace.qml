@@ -156,7 +156,12 @@ FocusScope {
         viewModel: screen.viewModel
         onTypingEnded: documentRegion.forceActiveFocus()
     }
-    WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
+    WheelMenu {
+        objectName: "wheelMenu"
+        anchors.centerIn: freeRegion
+        enabled: screen.isDocumentFree
+        viewModel: screen.viewModel
+    }
     ViewRegion {
         id: menuRegion
         objectName: "menu"

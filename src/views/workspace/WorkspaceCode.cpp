@@ -65,6 +65,8 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 {
     if (watched != _window)
         return false;
+    if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress)
+        _viewModel->presentation().context.tools().noticePen();
     switch (event->type()) {
     case QEvent::MouseMove:
         if (static_cast<const QMouseEvent&>(*event).source() == Qt::MouseEventNotSynthesized) // or it is a pen's

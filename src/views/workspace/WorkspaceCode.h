@@ -31,7 +31,7 @@ public:
     bool isAwake() const { return _idle.isActive(); }
     Q_INVOKABLE void stayAwake();
 
-    // The menu's panel has closed: the keys are the document's again. Whoever is on the way with Tab goes on from there.
+    // The menu's panel has closed: the keys are the document's again, unless somebody is on the way with Tab.
     Q_INVOKABLE void returnKeys();
     // Closes what lies in front: an open panel of the menu, or else the screen above the documents.
     Q_INVOKABLE void leave();
