@@ -72,7 +72,7 @@ private:
     mutable ViewerFlipView _flipView;
     mutable std::vector<Screen> _screens; // their layouts are made when they are needed
     std::array<Subscription, 2> _flipEvents;
-    std::array<Subscription, 2> _selectedEvents; // of the screen that is shown
+    std::array<Subscription, 3> _selectedEvents; // of the screen that is shown
 
     Rectangle2D _viewport;
     ReadOnlySet<int> _visiblePages;

@@ -31,6 +31,7 @@ public:
     Event<IDocumentViewerLayout&, const Rectangle2D&, double> viewportChanged;
     // Nobody draws any more.
     Event<> resumed;
+    Event<> drawn; // all that is seen of the pages
 
     // What the viewer shows; it lives as long as the layout.
     virtual QQuickItem& view() = 0;

@@ -385,6 +385,7 @@ void DocumentViewerSelectionHelper::showText()
         grip->isStart = isFirst == isForward;
         PointerHub::listen(*grip->item, *grip);
         grip->gesture = std::make_unique<DragGesture>(*grip->item, *_textPage->container());
+        grip->gesture->keepsTaps = true;
         grip->events.push_back(grip->gesture->dragStarted.subscribe(
             [this](const auto&) { _selectionLine = _shownText->correctedLine(); }));
         grip->events.push_back(grip->gesture->dragDelta.subscribe(
