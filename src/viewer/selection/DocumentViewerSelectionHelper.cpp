@@ -22,10 +22,8 @@ struct DocumentViewerSelectionHelper::Frame {
     SelectionSettings settings;
 };
 
-// One end of the selected text, to be dragged. A tap on it, or so short a drag, is not meant for the page.
-struct DocumentViewerSelectionHelper::TextGrip : PointerListener {
-    bool tapped(const PointerSample&) override { return true; }
-
+// One end of the selected text, to be dragged.
+struct DocumentViewerSelectionHelper::TextGrip {
     std::unique_ptr<QQuickItem> item;
     std::unique_ptr<DragGesture> gesture;
     std::vector<Subscription> events;
@@ -383,7 +381,6 @@ void DocumentViewerSelectionHelper::showText()
         const bool isForward =
             start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
         grip->isStart = isFirst == isForward;
-        PointerHub::listen(*grip->item, *grip);
         grip->gesture = std::make_unique<DragGesture>(*grip->item, *_textPage->container());
         grip->gesture->keepsTaps = true;
         grip->events.push_back(grip->gesture->dragStarted.subscribe(
