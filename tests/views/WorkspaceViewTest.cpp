@@ -393,6 +393,12 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
         EXPECT_LE(ruler.project(figure.startPoint).distanceTo(figure.startPoint), 1.1); // half its thickness
     EXPECT_GT(ink->bounds().height(), 20);
 
+    drag(besideTheRuler(-200, 8), besideTheRuler(-200, -30)); // beyond the middle there is none
+    ASSERT_TRUE(waitUntil([&] { return annotations().size() == 2; }));
+    const Point2D end = toPage(besideTheRuler(-200, -30));
+    EXPECT_LT(annotations().back()->bounds().center().distanceTo(end), 30);
+    EXPECT_GT(std::max(annotations().back()->bounds().width(), annotations().back()->bounds().height()), 20);
+
     press("inset");
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
 }
