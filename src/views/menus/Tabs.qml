@@ -63,7 +63,7 @@ Item {
                         // What has not been saved is marked where the way out is.
                         IconButton {
                             objectName: "close"
-                            icon.name: tab.item.hasUnsavedChanges && !tab.hovered ? "Changed" : "Close"
+                            icon.name: tab.item.hasUnsavedChanges && !tab.hovered && !tab.checked ? "Changed" : "Close"
                             iconSize: Theme.iconSmall
                             text: "Close"
                             command: tab.item.commandClose
