@@ -29,7 +29,7 @@ FocusScope {
     property real itemHeight: Theme.control
     property bool canReorder: false    // a finger rests on the item first: otherwise it scrolls
     property Component carried: null   // the picture of the item in the hand
-    property string scrollKey          // lists with the same key take over each other's place
+    property var scrollKey: null       // lists with the same key take over each other's place
     property real padding: 0           // room around an item that is scrolled into view
 
     readonly property ListSelection selection: selection

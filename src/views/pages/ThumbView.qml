@@ -28,16 +28,20 @@ FocusScope {
     property bool showsFiles: false        // the pages come from several: where another one begins stands its name
     readonly property ThumbViewCode code: code
 
+    property IThumbVM _focused: null
+
     function showFocusPage() {
-        if (focusPage > 0 && code.pages && focusPage <= code.pages.count)
-            isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
+        const page = code.pages?.at(focusPage - 1) ?? null
+        if (!page || page === _focused) // only its number has changed: who works elsewhere stays there
+            return
+        _focused = page
+        isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
     }
 
     function scrollTo(index: int) { list.scrollTo(index) }
 
     Keys.onDeletePressed: code.hasSelection && code.deletePages()
-    onFocusPageChanged: showFocusPage()
-    Component.onCompleted: Qt.callLater(showFocusPage) // qmllint disable
+    onFocusPageChanged: Qt.callLater(showFocusPage) // qmllint disable
 
     ThumbViewCode { id: code }
 
@@ -94,8 +98,6 @@ FocusScope {
 
             IconButton {
                 visible: control.commandDeletePages && thumb.hovered
-                width: 36
-                height: 36
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)
