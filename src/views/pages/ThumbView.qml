@@ -54,6 +54,7 @@ FocusScope {
         items: code.pages
         selectedItems: code.selectedPages
         isMultiple: true
+        covered: strip.visible ? strip.height + 2 * Theme.gap : 0
         itemWidth: Math.floor(control.zoom / 100 * 160) // between two pixels, pictures are blurred, and slow to draw
         itemHeight: itemWidth + 15
         canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
@@ -158,6 +159,7 @@ FocusScope {
     }
     component PagesButton: IconButton { enabled: code.hasSelection }
     ToolStrip {
+        id: strip
         objectName: "strip"
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
         visible: code.isToolbarVisible && code.isEditModeEnabled && !code.isSelectingRange
@@ -166,7 +168,7 @@ FocusScope {
         PushButton {
             id: menuButton
             objectName: "menu"
-            width: 124
+            width: Math.max(124, implicitWidth)
             quiet: true
             checked: menu.visible
             icon.name: "ArrowUp"
