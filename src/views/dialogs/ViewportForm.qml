@@ -28,7 +28,7 @@ DialogFrame {
                 validator: DoubleValidator { bottom: 0 }
                 onEdited: text => measure.valueEdited(Number.fromLocaleString(Qt.locale(), text))
             }
-            Choice { id: unit; width: 88; onActivated: index => measure.unitEdited(index) }
+            Choice { id: unit; width: 88; Accessible.name: "Unit"; onActivated: index => measure.unitEdited(index) }
         }
     }
 
