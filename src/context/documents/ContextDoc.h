@@ -84,6 +84,9 @@ public:
     // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
     Task<> ensurePdfDocIsReady();
     Task<bool> unlock(QString password); // false: not this one
+    // The last run ended while it was opened or drawn: only the user opens it again.
+    bool hasEndedProgram() const { return _scratch->hasEndedProgram(); }
+    Task<> noteDrawn() { return _scratch->noteHarmless(); } // a view shows it, and the program is still there
     // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
     // their turn are refused.
     Task<> dispose();
@@ -129,6 +132,8 @@ public:
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
+    // What the user wants: a digital signature, or that nobody can read any more what was taken away.
+    std::optional<bool> isSignatureKept;
 
     // Reading
 
@@ -155,6 +160,9 @@ public:
     Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     Task<> saveToSourceAndRefresh();
+    // What that does to a digital signature, as `IPdfDocument` tells it.
+    Task<bool> endsSignature(bool isOptimized);
+    Task<bool> leavesRemains();
     // Makes a file that was written from the document its source.
     Task<> updateSourceFile(
         QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);
@@ -177,6 +185,7 @@ private:
 
     Task<> fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits);
     Task<> openPdf();
+    Task<> makeReady();
     std::shared_ptr<ThumbCache> createThumbCache(std::shared_ptr<IDirectory> directory);
     Task<bool> tryPassword(QString password);
     Task<> readFileFacts(std::shared_ptr<IFile> file);
