@@ -88,8 +88,7 @@ Task<AppContextSettings> Bootstrapper::createServices()
     services.toastService = std::make_shared<ToastService>(iconName);
     services.shareService = std::make_shared<ShareService>();
     services.cryptoService = std::make_shared<CryptoService>();
-    const TileService::Logos logos{iconName, iconName, iconName};
-    services.tileServiceFactory = [logos] { return std::make_shared<TileService>(logos); };
+    services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
     services.dialogServiceFactory = [this]() -> std::shared_ptr<IDialogService> {
         if (!hasUser())
             return std::make_shared<TerminalDialogService>();

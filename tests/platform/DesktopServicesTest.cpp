@@ -149,7 +149,7 @@ TEST(ToastService, runsTheActionOfANoticeOnce)
 
 TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
 {
-    TileService tiles({"n.png", "w.png", "l.png"});
+    TileService tiles;
     std::vector<Dimensions> asked;
     const ITileService::CreateThumbnail thumbnail = [&](QString, Dimensions size) -> Task<QUrl> {
         asked.push_back(size);
@@ -173,17 +173,6 @@ TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
         << lines.filter("Exec=").value(0).toStdString();
     EXPECT_TRUE(await(tiles.remove(id)) && await(tiles.remove(id)));
     EXPECT_FALSE(await(tiles.exists(id)));
-}
-
-TEST(TileService, listsUpToFourRecentFiles)
-{
-    const auto content =
-        TileService::createPrimaryNotification({"n", "w", "l"}, "Recent Files", {"A&B", "2", "3", "4", "5"});
-    EXPECT_TRUE(content.startsWith("<tile><visual version='2'><binding template='TileSquare150x150PeekImageAndText01' "
-                                   "fallback='TileSquarePeekImageAndText01'><image id='1' src='n'/><text id='1'>Recent "
-                                   "Files</text><text id='2'>A&amp;B</text>"));
-    EXPECT_EQ(content.count("<text id='5'>4</text>"), 1);
-    EXPECT_FALSE(content.contains(">5<"));
 }
 
 TEST(ClipboardService, givesTextPicturesAndImageFiles)
