@@ -89,8 +89,9 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     co_await end.task();
     instance.reset(); // who starts the program now gets a window of its own
     window.window().hide();
+    const QDeadlineTimer reportsEnd(ReportQueue::longestFlush); // also of those that suspending sends
     co_await app.onSuspending();
-    co_await bootstrapper.reporting().flush();
+    co_await bootstrapper.reporting().flush(reportsEnd);
 }
 
 Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)

@@ -92,15 +92,16 @@ TEST_F(ReportingTest, whatIsRefusedForGoodDoesNotHoldUpTheRest)
     Collector collector;
     const Reporting reporting(deployment(collector.address()));
     begin(reporting);
-    for (const char* status : {"400 Bad Request", "503 Service Unavailable", "200 OK"}) {
+    for (const char* status : {"400 Bad Request", "302 Found", "503 Service Unavailable", "200 OK"}) {
         collector.status = status;
         reporting.analytics()->trackScreen(status);
         await(reporting.flush());
     }
     const auto hits = entries(collector, "/batch ");
-    ASSERT_EQ(hits.size(), 4); // the second one twice
-    EXPECT_EQ(field(hits[1], "cd"), "503 Service Unavailable");
-    EXPECT_EQ(field(hits[2], "cd"), "503 Service Unavailable");
+    QStringList screens;
+    for (const auto& hit : hits)
+        screens << field(hit, "cd").left(3);
+    EXPECT_EQ(screens.join(' '), "400 302 302 503 302 503 200"); // again and again until they are taken
 }
 
 TEST_F(ReportingTest, warningsArriveWithoutWhatTheySayOfTheUsersFiles)
@@ -132,6 +133,7 @@ TEST(PrivateTexts, areCutOut)
         {"It doesn't work, can't it?", "It doesn't work, can't it?"},
         {"Cannot open /home/ann/My letters/a.pdf now", "Cannot open …"},
         {"“a.pdf” is missing", "… is missing"},
+        {"importing pages from Title:Ann with Bob vs Zoë with 3 pages.", "importing pages from Title:… with 3 pages."},
         {"5 of 7 and/or 8 - File.cpp - Line:7", "5 of 7 and/or 8 - File.cpp - Line:7"},
     };
     for (const auto& [line, expected] : cases)
@@ -168,7 +170,8 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     ASSERT_EQ(logs.size(), 1);
     EXPECT_EQ(logs[0][u"type"], "managedError");
     const QString text = logs[0][u"exception"][u"stackTrace"].toString();
-    EXPECT_TRUE(text.startsWith("Signal 11\n") && text.count('\n') > 3) << text.toStdString();
+    EXPECT_TRUE(text.startsWith("Signal 11\nreporting_tests(") && text.count('\n') > 3) << text.toStdString();
+    EXPECT_FALSE(text.contains('/')) << text.toStdString(); // a folder may name the user
 }
 
 TEST_F(ReportingTest, theMailingServiceLearnsWhoTheUserIs)
