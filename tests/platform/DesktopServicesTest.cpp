@@ -184,7 +184,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
 
     const QTemporaryDir folder;
     QList<QUrl> urls{QUrl::fromLocalFile(folder.path()), QUrl("https://example.org/a.png")};
-    for (const auto* name : {"a.png", "b.PNG", "c.pdf"}) {
+    for (const auto* name : {"a.png", "b.JPG", "c.pdf"}) {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         urls.push_back(QUrl::fromLocalFile(file.fileName()));
@@ -194,8 +194,8 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     files->setText(folder.filePath("a.png")); // as file managers do
     QGuiApplication::clipboard()->setMimeData(files);
     const auto images = await(service.tryGetImages());
-    ASSERT_EQ(images.size(), 1u);
-    EXPECT_EQ(images.front()->name(), "a.png");
+    ASSERT_EQ(images.size(), 2u);
+    EXPECT_EQ(images.back()->name(), "b.JPG"); // as cameras write it
     EXPECT_FALSE(await(service.tryGetText())); // files are no text
 
     QImage picture(3, 2, QImage::Format_RGB32);
