@@ -67,7 +67,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     const TaskSource<> end;
     const auto endProgram = [end] { end.complete(); };
     Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
-    AppWindow window(endProgram);
+    AppWindow window(bootstrapper, endProgram);
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     const auto opening = serve(app, std::move(request));

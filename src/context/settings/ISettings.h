@@ -101,6 +101,11 @@ public:
     Setting<quint32> defaultBlankColor{*this, "DefaultBlankColor", 0xFFFFFFFF, Reset}; // alpha, red, green, blue
     Setting<PageOverlayMode> defaultBlankPattern{*this, "DefaultBlankPattern", PageOverlayMode::Notebook, Reset};
 
+    // The window, as the user left it
+    Setting<quint32> windowWidth{*this, "WindowWidth", 1200, Local | Reset};
+    Setting<quint32> windowHeight{*this, "WindowHeight", 900, Local | Reset};
+    Setting<bool> isWindowMaximized{*this, "IsWindowMaximized", false, Local | Reset};
+
     // The program itself
     QUuid applicationId(); // of this installation
     QVersionNumber versionLastUsed(); // 1.0.0.0 before the first start has ended
