@@ -125,12 +125,14 @@ TEST(ToastService, describesANoticeToTheLetter)
             + R"(<text id="2">B</text></binding></visual></toast>)");
 }
 
-TEST(ToastService, runsTheActionOfANoticeOnce)
+TEST(ToastService, runsTheActionOfANoticeOnceAndTellsWhatTheDesktopDoesNot)
 {
     NotificationServer server;
     if (!SessionBus::isReached("org.freedesktop.Notifications"))
         GTEST_SKIP() << "An earlier test has connected this process to another bus: run this one alone.";
-    ToastService toasts("logo.png");
+    QString shownOtherwise;
+    const auto alert = [&](const QString& title, const QString& message) { shownOtherwise = title + '|' + message; };
+    ToastService toasts("logo.png", alert);
     int opened = 0;
     toasts.create("Saved", "a < b", true, true, [&] { ++opened; });
     ASSERT_TRUE(waitUntil([&] { return !server.shown.isEmpty(); }));
@@ -145,6 +147,11 @@ TEST(ToastService, runsTheActionOfANoticeOnce)
     ASSERT_TRUE(waitUntil([&] { return server.shown.size() == 2; }));
     EXPECT_EQ(server.shown.back(), "Next|||");
     EXPECT_EQ(opened, 1);
+    EXPECT_EQ(shownOtherwise, "");
+
+    server.leave();
+    toasts.create("The stroke was not kept.", true, true, {});
+    EXPECT_TRUE(waitUntil([&] { return shownOtherwise == "Quillmark|The stroke was not kept."; }));
 }
 
 TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
