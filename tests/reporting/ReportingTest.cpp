@@ -18,6 +18,12 @@
 
 namespace {
 
+int fillStack(int depth) // NOLINT(misc-no-recursion)
+{
+    volatile char room[1000] = {char(depth)};
+    return depth == 0 ? 0 : fillStack(depth + 1) + room[0];
+}
+
 class ReportingTest : public testing::Test {
 protected:
     static QJsonObject deployment(const QString& address)
@@ -147,7 +153,8 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     if (qEnvironmentVariableIsSet(folderOfParent)) {
         const Reporting reporting(deployment(collector.address()));
         reporting.begin(qEnvironmentVariable(folderOfParent), installation);
-        ::raise(SIGSEGV);
+        runOnPool([] { fillStack(1); }); // where documents are read
+        ::pause();
     }
     const pid_t child = ::fork();
     if (child == 0) {
