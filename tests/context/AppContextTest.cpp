@@ -49,7 +49,7 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     const auto next = AppContext::create(services());
     EXPECT_FALSE(waitUntil([&] { return next.isDone(); }, 1000));
     stop();
-    EXPECT_NO_THROW(await(next));
+    EXPECT_NO_THROW(await(await(next)->suspend()));
 }
 
 TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)
