@@ -3,7 +3,7 @@
 
 - a closure or braced temporary inside a `co_await` expression: g++ 12 destroys it twice, so it gets a name before
 - rooms keep to the libraries that are theirs: MuPDF's and Qt's headers are visible everywhere
-- the code is formatted
+- the code is formatted, and no line of markup is longer than a reader can follow
 - clang-tidy finds no fault (a file is looked at again only when it or what it includes has changed)
 """
 
@@ -18,6 +18,7 @@ from pathlib import Path
 
 CORE = {"QtCore", "QtQml", "QtQmlIntegration"}
 VIEW = CORE | {"QtGui", "QtQuick"}
+MARKUP_WIDTH = 140
 QT_MODULES = {
     "framework": CORE,
     "geometry": CORE,
@@ -115,6 +116,12 @@ def foreignIncludes(path, code, modules):
             yield f"{path}:{number}: {header} belongs to {module}, which room '{room}' does not use"
 
 
+def longLines(path):
+    for number, line in enumerate(Path(path).read_text().splitlines(), 1):
+        if len(line) > MARKUP_WIDTH:
+            yield f"{path}:{number}: longer than {MARKUP_WIDTH} characters: give the item a block, or a repeated one a component"
+
+
 def badFormat(paths):
     run = subprocess.run(["clang-format-19", "--dry-run", "-Werror", *paths], capture_output=True, text=True)
     return sorted({line.split(":")[0] + ": run clang-format-19 -i on it" for line in run.stderr.splitlines() if "error:" in line})
@@ -139,17 +146,24 @@ def tidy(entry, folder):
     return run.stdout
 
 
+def ownFiles(*patterns):
+    """Of src, tests and benchmarks, also those that are not committed yet."""
+    patterns = [f"{folder}/{pattern}" for folder in ("src", "tests", "benchmarks") for pattern in patterns]
+    run = subprocess.run(["git", "ls-files", "--cached", "--others", "--exclude-standard", *patterns], capture_output=True, text=True)
+    return [path for path in run.stdout.splitlines() if Path(path).exists()]
+
+
 def main():
     build = Path(sys.argv[1])
-    files = subprocess.run(["git", "ls-files", "--cached", "--others", "--exclude-standard", "src/*.h", "src/*.cpp", "tests/*.h", "tests/*.cpp", "benchmarks/*.h", "benchmarks/*.cpp"],
-                           capture_output=True, text=True).stdout.split()
-    files = [f for f in files if Path(f).exists()]
+    files = ownFiles("*.h", "*.cpp")
     modules = qtModules()
     findings = []
     for path in files:
         code = Path(path).read_text()
         findings += coroutineTraps(path, code)
         findings += foreignIncludes(path, code, modules)
+    for path in ownFiles("*.qml"):
+        findings += longLines(path)
     findings += badFormat(files)
 
     stamps = Path(os.environ.get("TIDY_STAMPS", build / "tidy")) # work trees can share them

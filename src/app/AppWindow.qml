@@ -16,7 +16,12 @@ Window {
     color: Theme.desk
 
     // qmllint disable unqualified
-    Loader { anchors.fill: parent; active: window.splash && !window.workspace; focus: active; sourceComponent: Splash { viewModel: window.splash } }
+    Loader {
+        anchors.fill: parent
+        active: window.splash && !window.workspace
+        focus: active
+        sourceComponent: Splash { viewModel: window.splash }
+    }
     Loader { anchors.fill: parent; active: window.workspace; focus: active; sourceComponent: Workspace { viewModel: window.workspace } }
     // qmllint enable unqualified
 }

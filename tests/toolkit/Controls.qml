@@ -12,7 +12,12 @@ Rectangle {
     height: 880
     color: Theme.panel
 
-    component Head: Label { muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } topPadding: Theme.inset; bottomPadding: Theme.gap }
+    component Head: Label {
+        muted: true
+        font { pixelSize: Theme.caption; weight: Font.DemiBold }
+        topPadding: Theme.inset
+        bottomPadding: Theme.gap
+    }
 
     Column {
         x: Theme.wide
@@ -51,7 +56,12 @@ Rectangle {
                     spacing: Theme.gap
                     TextBox { width: 290; placeholderText: "Name of the signature" }
                     TextBox { objectName: "box"; width: 290; value: "Garden plan"; onEdited: value => page.told += value }
-                    Field { width: 290; label: "Pages"; error: "The document has 12 pages"; TextBox { width: 290; text: "300"; wrong: true } }
+                    Field {
+                        width: 290
+                        label: "Pages"
+                        error: "The document has 12 pages"
+                        TextBox { width: 290; text: "300"; wrong: true }
+                    }
                     TextBox { width: 290; text: "Off"; enabled: false }
                 }
                 Head { text: "Sliders: a number, several values, opacity, off" }
@@ -63,12 +73,25 @@ Rectangle {
             Column {
                 Head { text: "Rows: icon, two lines, checked, ending, off" }
                 ListItem { width: 290; icon.name: "Folder"; text: "Documents" }
-                ListItem { width: 290; icon.name: "File"; text: "Lease agreement"; detail: "Yesterday"; checked: true; IconButton { icon.name: "More"; text: "More" } }
+                ListItem {
+                    width: 290
+                    icon.name: "File"
+                    text: "Lease agreement"
+                    detail: "Yesterday"
+                    checked: true
+                    IconButton { icon.name: "More"; text: "More" }
+                }
                 ListItem { width: 290; icon.name: "Settings"; text: "Settings"; enabled: false }
                 TreeItem { width: 290; text: "Chapter 1"; branch: true; open: true }
                 TreeItem { width: 290; text: "Section 1.1"; level: 1 }
                 Head { text: "Switches and ticks: on, off, not now" }
-                Toggle { objectName: "toggle"; width: 290; text: "Night mode"; checked: page.refused; onEdited: value => page.told += value }
+                Toggle {
+                    objectName: "toggle"
+                    width: 290
+                    text: "Night mode"
+                    checked: page.refused
+                    onEdited: value => page.told += value
+                }
                 Toggle { width: 290; text: "Show annotations" }
                 Toggle { width: 290; text: "Not now"; enabled: false }
                 Tick { objectName: "tick"; text: "Smaller file"; checked: page.refused }
@@ -77,7 +100,13 @@ Rectangle {
             }
             Column {
                 Head { text: "Choices and numbers" }
-                Choice { objectName: "choice"; width: 200; model: ["A3", "A4", "Letter"]; value: "A4"; onEdited: value => page.told += value }
+                Choice {
+                    objectName: "choice"
+                    width: 200
+                    model: ["A3", "A4", "Letter"]
+                    value: "A4"
+                    onEdited: value => page.told += value
+                }
                 Item { width: 1; height: Theme.gap }
                 NumericTextBox { objectName: "number"; width: 200; from: 1; to: 500; value: 10 }
                 Head { text: "Colours" }
@@ -97,18 +126,33 @@ Rectangle {
                 SidebarButton { objectName: "sidebar"; width: 200; icon.name: "Save"; label: "Save and close"; showArrow: true }
                 SidebarButton { width: 200; icon.name: "Print"; label: "Print"; enabled: false }
                 Head { text: "Sheets" }
-                ToolStrip { IconButton { icon.name: "Copy"; text: "Copy" } IconButton { icon.name: "Delete"; text: "Delete"; ink: Theme.danger } }
+                ToolStrip {
+                    IconButton { icon.name: "Copy"; text: "Copy" }
+                    IconButton { icon.name: "Delete"; text: "Delete"; ink: Theme.danger }
+                }
                 Item { width: 1; height: Theme.margin }
                 Readout { text: "120 %" }
                 Item { width: 1; height: Theme.margin }
             }
             Column {
                 Head { text: "Pictures: chosen, left out, loading" }
-                ImageListItem { objectName: "picture"; title: "Garden plan"; description: "12 pages"; isSelected: true; optionsFlyout: Flyout { } }
+                ImageListItem {
+                    objectName: "picture"
+                    title: "Garden plan"
+                    description: "12 pages"
+                    isSelected: true
+                    optionsFlyout: Flyout { }
+                }
                 ImageListItem { title: "2"; isIncluded: false; imageRotation: 90 }
                 LoadingAnimation { running: false }
             }
         }
     }
-    DialogFrame { objectName: "dialog"; anchors.fill: parent; visible: false; title: "Sure?"; buttons: PushButton { text: "Yes"; primary: true } }
+    DialogFrame {
+        objectName: "dialog"
+        anchors.fill: parent
+        visible: false
+        title: "Sure?"
+        buttons: PushButton { text: "Yes"; primary: true }
+    }
 }

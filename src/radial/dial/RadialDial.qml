@@ -14,7 +14,15 @@ Item {
     Component.onCompleted: code.load()
 
     PageMeasure { id: pageMeasure; viewModel: dial.viewModel; viewer: dial.viewer }
-    RadialDialCode { id: code; protractor: dial.viewModel.protractor; viewer: dial.viewer; desk: dial; container: container; inset: inset; ring: ring }
+    RadialDialCode {
+        id: code
+        protractor: dial.viewModel.protractor
+        viewer: dial.viewer
+        desk: dial
+        container: container
+        inset: inset
+        ring: ring
+    }
 
     // qmllint disable unqualified
     component Guide: RadialDialGuide {
@@ -45,7 +53,14 @@ Item {
 
         RadialDialFace { id: ring; objectName: "ring"; anchors.fill: parent; breadth: 44; glass: Theme.glass; ink: Theme.selection }
 
-        RadialSector { id: arc; anchors.fill: parent; angle: code.degrees <= 180 ? 90 - code.degrees / 2 : 270 - code.degrees / 2; span: code.degrees <= 180 ? code.degrees : 360 - code.degrees; outer: 76; color: "#291f7f7c" }
+        RadialSector {
+            id: arc
+            anchors.fill: parent
+            angle: code.degrees <= 180 ? 90 - code.degrees / 2 : 270 - code.degrees / 2
+            span: code.degrees <= 180 ? code.degrees : 360 - code.degrees
+            outer: 76
+            color: "#291f7f7c"
+        }
         RadialSector { anchors.fill: parent; angle: arc.angle; span: arc.span; inner: 75; outer: 77; color: Theme.selection }
 
         Item { // stands where the second ruler crosses the ring: the place to take hold of
@@ -60,7 +75,13 @@ Item {
                 height: Theme.control
                 radius: height / 2
                 color: Theme.selection
-                Label { objectName: "angle"; anchors.centerIn: parent; text: code.label; color: Theme.paper; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+                Label {
+                    objectName: "angle"
+                    anchors.centerIn: parent
+                    text: code.label
+                    color: Theme.paper
+                    font { pixelSize: Theme.title; weight: Font.DemiBold }
+                }
             }
         }
         Rectangle {

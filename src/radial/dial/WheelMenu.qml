@@ -37,8 +37,18 @@ Surface {
                 Accessible.role: Accessible.Button
                 Accessible.name: modelData
 
-                IconPresenter { anchors.horizontalCenter: parent.horizontalCenter; y: 12; name: code.icons[entry.index] ?? ""; color: entry.isHighlighted ? Theme.accentSoftInk : Theme.text }
-                Label { anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 10 } text: entry.modelData; color: entry.isHighlighted ? Theme.accentSoftInk : Theme.text; font { pixelSize: Theme.caption; weight: entry.isHighlighted ? Font.DemiBold : Font.Normal } }
+                IconPresenter {
+                    anchors.horizontalCenter: parent.horizontalCenter
+                    y: 12
+                    name: code.icons[entry.index] ?? ""
+                    color: entry.isHighlighted ? Theme.accentSoftInk : Theme.text
+                }
+                Label {
+                    anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 10 }
+                    text: entry.modelData
+                    color: entry.isHighlighted ? Theme.accentSoftInk : Theme.text
+                    font { pixelSize: Theme.caption; weight: entry.isHighlighted ? Font.DemiBold : Font.Normal }
+                }
                 MouseArea { anchors.fill: parent; onClicked: code.pick(entry.index) }
             }
         }

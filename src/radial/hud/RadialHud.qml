@@ -12,7 +12,13 @@ Item {
 
     enabled: false // the page below is for the pen
 
-    RadialHudCode { id: code; viewModel: hud.viewModel; document: hud.document; onValueTurned: fade.restart(); onSelectedItemChanged: fade.complete() }
+    RadialHudCode {
+        id: code
+        viewModel: hud.viewModel
+        document: hud.document
+        onValueTurned: fade.restart()
+        onSelectedItemChanged: fade.complete()
+    }
 
     SequentialAnimation {
         id: fade
@@ -34,8 +40,24 @@ Item {
             height: readout.height
             clip: true
 
-            Rectangle { anchors.centerIn: parent; visible: code.selectedItem === HudItem.Thickness; width: 44; height: Math.min(28, code.thicknessValue); radius: height / 2; color: code.color; border { width: 1; color: "#33000000" } }
-            Rectangle { anchors.centerIn: parent; visible: code.selectedItem === HudItem.Opacity; width: 28; height: 28; radius: 14; color: code.color; opacity: code.opacityValue }
+            Rectangle {
+                anchors.centerIn: parent
+                visible: code.selectedItem === HudItem.Thickness
+                width: 44
+                height: Math.min(28, code.thicknessValue)
+                radius: height / 2
+                color: code.color
+                border { width: 1; color: "#33000000" }
+            }
+            Rectangle {
+                anchors.centerIn: parent
+                visible: code.selectedItem === HudItem.Opacity
+                width: 28
+                height: 28
+                radius: 14
+                color: code.color
+                opacity: code.opacityValue
+            }
             Column {
                 id: names
                 visible: code.selectedItem === HudItem.GridOverlay
@@ -44,7 +66,14 @@ Item {
                 Repeater {
                     model: code.modeNames
                     // qmllint disable unqualified
-                    Label { required property string modelData; anchors.horizontalCenter: parent?.horizontalCenter; height: readout.height; verticalAlignment: Text.AlignVCenter; text: modelData; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+                    Label {
+                        required property string modelData
+                        anchors.horizontalCenter: parent?.horizontalCenter
+                        height: readout.height
+                        verticalAlignment: Text.AlignVCenter
+                        text: modelData
+                        font { pixelSize: Theme.title; weight: Font.DemiBold }
+                    }
                     // qmllint enable unqualified
                 }
             }

@@ -20,7 +20,16 @@ Item {
     Accessible.name: button.label
     Accessible.onPressAction: clicked()
 
-    RadialSector { id: sector; anchors.fill: parent; visible: control.hovered; angle: control.button.angle; span: 45; inner: 30; outer: 126; color: Theme.discHover }
+    RadialSector {
+        id: sector
+        anchors.fill: parent
+        visible: control.hovered
+        angle: control.button.angle
+        span: 45
+        inner: 30
+        outer: 126
+        color: Theme.discHover
+    }
     MouseArea {
         id: area
         anchors.fill: parent
@@ -40,8 +49,20 @@ Item {
             width: control.isColor ? 44 : 32
             height: width
 
-            Rectangle { anchors { fill: parent; margins: -3 } radius: width / 2; color: "transparent"; visible: control.button.isActive; border { width: 2; color: Theme.selection } }
-            ToolSpot { anchors.fill: parent; icon: control.button.icon; value: control.button.iconBackgroundColor; ink: control.button.iconForegroundColor; iconSize: 20 }
+            Rectangle {
+                anchors { fill: parent; margins: -3 }
+                radius: width / 2
+                color: "transparent"
+                visible: control.button.isActive
+                border { width: 2; color: Theme.selection }
+            }
+            ToolSpot {
+                anchors.fill: parent
+                icon: control.button.icon
+                value: control.button.iconBackgroundColor
+                ink: control.button.iconForegroundColor
+                iconSize: 20
+            }
             Rectangle {
                 anchors.centerIn: parent
                 visible: control.button.isNumeric
@@ -65,7 +86,8 @@ Item {
                     Keys.onEnterPressed: control.typed()
                     Keys.onEscapePressed: control.typed()
                 }
-                MouseArea { anchors.fill: parent; enabled: !customValue.activeFocus; onClicked: customValue.forceActiveFocus() } // selects all of it
+                // The focus selects all of it.
+                MouseArea { anchors.fill: parent; enabled: !customValue.activeFocus; onClicked: customValue.forceActiveFocus() }
             }
             Rectangle {
                 anchors { left: parent.right; leftMargin: -9; top: parent.top; topMargin: -5 }
@@ -73,7 +95,13 @@ Item {
                 width: Math.max(18, tip.implicitWidth + 8)
                 height: 18
                 radius: 9
-                Label { id: tip; anchors.centerIn: parent; text: control.button.tip; color: Theme.discInk; font { pixelSize: 11; weight: Font.Medium } }
+                Label {
+                    id: tip
+                    anchors.centerIn: parent
+                    text: control.button.tip
+                    color: Theme.discInk
+                    font { pixelSize: 11; weight: Font.Medium }
+                }
             }
         }
         Label {

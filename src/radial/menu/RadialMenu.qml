@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Radial
 import Quillmark.Toolkit
 
-// All tools, on a disc that floats over the page: a tap on it takes a tool, a tap on the ring beside it opens what belongs to the tool. Closed, only the button in the middle is left. The hand moves it around.
+// All tools, on a disc that floats over the page: a tap on it takes a tool, a tap on the ring beside it opens what
+// belongs to the tool. Closed, only the button in the middle is left. The hand moves it around.
 FlickAndBounce {
     id: menu
 
@@ -62,7 +63,14 @@ FlickAndBounce {
             id: page
             objectName: "page"
             anchors.fill: parent
-            NumberAnimation on scale { id: arrival; running: false; from: 0; to: 1; duration: 300; easing { type: Easing.OutBack; overshoot: 1.6 } }
+            NumberAnimation on scale {
+                id: arrival
+                running: false
+                from: 0
+                to: 1
+                duration: 300
+                easing { type: Easing.OutBack; overshoot: 1.6 }
+            }
 
             // qmllint disable unqualified
             Repeater {
@@ -128,8 +136,19 @@ FlickAndBounce {
         Accessible.onPressAction: code.tapCentre()
 
         Surface { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground }
-        Rectangle { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground; border { width: 1; color: code.theme.collapsedBorder } }
-        Rectangle { anchors.fill: parent; radius: width / 2; visible: area.containsMouse && !area.pressed; color: code.isOpen ? Theme.discHover : "#1affffff" }
+        Rectangle {
+            anchors.fill: parent
+            visible: !code.isOpen
+            radius: width / 2
+            color: code.theme.collapsedBackground
+            border { width: 1; color: code.theme.collapsedBorder }
+        }
+        Rectangle {
+            anchors.fill: parent
+            radius: width / 2
+            visible: area.containsMouse && !area.pressed
+            color: code.isOpen ? Theme.discHover : "#1affffff"
+        }
         IconPresenter {
             anchors.centerIn: parent
             name: code.isOpen && code.canGoBack ? "Back" : "Logo"

@@ -17,7 +17,16 @@ Item {
     Accessible.name: label.text
     Accessible.onPressAction: clicked()
 
-    RadialSector { anchors.fill: parent; visible: area.containsMouse || control.step.isActive; opacity: control.step.isActive ? 1 : 0.5; angle: control.step.angle; span: 18; inner: 126; outer: 161; color: control.theme.outerHover }
+    RadialSector {
+        anchors.fill: parent
+        visible: area.containsMouse || control.step.isActive
+        opacity: control.step.isActive ? 1 : 0.5
+        angle: control.step.angle
+        span: 18
+        inner: 126
+        outer: 161
+        color: control.theme.outerHover
+    }
     RadialSector { id: reach; anchors.fill: parent; visible: false; angle: control.step.angle; span: 18; inner: 30; outer: 162 }
     MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; containmentMask: reach; onClicked: control.clicked() }
 

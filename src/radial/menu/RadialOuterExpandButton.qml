@@ -16,7 +16,17 @@ Item {
     Accessible.name: text
     Accessible.onPressAction: clicked()
 
-    RadialSector { id: sector; anchors.fill: parent; visible: area.containsMouse; angle: control.angle; span: 45; inner: 126; outer: 161; reach: 8; color: control.theme.outerHover }
+    RadialSector {
+        id: sector
+        anchors.fill: parent
+        visible: area.containsMouse
+        angle: control.angle
+        span: 45
+        inner: 126
+        outer: 161
+        reach: 8
+        color: control.theme.outerHover
+    }
     MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; containmentMask: sector; onClicked: control.clicked() }
     IconStrokes {
         readonly property real direction: (control.angle - 90) * Math.PI / 180

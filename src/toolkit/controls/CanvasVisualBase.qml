@@ -2,7 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// What the buttons of the sidebar and its panels have in common: an icon in a square as high as the button, words beside it if there are any, and what a press does. `checked` is only shown: a press asks through `edited`, or runs the command.
+// What the buttons of the sidebar and its panels have in common: an icon in a square as high as the button, words beside it if there are
+// any, and what a press does. `checked` is only shown: a press asks through `edited`, or runs the command.
 T.Button {
     id: control
 

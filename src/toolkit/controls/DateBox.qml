@@ -53,7 +53,10 @@ T.Button {
         Column {
             Row {
                 Turn { objectName: "monthBack"; months: -1; text: "A month back" }
-                Shown { width: month.width - 4 * Theme.control - year.width; text: Qt.locale().standaloneMonthName(control.shownMonth.getMonth()) }
+                Shown {
+                    width: month.width - 4 * Theme.control - year.width
+                    text: Qt.locale().standaloneMonthName(control.shownMonth.getMonth())
+                }
                 Turn { objectName: "monthOn"; months: 1; text: "A month on" }
                 Turn { months: -12; text: "A year back" }
                 Shown { id: year; width: Theme.control; text: control.shownMonth.getFullYear() }
@@ -104,7 +107,11 @@ T.Button {
                         calendar.close()
                     }
 
-                    contentItem: Label { text: cell.text; horizontalAlignment: Text.AlignHCenter; color: cell.isChosen ? Theme.accentInk : Theme.text }
+                    contentItem: Label {
+                        text: cell.text
+                        horizontalAlignment: Text.AlignHCenter
+                        color: cell.isChosen ? Theme.accentInk : Theme.text
+                    }
                     background: Rectangle {
                         radius: Theme.radius
                         color: cell.isChosen ? Theme.accent : cell.down ? Theme.pressed : cell.hovered ? Theme.hover : "transparent"

@@ -17,7 +17,8 @@ Item {
     Rectangle {
         anchors.fill: parent
         color: Theme.scrim
-        MouseArea { anchors.fill: parent; hoverEnabled: true; onWheel: wheel => wheel.accepted = true } // keeps all of it from what lies behind
+        // Keeps the pointer from what lies behind.
+        MouseArea { anchors.fill: parent; hoverEnabled: true; onWheel: wheel => wheel.accepted = true }
     }
 
     Surface {
@@ -31,7 +32,15 @@ Item {
             anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.wide }
             spacing: Theme.margin
 
-            Label { width: parent.width; visible: text !== ""; text: dialog.about; muted: true; font { pixelSize: Theme.caption; weight: Font.DemiBold } bottomPadding: -Theme.gap; elide: Text.ElideMiddle }
+            Label {
+                width: parent.width
+                visible: text !== ""
+                text: dialog.about
+                muted: true
+                font { pixelSize: Theme.caption; weight: Font.DemiBold }
+                bottomPadding: -Theme.gap
+                elide: Text.ElideMiddle
+            }
             Label { width: parent.width; text: dialog.title; font { pixelSize: Theme.headline; weight: Font.DemiBold } wrapMode: Text.Wrap }
             Label { width: parent.width; visible: text !== ""; text: dialog.message; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35 }
             Column { id: content; x: -Theme.inset; width: parent.width + 2 * Theme.inset } // rows align with the title by their words

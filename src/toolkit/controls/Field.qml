@@ -14,5 +14,12 @@ Column {
 
     Label { width: parent.width; text: field.label; muted: true; font.pixelSize: Theme.caption }
     Item { id: place; width: parent.width; height: childrenRect.height }
-    Label { width: parent.width; visible: text !== ""; text: field.error; color: Theme.danger; font.pixelSize: Theme.caption; wrapMode: Text.Wrap }
+    Label {
+        width: parent.width
+        visible: text !== ""
+        text: field.error
+        color: Theme.danger
+        font.pixelSize: Theme.caption
+        wrapMode: Text.Wrap
+    }
 }

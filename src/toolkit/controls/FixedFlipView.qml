@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// Pages side by side, one of which is shown: a flick, the arrow keys or `currentIndex` lead to the next. It knows whether the hand has turned a page; who asks resets that.
+// Pages side by side, one of which is shown: a flick, the arrow keys or `currentIndex` lead to the next. It knows
+// whether the hand has turned a page; who asks resets that.
 ListView {
     id: view
 

@@ -2,7 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A square button with an icon. `text` is its name: read aloud, and shown while pointer or finger rests on it. Checked, it lies on the accent.
+// A square button with an icon. `text` is its name: read aloud, and shown while pointer or finger rests on it. Checked,
+// it lies on the accent.
 T.Button {
     id: control
 

@@ -11,7 +11,10 @@ Item {
 
     implicitWidth: size
     implicitHeight: size
-    onNameChanged: name === "" || name in IconMap.letters || name in IconMap.strokes || console.warn("There is no drawing of the icon", name)
+    onNameChanged: {
+        if (name !== "" && !(name in IconMap.letters) && !(name in IconMap.strokes))
+            console.warn("There is no drawing of the icon", name)
+    }
 
     Text {
         anchors.centerIn: parent

@@ -3,7 +3,8 @@ import QtQuick.Layouts
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A row of a list: icon or picture, one or two lines, and at the end what belongs to the row (a value, a button). Checked is the one shown now.
+// A row of a list: icon or picture, one or two lines, and at the end what belongs to the row (a value, a button).
+// Checked is the one shown now.
 T.ItemDelegate {
     id: control
 

@@ -2,7 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A whole number that one rather steps than slides to: copies, page numbers. It shows `value`, and `valueModified` tells what the user wants instead.
+// A whole number that one rather steps than slides to: copies, page numbers. It shows `value`, and `valueModified`
+// tells what the user wants instead.
 FocusScope {
     id: control
 
@@ -30,7 +31,10 @@ FocusScope {
         id: entry
         value: control.value
         onEdited: number => control.valueModified(number)
-        onBoundsChanged: if (control.isReady && (control.value < from || control.value > to)) control.valueModified(Math.max(from, Math.min(control.value, to)))
+        onBoundsChanged: {
+            if (control.isReady && (control.value < from || control.value > to))
+                control.valueModified(Math.max(from, Math.min(control.value, to)))
+        }
     }
 
     Rectangle {
@@ -85,5 +89,12 @@ FocusScope {
         contentItem: Item { IconPresenter { anchors.centerIn: parent; name: button.icon.name; size: Theme.iconSmall } }
     }
     Step { objectName: "down"; icon.name: "Remove"; text: "Less"; enabled: control.value > control.from; onClicked: input.step(-1) }
-    Step { objectName: "up"; anchors.right: parent.right; icon.name: "Add"; text: "More"; enabled: control.value < control.to; onClicked: input.step(1) }
+    Step {
+        objectName: "up"
+        anchors.right: parent.right
+        icon.name: "Add"
+        text: "More"
+        enabled: control.value < control.to
+        onClicked: input.step(1)
+    }
 }

@@ -13,7 +13,8 @@ T.Button {
     property bool primary: false
     property bool dangerous: false
     property bool quiet: false // among icons on a strip: no edge, but it can be checked like them
-    readonly property color ink: !primary ? (dangerous ? Theme.danger : checked ? Theme.accentSoftInk : Theme.text) : dangerous ? Theme.dangerInk : Theme.accentInk
+    readonly property color ink: primary ? (dangerous ? Theme.dangerInk : Theme.accentInk)
+                                         : dangerous ? Theme.danger : checked ? Theme.accentSoftInk : Theme.text
 
     implicitWidth: Math.max(88, implicitContentWidth + leftPadding + rightPadding)
     implicitHeight: Theme.control

@@ -18,6 +18,10 @@ Surface {
         anchors.centerIn: parent
         spacing: Theme.margin
         Item { id: place; anchors.verticalCenter: parent.verticalCenter; width: childrenRect.width; height: childrenRect.height }
-        Label { anchors.verticalCenter: parent.verticalCenter; text: readout.text; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
+        Label {
+            anchors.verticalCenter: parent.verticalCenter
+            text: readout.text
+            font { pixelSize: Theme.headline; weight: Font.DemiBold }
+        }
     }
 }

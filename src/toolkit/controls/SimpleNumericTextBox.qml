@@ -1,7 +1,8 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A number with a fraction, such as a thickness, taken on Enter and on leaving. It shows `value`, and `valueModified` tells what the user wants instead.
+// A number with a fraction, such as a thickness, taken on Enter and on leaving. It shows `value`, and `valueModified`
+// tells what the user wants instead.
 FocusScope {
     id: control
 
@@ -29,7 +30,10 @@ FocusScope {
         from: -1e300
         to: 1e300
         onEdited: number => control.valueModified(number)
-        onBoundsChanged: if (control.isReady && (control.value < from || control.value > to)) control.valueModified(Math.max(from, Math.min(control.value, to)))
+        onBoundsChanged: {
+            if (control.isReady && (control.value < from || control.value > to))
+                control.valueModified(Math.max(from, Math.min(control.value, to)))
+        }
     }
     TextBox {
         id: box

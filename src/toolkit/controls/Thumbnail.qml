@@ -2,7 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A page or a document as a small sheet of paper, with its number or name below. It keeps the shape of the paper and uses the room that it gets.
+// A page or a document as a small sheet of paper, with its number or name below. It keeps the shape of the paper and
+// uses the room that it gets.
 T.ItemDelegate {
     id: control
 
@@ -16,12 +17,15 @@ T.ItemDelegate {
     property bool lifted: false        // on its way to another place: only its trace stays
     default property alias ending: end.data // a button for what else can be done, shown under the pointer
 
-    readonly property real words: text === "" ? -Theme.gap : detail === "" ? Theme.caption + Theme.tight : Theme.body + Theme.caption + 2 * Theme.tight
+    readonly property real words: text === "" ? -Theme.gap
+                                              : detail === "" ? Theme.caption + Theme.tight : Theme.body + Theme.caption + 2 * Theme.tight
     readonly property bool lying: turned % 180 !== 0
     readonly property size room: Qt.size(width - 2 * padding, height - words - Theme.gap - 2 * padding)
     readonly property real upright: Math.min(room.width / paper.width, room.height / paper.height)
-    readonly property real scaling: lying ? Math.min(room.width / paper.height, room.height / paper.width, upright) : upright // turning makes no sheet larger
-    readonly property size sheet: Qt.size(Math.round((lying ? paper.height : paper.width) * scaling), Math.round((lying ? paper.width : paper.height) * scaling))
+    // Turning makes no sheet larger.
+    readonly property real scaling: lying ? Math.min(room.width / paper.height, room.height / paper.width, upright) : upright
+    readonly property size sheet: Qt.size(Math.round((lying ? paper.height : paper.width) * scaling),
+                                          Math.round((lying ? paper.width : paper.height) * scaling))
 
     implicitWidth: 160
     implicitHeight: 175
@@ -39,7 +43,11 @@ T.ItemDelegate {
             opacity: control.lifted ? 0.15 : 1
 
             SheetShadow { anchors.fill: parent; visible: !control.lifted; elevation: 0.6; color: Theme.shade }
-            Rectangle { anchors.fill: parent; color: Theme.paper; border { width: control.checked && !control.lifted ? 0 : 1; color: Theme.line } }
+            Rectangle {
+                anchors.fill: parent
+                color: Theme.paper
+                border { width: control.checked && !control.lifted ? 0 : 1; color: Theme.line }
+            }
             Loader { // inside the edge
                 anchors { centerIn: parent; alignWhenCentered: false } // turned, half a pixel would show
                 width: (control.lying ? parent.height : parent.width) - 2
@@ -77,7 +85,10 @@ T.ItemDelegate {
                 text: control.text
                 elide: Text.ElideMiddle // a page's number and a file's ending come last
                 color: control.lifted ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
-                font { pixelSize: control.detail === "" ? Theme.caption : Theme.body; weight: control.checked || control.first ? Font.DemiBold : Font.Normal }
+                font {
+                    pixelSize: control.detail === "" ? Theme.caption : Theme.body
+                    weight: control.checked || control.first ? Font.DemiBold : Font.Normal
+                }
                 horizontalAlignment: Text.AlignHCenter
             }
             Label {

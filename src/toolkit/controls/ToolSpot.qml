@@ -17,5 +17,10 @@ Rectangle {
     color: value
     border { width: value.a > 0 ? 1 : 0; color: Theme.dark ? "#55ffffff" : "#22000000" }
 
-    IconPresenter { anchors.centerIn: parent; name: spot.icon; size: spot.value.a > 0 ? spot.iconSize : Theme.icon; color: spot.value.a === 0 ? spot.ink : spot.bright ? Theme.discInk : Theme.ringInk }
+    IconPresenter {
+        anchors.centerIn: parent
+        name: spot.icon
+        size: spot.value.a > 0 ? spot.iconSize : Theme.icon
+        color: spot.value.a === 0 ? spot.ink : spot.bright ? Theme.discInk : Theme.ringInk
+    }
 }

@@ -7,7 +7,11 @@ Surface {
 
     default property alias actions: row.data
 
-    component Gap: Item { implicitWidth: 9; implicitHeight: Theme.control; Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter } }
+    component Gap: Item {
+        implicitWidth: 9
+        implicitHeight: Theme.control
+        Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
+    }
 
     implicitWidth: row.width + 2 * Theme.tight
     implicitHeight: Theme.control + 2 * Theme.tight

@@ -104,6 +104,10 @@ Item {
             control.chosen(number)
         }
 
-        Label { anchors { right: parent.right; rightMargin: Theme.gap; verticalCenter: parent.verticalCenter } text: control.unit; muted: true }
+        Label {
+            anchors { right: parent.right; rightMargin: Theme.gap; verticalCenter: parent.verticalCenter }
+            text: control.unit
+            muted: true
+        }
     }
 }

@@ -2,7 +2,8 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// Items side by side, or in rows when they have no width of their own. `selectedItems` is what is selected: the user's presses change that collection itself, and a drag the order of `items`.
+// Items side by side, or in rows when they have no width of their own. `selectedItems` is what is selected: the user's
+// presses change that collection itself, and a drag the order of `items`.
 //
 //     ItemList {
 //         id: list
@@ -120,7 +121,11 @@ FocusScope {
     ScrollPersistence { view: grid; key: control.scrollKey }
 
     // A mouse that could move items does not flick the list.
-    PointHandler { id: mouse; enabled: control.canReorder; acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad }
+    PointHandler {
+        id: mouse
+        enabled: control.canReorder
+        acceptedDevices: PointerDevice.Mouse | PointerDevice.Stylus | PointerDevice.TouchPad
+    }
     DragHandler {
         enabled: control.canReorder
         target: null

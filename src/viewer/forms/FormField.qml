@@ -27,7 +27,8 @@ FocusScope {
     }
 
     // What moves the caret is not to scroll the page.
-    Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Home, Qt.Key_End].includes(event.key)
+    Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown,
+                                               Qt.Key_Home, Qt.Key_End].includes(event.key)
 
     // Asked by what has the focus, before that turns to Qt's own order.
     Item {
@@ -132,7 +133,13 @@ FocusScope {
                 color: control.field.foreground
                 font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
-            PathPicture { anchors.fill: parent; textureSize: Qt.size(4 * width, 4 * height); path: control.field.signature } // qmllint disable
+            // qmllint disable
+            PathPicture {
+                anchors.fill: parent
+                textureSize: Qt.size(4 * width, 4 * height)
+                path: control.field.signature
+            }
+            // qmllint enable
         }
     }
     component Option: T.ItemDelegate {
@@ -143,7 +150,13 @@ FocusScope {
 
         width: ListView.view.width
         height: font.pixelSize * 1.6
-        contentItem: Text { leftPadding: 4; text: option.modelData; color: option.ink; verticalAlignment: Text.AlignVCenter; font: option.font }
+        contentItem: Text {
+            leftPadding: 4
+            text: option.modelData
+            color: option.ink
+            verticalAlignment: Text.AlignVCenter
+            font: option.font
+        }
         background: Rectangle { color: option.checked ? option.mark : "transparent" }
     }
 
@@ -195,14 +208,23 @@ FocusScope {
                 verticalAlignment: Text.AlignVCenter
                 font { family: control.family; pixelSize: control.field.fontSize }
             }
-            delegate: Option { required property int index; checked: box.highlightedIndex === index; font { family: control.family; pixelSize: control.field.fontSize * box.zoom } }
+            delegate: Option {
+                required property int index
+                checked: box.highlightedIndex === index
+                font { family: control.family; pixelSize: control.field.fontSize * box.zoom }
+            }
             popup: T.Popup {
                 y: box.height
                 width: box.width * box.zoom
                 padding: 1
                 implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize * box.zoom) + 2
                 onAboutToShow: box.zoom = box.mapToItem(null, Qt.rect(0, 0, 1, 1)).width
-                contentItem: ListView { implicitHeight: contentHeight; clip: true; model: box.delegateModel; currentIndex: box.highlightedIndex }
+                contentItem: ListView {
+                    implicitHeight: contentHeight
+                    clip: true
+                    model: box.delegateModel
+                    currentIndex: box.highlightedIndex
+                }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }
         }

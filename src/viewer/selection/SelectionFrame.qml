@@ -48,7 +48,15 @@ SelectionVisual {
 
     Repeater {
         model: visual.grabbed
-        Knob { required property point modelData; required property int index; place: modelData; pixel: visual.pixel; opacity: index === 0 ? 0.4 : 1 } // qmllint disable unqualified
+        // qmllint disable unqualified
+        Knob {
+            required property point modelData
+            required property int index
+            place: modelData
+            pixel: visual.pixel
+            opacity: index === 0 ? 0.4 : 1
+        }
+        // qmllint enable unqualified
     }
 
     Shape {
@@ -63,7 +71,15 @@ SelectionVisual {
     }
     Repeater {
         model: visual.vertices
-        Knob { required property point modelData; place: modelData; pixel: visual.pixel; size: 16; fill: Theme.selection } // qmllint disable unqualified
+        // qmllint disable unqualified
+        Knob {
+            required property point modelData
+            place: modelData
+            pixel: visual.pixel
+            size: 16
+            fill: Theme.selection
+        }
+        // qmllint enable unqualified
     }
 
     Rectangle {

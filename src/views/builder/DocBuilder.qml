@@ -99,7 +99,20 @@ ScreenFrame {
         visible: !screen.viewModel.hasArrangement
         spacing: Theme.margin
 
-        Label { width: parent.width; text: "Put pages of several documents together as a new one."; muted: true; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignHCenter }
-        PushButton { objectName: "addFirst"; anchors.horizontalCenter: parent.horizontalCenter; primary: true; icon.name: "Add"; text: "Add documents"; command: screen.viewModel.commandPickFile }
+        Label {
+            width: parent.width
+            text: "Put pages of several documents together as a new one."
+            muted: true
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignHCenter
+        }
+        PushButton {
+            objectName: "addFirst"
+            anchors.horizontalCenter: parent.horizontalCenter
+            primary: true
+            icon.name: "Add"
+            text: "Add documents"
+            command: screen.viewModel.commandPickFile
+        }
     }
 }

@@ -44,7 +44,13 @@ ListItem {
         radius: width / 2
         color: Theme.accent
     }
-    IconButton { id: filter; objectName: "filter"; icon.name: "Filter"; text: "Choose pages"; command: block.viewModel.commandOpenFilterOptions }
+    IconButton {
+        id: filter
+        objectName: "filter"
+        icon.name: "Filter"
+        text: "Choose pages"
+        command: block.viewModel.commandOpenFilterOptions
+    }
     IconButton { objectName: "remove"; icon.name: "Close"; text: "Remove"; command: block.commandDelete; commandParameter: block.viewModel }
 
     Connections {

@@ -48,7 +48,12 @@ Item {
         Row {
             x: Theme.gap
             IconButton { objectName: "backButton"; icon.name: "Back"; text: "Back"; onClicked: menu.back() }
-            Label { height: Theme.control; verticalAlignment: Text.AlignVCenter; text: menu.selectedItem?.title ?? ""; font.weight: Font.DemiBold }
+            Label {
+                height: Theme.control
+                verticalAlignment: Text.AlignVCenter
+                text: menu.selectedItem?.title ?? ""
+                font.weight: Font.DemiBold
+            }
         }
         Loader { objectName: "page"; x: Theme.margin; width: parent.width - 2 * x; sourceComponent: menu.selectedItem?.menuContent ?? null }
     }

@@ -13,7 +13,13 @@ Item {
 
     Label {
         id: label
-        anchors { left: parent.left; leftMargin: Theme.inset; right: place.left; rightMargin: Theme.inset; verticalCenter: parent.verticalCenter }
+        anchors {
+            left: parent.left
+            leftMargin: Theme.inset
+            right: place.left
+            rightMargin: Theme.inset
+            verticalCenter: parent.verticalCenter
+        }
         wrapMode: Text.Wrap
         maximumLineCount: 2
     }

@@ -18,7 +18,13 @@ DialogFrame {
     }
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
+        PushButton {
+            objectName: "submit"
+            text: dialog.viewModel.submitLabel
+            primary: true
+            command: dialog.viewModel.commandSubmit
+            FormSubmit { }
+        }
     ]
 
     Column {

@@ -46,12 +46,23 @@ DialogFrame {
             Field {
                 width: (parent.width - Theme.inset) / 2
                 label: "Name"
-                TextBox { objectName: "name"; width: parent.width; focus: true; value: form.viewModel.name; onTextEdited: form.viewModel.name = text }
+                TextBox {
+                    objectName: "name"
+                    width: parent.width
+                    focus: true
+                    value: form.viewModel.name
+                    onTextEdited: form.viewModel.name = text
+                }
             }
             Field {
                 width: (parent.width - Theme.inset) / 2
                 label: "Company"
-                TextBox { objectName: "company"; width: parent.width; value: form.viewModel.company; onTextEdited: form.viewModel.company = text }
+                TextBox {
+                    objectName: "company"
+                    width: parent.width
+                    value: form.viewModel.company
+                    onTextEdited: form.viewModel.company = text
+                }
             }
         }
     }

@@ -22,6 +22,12 @@ DialogFrame {
         Accessible.role: Accessible.ProgressBar
         Accessible.name: dialog.title
 
-        Rectangle { objectName: "bar"; width: parent.width * dialog.viewModel.percentComplete / 100; height: parent.height; radius: parent.radius; color: Theme.accent }
+        Rectangle {
+            objectName: "bar"
+            width: parent.width * dialog.viewModel.percentComplete / 100
+            height: parent.height
+            radius: parent.radius
+            color: Theme.accent
+        }
     }
 }

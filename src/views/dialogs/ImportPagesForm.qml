@@ -14,11 +14,29 @@ DialogFrame {
     message: isOpen ? "" : "They go beside the page in view."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "import"; text: dialog.viewModel.importButtonLabel; primary: true; command: dialog.viewModel.commandImport; FormSubmit { } }
+        PushButton {
+            objectName: "import"
+            text: dialog.viewModel.importButtonLabel
+            primary: true
+            command: dialog.viewModel.commandImport
+            FormSubmit { }
+        }
     ]
-    asides: IconButton { visible: dialog.isOpen; icon.name: "Open"; text: "Choose another document"; command: dialog.viewModel.commandPickDocument }
+    asides: IconButton {
+        visible: dialog.isOpen
+        icon.name: "Open"
+        text: "Choose another document"
+        command: dialog.viewModel.commandPickDocument
+    }
 
-    PushButton { objectName: "pick"; x: Theme.inset; visible: !dialog.isOpen; icon.name: "Open"; text: "Choose a document"; command: dialog.viewModel.commandPickDocument }
+    PushButton {
+        objectName: "pick"
+        x: Theme.inset
+        visible: !dialog.isOpen
+        icon.name: "Open"
+        text: "Choose a document"
+        command: dialog.viewModel.commandPickDocument
+    }
 
     // qmllint disable
     ItemList {

@@ -10,7 +10,14 @@ DialogFrame {
     required property MarkupFilterFormViewModel viewModel
 
     title: viewModel.title
-    buttons: PushButton { objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; focus: true; command: dialog.viewModel.commandFilterClosed; FormSubmit { } }
+    buttons: PushButton {
+        objectName: "submit"
+        text: dialog.viewModel.submitLabel
+        primary: true
+        focus: true
+        command: dialog.viewModel.commandFilterClosed
+        FormSubmit { }
+    }
 
     Column {
         x: Theme.inset

@@ -8,9 +8,17 @@ DialogFrame {
     required property MergePromptFormVM viewModel
 
     title: "Merge it with other documents?"
-    message: "The document builder opens with the pages of this document. There you can add those of others, and save all of them as a new file."
+    message: "The document builder opens with the pages of this document. "
+             + "There you can add those of others, and save all of them as a new file."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "submit"; text: "Open the builder"; primary: true; focus: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
+        PushButton {
+            objectName: "submit"
+            text: "Open the builder"
+            primary: true
+            focus: true
+            command: dialog.viewModel.commandSubmit
+            FormSubmit { }
+        }
     ]
 }

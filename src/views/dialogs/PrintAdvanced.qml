@@ -10,7 +10,14 @@ DialogFrame {
     title: "Which pages do you want to print?"
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "print"; text: "Print"; primary: true; focus: true; command: dialog.viewModel.commandConfirm; FormSubmit { } }
+        PushButton {
+            objectName: "print"
+            text: "Print"
+            primary: true
+            focus: true
+            command: dialog.viewModel.commandConfirm
+            FormSubmit { }
+        }
     ]
 
     Tick {

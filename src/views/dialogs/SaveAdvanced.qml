@@ -10,7 +10,14 @@ DialogFrame {
     title: "How do you want to save it?"
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
-        PushButton { objectName: "save"; text: "Save as…"; primary: true; focus: true; command: dialog.viewModel.commandSaveAs; FormSubmit { } }
+        PushButton {
+            objectName: "save"
+            text: "Save as…"
+            primary: true
+            focus: true
+            command: dialog.viewModel.commandSaveAs
+            FormSubmit { }
+        }
     ]
 
     Tick {

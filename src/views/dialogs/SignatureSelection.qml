@@ -11,16 +11,39 @@ FocusScope {
     required property SignatureSelectionViewModel viewModel
 
     ListSelection { id: choice; items: dialog.viewModel.signatures; selectedItems: dialog.viewModel.selection }
-    ViewRegion { objectName: "form"; anchors.fill: parent; focus: visible; visible: dialog.viewModel.createSignatureVM !== null; viewModel: dialog.viewModel.createSignatureVM }
+    ViewRegion {
+        objectName: "form"
+        anchors.fill: parent
+        focus: visible
+        visible: dialog.viewModel.createSignatureVM !== null
+        viewModel: dialog.viewModel.createSignatureVM
+    }
 
     DialogFrame {
         anchors.fill: parent
         visible: !dialog.viewModel.createSignatureVM
         title: dialog.viewModel.isInsertMode ? "Which signature?" : "Your signatures"
-        asides: IconButton { objectName: "delete"; icon.name: "Delete"; text: "Delete this signature"; ink: Theme.danger; command: dialog.viewModel.commandDelete }
+        asides: IconButton {
+            objectName: "delete"
+            icon.name: "Delete"
+            text: "Delete this signature"
+            ink: Theme.danger
+            command: dialog.viewModel.commandDelete
+        }
         buttons: [
-            PushButton { objectName: "cancel"; text: dialog.viewModel.isInsertMode ? "Cancel" : "Close"; command: dialog.viewModel.commandCancel },
-            PushButton { objectName: "insert"; visible: dialog.viewModel.isInsertMode; text: "Insert"; primary: true; command: dialog.viewModel.commandInsert; FormSubmit { } }
+            PushButton {
+                objectName: "cancel"
+                text: dialog.viewModel.isInsertMode ? "Cancel" : "Close"
+                command: dialog.viewModel.commandCancel
+            },
+            PushButton {
+                objectName: "insert"
+                visible: dialog.viewModel.isInsertMode
+                text: "Insert"
+                primary: true
+                command: dialog.viewModel.commandInsert
+                FormSubmit { }
+            }
         ]
 
         Flickable {
@@ -65,7 +88,16 @@ FocusScope {
                 Item {
                     width: grid.width / 2
                     height: list.rowHeight
-                    PushButton { objectName: "create"; x: Theme.gap; y: Theme.gap; width: parent.width - 2 * x; height: 88; icon.name: "Add"; text: "Draw a new one"; command: dialog.viewModel.commandCreate }
+                    PushButton {
+                        objectName: "create"
+                        x: Theme.gap
+                        y: Theme.gap
+                        width: parent.width - 2 * x
+                        height: 88
+                        icon.name: "Add"
+                        text: "Draw a new one"
+                        command: dialog.viewModel.commandCreate
+                    }
                 }
             }
         }

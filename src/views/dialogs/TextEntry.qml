@@ -19,7 +19,14 @@ DialogFrame {
     }
     buttons: [
         PushButton { objectName: "cancel"; text: dialog.viewModel.cancelLabel; command: dialog.viewModel.commandCancel },
-        PushButton { id: submit; objectName: "submit"; text: dialog.viewModel.submitLabel; primary: true; command: dialog.viewModel.commandSubmit; FormSubmit { } }
+        PushButton {
+            id: submit
+            objectName: "submit"
+            text: dialog.viewModel.submitLabel
+            primary: true
+            command: dialog.viewModel.commandSubmit
+            FormSubmit { }
+        }
     ]
 
     // A note may be longer than what shows: it scrolls with the line that is being written.

@@ -29,6 +29,12 @@ Column {
         Action { objectName: "import"; icon.name: "Import"; text: "Import"; command: panel.viewModel.commandImportXfdf }
         Action { objectName: "export"; icon.name: "Export"; text: "Export"; command: panel.viewModel.commandExportXfdf }
         Action { objectName: "flatten"; icon.name: "Flatten"; text: "Flatten"; command: panel.viewModel.commandFlattenAnnotations }
-        Action { objectName: "clear"; icon.name: "Delete"; text: "Clear"; dangerous: true; command: panel.viewModel.commandClearAnnotations }
+        Action {
+            objectName: "clear"
+            icon.name: "Delete"
+            text: "Clear"
+            dangerous: true
+            command: panel.viewModel.commandClearAnnotations
+        }
     }
 }

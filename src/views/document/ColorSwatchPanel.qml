@@ -15,7 +15,9 @@ Column {
         columns: 6
         Repeater {
             id: swatches
-            function near(index: int, way: int): Swatch { return index + way >= 0 && index + way < count ? itemAt(index + way) as Swatch : null }
+            function near(index: int, way: int): Swatch {
+                return index + way >= 0 && index + way < count ? itemAt(index + way) as Swatch : null
+            }
             model: ["#ff4f68", "#f8e71c", "#8fd136", "#3676f5", "#f278e6", "#000000",
                     "#fc5a5a", "#f8c11c", "#8fb536", "#36b5f5", "#ba78e6", "#6e6e6e",
                     "#ff8f70", "#f0963e", "#94ff5f", "#3496c7", "#7670c2", "#d0d0d0",
@@ -29,7 +31,10 @@ Column {
                 KeyNavigation.right: swatches.near(index, 1)
                 KeyNavigation.up: swatches.near(index, -grid.columns)
                 KeyNavigation.down: swatches.near(index, grid.columns)
-                Keys.onReleased: event => [Qt.Key_Left, Qt.Key_Right, Qt.Key_Up, Qt.Key_Down].includes(event.key) && !event.isAutoRepeat && panel.viewModel.pickColor(value)
+                Keys.onReleased: event => {
+                    if ([Qt.Key_Left, Qt.Key_Right, Qt.Key_Up, Qt.Key_Down].includes(event.key) && !event.isAutoRepeat)
+                        panel.viewModel.pickColor(value)
+                }
                 objectName: modelData
                 text: modelData
                 value: modelData

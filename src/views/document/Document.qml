@@ -73,5 +73,8 @@ FocusScope {
         }
     }
 
-    SavingSign { anchors { top: parent.top; horizontalCenter: parent.horizontalCenter; margins: Theme.gap } savingState: view.viewModel.savingState }
+    SavingSign {
+        anchors { top: parent.top; horizontalCenter: parent.horizontalCenter; margins: Theme.gap }
+        savingState: view.viewModel.savingState
+    }
 }

@@ -16,7 +16,13 @@ Column {
         visible: value.text.trim() !== "" // many files name their author " "
         spacing: Theme.gap
         Label { id: name; width: 72; muted: true }
-        Label { id: value; objectName: "value"; width: parent.width - name.width - parent.spacing; wrapMode: Text.Wrap; maximumLineCount: 3 }
+        Label {
+            id: value
+            objectName: "value"
+            width: parent.width - name.width - parent.spacing
+            wrapMode: Text.Wrap
+            maximumLineCount: 3
+        }
     }
 
     spacing: Theme.gap

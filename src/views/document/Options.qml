@@ -18,6 +18,7 @@ Flickable {
 
     // qmllint disable unqualified
     component Action: ListItem { width: rows.width - 2 * Theme.gap; x: Theme.gap }
+    component DocumentAction: Action { enabled: panel.document !== null }
     component Line: Item { width: rows.width; height: Theme.margin; Separator { y: Theme.gap } }
     // qmllint enable unqualified
 
@@ -26,11 +27,22 @@ Flickable {
         width: panel.width
 
         PanelHeader { width: parent.width - Theme.control; title: "Document" } // beside it is the pin
-        Action { objectName: "saveAndClose"; icon.name: "Save"; text: panel.viewModel.saveLabel; command: panel.document?.commandSaveAndClose ?? null; enabled: panel.document !== null }
-        Action { objectName: "saveAs"; icon.name: "SaveAs"; text: "Save as…"; command: panel.document?.commandSaveAs ?? null; enabled: panel.document !== null }
-        Action { objectName: "saveAdvanced"; icon.name: "EditProperties"; text: "Save with options…"; command: panel.viewModel.commandShowSaveAdvanced; enabled: panel.document !== null; IconPresenter { name: "ArrowRight"; size: Theme.iconSmall; color: Theme.textMuted } }
-        Action { objectName: "print"; icon.name: "Print"; text: "Print…"; command: panel.document?.commandPrint ?? null; enabled: panel.document !== null }
-        Action { objectName: "share"; icon.name: "Share"; text: "Share…"; command: panel.document?.commandShare ?? null; enabled: panel.document !== null }
+        DocumentAction {
+            objectName: "saveAndClose"
+            icon.name: "Save"
+            text: panel.viewModel.saveLabel
+            command: panel.document?.commandSaveAndClose ?? null
+        }
+        DocumentAction { objectName: "saveAs"; icon.name: "SaveAs"; text: "Save as…"; command: panel.document?.commandSaveAs ?? null }
+        DocumentAction {
+            objectName: "saveAdvanced"
+            icon.name: "EditProperties"
+            text: "Save with options…"
+            command: panel.viewModel.commandShowSaveAdvanced
+            IconPresenter { name: "ArrowRight"; size: Theme.iconSmall; color: Theme.textMuted }
+        }
+        DocumentAction { objectName: "print"; icon.name: "Print"; text: "Print…"; command: panel.document?.commandPrint ?? null }
+        DocumentAction { objectName: "share"; icon.name: "Share"; text: "Share…"; command: panel.document?.commandShare ?? null }
 
         Loader {
             id: details
@@ -46,7 +58,11 @@ Flickable {
                     width: parent.width
 
                     PageNavigationMenuItem { icon: "Annotation"; title: "Annotations"; Annotations { viewModel: panel.document } }
-                    PageNavigationMenuItem { icon: "Pages"; title: "Insert, turn and delete pages"; PageManipulation { viewModel: panel.document } }
+                    PageNavigationMenuItem {
+                        icon: "Pages"
+                        title: "Insert, turn and delete pages"
+                        PageManipulation { viewModel: panel.document }
+                    }
                     PageNavigationMenuItem { icon: "Info"; title: "About this file"; DocumentInfo { viewModel: panel.document } }
                 }
             }

@@ -11,13 +11,22 @@ Column {
 
     spacing: Theme.inset
 
+    // qmllint disable unqualified
+    component FormTab: Tab {
+        required property Component form
+        width: panel.width / 3
+        checked: tabs.shown === form
+        onClicked: tabs.shown = form
+    }
+    // qmllint enable unqualified
+
     Row {
         id: tabs
         property Component shown: insertForm
         width: parent.width
-        Tab { objectName: "insertTab"; width: parent.width / 3; text: "Insert"; checked: tabs.shown === insertForm; onClicked: tabs.shown = insertForm }
-        Tab { objectName: "rotateTab"; width: parent.width / 3; text: "Turn"; checked: tabs.shown === rotateForm; onClicked: tabs.shown = rotateForm }
-        Tab { objectName: "deleteTab"; width: parent.width / 3; text: "Delete"; checked: tabs.shown === deleteForm; onClicked: tabs.shown = deleteForm }
+        FormTab { objectName: "insertTab"; text: "Insert"; form: insertForm }
+        FormTab { objectName: "rotateTab"; text: "Turn"; form: rotateForm }
+        FormTab { objectName: "deleteTab"; text: "Delete"; form: deleteForm }
     }
     Loader { objectName: "form"; width: parent.width; sourceComponent: tabs.shown }
 

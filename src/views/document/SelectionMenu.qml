@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// What can be done with the selection, and the colours and sizes of the selected things. It covers the view of the document, and leaves the selection in sight.
+// What can be done with the selection, and the colours and sizes of the selected things. It covers the view of the
+// document, and leaves the selection in sight.
 Item {
     id: menu
 
@@ -47,12 +48,48 @@ Item {
                 font.weight: Font.DemiBold
             }
             MenuGap { }
-            IconButton { objectName: "copy"; visible: menu.viewModel.showCopyOption; icon.name: "Copy"; text: "Copy"; command: menu.viewModel.commandCopySelected }
-            IconButton { objectName: "highlight"; visible: menu.viewModel.showHighlightOption; icon.name: "ToolTextHighlight"; text: "Highlight"; command: menu.viewModel.commandHighlightSelectedText }
-            IconButton { objectName: "underline"; visible: menu.viewModel.showUnderlineOption; icon.name: "ToolTextUnderline"; text: "Underline"; command: menu.viewModel.commandUnderlineSelectedText }
-            IconButton { objectName: "strikeout"; visible: menu.viewModel.showStrikeoutOption; icon.name: "ToolTextStrikeout"; text: "Strike out"; command: menu.viewModel.commandStrikeoutSelectedText }
-            IconButton { objectName: "squiggle"; visible: menu.viewModel.showSquiggleOption; icon.name: "ToolTextSquiggly"; text: "Squiggle"; command: menu.viewModel.commandSquiggleSelectedText }
-            IconButton { objectName: "duplicate"; visible: menu.viewModel.showDuplicateOption; icon.name: "Duplicate"; text: "Duplicate"; command: menu.viewModel.commandDuplicateSelected }
+            IconButton {
+                objectName: "copy"
+                visible: menu.viewModel.showCopyOption
+                icon.name: "Copy"
+                text: "Copy"
+                command: menu.viewModel.commandCopySelected
+            }
+            IconButton {
+                objectName: "highlight"
+                visible: menu.viewModel.showHighlightOption
+                icon.name: "ToolTextHighlight"
+                text: "Highlight"
+                command: menu.viewModel.commandHighlightSelectedText
+            }
+            IconButton {
+                objectName: "underline"
+                visible: menu.viewModel.showUnderlineOption
+                icon.name: "ToolTextUnderline"
+                text: "Underline"
+                command: menu.viewModel.commandUnderlineSelectedText
+            }
+            IconButton {
+                objectName: "strikeout"
+                visible: menu.viewModel.showStrikeoutOption
+                icon.name: "ToolTextStrikeout"
+                text: "Strike out"
+                command: menu.viewModel.commandStrikeoutSelectedText
+            }
+            IconButton {
+                objectName: "squiggle"
+                visible: menu.viewModel.showSquiggleOption
+                icon.name: "ToolTextSquiggly"
+                text: "Squiggle"
+                command: menu.viewModel.commandSquiggleSelectedText
+            }
+            IconButton {
+                objectName: "duplicate"
+                visible: menu.viewModel.showDuplicateOption
+                icon.name: "Duplicate"
+                text: "Duplicate"
+                command: menu.viewModel.commandDuplicateSelected
+            }
             IconButton {
                 objectName: "edit"
                 visible: menu.viewModel.showEditOption
@@ -61,7 +98,13 @@ Item {
                 checked: menu.viewModel.isEditing
                 onClicked: menu.viewModel.isEditing = !menu.viewModel.isEditing
             }
-            IconButton { objectName: "editText"; visible: menu.viewModel.showEditTextOption; icon.name: "Edit"; text: "Edit text"; command: menu.viewModel.commandEditTextOfSelected }
+            IconButton {
+                objectName: "editText"
+                visible: menu.viewModel.showEditTextOption
+                icon.name: "Edit"
+                text: "Edit text"
+                command: menu.viewModel.commandEditTextOfSelected
+            }
             IconButton {
                 objectName: "comment"
                 visible: menu.viewModel.showCommentOption
@@ -70,9 +113,22 @@ Item {
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected
             }
-            IconButton { objectName: "flatten"; visible: menu.viewModel.showFlattenOption; icon.name: "Flatten"; text: "Flatten"; command: menu.viewModel.commandFlattenSelected }
+            IconButton {
+                objectName: "flatten"
+                visible: menu.viewModel.showFlattenOption
+                icon.name: "Flatten"
+                text: "Flatten"
+                command: menu.viewModel.commandFlattenSelected
+            }
             MenuGap { visible: menu.viewModel.selectedElementCount > 0 }
-            IconButton { objectName: "delete"; visible: menu.viewModel.selectedElementCount > 0; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; command: menu.viewModel.commandDeleteSelected }
+            IconButton {
+                objectName: "delete"
+                visible: menu.viewModel.selectedElementCount > 0
+                icon.name: "Delete"
+                text: "Delete"
+                ink: Theme.danger
+                command: menu.viewModel.commandDeleteSelected
+            }
         }
     }
 

@@ -34,9 +34,27 @@ Column {
     Heading { text: "Fit" }
     Row {
         x: -Theme.gap
-        Fit { objectName: "fitPage"; icon.name: "FitPage"; text: Translation.fit(PageFitMode.FitPage); checked: panel.viewModel.isFitToPage; onClicked: panel.viewModel.isFitToPage = true }
-        Fit { objectName: "fitWidth"; icon.name: "FitWidth"; text: Translation.fit(PageFitMode.FitWidth); checked: panel.viewModel.isFitToWidth; onClicked: panel.viewModel.isFitToWidth = true }
-        Fit { objectName: "fitHeight"; icon.name: "FitHeight"; text: Translation.fit(PageFitMode.FitHeight); checked: panel.viewModel.isFitToHeight; onClicked: panel.viewModel.isFitToHeight = true }
+        Fit {
+            objectName: "fitPage"
+            icon.name: "FitPage"
+            text: Translation.fit(PageFitMode.FitPage)
+            checked: panel.viewModel.isFitToPage
+            onClicked: panel.viewModel.isFitToPage = true
+        }
+        Fit {
+            objectName: "fitWidth"
+            icon.name: "FitWidth"
+            text: Translation.fit(PageFitMode.FitWidth)
+            checked: panel.viewModel.isFitToWidth
+            onClicked: panel.viewModel.isFitToWidth = true
+        }
+        Fit {
+            objectName: "fitHeight"
+            icon.name: "FitHeight"
+            text: Translation.fit(PageFitMode.FitHeight)
+            checked: panel.viewModel.isFitToHeight
+            onClicked: panel.viewModel.isFitToHeight = true
+        }
     }
     Heading { text: "Lines over the pages" }
     SelectionChoice { objectName: "overlay"; width: parent.width; selection: panel.viewModel.overlayModes }
@@ -49,7 +67,13 @@ Column {
         onEdited: value => panel.viewModel.isNightMode = value
     }
     Heading { text: "New documents" }
-    Label { objectName: "defaultView"; width: parent.width; text: panel.viewModel.defaultView; wrapMode: Text.Wrap; bottomPadding: Theme.gap }
+    Label {
+        objectName: "defaultView"
+        width: parent.width
+        text: panel.viewModel.defaultView
+        wrapMode: Text.Wrap
+        bottomPadding: Theme.gap
+    }
     Row {
         spacing: Theme.gap
         PushButton { objectName: "save"; text: "Show them like this"; command: panel.viewModel.commandSaveViewAndLayout }

@@ -22,9 +22,27 @@ ScreenFrame {
         width: screen.isNarrow ? 48 : screen.width < 900 ? 200 : 280
         spacing: Theme.hair
 
-        Way { objectName: "history"; icon.name: "Recent"; title: "Recent Files"; checked: screen.viewModel.isHistoryActive; onClicked: screen.viewModel.isHistoryActive = true }
-        Way { objectName: "folders"; icon.name: "Folder"; title: "My Folders"; checked: screen.viewModel.isUserFoldersActive; onClicked: screen.viewModel.isUserFoldersActive = true }
-        Way { objectName: "blank"; icon.name: "CreateNew"; title: "Blank Document"; checked: screen.viewModel.isNewDocumentActive; onClicked: screen.viewModel.isNewDocumentActive = true }
+        Way {
+            objectName: "history"
+            icon.name: "Recent"
+            title: "Recent Files"
+            checked: screen.viewModel.isHistoryActive
+            onClicked: screen.viewModel.isHistoryActive = true
+        }
+        Way {
+            objectName: "folders"
+            icon.name: "Folder"
+            title: "My Folders"
+            checked: screen.viewModel.isUserFoldersActive
+            onClicked: screen.viewModel.isUserFoldersActive = true
+        }
+        Way {
+            objectName: "blank"
+            icon.name: "CreateNew"
+            title: "Blank Document"
+            checked: screen.viewModel.isNewDocumentActive
+            onClicked: screen.viewModel.isNewDocumentActive = true
+        }
         Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
         Way { objectName: "build"; icon.name: "Merge"; title: "From several files"; command: screen.viewModel.commandBuildDocument }
         Way { objectName: "picture"; icon.name: "Image"; title: "From a picture"; command: screen.viewModel.commandFromImageFile }
@@ -36,7 +54,13 @@ ScreenFrame {
         width: ways.width
 
         Way { objectName: "settings"; icon.name: "Settings"; title: "Settings"; command: screen.viewModel.commandShowSettings }
-        Way { objectName: "help"; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; title: "Help"; command: screen.viewModel.commandShowHelp }
+        Way {
+            objectName: "help"
+            visible: screen.viewModel.commandShowHelp.isEnabled
+            icon.name: "Help"
+            title: "Help"
+            command: screen.viewModel.commandShowHelp
+        }
     }
     Separator { standing: true; x: ways.width + 2 * Theme.gap; height: parent.height }
 

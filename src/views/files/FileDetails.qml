@@ -35,7 +35,13 @@ Flickable {
             imageHandler: details.viewModel.createThumbnailHandler // qmllint disable
             onDoubleClicked: details.viewModel.commandOpen.execute()
         }
-        Label { objectName: "name"; width: parent.width; text: details.viewModel.name; wrapMode: Text.Wrap; font { pixelSize: Theme.title; weight: Font.DemiBold } }
+        Label {
+            objectName: "name"
+            width: parent.width
+            text: details.viewModel.name
+            wrapMode: Text.Wrap
+            font { pixelSize: Theme.title; weight: Font.DemiBold }
+        }
         GridLayout {
             width: parent.width
             columns: 2

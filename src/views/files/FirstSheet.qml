@@ -13,5 +13,11 @@ Item {
 
     SheetShadow { anchors.fill: parent; elevation: 0.6; radius: 2; color: Theme.shade }
     Rectangle { anchors.fill: parent; color: Theme.paper }
-    InkWord { x: 37 * sheet.unit; y: 82 * sheet.unit; width: implicitWidth * sheet.unit; height: implicitHeight * sheet.unit; turn: sheet.rotation }
+    InkWord {
+        x: 37 * sheet.unit
+        y: 82 * sheet.unit
+        width: implicitWidth * sheet.unit
+        height: implicitHeight * sheet.unit
+        turn: sheet.rotation
+    }
 }

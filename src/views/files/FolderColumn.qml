@@ -52,7 +52,13 @@ ListView {
             text: row.folder?.option?.label ?? ""
             command: row.folder?.option?.command ?? null
         }
-        IconPresenter { visible: row.folder !== null; anchors.verticalCenter: parent?.verticalCenter; name: "ArrowRight"; size: 16; color: Theme.textMuted }
+        IconPresenter {
+            visible: row.folder !== null
+            anchors.verticalCenter: parent?.verticalCenter
+            name: "ArrowRight"
+            size: 16
+            color: Theme.textMuted
+        }
     }
     // qmllint enable unqualified
 }

@@ -12,6 +12,8 @@ Rectangle {
 
     color: Theme.desk
 
+    component Way: ListItem { width: parent?.width ?? 0 }
+
     Surface {
         id: side
         anchors { left: parent.left; top: parent.top; bottom: parent.bottom; margins: Theme.gap }
@@ -22,7 +24,13 @@ Rectangle {
             y: Theme.wide
             spacing: Theme.inset
 
-            Rectangle { width: 44; height: 44; radius: 22; color: Theme.discClosed; IconPresenter { anchors.centerIn: parent; name: "Logo"; size: 28; color: Theme.ringInk } }
+            Rectangle {
+                width: 44
+                height: 44
+                radius: 22
+                color: Theme.discClosed
+                IconPresenter { anchors.centerIn: parent; name: "Logo"; size: 28; color: Theme.ringInk }
+            }
             Label { height: 44; text: "Quillmark"; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
         }
         Column {
@@ -31,9 +39,17 @@ Rectangle {
             width: parent.width - 2 * Theme.gap
             spacing: Theme.hair
 
-            PushButton { objectName: "open"; x: Theme.inset; width: parent.width - 2 * Theme.inset; primary: true; icon.name: "Open"; text: "Open a file"; command: screen.viewModel.commandOpenFilesBrowser }
+            PushButton {
+                objectName: "open"
+                x: Theme.inset
+                width: parent.width - 2 * Theme.inset
+                primary: true
+                icon.name: "Open"
+                text: "Open a file"
+                command: screen.viewModel.commandOpenFilesBrowser
+            }
             Item { width: 1; height: Theme.inset }
-            ListItem { objectName: "explore"; width: parent.width; icon.name: "Folder"; text: "Look through my files"; command: screen.viewModel.commandShowExplorer }
+            Way { objectName: "explore"; icon.name: "Folder"; text: "Look through my files"; command: screen.viewModel.commandShowExplorer }
         }
         Column {
             anchors { bottom: parent.bottom; bottomMargin: Theme.gap }
@@ -41,15 +57,37 @@ Rectangle {
             width: parent.width - 2 * Theme.gap
             spacing: Theme.hair
 
-            ListItem { objectName: "settings"; width: parent.width; icon.name: "Settings"; text: "Settings"; command: screen.viewModel.commandShowSettings }
-            ListItem { objectName: "help"; width: parent.width; visible: screen.viewModel.commandShowHelp.isEnabled; icon.name: "Help"; text: "Help"; command: screen.viewModel.commandShowHelp }
+            Way { objectName: "settings"; icon.name: "Settings"; text: "Settings"; command: screen.viewModel.commandShowSettings }
+            Way {
+                objectName: "help"
+                visible: screen.viewModel.commandShowHelp.isEnabled
+                icon.name: "Help"
+                text: "Help"
+                command: screen.viewModel.commandShowHelp
+            }
         }
     }
 
     Item {
-        anchors { left: side.right; leftMargin: Theme.wide; right: parent.right; rightMargin: Theme.gap; top: parent.top; bottom: parent.bottom }
+        anchors {
+            left: side.right
+            leftMargin: Theme.wide
+            right: parent.right
+            rightMargin: Theme.gap
+            top: parent.top
+            bottom: parent.bottom
+        }
 
-        Label { id: heading; visible: recent.count > 0; x: Theme.inset; y: Theme.wide + Theme.gap; text: "Recent Files"; font { pixelSize: Theme.headline; weight: Font.DemiBold } Accessible.role: Accessible.Heading; Accessible.name: text }
+        Label {
+            id: heading
+            visible: recent.count > 0
+            x: Theme.inset
+            y: Theme.wide + Theme.gap
+            text: "Recent Files"
+            font { pixelSize: Theme.headline; weight: Font.DemiBold }
+            Accessible.role: Accessible.Heading
+            Accessible.name: text
+        }
         RecentItems {
             id: recent
             objectName: "recent"

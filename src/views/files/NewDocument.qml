@@ -14,6 +14,8 @@ Flickable {
     contentHeight: implicitHeight
     clip: true
 
+    component HalfTab: Tab { width: form.width / 2 } // qmllint disable unqualified
+
     Column {
         id: form
         x: Theme.wide
@@ -58,15 +60,40 @@ Flickable {
         }
         Row {
             width: parent.width
-            Tab { objectName: "portrait"; width: parent.width / 2; text: "Portrait"; checked: !panel.viewModel.isLandscape; onClicked: panel.viewModel.isLandscape = false }
-            Tab { objectName: "landscape"; width: parent.width / 2; text: "Landscape"; checked: panel.viewModel.isLandscape; onClicked: panel.viewModel.isLandscape = true }
+            HalfTab {
+                objectName: "portrait"
+                text: "Portrait"
+                checked: !panel.viewModel.isLandscape
+                onClicked: panel.viewModel.isLandscape = false
+            }
+            HalfTab {
+                objectName: "landscape"
+                text: "Landscape"
+                checked: panel.viewModel.isLandscape
+                onClicked: panel.viewModel.isLandscape = true
+            }
         }
         Row {
             width: parent.width
-            Tab { objectName: "plain"; width: parent.width / 2; text: "Plain paper"; checked: !panel.viewModel.isPattern; onClicked: panel.viewModel.isPattern = false }
-            Tab { objectName: "ruled"; width: parent.width / 2; text: "Lines and squares"; checked: panel.viewModel.isPattern; onClicked: panel.viewModel.isPattern = true }
+            HalfTab {
+                objectName: "plain"
+                text: "Plain paper"
+                checked: !panel.viewModel.isPattern
+                onClicked: panel.viewModel.isPattern = false
+            }
+            HalfTab {
+                objectName: "ruled"
+                text: "Lines and squares"
+                checked: panel.viewModel.isPattern
+                onClicked: panel.viewModel.isPattern = true
+            }
         }
-        PaperColorField { objectName: "colors"; width: parent.width; visible: !panel.viewModel.isPattern; paper: panel.viewModel.selectedColor }
+        PaperColorField {
+            objectName: "colors"
+            width: parent.width
+            visible: !panel.viewModel.isPattern
+            paper: panel.viewModel.selectedColor
+        }
         Field {
             width: parent.width
             visible: panel.viewModel.isPattern

@@ -24,7 +24,14 @@ Flickable {
             items: part.viewModel.folders
 
             // qmllint disable unqualified
-            footer: ListItem { objectName: "add"; focusPolicy: Qt.TabFocus; width: ListView.view?.width ?? 0; icon.name: "Add"; text: "Pin a folder"; command: part.viewModel.commandAddDirectory }
+            footer: ListItem {
+                objectName: "add"
+                focusPolicy: Qt.TabFocus
+                width: ListView.view?.width ?? 0
+                icon.name: "Add"
+                text: "Pin a folder"
+                command: part.viewModel.commandAddDirectory
+            }
             // qmllint enable unqualified
         }
         ViewRegion { objectName: "content"; height: parent.height; viewModel: part.viewModel.folders.selectedItem.value }

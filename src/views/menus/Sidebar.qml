@@ -33,10 +33,37 @@ Item {
         y: Theme.tight
         spacing: Theme.hair
 
-        PanelButton { objectName: "tabs"; panel: ViewType.Tabs; icon.name: "Tabs"; text: "Open documents"; show: sidebar.viewModel.commandShowTabbedDocuments }
-        PanelButton { objectName: "pages"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.Pages; icon.name: "Pages"; text: "Pages"; show: sidebar.viewModel.commandShowPages }
-        PanelButton { objectName: "options"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentOptions; icon.name: "Options"; text: "Document"; show: sidebar.viewModel.commandShowDocumentOptions }
-        PanelButton { objectName: "navigation"; visible: sidebar.viewModel.isDocumentActive; panel: ViewType.DocumentNavigation; icon.name: "Navigation"; text: "Find your way"; show: sidebar.viewModel.commandShowNavigation }
+        PanelButton {
+            objectName: "tabs"
+            panel: ViewType.Tabs
+            icon.name: "Tabs"
+            text: "Open documents"
+            show: sidebar.viewModel.commandShowTabbedDocuments
+        }
+        PanelButton {
+            objectName: "pages"
+            visible: sidebar.viewModel.isDocumentActive
+            panel: ViewType.Pages
+            icon.name: "Pages"
+            text: "Pages"
+            show: sidebar.viewModel.commandShowPages
+        }
+        PanelButton {
+            objectName: "options"
+            visible: sidebar.viewModel.isDocumentActive
+            panel: ViewType.DocumentOptions
+            icon.name: "Options"
+            text: "Document"
+            show: sidebar.viewModel.commandShowDocumentOptions
+        }
+        PanelButton {
+            objectName: "navigation"
+            visible: sidebar.viewModel.isDocumentActive
+            panel: ViewType.DocumentNavigation
+            icon.name: "Navigation"
+            text: "Find your way"
+            show: sidebar.viewModel.commandShowNavigation
+        }
         Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
         RailButton { objectName: "save"; icon.name: "Save"; text: "Save"; command: sidebar.viewModel.commandSave }
     }

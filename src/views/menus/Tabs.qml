@@ -51,7 +51,11 @@ Item {
                                 implicitWidth: 40
                                 implicitHeight: 52
                                 color: Theme.sunken
-                                ImageAsync { anchors.fill: parent; imageHandler: tab.item.createThumbnailHandler; stretch: ImageAsync.Uniform }
+                                ImageAsync {
+                                    anchors.fill: parent
+                                    imageHandler: tab.item.createThumbnailHandler
+                                    stretch: ImageAsync.Uniform
+                                }
                             }
                         }
                         onClicked: panel.viewModel.commandSelect.execute(item)
@@ -79,7 +83,13 @@ Item {
             }
             Item { width: 1; height: Theme.gap }
             Separator { visible: layout.content; width: parent.width }
-            ViewRegion { id: layout; x: Theme.margin; width: parent.width - 2 * Theme.margin; viewModel: panel.viewModel.viewAndLayoutDoc; view: "ViewAndLayout" }
+            ViewRegion {
+                id: layout
+                x: Theme.margin
+                width: parent.width - 2 * Theme.margin
+                viewModel: panel.viewModel.viewAndLayoutDoc
+                view: "ViewAndLayout"
+            }
         }
     }
 }

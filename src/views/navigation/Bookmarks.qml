@@ -44,13 +44,23 @@ FocusScope {
                     contentItem: Column {
                         MenuEntry { objectName: "createTop"; text: "At the top"; command: panel.viewModel.commandCreateTop }
                         MenuEntry { objectName: "createAfter"; text: "After the chosen one"; command: panel.viewModel.commandCreateAfter }
-                        MenuEntry { objectName: "createInside"; text: "Inside the chosen one"; command: panel.viewModel.commandCreateInside }
+                        MenuEntry {
+                            objectName: "createInside"
+                            text: "Inside the chosen one"
+                            command: panel.viewModel.commandCreateInside
+                        }
                         MenuEntry { objectName: "createBottom"; text: "At the bottom"; command: panel.viewModel.commandCreateBottom }
                     }
                 }
             }
             IconButton { objectName: "edit"; icon.name: "Edit"; text: "Change"; command: panel.viewModel.commandEdit }
-            IconButton { objectName: "delete"; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; command: panel.viewModel.commandDelete }
+            IconButton {
+                objectName: "delete"
+                icon.name: "Delete"
+                text: "Delete"
+                ink: Theme.danger
+                command: panel.viewModel.commandDelete
+            }
         }
         Row {
             anchors { right: parent.right; rightMargin: Theme.gap }
@@ -76,7 +86,12 @@ FocusScope {
                     }
                 }
             }
-            IconButton { objectName: "sync"; icon.name: "CurrentPlace"; text: "Where am I?"; command: panel.viewModel.commandSyncCurrentPage }
+            IconButton {
+                objectName: "sync"
+                icon.name: "CurrentPlace"
+                text: "Where am I?"
+                command: panel.viewModel.commandSyncCurrentPage
+            }
             IconButton {
                 objectName: "follow"
                 icon.name: "InStep"

@@ -12,7 +12,14 @@ FocusScope {
 
     focus: true
 
-    MarkupFilter { id: filter; objectName: "markupFilter"; x: Theme.inset; y: Theme.inset; width: parent.width - 2 * x; viewModel: panel.viewModel }
+    MarkupFilter {
+        id: filter
+        objectName: "markupFilter"
+        x: Theme.inset
+        y: Theme.inset
+        width: parent.width - 2 * x
+        viewModel: panel.viewModel
+    }
     ListView {
         id: list
         objectName: "markup"

@@ -35,12 +35,29 @@ FocusScope {
             Keys.onUpPressed: panel.viewModel.commandPrevious.execute()
 
             ViewTag { tag: "search" }
-            IconButton { objectName: "search"; anchors.right: parent.right; icon.name: "Search"; iconSize: Theme.iconSmall; text: "Find"; command: panel.viewModel.commandSearch }
+            IconButton {
+                objectName: "search"
+                anchors.right: parent.right
+                icon.name: "Search"
+                iconSize: Theme.iconSmall
+                text: "Find"
+                command: panel.viewModel.commandSearch
+            }
         }
         Row {
             x: -Theme.inset
-            Tick { objectName: "matchCase"; text: "Match case"; checked: panel.viewModel.isCaseSensitive; onEdited: value => panel.viewModel.isCaseSensitive = value }
-            Tick { objectName: "wholeWords"; text: "Whole words"; checked: panel.viewModel.isWholeWord; onEdited: value => panel.viewModel.isWholeWord = value }
+            Tick {
+                objectName: "matchCase"
+                text: "Match case"
+                checked: panel.viewModel.isCaseSensitive
+                onEdited: value => panel.viewModel.isCaseSensitive = value
+            }
+            Tick {
+                objectName: "wholeWords"
+                text: "Whole words"
+                checked: panel.viewModel.isWholeWord
+                onEdited: value => panel.viewModel.isWholeWord = value
+            }
         }
         Item {
             width: parent.width
@@ -51,14 +68,27 @@ FocusScope {
                 objectName: "count"
                 x: Theme.tight
                 height: parent.height
-                text: panel.viewModel.selectedIndex < 0 ? "%L1 found".arg(list.count) : "%L1 of %L2".arg(panel.viewModel.selectedIndex + 1).arg(list.count)
+                text: panel.viewModel.selectedIndex < 0 ? "%L1 found".arg(list.count)
+                                                        : "%L1 of %L2".arg(panel.viewModel.selectedIndex + 1).arg(list.count)
                 muted: true
                 font { pixelSize: Theme.caption; weight: Font.DemiBold }
             }
             Row {
                 anchors.right: parent.right
-                IconButton { objectName: "previous"; icon.name: "ArrowUp"; iconSize: Theme.iconSmall; text: "The one before"; command: panel.viewModel.commandPrevious }
-                IconButton { objectName: "next"; icon.name: "ArrowDown"; iconSize: Theme.iconSmall; text: "The next one"; command: panel.viewModel.commandNext }
+                IconButton {
+                    objectName: "previous"
+                    icon.name: "ArrowUp"
+                    iconSize: Theme.iconSmall
+                    text: "The one before"
+                    command: panel.viewModel.commandPrevious
+                }
+                IconButton {
+                    objectName: "next"
+                    icon.name: "ArrowDown"
+                    iconSize: Theme.iconSmall
+                    text: "The next one"
+                    command: panel.viewModel.commandNext
+                }
             }
         }
     }

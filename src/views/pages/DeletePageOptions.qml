@@ -42,5 +42,12 @@ Column {
             }
         }
     }
-    PushButton { objectName: "delete"; anchors.right: parent.right; text: "Delete"; dangerous: true; command: panel.viewModel.commandDelete; FormSubmit { } }
+    PushButton {
+        objectName: "delete"
+        anchors.right: parent.right
+        text: "Delete"
+        dangerous: true
+        command: panel.viewModel.commandDelete
+        FormSubmit { }
+    }
 }

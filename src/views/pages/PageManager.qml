@@ -18,12 +18,41 @@ ScreenFrame {
             rightPadding: Theme.margin
             spacing: Theme.gap
             IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "Pages"; size: Theme.iconSmall; color: Theme.textMuted }
-            ValueSlider { objectName: "zoom"; width: 160; typed: false; from: 60; to: 200; value: thumbs.zoom; onMoved: value => thumbs.zoom = value }
-            IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "LayoutSingle"; size: Theme.iconSmall; color: Theme.textMuted }
+            ValueSlider {
+                objectName: "zoom"
+                width: 160
+                typed: false
+                from: 60
+                to: 200
+                value: thumbs.zoom
+                onMoved: value => thumbs.zoom = value
+            }
+            IconPresenter {
+                anchors.verticalCenter: parent.verticalCenter
+                name: "LayoutSingle"
+                size: Theme.iconSmall
+                color: Theme.textMuted
+            }
         },
-        IconButton { objectName: "import"; icon.name: "Import"; text: "Copy pages from another document"; command: screen.viewModel.commandImportPages },
-        IconButton { objectName: "merge"; icon.name: "Merge"; text: "Merge with other documents"; command: screen.viewModel.commandMergeDoc },
-        IconButton { objectName: "edit"; icon.name: "Edit"; text: "Choose and change pages"; checked: thumbs.isEditModeEnabled; onClicked: thumbs.isEditModeEnabled = !thumbs.isEditModeEnabled }
+        IconButton {
+            objectName: "import"
+            icon.name: "Import"
+            text: "Copy pages from another document"
+            command: screen.viewModel.commandImportPages
+        },
+        IconButton {
+            objectName: "merge"
+            icon.name: "Merge"
+            text: "Merge with other documents"
+            command: screen.viewModel.commandMergeDoc
+        },
+        IconButton {
+            objectName: "edit"
+            icon.name: "Edit"
+            text: "Choose and change pages"
+            checked: thumbs.isEditModeEnabled
+            onClicked: thumbs.isEditModeEnabled = !thumbs.isEditModeEnabled
+        }
     ]
 
     ThumbView {

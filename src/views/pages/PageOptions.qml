@@ -19,7 +19,9 @@ Column {
 
     onPageChanged: isInserting = false
 
-    component Entry: ListItem { width: options.width; visible: !options.isInserting; onClicked: options.chosen() } // qmllint disable unqualified
+    // qmllint disable unqualified
+    component Entry: ListItem { width: options.width; visible: !options.isInserting; onClicked: options.chosen() }
+    // qmllint enable unqualified
 
     Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: "Turn left"; onClicked: options.code.rotate(false, options.page) }
     Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: "Turn right"; onClicked: options.code.rotate(true, options.page) }
@@ -51,13 +53,34 @@ Column {
         target: options.isInserting ? options.insertOptions.commandInsert : null
         function onCanExecuteChanged() { if (options.insertOptions.commandInsert.isEnabled) options.chosen() }
     }
-    Entry { objectName: "flatten"; visible: options.commandFlattenAnnotations !== null && !options.isInserting; icon.name: "Flatten"; text: "Flatten annotations"; command: options.commandFlattenAnnotations; commandParameter: [options.page] }
-    Entry { objectName: "clear"; visible: options.commandClearAnnotations !== null && !options.isInserting; icon.name: "ToolEraser"; text: "Clear annotations"; command: options.commandClearAnnotations; commandParameter: [options.page] }
+    Entry {
+        objectName: "flatten"
+        visible: options.commandFlattenAnnotations !== null && !options.isInserting
+        icon.name: "Flatten"
+        text: "Flatten annotations"
+        command: options.commandFlattenAnnotations
+        commandParameter: [options.page]
+    }
+    Entry {
+        objectName: "clear"
+        visible: options.commandClearAnnotations !== null && !options.isInserting
+        icon.name: "ToolEraser"
+        text: "Clear annotations"
+        command: options.commandClearAnnotations
+        commandParameter: [options.page]
+    }
     Item {
         width: options.width
         height: 9
         visible: !options.isInserting
         Separator { x: Theme.inset; y: 4; width: parent.width - 2 * Theme.inset }
     }
-    Entry { objectName: "deletePage"; icon.name: "PageDelete"; text: "Delete page"; ink: Theme.danger; command: options.code.commandDeletePages; commandParameter: [options.page] }
+    Entry {
+        objectName: "deletePage"
+        icon.name: "PageDelete"
+        text: "Delete page"
+        ink: Theme.danger
+        command: options.code.commandDeletePages
+        commandParameter: [options.page]
+    }
 }

@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// Pages as thumbnails. A tap opens a page; while pages are being edited it selects, a drag moves them, and the strip below has what can be done with the selected ones.
+// Pages as thumbnails. A tap opens a page; while pages are being edited it selects, a drag moves them, and the strip
+// below has what can be done with the selected ones.
 FocusScope {
     id: control
 
@@ -87,7 +88,11 @@ FocusScope {
             }
         }
 
-        Shortcut { sequences: [StandardKey.SelectAll]; enabled: list.activeFocus && code.isEditModeEnabled; onActivated: list.selection.selectAll() }
+        Shortcut {
+            sequences: [StandardKey.SelectAll]
+            enabled: list.activeFocus && code.isEditModeEnabled
+            onActivated: list.selection.selectAll()
+        }
         Connections {
             target: list.view
             function onContentYChanged() { visiblePages.running || visiblePages.start() }
@@ -135,12 +140,13 @@ FocusScope {
         implicitHeight: Theme.control
         Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
     }
+    component PagesButton: IconButton { enabled: code.hasSelection } // qmllint disable unqualified
     ToolStrip {
         objectName: "strip"
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
         visible: code.isToolbarVisible && code.isEditModeEnabled && !code.isSelectingRange
 
-        IconButton { objectName: "unselect"; icon.name: "Close"; text: "Unselect"; enabled: code.hasSelection; onClicked: list.selection.selectNone() }
+        PagesButton { objectName: "unselect"; icon.name: "Close"; text: "Unselect"; onClicked: list.selection.selectNone() }
         PushButton {
             id: menuButton
             objectName: "menu"
@@ -173,11 +179,11 @@ FocusScope {
             }
         }
         Gap { }
-        IconButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: "Turn left"; enabled: code.hasSelection; onClicked: code.rotate(false) }
-        IconButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: "Turn right"; enabled: code.hasSelection; onClicked: code.rotate(true) }
-        IconButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: "Duplicate"; enabled: code.hasSelection; onClicked: code.duplicatePages() }
+        PagesButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: "Turn left"; onClicked: code.rotate(false) }
+        PagesButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: "Turn right"; onClicked: code.rotate(true) }
+        PagesButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: "Duplicate"; onClicked: code.duplicatePages() }
         Gap { }
-        IconButton { objectName: "delete"; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; enabled: code.hasSelection; onClicked: code.deletePages() }
+        PagesButton { objectName: "delete"; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; onClicked: code.deletePages() }
     }
     ToolStrip {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }

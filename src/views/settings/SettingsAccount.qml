@@ -15,8 +15,25 @@ Column {
     Row {
         x: Theme.inset
         spacing: Theme.gap
-        PushButton { objectName: "edit"; visible: !page.viewModel.isAuthorFormEditable; text: "Change"; command: page.viewModel.commandEditAuthorDetails }
-        PushButton { objectName: "save"; visible: page.viewModel.isAuthorFormEditable; text: "Save"; primary: true; command: page.viewModel.commandSubmitAuthorUpdate; FormSubmit { } }
-        PushButton { objectName: "cancel"; visible: page.viewModel.isAuthorFormEditable; text: "Cancel"; command: page.viewModel.commandCancelAuthorUpdate }
+        PushButton {
+            objectName: "edit"
+            visible: !page.viewModel.isAuthorFormEditable
+            text: "Change"
+            command: page.viewModel.commandEditAuthorDetails
+        }
+        PushButton {
+            objectName: "save"
+            visible: page.viewModel.isAuthorFormEditable
+            text: "Save"
+            primary: true
+            command: page.viewModel.commandSubmitAuthorUpdate
+            FormSubmit { }
+        }
+        PushButton {
+            objectName: "cancel"
+            visible: page.viewModel.isAuthorFormEditable
+            text: "Cancel"
+            command: page.viewModel.commandCancelAuthorUpdate
+        }
     }
 }

@@ -10,7 +10,11 @@ Column {
 
     SettingHeading { text: "Pen and eraser"; topPadding: 0 }
     SettingSwitch { width: parent.width; text: "Pressure makes lines wider"; setting: page.viewModel.enablePressureSensitiveInk }
-    SettingSwitch { width: parent.width; text: "The eraser takes all annotations, not only ink"; setting: page.viewModel.eraserErasesAllAnnotations }
+    SettingSwitch {
+        width: parent.width
+        text: "The eraser takes all annotations, not only ink"
+        setting: page.viewModel.eraserErasesAllAnnotations
+    }
 
     SettingHeading { text: "Text and shapes" }
     SettingSwitch { width: parent.width; text: "Ask for a comment on marked text"; setting: page.viewModel.autoCommentTextReview }

@@ -12,6 +12,9 @@ Column {
 
     IconPresenter { x: Theme.inset; name: page.viewModel.iconName; size: 64; color: Theme.accent }
     SettingHeading { text: "Pinfolio"; topPadding: 0 }
-    SettingNote { width: parent.width; text: "From the makers of Quillmark: a place for notes, pictures and documents that belong together." }
+    SettingNote {
+        width: parent.width
+        text: "From the makers of Quillmark: a place for notes, pictures and documents that belong together."
+    }
     PushButton { x: Theme.inset; visible: enabled; text: "See what it is like"; command: page.viewModel.commandOpen }
 }

@@ -9,7 +9,10 @@ Column {
     required property MiscViewModel viewModel
 
     SettingSwitch { width: parent.width; text: "My settings follow me to other devices"; setting: page.viewModel.useRoamingSettings }
-    SettingNote { width: parent.width; text: "Each choice has settings of its own, also your name as an author. The others show after a restart." }
+    SettingNote {
+        width: parent.width
+        text: "Each choice has settings of its own, also your name as an author. The others show after a restart."
+    }
     SettingSwitch { width: parent.width; text: "Keep a log on this device"; setting: page.viewModel.isFileLogEnabled }
 
     Column {

@@ -16,18 +16,44 @@ Column {
 
     component Line: Row { x: Theme.inset; width: parent.width - 2 * x; spacing: Theme.inset }
     component Half: Field { width: (parent.width - Theme.inset) / 2 }
+    component Entry: TextBox { width: parent?.width ?? 0; enabled: form.isOpen } // qmllint disable unqualified
 
     SettingHeading { id: heading; visible: text !== ""; topPadding: 0; bottomPadding: 0 }
     Line {
-        Half { label: "First name"; TextBox { objectName: "firstName"; width: parent.width; focus: true; enabled: form.isOpen; value: form.viewModel.firstName; onTextEdited: form.viewModel.firstName = text } }
-        Half { label: "Last name"; TextBox { width: parent.width; enabled: form.isOpen; value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
+        Half {
+            label: "First name"
+            Entry { objectName: "firstName"; focus: true; value: form.viewModel.firstName; onTextEdited: form.viewModel.firstName = text }
+        }
+        Half { label: "Last name"; Entry { value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
     }
     Line {
-        Field { width: parent.width; label: "E-mail address"; TextBox { width: parent.width; enabled: form.isOpen; value: form.viewModel.email; onTextEdited: form.viewModel.email = text } }
+        Field {
+            width: parent.width
+            label: "E-mail address"
+            Entry { value: form.viewModel.email; onTextEdited: form.viewModel.email = text }
+        }
     }
     Line {
-        Half { label: "Company"; TextBox { objectName: "company"; width: parent.width; enabled: form.isOpen; value: form.viewModel.company; onTextEdited: form.viewModel.company = text } }
-        Half { label: "Industry"; Choice { width: parent.width; enabled: form.isOpen; model: form.viewModel.industries; value: form.viewModel.industry; onEdited: text => form.viewModel.industry = text } }
+        Half {
+            label: "Company"
+            Entry { objectName: "company"; value: form.viewModel.company; onTextEdited: form.viewModel.company = text }
+        }
+        Half {
+            label: "Industry"
+            Choice {
+                width: parent.width
+                enabled: form.isOpen
+                model: form.viewModel.industries
+                value: form.viewModel.industry
+                onEdited: text => form.viewModel.industry = text
+            }
+        }
     }
-    Toggle { width: parent.width; enabled: form.isOpen; text: "Tell me by e-mail what is new"; checked: form.viewModel.requestUpdates; onEdited: value => form.viewModel.requestUpdates = value }
+    Toggle {
+        width: parent.width
+        enabled: form.isOpen
+        text: "Tell me by e-mail what is new"
+        checked: form.viewModel.requestUpdates
+        onEdited: value => form.viewModel.requestUpdates = value
+    }
 }

@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The window before there is a workspace: the news of a version, who the user is, and the way into the tour. Beside it lies what the program is for.
+// The window before there is a workspace: the news of a version, who the user is, and the way into the tour. Beside it
+// lies what the program is for.
 FocusScope {
     id: splash
 
@@ -23,7 +24,13 @@ FocusScope {
     }
 
     Rectangle { anchors.fill: parent; color: Theme.desk }
-    FirstSheet { visible: !splash.isTouring; x: (sheet.x - width) / 2; anchors.verticalCenter: parent.verticalCenter; unit: 2; rotation: -4 }
+    FirstSheet {
+        visible: !splash.isTouring
+        x: (sheet.x - width) / 2
+        anchors.verticalCenter: parent.verticalCenter
+        unit: 2
+        rotation: -4
+    }
     Surface {
         id: sheet
         anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.gap }
@@ -55,7 +62,10 @@ FocusScope {
             Form { }
             Emblem { }
             Heading { text: "Welcome to Quillmark" }
-            Paragraph { width: parent.width; text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you." }
+            Paragraph {
+                width: parent.width
+                text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you."
+            }
             Loader {
                 id: details
                 active: splash.viewModel.accountVM !== null
@@ -80,9 +90,27 @@ FocusScope {
             Emblem { }
             Heading { text: "Shall we show you around?" }
             Paragraph { width: parent.width; text: "The tour takes a minute. You find it again in the settings, under Help." }
-            PushButton { objectName: "tour"; anchors.right: parent.right; text: "Take the tour"; primary: true; command: splash.viewModel.commandNext; onVisibleChanged: visible && forceActiveFocus() }
+            PushButton {
+                objectName: "tour"
+                anchors.right: parent.right
+                text: "Take the tour"
+                primary: true
+                command: splash.viewModel.commandNext
+                onVisibleChanged: visible && forceActiveFocus()
+            }
         }
     }
-    ViewRegion { objectName: "walkthrough"; anchors.fill: parent; visible: splash.isTouring; focus: visible; viewModel: splash.isTouring ? splash.viewModel.walkthroughVM : null }
-    ViewRegion { objectName: "news"; anchors.fill: parent; focus: splash.viewModel.whatsNewVM !== null; viewModel: splash.viewModel.whatsNewVM }
+    ViewRegion {
+        objectName: "walkthrough"
+        anchors.fill: parent
+        visible: splash.isTouring
+        focus: visible
+        viewModel: splash.isTouring ? splash.viewModel.walkthroughVM : null
+    }
+    ViewRegion {
+        objectName: "news"
+        anchors.fill: parent
+        focus: splash.viewModel.whatsNewVM !== null
+        viewModel: splash.viewModel.whatsNewVM
+    }
 }

@@ -11,6 +11,16 @@ Item {
     ]
     transitions: Transition { NumberAnimation { properties: "scale, opacity"; duration: Theme.normal; easing.type: Theme.easingIn } }
 
-    Rectangle { id: touch; x: -width / 2; y: -height / 2; width: 44; height: width; radius: width / 2; color: Theme.selectedText; opacity: 0; scale: 0.4 }
+    Rectangle {
+        id: touch
+        x: -width / 2
+        y: -height / 2
+        width: 44
+        height: width
+        radius: width / 2
+        color: Theme.selectedText
+        opacity: 0
+        scale: 0.4
+    }
     IconPresenter { id: picture; x: -26; y: -8; size: 64; name: "TouchAnnotation"; color: Theme.selection; transformOrigin: Item.Top }
 }

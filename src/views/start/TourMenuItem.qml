@@ -14,7 +14,11 @@ Item {
     height: 48
     states: [
         State { name: "Normal"; when: !entry.enabled },
-        State { name: "Pressed"; when: entry.enabled; PropertyChanges { ground.color: Theme.accentSoft; callout.opacity: 1; callout.x: entry.width + Theme.wide } }
+        State {
+            name: "Pressed"
+            when: entry.enabled
+            PropertyChanges { ground.color: Theme.accentSoft; callout.opacity: 1; callout.x: entry.width + Theme.wide }
+        }
     ]
     transitions: Transition {
         NumberAnimation { properties: "opacity, x"; duration: Theme.slow; easing.type: Theme.easingIn }
@@ -33,7 +37,14 @@ Item {
         width: 264
         height: words.height + 2 * Theme.margin
 
-        Rectangle { x: -width / 2; y: (entry.isInverted ? parent.height - entry.height / 2 : entry.height / 2) - height / 2; width: 14; height: width; rotation: 45; color: callout.color }
+        Rectangle {
+            x: -width / 2
+            y: (entry.isInverted ? parent.height - entry.height / 2 : entry.height / 2) - height / 2
+            width: 14
+            height: width
+            rotation: 45
+            color: callout.color
+        }
         Column {
             id: words
             x: Theme.margin

@@ -5,7 +5,8 @@ import Quillmark.Toolkit
 Item {
     id: menu
 
-    readonly property list<string> tools: ["ToolPen", "ToolTextHighlight", "ToolTextInsert", "ToolArrow", "ToolNote", "ToolSignature", "ToolEraser", "ToolPan"]
+    readonly property list<string> tools: ["ToolPen", "ToolTextHighlight", "ToolTextInsert", "ToolArrow", "ToolNote", "ToolSignature",
+                                           "ToolEraser", "ToolPan"]
 
     property real unit: 1 // drawn smaller, not scaled: that would fray its edge
 

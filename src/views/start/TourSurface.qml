@@ -21,7 +21,10 @@ Rectangle {
             y: 48
             spacing: 14
             Rectangle { width: 170; height: 14; color: "#c3caca" }
-            Repeater { model: [300, 288, 296, 180]; Rectangle { required property int modelData; width: modelData; height: 6; color: "#dfe4e4" } }
+            Repeater {
+                model: [300, 288, 296, 180]
+                Rectangle { required property int modelData; width: modelData; height: 6; color: "#dfe4e4" }
+            }
         }
     }
     Item { id: content; anchors.fill: parent }

@@ -3,7 +3,8 @@ import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
-// The tour: a hand shows on a small stage what the program can do. Each screen says where everything then stands, so it looks right from wherever one comes.
+// The tour: a hand shows on a small stage what the program can do. Each screen says where everything then stands, so it
+// looks right from wherever one comes.
 FocusScope {
     id: tour
 
@@ -12,9 +13,13 @@ FocusScope {
     readonly property int last: viewModel.screenCount - 1
     readonly property int firstItem: 3 // the screens from here to the one before the last explain the menu
 
+    readonly property string welcome: "A desk for your documents: read them, write on them, and keep what you wrote."
+    readonly property string farewell: "The best way to go on is a document of your own."
+                                       + (viewModel.commandTutorials.isEnabled ? " The help page knows the rest." : "")
     readonly property bool isPlaying: step > 0 && step < last
     // Where the finger tip goes, on the stage.
-    readonly property point target: step >= firstItem ? Qt.point(rail.x + 40, rail.y + itemTop(Math.min(step, last - 1) - firstItem) + 36) : step === 2 ? Qt.point(menu.x + 126, menu.y + 126) : Qt.point(ink.x, ink.y)
+    readonly property point target: step < 2 ? Qt.point(ink.x, ink.y) : step === 2 ? Qt.point(menu.x + 126, menu.y + 126)
+        : Qt.point(rail.x + 40, rail.y + itemTop(Math.min(step, last - 1) - firstItem) + 36)
 
     function itemTop(index: int): real { return index < 5 ? Theme.tight + index * 50 : rail.height - (7 - index) * 50 - Theme.tight }
 
@@ -65,13 +70,20 @@ FocusScope {
                 Repeater {
                     id: items
                     model: [
-                        { icon: "Tabs", title: "Open documents", text: "Everything that is open, side by side. A tap leads from one to the other." },
-                        { icon: "Pages", title: "Pages", text: "All pages as small pictures, to find one or to put them in order." },
-                        { icon: "Options", title: "Document", text: "How it is shown, what it is called, and all that can be done with the whole of it." },
-                        { icon: "Navigation", title: "Find your way", text: "Bookmarks, what was marked, and a search through text and notes." },
-                        { icon: "Save", title: "Save", text: "Your work is safe at any time. This writes it into your file." },
-                        { icon: "TouchAnnotation", title: "Write with the finger", text: "Without a pen the finger writes. Two fingers still move the page." },
-                        { icon: "Fullscreen", title: "Full screen", text: "Nothing but you and the page." }
+                        { icon: "Tabs", title: "Open documents",
+                          text: "Everything that is open, side by side. A tap leads from one to the other." },
+                        { icon: "Pages", title: "Pages",
+                          text: "All pages as small pictures, to find one or to put them in order." },
+                        { icon: "Options", title: "Document",
+                          text: "How it is shown, what it is called, and all that can be done with the whole of it." },
+                        { icon: "Navigation", title: "Find your way",
+                          text: "Bookmarks, what was marked, and a search through text and notes." },
+                        { icon: "Save", title: "Save",
+                          text: "Your work is safe at any time. This writes it into your file." },
+                        { icon: "TouchAnnotation", title: "Write with the finger",
+                          text: "Without a pen the finger writes. Two fingers still move the page." },
+                        { icon: "Fullscreen", title: "Full screen",
+                          text: "Nothing but you and the page." }
                     ]
                     TourMenuItem {
                         required property int index
@@ -90,7 +102,15 @@ FocusScope {
             InkWord { id: ink; objectName: "ink"; x: 292; y: 222 }
             TourRadialMenu { id: menu; objectName: "menu"; x: 470; y: 250; enabled: false; visible: tour.isPlaying }
             // While it writes, it follows the pen.
-            TourHandPointer { id: hand; objectName: "hand"; x: 620; y: 520; enabled: false; visible: tour.isPlaying; transform: Translate { x: tour.step === 1 ? ink.tip.x : 0; y: tour.step === 1 ? ink.tip.y : 0 } }
+            TourHandPointer {
+                id: hand
+                objectName: "hand"
+                x: 620
+                y: 520
+                enabled: false
+                visible: tour.isPlaying
+                transform: Translate { x: tour.step === 1 ? ink.tip.x : 0; y: tour.step === 1 ? ink.tip.y : 0 }
+            }
         }
     }
 
@@ -111,25 +131,59 @@ FocusScope {
             width: parent.width - 2 * x
             spacing: Theme.margin
             IconPresenter { name: "Logo"; size: 56; color: Theme.accent }
-            Label { objectName: "title"; text: tour.step === 0 ? "This is Quillmark" : "You are ready"; font { pixelSize: Theme.headline; weight: Font.DemiBold } }
-            Label { width: parent.width; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35; text: tour.step === 0 ? "A desk for your documents: read them, write on them, and keep what you wrote." : "The best way to go on is a document of your own." + (tour.viewModel.commandTutorials.isEnabled ? " The help page knows the rest." : "") }
-            PushButton { objectName: "tutorials"; visible: tour.step === tour.last && enabled; text: "Open the help page"; command: tour.viewModel.commandTutorials }
+            Label {
+                objectName: "title"
+                text: tour.step === 0 ? "This is Quillmark" : "You are ready"
+                font { pixelSize: Theme.headline; weight: Font.DemiBold }
+            }
+            Label {
+                width: parent.width
+                muted: true
+                wrapMode: Text.Wrap
+                lineHeight: 1.35
+                text: tour.step === 0 ? tour.welcome : tour.farewell
+            }
+            PushButton {
+                objectName: "tutorials"
+                visible: tour.step === tour.last && enabled
+                text: "Open the help page"
+                command: tour.viewModel.commandTutorials
+            }
         }
     }
     Label {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
-        text: tour.step === 1 ? "Take your pen and write. No tool to choose first." : tour.step === 2 ? "Tap the disc: it opens into all your tools." : ""
+        text: ["", "Take your pen and write. No tool to choose first.", "Tap the disc: it opens into all your tools."][tour.step] ?? ""
         font.pixelSize: Theme.title
     }
 
-    PushButton { objectName: "skip"; anchors { right: parent.right; top: parent.top; margins: Theme.gap } visible: tour.step < tour.last; quiet: true; text: "Skip"; command: tour.viewModel.commandExit }
+    PushButton {
+        objectName: "skip"
+        anchors { right: parent.right; top: parent.top; margins: Theme.gap }
+        visible: tour.step < tour.last
+        quiet: true
+        text: "Skip"
+        command: tour.viewModel.commandExit
+    }
     Row {
         id: buttons
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.wide }
         spacing: Theme.gap
         PushButton { objectName: "restart"; visible: tour.step === tour.last; text: "Once more"; command: tour.viewModel.commandRestart }
         PushButton { objectName: "previousStep"; visible: tour.step < tour.last; text: "Back"; command: tour.viewModel.commandPrevious }
-        PushButton { objectName: "nextStep"; visible: tour.step < tour.last; text: "Next"; primary: true; command: tour.viewModel.commandNext }
-        PushButton { objectName: "begin"; visible: tour.step === tour.last; text: "Begin"; primary: true; command: tour.viewModel.commandExit }
+        PushButton {
+            objectName: "nextStep"
+            visible: tour.step < tour.last
+            text: "Next"
+            primary: true
+            command: tour.viewModel.commandNext
+        }
+        PushButton {
+            objectName: "begin"
+            visible: tour.step === tour.last
+            text: "Begin"
+            primary: true
+            command: tour.viewModel.commandExit
+        }
     }
 }

@@ -15,10 +15,29 @@ DialogFrame {
     visible: slides.count > 0
     about: viewModel.versionInfo === "" ? "" : "Version " + viewModel.versionInfo
     title: "What is new"
-    asides: PushButton { objectName: "releaseNotes"; visible: dialog.viewModel.commandShowReleaseNotes.isEnabled; quiet: true; text: "All changes"; command: dialog.viewModel.commandShowReleaseNotes }
+    asides: PushButton {
+        objectName: "releaseNotes"
+        visible: dialog.viewModel.commandShowReleaseNotes.isEnabled
+        quiet: true
+        text: "All changes"
+        command: dialog.viewModel.commandShowReleaseNotes
+    }
     buttons: [
-        PushButton { objectName: "previousSlide"; visible: slides.count > 1; enabled: slides.currentIndex > 0; text: "Back"; onClicked: dialog.go(-1) },
-        PushButton { objectName: "nextSlide"; focus: true; text: dialog.isLast ? "Done" : "Next"; primary: true; onClicked: dialog.isLast ? dialog.viewModel.closeDialog() : dialog.go(1); FormSubmit { } }
+        PushButton {
+            objectName: "previousSlide"
+            visible: slides.count > 1
+            enabled: slides.currentIndex > 0
+            text: "Back"
+            onClicked: dialog.go(-1)
+        },
+        PushButton {
+            objectName: "nextSlide"
+            focus: true
+            text: dialog.isLast ? "Done" : "Next"
+            primary: true
+            onClicked: dialog.isLast ? dialog.viewModel.closeDialog() : dialog.go(1)
+            FormSubmit { }
+        }
     ]
     Keys.onEscapePressed: viewModel.closeDialog()
     Component.onCompleted: if (slides.count === 0) viewModel.closeDialog()
@@ -55,7 +74,13 @@ DialogFrame {
                 text: "Slide " + (index + 1)
                 onClicked: slides.currentIndex = index
                 contentItem: Item {
-                    Rectangle { anchors.centerIn: parent; width: 8; height: 8; radius: 4; color: dot.index === slides.currentIndex ? Theme.accent : Theme.outline }
+                    Rectangle {
+                        anchors.centerIn: parent
+                        width: 8
+                        height: 8
+                        radius: 4
+                        color: dot.index === slides.currentIndex ? Theme.accent : Theme.outline
+                    }
                 }
             }
         }

@@ -16,6 +16,8 @@ Item {
 
     FavouriteToolsCode { id: code; viewModel: strip.viewModel }
 
+    component StripButton: IconButton { width: 48; hintBeside: true; focusPolicy: Qt.TabFocus }
+
     Surface {
         x: strip.padding
         width: Theme.rail
@@ -41,6 +43,7 @@ Item {
                 readonly property bool isSized: strip.viewModel.hasThickness(item)
                 readonly property real centre: y + height / 2 + drag.activeTranslation.y // where it is dragged to
                 readonly property real below: centre - list.contentY - list.height - bin.y
+                readonly property bool isOverBin: below > 0 && below < bin.height
                 width: 48
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
@@ -53,16 +56,26 @@ Item {
                 transform: Translate { y: drag.active ? drag.activeTranslation.y : 0 }
 
                 contentItem: Item {
-                    ToolSpot { anchors.horizontalCenter: parent.horizontalCenter; y: 6 - spot.topPadding; icon: Translation.toolIcon(spot.item.type); value: strip.viewModel.hasColor(spot.item) ? spot.item.color.value : "transparent" }
-                    Label { anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - spot.bottomPadding } visible: spot.isSized; text: spot.item.thickness.value; font.pixelSize: Theme.caption }
+                    ToolSpot {
+                        anchors.horizontalCenter: parent.horizontalCenter
+                        y: 6 - spot.topPadding
+                        icon: Translation.toolIcon(spot.item.type)
+                        value: strip.viewModel.hasColor(spot.item) ? spot.item.color.value : "transparent"
+                    }
+                    Label {
+                        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - spot.bottomPadding }
+                        visible: spot.isSized
+                        text: spot.item.thickness.value
+                        font.pixelSize: Theme.caption
+                    }
                 }
                 DragHandler {
                     id: drag
                     target: null
                     xAxis.enabled: false
-                    onActiveChanged: active || code.drop(spot.index, list.indexAt(24, spot.centre), activeTranslation.y, spot.below > 0 && spot.below < bin.height)
+                    onActiveChanged: active || code.drop(spot.index, list.indexAt(24, spot.centre), activeTranslation.y, spot.isOverBin)
                 }
-                Binding { target: bin; property: "isHit"; value: spot.below > 0 && spot.below < bin.height; when: drag.active }
+                Binding { target: bin; property: "isHit"; value: spot.isOverBin; when: drag.active }
             }
             // qmllint enable unqualified
         }
@@ -72,14 +85,11 @@ Item {
             y: list.y + list.height
 
             Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
-            IconButton { objectName: "add"; width: 48; hintBeside: true; focusPolicy: Qt.TabFocus; icon.name: "Add"; text: "Add the tool in hand"; command: strip.viewModel.commandAdd }
-            IconButton {
+            StripButton { objectName: "add"; icon.name: "Add"; text: "Add the tool in hand"; command: strip.viewModel.commandAdd }
+            StripButton {
                 id: bin
                 property bool isHit: false // by a tool that is being dragged
                 objectName: "delete"
-                width: 48
-                hintBeside: true
-                focusPolicy: Qt.TabFocus
                 icon.name: "Delete"
                 ink: isHit ? Theme.danger : Theme.text
                 text: "Delete"
@@ -87,7 +97,7 @@ Item {
                 command: strip.viewModel.commandRemove
                 commandParameter: strip.viewModel.selectedTool
             }
-            IconButton { objectName: "swap"; width: 48; hintBeside: true; focusPolicy: Qt.TabFocus; icon.name: "SwapSides"; text: "To the other side"; command: strip.viewModel.commandSwapSides }
+            StripButton { objectName: "swap"; icon.name: "SwapSides"; text: "To the other side"; command: strip.viewModel.commandSwapSides }
         }
     }
 }

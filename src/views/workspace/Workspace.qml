@@ -15,7 +15,8 @@ FocusScope {
 
     // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
     readonly property int strip: Theme.rail + Theme.gap
-    readonly property int menuRoom: strip + Theme.gap + (viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900 ? Theme.sidePanel : 0)
+    readonly property bool isMenuBeside: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900
+    readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property int favourites: viewModel.favouritesVisibility.value
 
     focus: true
@@ -108,7 +109,13 @@ FocusScope {
                     onPageChanged: page => screen.viewModel.changePage(page)
                     onIsEditModeChanged: isEditMode || documentRegion.forceActiveFocus()
                 }
-                IconButton { objectName: "allPages"; focusPolicy: Qt.TabFocus; icon.name: "Pages"; text: "All pages"; command: screen.viewModel.commandShowPageManager }
+                IconButton {
+                    objectName: "allPages"
+                    focusPolicy: Qt.TabFocus
+                    icon.name: "Pages"
+                    text: "All pages"
+                    command: screen.viewModel.commandShowPageManager
+                }
             }
         }
     }
@@ -141,8 +148,15 @@ FocusScope {
         onTypingEnded: documentRegion.forceActiveFocus()
     }
     WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
-    ViewRegion { id: menuRegion; objectName: "menu"; height: parent.height; enabled: screen.isDocumentFree; viewModel: screen.viewModel.menuVM }
-    Item { anchors.fill: parent; visible: screen.viewModel.overlayVM !== null; HoverHandler { blocking: true } } // or buttons behind the next show their names
+    ViewRegion {
+        id: menuRegion
+        objectName: "menu"
+        height: parent.height
+        enabled: screen.isDocumentFree
+        viewModel: screen.viewModel.menuVM
+    }
+    // Or buttons behind the next show their names.
+    Item { anchors.fill: parent; visible: screen.viewModel.overlayVM !== null; HoverHandler { blocking: true } }
     ViewRegion {
         objectName: "overlay"
         anchors.fill: parent
@@ -196,5 +210,9 @@ FocusScope {
     DocumentKey { sequence: "Ctrl+H"; command: screen.viewModel.menuVM.commandShowMarkupHistory }
     DocumentKey { sequence: "Ctrl+B"; command: screen.viewModel.menuVM.commandShowBookmarks }
     DocumentKey { sequence: "Ctrl+F"; command: screen.viewModel.menuVM.commandShowSearch; onActivated: ViewTags.focus("search") }
-    Shortcut { sequence: "Ctrl+G"; enabled: screen.isDocumentFree && screen.viewModel.documentVM !== null; onActivated: indicator.isEditMode = true }
+    Shortcut {
+        sequence: "Ctrl+G"
+        enabled: screen.isDocumentFree && screen.viewModel.documentVM !== null
+        onActivated: indicator.isEditMode = true
+    }
 }

@@ -31,7 +31,11 @@ Surface {
             text: "Fit"
             hintBeside: true
             onClicked: presets.open()
-            contentItem: Label { horizontalAlignment: Text.AlignHCenter; text: controls.viewModel.zoomLevelLabel; font.pixelSize: Theme.caption }
+            contentItem: Label {
+                horizontalAlignment: Text.AlignHCenter
+                text: controls.viewModel.zoomLevelLabel
+                font.pixelSize: Theme.caption
+            }
 
             Flyout {
                 id: presets

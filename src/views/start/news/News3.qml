@@ -22,7 +22,10 @@ NewsSlide {
                     x: Theme.inset
                     y: Theme.inset
                     spacing: Theme.gap
-                    Repeater { model: [40, 60, 56, 60, 30]; Rectangle { required property int modelData; width: modelData; height: Theme.tight; color: Theme.selectedText } }
+                    Repeater {
+                        model: [40, 60, 56, 60, 30]
+                        Rectangle { required property int modelData; width: modelData; height: Theme.tight; color: Theme.selectedText }
+                    }
                 }
             }
         }
