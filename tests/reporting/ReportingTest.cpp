@@ -159,6 +159,7 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     const pid_t child = ::fork();
     if (child == 0) {
         qputenv(folderOfParent, folder.path().toUtf8());
+        qputenv("ASAN_OPTIONS", "use_sigaltstack=0"); // the program has no sanitizer that keeps room for the handler
         const QByteArray program = QCoreApplication::applicationFilePath().toUtf8();
         ::execl(program.constData(), program.constData(), "--gtest_filter=ReportingTest.aCrashIsToldOnceByTheNextStart",
             nullptr);
