@@ -68,7 +68,7 @@ public:
     ObservableSetting<bool> animatePageTransitions{*this, "AnimatePageTransitions", true, Local | Reset};
     Setting<bool> useNightViewMode{*this, "NightViewMode", false, Local | Reset};
     ObservableSetting<bool> highlightForms{*this, "HighlightForms", true, Reset};
-    ObservableSetting<bool> autoSemanticZoom{*this, "AutoSemanticZoom", false, Reset};
+    ObservableSetting<bool> autoSemanticZoom{*this, "AutoSemanticZoom", false, Reset}; // kept for those who have set it
     ObservableSetting<DoubleTapAction> doubleTapAction{*this, "DoubleTapAction", DoubleTapAction::Zoom, Reset};
 
     // Tools
