@@ -24,6 +24,8 @@
 
 namespace {
 
+std::atomic<int> runningPrints = 0;
+
 // The job, and the promise that its end is told once, whoever lets go of it last.
 struct RunningJob {
     explicit RunningJob(PrintJob newJob) : job(std::move(newJob)), completion(job.completed) { }
@@ -80,6 +82,8 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
 
 Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
 {
+    ++runningPrints;
+    Hold printing([] { --runningPrints; });
     co_await toPool();
     QString failure;
     try {
@@ -87,6 +91,7 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
     } catch (...) {
         failure = failureText(std::current_exception());
     }
+    printing.release();
     running.reset(); // the job has ended, also while the user still reads why
     DialogService dialogs;
     if (!failure.isEmpty())
@@ -297,6 +302,11 @@ private:
 };
 
 } // namespace
+
+bool PrintManager::isPrinting()
+{
+    return runningPrints > 0;
+}
 
 Task<> PrintManager::print(PrintJob job)
 {

@@ -45,8 +45,9 @@ Task<> DocumentsController::onInitialize()
     const auto selected = std::ranges::find_if(_tabs, [](const Doc& doc) { return doc->isSelected; });
     if (selected != _tabs.end())
         co_await selectDocument((*selected)->docId);
-    while (!_selectedContextDoc.value() && !_tabs.isEmpty()) // one that cannot be opened is no tab any more
-        co_await selectNeighbour(1);
+    const auto opensByItself = [](const Doc& doc) { return !doc->hasEndedProgram(); };
+    while (!_selectedContextDoc.value() && std::ranges::any_of(_tabs, opensByItself))
+        co_await selectNeighbour(1); // a tab that cannot be opened is gone after this
 
     const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
         for (const Doc& doc : _tabs)
@@ -76,7 +77,7 @@ Task<> DocumentsController::restoreTabs()
         alertNotRestored(missing);
     bool isOneSelected = false;
     for (const Doc& doc : docs)
-        doc->isSelected = doc->isSelected && !std::exchange(isOneSelected, true);
+        doc->isSelected = doc->isSelected && !doc->hasEndedProgram() && !std::exchange(isOneSelected, true);
     addTabs(docs);
 }
 
@@ -119,7 +120,8 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub st
         const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
             context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
-        if (stub.fileName.isEmpty()) // a forgotten one may be there because it cannot be opened
+        const bool isForgotten = stub.fileName.isEmpty(); // maybe because it cannot be opened
+        if (isForgotten && !doc->hasEndedProgram())
             co_await doc->ensurePdfDocIsReady();
         co_return doc;
     } catch (...) {
@@ -258,9 +260,13 @@ Task<ContextResponse> DocumentsController::selectDocument(std::optional<QUuid> d
 
 Task<> DocumentsController::selectNeighbour(int step)
 {
+    const Doc current = _selectedContextDoc.value();
+    std::vector<Doc> docs = _tabs.items();
+    std::erase_if(docs, [&](const Doc& doc) { return doc->hasEndedProgram() && doc != current; });
+    const int place = current ? findIndex(docs, [&](const Doc& doc) { return doc == current; }) + step : 0;
     std::optional<QUuid> next;
-    if (const Doc current = _selectedContextDoc.value(); !_tabs.isEmpty())
-        next = cyclicFind(_tabs.items(), current ? _tabs.indexOf(current) + step : 0)->docId;
+    if (!docs.empty())
+        next = cyclicFind(docs, place)->docId;
     co_await selectDocument(next);
 }
 
@@ -330,7 +336,8 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         if (modified.empty() || forceClose)
             break;
         const auto isSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
-            QStringLiteral("There are unsaved changes. Would you like to save this document?"),
+            QStringLiteral("There are unsaved changes in “%1”. Would you like to save this document?")
+                .arg(document->sourceName.value()),
             context().settings().isForceSaveAs.value() ? QStringLiteral("Save As") : QStringLiteral("Save"),
             QStringLiteral("Discard Changes"), QStringLiteral("Cancel"));
         if (!isSaved)
@@ -341,25 +348,41 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         if (!response.isSuccessful())
             co_return response;
     }
-    document->closeEditor(); // the view shows it until the next one is there
-    if (!_tabs.remove(document))
-        co_return ContextResponseType::Successful;
-    _changes.erase(document->docId);
-    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
-    if (document == _selectedContextDoc.value())
-        co_await selectNextDoc();
-    if (document == _selectedContextDoc.value()) // the next one is not ready yet
-        _selectedContextDoc.set(nullptr);
-    co_await document->dispose();
-    co_await saveTabs();
-    returnMemoryOfClosedDocument().forget();
+    co_await closeTabs(documents);
     co_return ContextResponseType::Successful;
 }
 
-Task<> DocumentsController::dispose(Doc document)
+// The end of every closing. What is in no tab any more is closed already.
+Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
-    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
-    co_await document->dispose();
+    std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
+    const int shownIndex = _tabs.indexOf(_selectedContextDoc.value());
+    for (const Doc& doc : docs) {
+        doc->closeEditor(); // the view shows it until the next one is there
+        _changes.erase(doc->docId);
+    }
+    _tabs.removeAll(docs);
+    std::vector<Hold> scratches; // whoever opens one of them again waits until it is closed
+    for (const Doc& doc : docs)
+        scratches.push_back(co_await _scratchLock.lock(doc->sourceKey()));
+
+    const auto isShown = [&] { return std::ranges::find(docs, _selectedContextDoc.value()) != docs.end(); };
+    if (isShown()) {
+        std::optional<QUuid> neighbour;
+        for (int i = 0; i < _tabs.count(); ++i)
+            if (!_tabs.at(i)->hasEndedProgram() && (!neighbour || i <= shownIndex))
+                neighbour = _tabs.at(i)->docId;
+        co_await selectDocument(neighbour);
+    }
+    if (isShown()) // the neighbour is not ready yet
+        _selectedContextDoc.set(nullptr);
+
+    co_await saveTabs();
+    std::vector<Task<>> closings;
+    for (const Doc& doc : docs)
+        closings.push_back(doc->dispose());
+    co_await all(std::move(closings));
+    returnMemoryOfClosedDocument().forget();
 }
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
@@ -386,15 +409,7 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
         if (!areAllSaved)
             co_return ContextResponseType::Canceled;
     }
-    const auto docs = _tabs.items();
-    _changes.clear();
-    _tabs.clear();
-    _selectedContextDoc.set(nullptr);
-    std::vector<Task<>> closings;
-    for (const Doc& doc : docs)
-        closings.push_back(dispose(doc));
-    co_await saveTabs();
-    co_await all(std::move(closings));
+    co_await closeTabs(_tabs.items());
     co_return ContextResponseType::Successful;
 }
 
@@ -405,8 +420,10 @@ Task<> DocumentsController::onSuspend()
     for (const Doc& doc : docs)
         savings.push_back(keepEdits(doc));
     const auto failures = co_await failuresOf(std::move(savings));
-    for (const Doc& doc : docs)
+    for (const Doc& doc : docs) {
         co_await whileSaving(doc);
+        co_await doc->noteDrawn();
+    }
     co_await saveTabs();
     QStringList reasons;
     for (const auto& failure : failures)
