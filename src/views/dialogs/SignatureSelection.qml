@@ -55,7 +55,7 @@ FocusScope {
             x: Theme.tight
             width: parent.width - 2 * x
             height: Math.min(view.contentHeight, Math.max(itemHeight, dialog.height - 290))
-            focus: dialog.viewModel.signatures.count > 0
+            focus: visible && items.count > 0 // again when the form has gone
             items: dialog.viewModel.signatures
             selectedItems: dialog.viewModel.selection
             isNeverEmpty: true
@@ -89,7 +89,7 @@ FocusScope {
             x: Theme.inset
             icon.name: "Add"
             text: "Draw a new one"
-            focus: !list.focus
+            focus: visible && list.items.count === 0
             command: dialog.viewModel.commandCreate
         }
     }
