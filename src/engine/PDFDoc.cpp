@@ -258,6 +258,8 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
                 QStringLiteral("The document cannot be saved before its password is given."));
         state.records.refresh(document);
         fillEmptyStreams(state.pdf);
+        inner::WithoutRemoved hidden(document);
+        hidden.keepReferences();
         revision = state.revision;
         // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
         // would write one that nobody can read.
