@@ -248,6 +248,7 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
         document->insertPage(2, second);
         document->page(3).insertAnnot(0, third);
         EXPECT_EQ(document->catalog().find("Names").at(3), second.obj());
+        EXPECT_EQ(document->catalog().find("Names").size(), 9);
         expectLeft({"% page 1", "note 1", "value 1", "% page 2", "note 2", "value 2", "% page 3", "note 3", "value 3"});
     }
 }

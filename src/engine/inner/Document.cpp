@@ -3,6 +3,8 @@
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/PageTree.h>
 
+#include <ranges>
+
 namespace rudu::inner {
 
 State::State() = default;
@@ -303,10 +305,14 @@ WithoutRemoved::~WithoutRemoved()
         entry->type = hidden.type;
         entry->obj = hidden.object;
     }
-    for (const auto& [holder, key, index, reference] : _references)
+    for (const Reference& one : _references | std::views::reverse)
         call([&](fz_context* context) {
-            key ? pdf_dict_put(context, holder.get(), key.get(), reference.get())
-                : pdf_array_put(context, holder.get(), index, reference.get());
+            if (one.key)
+                pdf_dict_put(context, one.holder.get(), one.key.get(), one.reference.get());
+            else if (one.isTakenOut)
+                pdf_array_insert(context, one.holder.get(), one.reference.get(), one.index);
+            else
+                pdf_array_put(context, one.holder.get(), one.index, one.reference.get());
         });
 }
 
@@ -314,23 +320,29 @@ void WithoutRemoved::keepReferences()
 {
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, _pdf); });
     for (int number = 1; number < count && !_hidden.empty(); ++number)
-        call([&](fz_context* context) {
-            keepReferencesIn(context, pdf_get_xref_entry_no_null(context, _pdf, number)->obj);
-        });
+        keepReferencesIn(
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _pdf, number)->obj; }));
 }
 
-void WithoutRemoved::keepReferencesIn(fz_context* context, pdf_obj* object, int depth)
+void WithoutRemoved::keepReferencesIn(pdf_obj* object, int depth)
 {
-    const bool isArray = pdf_is_array(context, object);
-    const int size = isArray ? pdf_array_len(context, object) : pdf_dict_len(context, object);
-    for (int i = 0; i < size && depth < deepestObject; ++i) {
-        pdf_obj* const entry = isArray ? pdf_array_get(context, object, i) : pdf_dict_get_val(context, object, i);
-        if (!pdf_is_indirect(context, entry))
-            keepReferencesIn(context, entry, depth + 1);
-        else if (_hidden.contains(pdf_to_num(context, entry)))
-            _references.push_back({ObjHold(pdf_keep_obj(context, object)),
-                ObjHold(isArray ? nullptr : pdf_keep_obj(context, pdf_dict_get_key(context, object, i))), i,
-                ObjHold(pdf_keep_obj(context, entry))});
+    fz_context* const mupdf = context(); // reading lists and keeping objects does not fail
+    const bool isArray = pdf_is_array(mupdf, object);
+    const int size = isArray ? pdf_array_len(mupdf, object) : pdf_dict_len(mupdf, object);
+    bool isPlainList = isArray;
+    for (int i = 0; i < size && isPlainList; ++i)
+        isPlainList = pdf_is_indirect(mupdf, pdf_array_get(mupdf, object, i));
+    for (int i = size; i-- > 0 && depth < deepestObject;) {
+        pdf_obj* const entry = isArray ? pdf_array_get(mupdf, object, i) : pdf_dict_get_val(mupdf, object, i);
+        if (!pdf_is_indirect(mupdf, entry))
+            keepReferencesIn(entry, depth + 1);
+        else if (_hidden.contains(pdf_to_num(mupdf, entry))) {
+            _references.push_back({ObjHold(pdf_keep_obj(mupdf, object)),
+                ObjHold(isArray ? nullptr : pdf_keep_obj(mupdf, pdf_dict_get_key(mupdf, object, i))), i,
+                ObjHold(pdf_keep_obj(mupdf, entry)), isPlainList});
+            if (isPlainList)
+                call([&](fz_context* context) { pdf_array_delete(context, object, i); });
+        }
     }
 }
 

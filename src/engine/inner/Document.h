@@ -120,11 +120,12 @@ class WithoutRemoved {
 public:
     explicit WithoutRemoved(const PDFDoc& document);
     ~WithoutRemoved();
-    // MuPDF takes references to null out of the open document when it writes it whole. These come back.
+    // MuPDF replaces references to null in the open document when it writes it whole. These come back. Out of a plain
+    // list of objects they are taken until then: not every reader expects null there.
     void keepReferences();
 
 private:
-    void keepReferencesIn(fz_context* context, pdf_obj* object, int depth = 0);
+    void keepReferencesIn(pdf_obj* object, int depth = 0);
 
     pdf_document* _pdf;
     struct Hidden {
@@ -137,6 +138,7 @@ private:
         ObjHold key; // none in a list
         int index;
         ObjHold reference;
+        bool isTakenOut;
     };
     std::vector<Reference> _references;
 };
