@@ -93,7 +93,7 @@ FocusScope {
             Keys.onEnterPressed: event => Keys.returnPressed(event)
 
             IconButton {
-                visible: control.commandDeletePages && thumb.hovered
+                visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
                 width: 36
                 height: 36
                 icon.name: "More"

@@ -63,7 +63,7 @@ void WorkspaceCode::watchWindow()
 
 bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 {
-    if (watched != _window)
+    if (watched != _window || !_viewModel)
         return false;
     if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress)
         _viewModel->presentation().context.tools().noticePen();
