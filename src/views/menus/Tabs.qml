@@ -44,7 +44,7 @@ Item {
                         required property TabItemVM item
                         width: documents.width
                         text: item.name
-                        detail: item.hasUnsavedChanges ? "Changed" : ""
+                        detail: item.folder || (item.hasUnsavedChanges ? "Changed" : "")
                         checked: item.isSelected
                         picture: Component {
                             Rectangle {
