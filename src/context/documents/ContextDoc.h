@@ -33,7 +33,7 @@ struct ContextDocStub {
     bool isTemporary = true;
     bool isModified = true;
     QString sourceKey;
-    QString fileName = {}; // names a document whose file is gone
+    QString fileName = {}; // names a document without a file; its title does where this is empty
 };
 
 // What an open document asks of its owner.
@@ -168,6 +168,8 @@ public:
         QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);
     // Somebody else has written the source file since it was opened or last saved.
     Task<bool> isSourceChangedElsewhere();
+    // From then on it is a document without a file of its own.
+    Task<> leaveSource();
 
 private:
     ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub);
@@ -207,7 +209,7 @@ private:
     bool _isDisposed = false;
     bool _isDamageKnown = false; // pages of the source were lost
     QString _sourceKey;
-    QString _fileName; // names a temporary document, until its title is known
+    QString _fileName; // also of a temporary document: where it has none, its title
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;

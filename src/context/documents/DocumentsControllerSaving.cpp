@@ -28,6 +28,14 @@ Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
         document->deletePages(PagesDeleteArgs(pages));
 }
 
+// Whoever accepts the proposed name must not write over the whole document.
+QString extractName(const QString& name)
+{
+    const QString extension = QStringLiteral(".pdf");
+    const bool hasExtension = name.endsWith(extension, Qt::CaseInsensitive);
+    return QStringLiteral("%1, annotated pages.pdf").arg(hasExtension ? name.chopped(extension.size()) : name);
+}
+
 QString placeOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
@@ -72,11 +80,11 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     if (co_await document->isSourceChangedElsewhere()) {
         const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
                                             "it, those changes are lost.");
-        const auto isSavedElsewhere = co_await notifications.confirm(QStringLiteral("File has changed"),
-            message.arg(place), QStringLiteral("Save As..."), QStringLiteral("Replace"), QStringLiteral("Cancel"));
-        if (!isSavedElsewhere)
+        const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
+            QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
+        if (!isReplaced)
             co_return ContextResponseType::Canceled;
-        if (*isSavedElsewhere)
+        if (!*isReplaced)
             co_return std::nullopt;
     }
 
@@ -143,7 +151,8 @@ Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr fail
 Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOptions options)
 {
     Guard::isNotNull(document, "document");
-    const auto target = co_await chooseTarget(document);
+    const QString name = document->sourceName.value();
+    const auto target = co_await chooseTarget(document, options.isAnnotatedPagesOnly ? extractName(name) : name);
     if (!target)
         co_return ContextResponseType::Canceled;
 
@@ -182,11 +191,10 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
 }
 
 // Nothing when the user cancels.
-Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document)
+Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QString name)
 {
     const auto files = serviceFactory().createFileService();
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
-    const QString name = document->sourceName.value();
     while (true) {
         const auto target = co_await (
             name.trimmed().isEmpty() ? files->browseForSave(fileTypes) : files->browseForSave(fileTypes, name));
