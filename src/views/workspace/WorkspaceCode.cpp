@@ -103,7 +103,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 bool WorkspaceCode::closeMenu(const QPointF& press)
 {
     auto& hide = _viewModel->menuVM()->commandHide;
-    if (!_menu || !hide.isEnabled() || _menu->contains(_menu->mapFromScene(press)))
+    if (!_menu || !hide.isEnabled() || _viewModel->dialogVM() || _menu->contains(_menu->mapFromScene(press)))
         return false;
     const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
     if (popups && popups->childAt(press.x(), press.y())) // one of the menu's own may reach beyond it
