@@ -100,6 +100,11 @@ bool SystemService::hasTouch() const
     return hasDevice(QInputDevice::DeviceType::TouchScreen);
 }
 
+bool SystemService::hasPen() const
+{
+    return hasDevice(QInputDevice::DeviceType::Stylus);
+}
+
 bool SystemService::hasMouse() const
 {
     return hasDevice(QInputDevice::DeviceType::Mouse);

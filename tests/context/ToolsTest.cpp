@@ -28,7 +28,12 @@ protected:
 TEST_F(ToolsTest, theFirstStartBringsAllToolsAndThreeFavourites)
 {
     start();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan) << "a mouse fills in forms";
+    tools().welcomePen();
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
+    tools().selectTool(ToolType::Pan);
+    tools().welcomePen();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan) << "it was chosen";
     EXPECT_EQ(favourites(), (std::vector{ToolType::Undo, ToolType::Pen1, ToolType::Pen2}));
     EXPECT_EQ(context().settings().timesLaunched.value(), 1);
     stop();
@@ -89,7 +94,6 @@ TEST_F(ToolsTest, damagedListsAreRepaired)
     EXPECT_EQ(pen->thickness.value(), 0);
     EXPECT_EQ(tool(ToolType::TextHighlight)->thickness.value(), 1);
     EXPECT_EQ(tool(ToolType::TextHighlight)->opacity.value(), 0.5F);
-    EXPECT_EQ(tools().currentTool().value(), pen);
     EXPECT_EQ(read("config/v2/FavouriteTools.json.malformed"), "[{");
 }
 
@@ -102,7 +106,7 @@ TEST_F(ToolsTest, toolsOfALaterVersionStayInTheirFiles)
     context().settings().timesLaunched.set(7);
     context().settings().lastToolId.set(QUuid("10000000-0000-4000-8000-000000000099"));
     start();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan);
     await(tools().addFavourite(ToolType::Pan));
     stop();
     for (const char* file : {"data/v2/AvailableTools.json", "config/v2/FavouriteTools.json"})
@@ -131,7 +135,7 @@ TEST_F(ToolsTest, aToolThatActsOnceIsNotInHandAfterAStart)
     start();
     context().settings().lastToolId.set(tool(ToolType::Undo)->id);
     start();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan);
 }
 
 TEST_F(ToolsTest, onlyToolsThatStayInHandCanBeSelected)

@@ -2,6 +2,7 @@
 #include <context/settings/ISettings.h>
 #include <context/tools/ToolKind.h>
 #include <context/tools/ToolsController.h>
+#include <services/ISystemService.h>
 
 namespace {
 
@@ -131,10 +132,18 @@ void ToolsController::initializeCurrentTool()
     ToolPtr tool = findTool(*_availableTools, &Tool::id, lastId);
     if (!tool)
         tool = findTool(*_favouriteTools, &Tool::id, lastId);
-    if (!tool || ToolKind::has(tool->type, ToolKind::SingleAction))
-        tool = findTool(
-            *_availableTools, &Tool::type, settings.useTouchToAnnotate.value() ? ToolType::Pan : ToolType::Pen1);
-    setCurrentTool(tool);
+    if (tool && !ToolKind::has(tool->type, ToolKind::SingleAction))
+        return setCurrentTool(tool);
+    // Nobody has chosen that one, so it is not remembered. A mouse would leave dots in a form.
+    const bool isWriting = !settings.useTouchToAnnotate.value() && context().systemInfo().hasPen();
+    _currentTool.set(findTool(*_availableTools, &Tool::type, isWriting ? ToolType::Pen1 : ToolType::Pan));
+}
+
+void ToolsController::welcomePen()
+{
+    const ISettings& settings = context().settings();
+    if (_currentTool.value() && settings.lastToolId.value().isNull() && !settings.useTouchToAnnotate.value())
+        _currentTool.set(findTool(*_availableTools, &Tool::type, ToolType::Pen1));
 }
 
 Task<> ToolsController::onSuspend()

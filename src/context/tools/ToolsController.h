@@ -16,6 +16,7 @@ public:
     void selectTool(ToolPtr tool) override;
     ToolPtr selectTool(ToolType type) override;
     const std::vector<ToolPtr>& getTools() const override;
+    void welcomePen() override;
 
     const List<Tool>& getFavourites() const override;
     Task<ToolResponse> addFavourite(ToolPtr tool) override;
