@@ -18,6 +18,7 @@ FocusScope {
     readonly property bool isMenuBeside: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property int favourites: viewModel.favouritesVisibility.value
+    readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false // its panels need the room
 
     focus: true
     Keys.onEscapePressed: code.leave()
@@ -80,7 +81,7 @@ FocusScope {
 
     Fading {
         anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
-        isWanted: screen.viewModel.isPageIndicatorEnabled || indicator.isEditMode
+        isWanted: screen.viewModel.isPageIndicatorEnabled && !screen.isRestyling || indicator.isEditMode
         isUsed: indicator.isEditMode
 
         Surface {
@@ -142,7 +143,7 @@ FocusScope {
     RadialMenu {
         objectName: "radialMenu"
         anchors { right: documentRegion.right; bottom: parent.bottom; rightMargin: Theme.gap; bottomMargin: 2 * Theme.wide }
-        visible: screen.viewModel.documentVM !== null
+        visible: screen.viewModel.documentVM !== null && !screen.isRestyling
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
         onTypingEnded: documentRegion.forceActiveFocus()
