@@ -162,7 +162,7 @@ void DocumentViewer::updateDocument()
         return showDocument();
     const double scale = _layout->scale();
     const Point2D place = _layout->viewport().bottomLeft();
-    const Point2D corner = (place / scale).transform(read->layoutMatrix().inverse());
+    const Point2D corner = cornerOn(*read);
     createPages();
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
     if (getPage(read->pageNumber()) != read)
@@ -520,6 +520,30 @@ bool DocumentViewer::showFormElements(
 void DocumentViewer::hideAllForms()
 {
     _forms->hide();
+}
+
+PageDestination DocumentViewer::place() const
+{
+    const auto page = getPage(_currentPage);
+    if (!_layout || !page)
+        return {};
+    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoomPoint = cornerOn(*page)};
+}
+
+// What of the page, or beside it, is in the upper left corner.
+Point2D DocumentViewer::cornerOn(const DocumentViewerPage& page) const
+{
+    return (_layout->viewport().bottomLeft() / _layout->scale()).transform(page.layoutMatrix().inverse());
+}
+
+// A stroke is finished in any case.
+bool DocumentViewer::breakOff()
+{
+    if (_tool && _tool->isBusy() && !_tool->isInStroke()) {
+        _tool->cancel();
+        return true;
+    }
+    return _selection && _selection->breakOff();
 }
 
 Task<> DocumentViewer::finishOpenEditors()

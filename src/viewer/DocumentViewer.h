@@ -186,9 +186,12 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
+    PageDestination place() const override;
+    bool breakOff() override;
     // Keeps what is being typed on a page, until it says that it is done.
     void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
     void drop(const IPageEditor& editor);
+    bool isTyping() const { return !_editors.empty(); }
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
 
@@ -224,6 +227,7 @@ private:
     void onLoadingStateChanged(DocLoadingState state);
     void showDocument();
     void updateDocument();
+    Point2D cornerOn(const DocumentViewerPage& page) const;
     void createPages();
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);

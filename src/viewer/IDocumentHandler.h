@@ -23,6 +23,8 @@ public:
     // change.
     virtual void setScale(double) { }
     virtual void processVisiblePages(DocumentViewer&, const std::vector<std::shared_ptr<DocumentViewerPage>>&) { }
+    // A gesture is under way, which `cancel` would end.
+    virtual bool isBusy() const { return false; }
     // A stroke is being drawn. The tool finishes it, even if another one is taken meanwhile.
     virtual bool isInStroke() const { return false; }
     // It is no longer the tool: any other gesture under way ends here.

@@ -36,6 +36,7 @@ private:
 
     bool offer(Handling process, const DocumentInput& input) const;
     void offerMove(const PointerSample& sample);
+    bool unselect() const; // false when nothing is selected
     bool addBookmark(const DocumentInput& place) const;
     static Task<> zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap);
 

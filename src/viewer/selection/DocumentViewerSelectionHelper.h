@@ -25,6 +25,8 @@ public:
     // Where the viewer shows it, with its handles. Empty while it does not, or while a gesture changes it.
     Rectangle2D area() const;
 
+    // Ends a gesture on the frame, which leaves all as it was. False when there is none.
+    bool breakOff();
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     // The view has changed, and maybe the pages.

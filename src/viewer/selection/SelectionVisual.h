@@ -33,6 +33,7 @@ public:
     // A gesture is under way, or its result is being written: `show` ends that.
     bool isBusy() const { return _part.kind != Part::None; }
     bool isDragging() const { return _isDragging; }
+    void breakOff() { _drag.reset(); }
 
     // Where the pointer is, and how far it has moved the selection.
     Event<const Point2D&, const Point2D&> dragging;

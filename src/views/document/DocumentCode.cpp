@@ -72,6 +72,14 @@ DocumentCode::DocumentCode()
     _focusPause.setSingleShot(true);
     _focusPause.setInterval(2s);
     connect(&_focusPause, &QTimer::timeout, this, &DocumentCode::takeFocusBack);
+    QCoreApplication::instance()->installEventFilter(this); // only the application is told when a pen comes near
+}
+
+bool DocumentCode::eventFilter(QObject*, QEvent* event)
+{
+    if (event->type() == QEvent::TabletEnterProximity && _viewModel)
+        _viewModel->presentation().context.tools().welcomePen();
+    return false;
 }
 
 void DocumentCode::setViewer(DocumentViewer* viewer)
@@ -111,7 +119,12 @@ void DocumentCode::link()
     _viewer->switchTo(_viewModel->contextDoc());
     IAppContext& context = _viewModel->presentation().context;
     _selector = std::make_unique<DocumentSelectionHandler>(context);
-    _linkFollowed = _selector->gotoPage.subscribe([this](int page) { _viewModel->changePageWithHistory(page); });
+    _linkFollowed = _selector->linkFollowed.subscribe([this](const PageDestination& destination) {
+        if (destination.zoomPoint)
+            _viewModel->jumpTo(destination);
+        else
+            _viewModel->changePageWithHistory(destination.pageNumber);
+    });
     _viewer->setContext(&context);
     _viewer->setSelector(_selector.get());
     _viewer->setRasterizer(_viewModel->presentation().rasterizer);
@@ -149,7 +162,7 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        _viewModel->selectionMenuVM()->commandDeleteSelected.execute();
+        _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
