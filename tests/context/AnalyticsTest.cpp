@@ -54,15 +54,17 @@ TEST_F(AnalyticsTest, aSessionBeginsWithWhatTheProgramRunsOn)
     auto& calls = analytics->calls;
     std::erase_if(calls, [](const QString& call) { return call.startsWith("5="); }); // this system's version
     const std::vector<QString> expected{"1=Maker Tablet", "13=True", "7=PreInstalled", "11=5.2.14", "14=005.002.014.",
-        "start", "Document|Open|RecentFile", "App|Suspending|", "flush"};
+        "start", "Workspace|Tool.SelectionChanged|Pen.2.1.#000000", "Document|Open|RecentFile", "App|Suspending|",
+        "flush"};
     EXPECT_EQ(calls, expected);
 }
 
 TEST_F(AnalyticsTest, aSessionBeginsAlsoWhenTheDeviceIsNotKnown)
 {
     analytics->refusedDimension = 1;
-    start().analytics().trackDocumentOpen(FileOpenMethod::RecentFile);
-    EXPECT_EQ(analytics->calls, (std::vector<QString>{"14=005.002.014.", "start", "Document|Open|RecentFile"}));
+    start();
+    EXPECT_EQ(analytics->calls,
+        (std::vector<QString>{"14=005.002.014.", "start", "Workspace|Tool.SelectionChanged|Pen.2.1.#000000"}));
 }
 
 TEST_F(AnalyticsTest, aToolIsReportedByWhatItDoes)

@@ -28,12 +28,7 @@ protected:
 TEST_F(ToolsTest, theFirstStartBringsAllToolsAndThreeFavourites)
 {
     start();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan) << "a mouse fills in forms";
-    tools().welcomePen();
     EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
-    tools().selectTool(ToolType::Pan);
-    tools().welcomePen();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan) << "it was chosen";
     EXPECT_EQ(favourites(), (std::vector{ToolType::Undo, ToolType::Pen1, ToolType::Pen2}));
     EXPECT_EQ(context().settings().timesLaunched.value(), 1);
     stop();
@@ -80,6 +75,37 @@ TEST_F(ToolsTest, theToolThatWasReallyInHandIsRemembered)
     EXPECT_EQ(context().settings().lastToolId.value(), tool(ToolType::Pan)->id);
 }
 
+TEST_F(ToolsTest, aPenWritesAtOnceAndWithoutOneNothingDoes)
+{
+    system->isPenThere = false;
+    start();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // a click on a form leaves no dot
+    start();
+    tools().noticePen();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
+    tools().selectTool(ToolType::Pan);
+    start();
+    tools().noticePen();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // was chosen
+}
+
+TEST_F(ToolsTest, withoutAPenToolsAreForFingers)
+{
+    system->isPenThere = false;
+    system->isTouchThere = true;
+    start();
+    auto& isForFingers = context().settings().useTouchToAnnotate;
+    tools().selectTool(ToolType::Pan);
+    EXPECT_FALSE(isForFingers.value());
+    tools().selectTool(ToolType::NoteInsert);
+    EXPECT_TRUE(isForFingers.value());
+    start();
+    tools().noticePen(); // some desktops know of a pen only when it writes
+    EXPECT_FALSE(context().settings().useTouchToAnnotate.value());
+    tools().selectTool(ToolType::Eraser);
+    EXPECT_FALSE(context().settings().useTouchToAnnotate.value());
+}
+
 TEST_F(ToolsTest, damagedListsAreRepaired)
 {
     write("data/v2/AvailableTools.json", R"([
@@ -94,6 +120,7 @@ TEST_F(ToolsTest, damagedListsAreRepaired)
     EXPECT_EQ(pen->thickness.value(), 0);
     EXPECT_EQ(tool(ToolType::TextHighlight)->thickness.value(), 1);
     EXPECT_EQ(tool(ToolType::TextHighlight)->opacity.value(), 0.5F);
+    EXPECT_EQ(tools().currentTool().value(), pen);
     EXPECT_EQ(read("config/v2/FavouriteTools.json.malformed"), "[{");
 }
 
@@ -106,7 +133,7 @@ TEST_F(ToolsTest, toolsOfALaterVersionStayInTheirFiles)
     context().settings().timesLaunched.set(7);
     context().settings().lastToolId.set(QUuid("10000000-0000-4000-8000-000000000099"));
     start();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan);
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
     await(tools().addFavourite(ToolType::Pan));
     stop();
     for (const char* file : {"data/v2/AvailableTools.json", "config/v2/FavouriteTools.json"})
@@ -135,7 +162,7 @@ TEST_F(ToolsTest, aToolThatActsOnceIsNotInHandAfterAStart)
     start();
     context().settings().lastToolId.set(tool(ToolType::Undo)->id);
     start();
-    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan);
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
 }
 
 TEST_F(ToolsTest, onlyToolsThatStayInHandCanBeSelected)

@@ -83,6 +83,11 @@ Task<> ToolsController::onInitialize()
     co_await initializeFavourites();
     co_await withNotedFailure(load(*_signatures));
     initializeCurrentTool();
+    ISettings& settings = context().settings();
+    _touchSettled = settings.useTouchToAnnotate.changed.subscribe([&settings](bool, bool) {
+        settings.isTouchToAnnotateSettled.set(true);
+        settings.isTouchToAnnotateAssumed.set(false);
+    });
 }
 
 Task<> ToolsController::initializeTools()
@@ -134,16 +139,38 @@ void ToolsController::initializeCurrentTool()
         tool = findTool(*_favouriteTools, &Tool::id, lastId);
     if (tool && !ToolKind::has(tool->type, ToolKind::SingleAction))
         return setCurrentTool(tool);
-    // Nobody has chosen that one, so it is not remembered. A mouse would leave dots in a form.
-    const bool isWriting = !settings.useTouchToAnnotate.value() && context().systemInfo().hasPen();
-    _currentTool.set(findTool(*_availableTools, &Tool::type, isWriting ? ToolType::Pen1 : ToolType::Pan));
+    const bool isWriting = isPenKnown() && !settings.useTouchToAnnotate.value();
+    tool = findTool(*_availableTools, &Tool::type, isWriting ? ToolType::Pen1 : ToolType::Pan);
+    context().analytics().trackToolSelection(tool);
+    _currentTool.set(tool); // not remembered: nobody has chosen it
 }
 
-void ToolsController::welcomePen()
+bool ToolsController::isPenKnown() const
 {
-    const ISettings& settings = context().settings();
-    if (_currentTool.value() && settings.lastToolId.value().isNull() && !settings.useTouchToAnnotate.value())
-        _currentTool.set(findTool(*_availableTools, &Tool::type, ToolType::Pen1));
+    return context().settings().userUsingPen.value() || context().systemInfo().hasPen();
+}
+
+void ToolsController::noticePen()
+{
+    ISettings& settings = context().settings();
+    if (!_currentTool.value() || std::exchange(_isPenNoticed, true))
+        return;
+    settings.userUsingPen.set(true);
+    if (settings.isTouchToAnnotateAssumed.value())
+        settings.useTouchToAnnotate.set(false);
+    if (settings.lastToolId.value().isNull())
+        selectTool(ToolType::Pen1);
+}
+
+// Where there is no pen, a finger does what a tool is for, or nothing would happen. What the user decides stays.
+void ToolsController::letFingersWrite(const Tool& tool)
+{
+    ISettings& settings = context().settings();
+    if (tool.type == ToolType::Pan || settings.isTouchToAnnotateSettled.value() || isPenKnown()
+        || !context().systemInfo().hasTouch())
+        return;
+    settings.useTouchToAnnotate.set(true);
+    settings.isTouchToAnnotateAssumed.set(true);
 }
 
 Task<> ToolsController::onSuspend()
@@ -169,6 +196,7 @@ void ToolsController::selectTool(ToolPtr tool)
     const bool isKnown = _availableTools->items().contains(tool) || _favouriteTools->items().contains(tool);
     Guard::isInRange(
         isKnown || tool == _currentTool.value(), "tool", QStringLiteral("Tool not found in available set of tools"));
+    letFingersWrite(*tool);
     setCurrentTool(std::move(tool));
 }
 
@@ -178,6 +206,7 @@ ITools::ToolPtr ToolsController::selectTool(ToolType type)
     checkSelectable(type, "type");
     const ToolPtr tool = findTool(*_availableTools, &Tool::type, type);
     Guard::isInRange(tool != nullptr, "type", QStringLiteral("Tool not found"));
+    letFingersWrite(*tool);
     setCurrentTool(tool);
     return tool;
 }

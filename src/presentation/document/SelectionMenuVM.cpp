@@ -252,6 +252,8 @@ Task<> SelectionMenuVM::comment()
     dialog->setText(markup->contents());
     dialog->setAnswers(answersTo(*markup));
     co_await show(dialog);
+    if (!dialog->isDeleted() && dialog->text() == markup->contents())
+        co_return; // it was only read
     if (dialog->isDeleted() && markup->type() == PdfAnnotationType::Note)
         co_await _delegate.deleteSelectedAnnots(); // a note without its text is nothing
     else

@@ -72,14 +72,6 @@ DocumentCode::DocumentCode()
     _focusPause.setSingleShot(true);
     _focusPause.setInterval(2s);
     connect(&_focusPause, &QTimer::timeout, this, &DocumentCode::takeFocusBack);
-    QCoreApplication::instance()->installEventFilter(this); // only the application is told when a pen comes near
-}
-
-bool DocumentCode::eventFilter(QObject*, QEvent* event)
-{
-    if (event->type() == QEvent::TabletEnterProximity && _viewModel)
-        _viewModel->presentation().context.tools().welcomePen();
-    return false;
 }
 
 void DocumentCode::setViewer(DocumentViewer* viewer)
@@ -142,10 +134,16 @@ void DocumentCode::link()
 void DocumentCode::take(const QString& property)
 {
     const auto isMeant = [&](const Link& link) { return property == QLatin1String(link.property); };
+    const auto apply = [this](const Link& link) {
+        _viewer->whenFree([self = QPointer(this), &link] {
+            if (self)
+                link.apply(*self->_viewer, *self->_viewModel);
+        });
+    };
     if (const auto* const link = std::ranges::find_if(links, isMeant); link != std::end(links))
-        link->apply(*_viewer, *_viewModel);
+        apply(*link);
     else if (const auto* const trigger = std::ranges::find_if(triggers, isMeant); trigger != std::end(triggers))
-        trigger->apply(*_viewer, *_viewModel);
+        apply(*trigger);
     else if (property == u"tool")
         takeTool();
 }

@@ -26,8 +26,6 @@ public:
     // What the viewer does not do itself. False for a key that means nothing here.
     Q_INVOKABLE bool pressKey(int key, int modifiers);
 
-    bool eventFilter(QObject* watched, QEvent* event) override;
-
     Q_SIGNAL void viewerChanged();
     Q_SIGNAL void viewModelChanged();
 
