@@ -287,6 +287,7 @@ void DocumentViewer::configure(IDocumentViewerLayout& layout) const
     layout.intermediateThreshold = _intermediateThreshold;
     layout.disposalThreshold = _disposalThreshold;
     layout.setAnimatesTurns(_animatePageTransitions);
+    layout.setCovered(_coveredWidth);
 }
 
 void DocumentViewer::configurePages()
@@ -510,6 +511,14 @@ void DocumentViewer::followSelection()
     Q_EMIT selectionAreaChanged();
 }
 
+void DocumentViewer::setCoveredWidth(double width)
+{
+    if (width == std::exchange(_coveredWidth, width))
+        return;
+    configureLayout();
+    Q_EMIT coveredWidthChanged();
+}
+
 QRectF DocumentViewer::selectionArea() const
 {
     return _selection ? toQt(_selection->area()) : QRectF();
@@ -661,10 +670,17 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 {
     whenFree([=, this] {
         const auto page = getPage(static_cast<int>(pageNumber));
-        if (!_layout || !page || page->visiblePage().contains(region))
+        if (!_layout || !page)
+            return;
+        const auto placeOf = [&](const Point2D& corner) {
+            return transformPagePointToDocViewPoint(corner, page->pageNumber()).x;
+        };
+        const double left = std::min(placeOf(region.bottomLeft()), placeOf(region.topRight()));
+        if (page->visiblePage().contains(region) && left >= _coveredWidth)
             return;
         const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
-        const Point2D corner = centre - _layout->viewport().relativeCenter() / _layout->scale();
+        const Point2D middle = _layout->viewport().relativeCenter() + Point2D(_coveredWidth / 2, 0);
+        const Point2D corner = centre - middle / _layout->scale();
         _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
     });
 }

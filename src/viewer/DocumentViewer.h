@@ -83,6 +83,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
 
     // Where the selection stands in the viewer, with its handles. Empty while nobody sees it, and while it is being
     // changed.
+    Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
     // The user's settings.
@@ -140,6 +141,10 @@ public:
     void setSelectedAnnotations(ObservableCollectionBase* selection);
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
+
+    // A panel lies over the left of the view. What is pointed out is shown beside it.
+    double coveredWidth() const { return _coveredWidth; }
+    void setCoveredWidth(double width);
 
     QRectF selectionArea() const;
 
@@ -213,6 +218,7 @@ public:
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
+    Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
 
 protected:
@@ -256,6 +262,7 @@ private:
     bool _isFitted = false;
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
+    double _coveredWidth = 0;
     int _currentPage = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;

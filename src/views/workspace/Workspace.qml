@@ -70,6 +70,13 @@ FocusScope {
         isRecyclingEnabled: true
     }
 
+    Binding {
+        target: (documentRegion.content as Document)?.viewer ?? null
+        when: target !== null
+        property: "coveredWidth"
+        value: screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0
+    }
+
     // qmllint disable unqualified
     Loader {
         id: protractor
