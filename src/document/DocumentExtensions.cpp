@@ -279,7 +279,7 @@ void pad(QString& text, TextElementType previousType)
         text += u'\n';
         return;
     case TextElementType::Line:
-        if (text.endsWith(u'-'))
+        if (text.endsWith(u'-') || text.endsWith(QChar(QChar::SoftHyphen)))
             text.chop(1);
         else if (!text.isEmpty() && !text.endsWith(u' '))
             text += u' ';

@@ -57,10 +57,12 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
 
 void DocVM::addSelectedElementsToCopyBuffer()
 {
-    if (selectedElements.isEmpty() && selectedText.isEmpty())
+    auto elements = selectedElements.items();
+    std::erase_if(elements, [](const auto& element) { return !SelectionMenuVM::isCopied(*element); });
+    if (elements.empty() && selectedText.isEmpty())
         return;
     copiedElements.clear();
-    copiedElements.addRange(selectedElements.items());
+    copiedElements.addRange(std::move(elements));
     if (selectedText.isEmpty()) {
         _presentation.clipboard->clear(); // or a paste would take what lies there
         return;
@@ -84,6 +86,13 @@ Task<> DocVM::deleteSelectedElements()
         selectedElements.addRange(elements); // they are still there
         throw;
     }
+}
+
+Task<> DocVM::deleteSelectedAndTell()
+{
+    const auto self = sharedFrom(this);
+    co_await runTold(_context, *this, QStringLiteral("Unable to delete the selection"),
+        [this] { return deleteSelectedElements(); });
 }
 
 std::shared_ptr<IPdfPage> DocVM::targetPage() const

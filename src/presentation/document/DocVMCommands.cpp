@@ -18,6 +18,8 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 Task<> DocVM::undo()
 {
     const auto work = [this]() -> Task<> {
+        if (auto* const view = contextDoc()->view(); view && view->breakOff())
+            co_return;
         co_await contextDoc()->finishOpenEditors(); // what is being typed is the newest
         co_await getDataEditor()->undo();
     };

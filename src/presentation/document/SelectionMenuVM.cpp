@@ -5,6 +5,7 @@
 #include <document/DataViewport.h>
 #include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
+#include <document/SearchQueries.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
 
@@ -22,6 +23,23 @@ std::optional<PdfAnnotationType> typeOf(const IPdfElement& element)
 {
     const auto* const annotation = dynamic_cast<const IPdfAnnotation*>(&element);
     return annotation ? std::optional(annotation->type()) : std::nullopt;
+}
+
+// What others answered to a note, and to these answers. On the page most of them are hidden.
+QString answersTo(const IPdfAnnotation& note)
+{
+    const auto all = note.page()->searchAnnotations({});
+    std::vector<const IPdfAnnotation*> thread{&note};
+    QStringList answers;
+    for (std::size_t i = 0; i < thread.size(); ++i)
+        for (const auto& other : all) {
+            if (!other->isAnswerTo(*thread[i]) || std::ranges::count(thread, other.get()))
+                continue;
+            thread.push_back(other.get());
+            if (const auto* const answer = dynamic_cast<const IPdfMarkup*>(other.get()))
+                answers << answer->author() + QStringLiteral(": ") + answer->contents();
+        }
+    return answers.join(u'\n');
 }
 
 // How much one unit of the form's paper stands for, as far as the form knows the region's unit.
@@ -68,6 +86,12 @@ void SelectionMenuVM::disableAllOptions()
     setIsEditing(false);
 }
 
+bool SelectionMenuVM::isCopied(const IPdfElement& element)
+{
+    const auto kind = typeOf(element);
+    return kind ? canBeCopied(*kind) : isViewport(element);
+}
+
 void SelectionMenuVM::notifyElementSelectionChanged()
 {
     disableAllOptions();
@@ -85,7 +109,7 @@ void SelectionMenuVM::notifyElementSelectionChanged()
     bool isFlattened = true;
     for (const auto& element : elements) {
         const auto kind = typeOf(*element);
-        isCopied &= kind ? canBeCopied(*kind) : isViewport(*element);
+        isCopied &= SelectionMenuVM::isCopied(*element);
         isFlattened &= kind && canBeFlattened(*kind);
     }
     setSelectedElementCount(static_cast<int>(elements.size()));
@@ -226,6 +250,7 @@ Task<> SelectionMenuVM::comment()
     options.canDelete = hasNote;
     const auto dialog = makeShared<TextEntryViewModel>(options);
     dialog->setText(markup->contents());
+    dialog->setAnswers(answersTo(*markup));
     co_await show(dialog);
     if (!dialog->isDeleted() && dialog->text() == markup->contents())
         co_return; // it was only read

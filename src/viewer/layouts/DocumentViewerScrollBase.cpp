@@ -101,6 +101,12 @@ Rectangle2D DocumentViewerScrollBase::extent() const
         std::max(_scroller.canvasSize().height() * _scale, _scroller.height())};
 }
 
+void DocumentViewerScrollBase::setCovered(double width)
+{
+    IDocumentViewerLayout::setCovered(width);
+    _scroller.setCovered(width);
+}
+
 void DocumentViewerScrollBase::setScale(double scale)
 {
     if (equalTo(scale, _scale, scalePrecision))

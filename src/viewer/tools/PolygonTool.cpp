@@ -46,9 +46,12 @@ double PolygonTool::reach() const
     return 10 / page()->scale();
 }
 
+// A finger needs more than the corner that shows.
 bool PolygonTool::isClosedBy(const Point2D& point) const
 {
-    return _vertices.size() > 2 && Circle2D(_vertices.front(), reach()).contains(point);
+    constexpr double fingerReach = 2.2;
+    const double distance = reach() * (isTouching() ? fingerReach : 1);
+    return _vertices.size() > 2 && Circle2D(_vertices.front(), distance).contains(point);
 }
 
 // The side to that point would cross another one.

@@ -42,6 +42,7 @@ Item {
             Label {
                 objectName: "count"
                 visible: menu.viewModel.selectedElementCount > 0
+                width: Math.ceil(implicitWidth) // or the thin lines behind it would lie between two pixels
                 height: Theme.control
                 rightPadding: Theme.gap
                 text: menu.viewModel.selectedElementCount
