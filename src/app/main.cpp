@@ -17,7 +17,6 @@
 #include <QFileInfo>
 #include <QIcon>
 #include <QScreen>
-#include <views/MarkupModules.h>
 
 namespace {
 

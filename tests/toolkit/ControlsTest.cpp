@@ -1,10 +1,6 @@
 #include "MarkupDesk.h"
 
 #include <framework/Commands.h>
-#include <QtQml/qqmlextensionplugin.h>
-
-Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 
 namespace {
 

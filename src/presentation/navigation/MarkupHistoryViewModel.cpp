@@ -24,9 +24,10 @@ int compare(const MarkupHistoryItemViewModel& a, const MarkupHistoryItemViewMode
         return int(b.date() < a.date()) - int(a.date() < b.date());
     case MarkupOrder::Author:
         return QString::localeAwareCompare(a.author(), b.author());
-    default:
-        return a.pageNumber() - b.pageNumber();
+    case MarkupOrder::Page:
+        break;
     }
+    return a.pageNumber() - b.pageNumber();
 }
 
 bool isBefore(const MarkupHistoryItemViewModel& a, const MarkupHistoryItemViewModel& b, const MarkupOrder& order)

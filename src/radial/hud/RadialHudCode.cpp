@@ -20,9 +20,12 @@ const char* labelOf(HudItem kind)
         return "Opacity";
     case Thickness:
         return "Thickness";
-    default:
+    case GridOverlay:
         return "Grid Overlay";
+    case Unknown:
+        break;
     }
+    return "";
 }
 
 // What the wheel changes of such a tool; the first of them at once. Others, and text, leave the wheel as it is.
