@@ -317,8 +317,10 @@ Task<QByteArray> PdfRuduDocument::renderThumbnail(
         co_return QByteArray();
     Guard::isBetween(pageNumber, quint32(0), pageCount(), "pageNumber",
         QStringLiteral("pageNumber %1 > Pagecount %2").arg(pageNumber).arg(pageCount()));
-    const auto page = livePage(pageNumber);
-    co_return page ? co_await page->renderThumbnail(width, height, true, false, std::move(token)) : QByteArray();
+    if (const auto page = livePage(pageNumber))
+        co_return co_await page->renderThumbnail(
+            width, height, /*includeAnnotations=*/true, /*invertColor=*/false, std::move(token));
+    co_return QByteArray();
 }
 
 Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)

@@ -196,8 +196,8 @@ Task<DocVM::Record> DocVM::createImageFromClipboard(std::shared_ptr<IPdfPage> pa
     if (!image || !image->stream || image->width == 0 || image->height == 0)
         co_return nullptr;
     co_await toPool();
-    co_return DataRectangle::createNewImage(page, largestImage(*page), false, true, image->stream->readAll(),
-        image->width, image->height, PhotoOrientation::Normal);
+    co_return DataRectangle::createNewImage(page, largestImage(*page), /*forceMaxBounds=*/false, /*isUpright=*/true,
+        image->stream->readAll(), image->width, image->height, PhotoOrientation::Normal);
 }
 
 Task<std::shared_ptr<DataMarkupBase>> DocVM::createImageFromFile(std::shared_ptr<IFile> file)
@@ -210,7 +210,8 @@ Task<std::shared_ptr<DataMarkupBase>> DocVM::createImageFromFile(std::shared_ptr
     co_await file->copyTo(content);
     const auto properties = co_await file->getImageProperties();
     co_await toPool();
-    co_return DataRectangle::createNewImage(page, largestImage(*page), false, true, content.data(), properties);
+    co_return DataRectangle::createNewImage(
+        page, largestImage(*page), /*forceMaxBounds=*/false, /*isUpright=*/true, content.data(), properties);
 }
 
 Task<> DocVM::insertFromFile()
