@@ -2,7 +2,9 @@
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
 #include <support/OrdinaryUser.h>
+#include <support/Poppler.h>
 #include <support/Qpdf.h>
+#include <support/Samples.h>
 #include <sys/stat.h>
 
 using namespace rudu;
@@ -136,6 +138,7 @@ TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
         EXPECT_EQ(notes(saved()->page(1)).size(), 61u);
         EXPECT_LT(QFileInfo(path).size(), openedSize + 61 * 4000);
         document->page(1).removeAnnot(0);
+        document->page(1).obj().put("Empty", document->createStream({}));
         document->setInfo("Title", QStringLiteral("Größe"));
         document->removePage(2);
         EXPECT_EQ(notes(saved()->page(1)).size(), 60u);
@@ -173,6 +176,18 @@ TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
             EXPECT_EQ(contentOf(path), states[written == lastSize]) << written;
         }
     }
+}
+
+// A protected one, in which a page and the information have other generations than the references to them.
+TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
+{
+    const auto document = PDFDoc::open(sample("early-working-copy.pdf"));
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), "Modern file Modern file");
+    const QByteArray information = qpdf::run(saved, {"--show-object=7"}, false);
+    EXPECT_TRUE(information.contains("/Title (Early)")) << information.toStdString();
+    EXPECT_EQ(notes(PDFDoc::open(saved)->page(2)), std::vector<QString>{"early"});
 }
 
 // As when a page was duplicated, or several blank ones were made.

@@ -29,13 +29,31 @@ bool isSameFile(int handle, const QString& path)
         && one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }
 
+// Of an object from a stream of objects, the entry tells its place there.
+int generationOf(const pdf_xref_entry& entry)
+{
+    return entry.type == 'o' ? 0 : entry.gen;
+}
+
+// The first of each row of numbers without a gap, and the row's length.
+template <class Listed> std::vector<std::pair<int, int>> runsOf(const Listed& listed)
+{
+    std::vector<std::pair<int, int>> runs;
+    for (const auto& [number, object] : listed) {
+        if (runs.empty() || number != runs.back().first + runs.back().second)
+            runs.emplace_back(number, 0);
+        ++runs.back().second;
+    }
+    return runs;
+}
+
 } // namespace
 
 bool ChangeLog::isPossibleFor(const PDFDoc& document)
 {
     const EditLock settled(document); // only then it is known whether the document was repaired
     const State& state = Access::state(document);
-    return state.source && !state.isLocked && !state.wasRepaired;
+    return state.source && !state.isLocked && !state.wasRepaired && !state.hadWrongGenerations;
 }
 
 qint64 ChangeLog::wholeSize(const QByteArray& content)
@@ -147,13 +165,14 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
     const int encryption =
         call([&](fz_context* context) { return pdf_to_num(context, pdf_dict_gets(context, trailer, "Encrypt")); });
+    const auto& unreadable = Access::state(_document).unreadable;
     QByteArray body;
     for (int number = 1; number < count; ++number) {
         const pdf_xref_entry* const entry = call([&](fz_context* context) {
             return pdf_xref_is_incremental(context, pdf, number) ? pdf_get_xref_entry_no_null(context, pdf, number)
                                                                  : nullptr;
         });
-        if (!entry)
+        if (!entry || unreadable.contains(number))
             continue;
         const QByteArray text = print(entry->obj); // a deleted one is written as null
         const auto old = _written.find(number);
@@ -167,24 +186,32 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     const auto oldTrailer = _written.find(0);
     if (next.written.empty() && oldTrailer != _written.end() && oldTrailer->second.text == trailerText)
         return next;
-    next.written[0] = {QByteArray(trailerText.constData(), trailerText.size()), nullptr, "0000000000 65535 f\r\n"};
+    next.written[0] = {QByteArray(trailerText.constData(), trailerText.size()), nullptr, 0, 65535};
 
     std::map<int, Written> listed = next.written;
     if (next.isWhole)
         listed.insert(_written.begin(), _written.end()); // the new ones stay
     next.xref = offset + markSize + body.size();
     const qint64 previous = next.isWhole ? pdf->startxref : _lastXref;
+    // Behind a table, some readers no longer find what stands in streams of objects. So a table follows tables only.
+    const bool isStream =
+        call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
     const ObjHold ending(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, trailer);
         for (const char* key : {"Type", "W", "Index", "Filter", "DecodeParms", "Length", "XRefStm"})
             pdf_dict_dels(context, copy, key);
-        pdf_dict_put_int(context, copy, PDF_NAME(Size), count);
+        pdf_dict_put_int(context, copy, PDF_NAME(Size), count + isStream);
         pdf_dict_put_int(context, copy, PDF_NAME(Prev), previous);
         pdf_dict_puts(context, copy, changesKey, PDF_TRUE);
         return copy;
     }));
-    body += crossReferences(listed) + "trailer\n" + print(ending.get()) + "\nstartxref\n"
-        + QByteArray::number(next.xref) + "\n%%EOF\n";
+    if (isStream) {
+        listed[count] = {{}, nullptr, next.xref, 0};
+        body += streamOf(listed, ending.get(), count);
+    } else {
+        body += tableOf(listed) + "trailer\n" + print(ending.get()) + '\n';
+    }
+    body += "startxref\n" + QByteArray::number(next.xref) + "\n%%EOF\n";
     next.bytes = markOf(body) + body;
     return next;
 }
@@ -195,17 +222,18 @@ ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteA
     written.text = QByteArray(text.constData(), text.size());
     if (entry.stm_buf)
         written.stream = {fz_keep_buffer(context(), entry.stm_buf), Drop<fz_drop_buffer>()};
-    written.place = QByteArray::number(offset).rightJustified(10, '0') + ' '
-        + QByteArray::number(entry.gen).rightJustified(5, '0') + " n\r\n";
+    written.offset = offset;
+    written.generation = generationOf(entry);
     return written;
 }
 
 QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number, pdf_crypt* crypt)
 {
     pdf_document* const pdf = Access::pdf(_document);
-    const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(entry.gen) + " obj\n";
+    const int generation = generationOf(entry);
+    const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(generation) + " obj\n";
     if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, pdf, number); }))
-        return head + print(entry.obj, crypt, number, entry.gen) + "\nendobj\n";
+        return head + print(entry.obj, crypt, number, generation) + "\nendobj\n";
 
     // Deciphered, but still compressed; of a stream whose dictionary alone changed, it stands in the opened file.
     const BufferHold raw(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
@@ -216,27 +244,50 @@ QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number, pdf_cryp
         static_cast<QByteArray*>(target)->append(reinterpret_cast<const char*>(part), qsizetype(length));
     };
     call([&](fz_context* context) { // without a key it passes the bytes on
-        pdf_encrypt_data(context, crypt, number, entry.gen, add, &data, bytes, size);
+        pdf_encrypt_data(context, crypt, number, generation, add, &data, bytes, size);
     });
     const ObjHold dictionary(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, entry.obj);
         pdf_dict_put_int(context, copy, PDF_NAME(Length), data.size());
         return copy;
     }));
-    return head + print(dictionary.get(), crypt, number, entry.gen) + "\nstream\n" + data + "\nendstream\nendobj\n";
+    return head + print(dictionary.get(), crypt, number, generation) + "\nstream\n" + data + "\nendstream\nendobj\n";
 }
 
-QByteArray ChangeLog::crossReferences(const std::map<int, Written>& listed) const
+QByteArray ChangeLog::tableOf(const std::map<int, Written>& listed)
 {
     QByteArray table = "xref\n";
-    for (auto first = listed.begin(), last = first; first != listed.end(); first = last) {
-        QByteArray run;
-        int length = 0;
-        for (; last != listed.end() && last->first == first->first + length; ++last, ++length)
-            run += last->second.place;
-        table += QByteArray::number(first->first) + ' ' + QByteArray::number(length) + '\n' + run;
+    for (const auto& [first, length] : runsOf(listed)) {
+        table += QByteArray::number(first) + ' ' + QByteArray::number(length) + '\n';
+        for (int number = first; number < first + length; ++number) {
+            const Written& object = listed.at(number);
+            table += QByteArray::number(object.offset).rightJustified(10, '0') + ' '
+                + QByteArray::number(object.generation).rightJustified(5, '0') + (number > 0 ? " n\r\n" : " f\r\n");
+        }
     }
     return table;
+}
+
+// The same as an object of its own, which is also the trailer.
+QByteArray ChangeLog::streamOf(const std::map<int, Written>& listed, pdf_obj* trailer, int ownNumber)
+{
+    QByteArray index;
+    for (const auto& [first, length] : runsOf(listed))
+        index += ' ' + QByteArray::number(first) + ' ' + QByteArray::number(length);
+    const int offsetSize = listed.at(ownNumber).offset >> 32 ? 8 : 4;
+    QByteArray data;
+    const auto add = [&](qint64 value, int size) {
+        while (size-- > 0)
+            data += char(value >> (8 * size));
+    };
+    for (const auto& [number, object] : listed) {
+        add(number > 0, 1);
+        add(object.offset, offsetSize);
+        add(object.generation, 2);
+    }
+    return QByteArray::number(ownNumber) + " 0 obj\n<</Type/XRef/W[1 " + QByteArray::number(offsetSize) + " 2]/Index["
+        + index.trimmed() + "]/Length " + QByteArray::number(data.size()) + print(trailer).mid(2) + "\nstream\n" + data
+        + "\nendstream\nendobj\n";
 }
 
 // Not a copy: valid until the next call.

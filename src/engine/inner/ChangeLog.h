@@ -28,7 +28,8 @@ private:
     struct Written {
         QByteArray text;
         std::shared_ptr<fz_buffer> stream;
-        QByteArray place; // its line in the cross-reference table
+        qint64 offset = 0;
+        int generation = 0;
     };
     struct Section {
         QByteArray bytes; // none when nothing has changed
@@ -47,7 +48,8 @@ private:
     Section makeSection(qint64 offset);
     Written describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const;
     QByteArray fullText(const pdf_xref_entry& entry, int number, pdf_crypt* crypt);
-    QByteArray crossReferences(const std::map<int, Written>& listed) const;
+    static QByteArray tableOf(const std::map<int, Written>& listed);
+    QByteArray streamOf(const std::map<int, Written>& listed, pdf_obj* trailer, int ownNumber);
     QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);
 
     const PDFDoc& _document; // owns this

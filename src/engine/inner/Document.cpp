@@ -42,15 +42,20 @@ public:
 
         // One lost object is no reason to refuse to save all others.
         for (const int number : unreadable)
-            if (!isReadable(number))
+            if (!isReadable(number)) {
                 call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
+                _state.unreadable.insert(number);
+            }
         _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
+        _isFound.resize(std::size_t(_count));
         for (int number = 1; number < _count; ++number)
             call([&](fz_context* context) {
                 pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
                 cutLooseEnds(context, object);
                 mendLength(context, object, number);
             });
+        call([&](fz_context* context) { cutLooseEnds(context, pdf_trailer(context, _state.pdf)); });
+        mendGenerations();
         for (int number = 1; number < _count; ++number)
             if (isFiltered(number))
                 mendFilters(_state.pdf, ObjHold(call([&](fz_context* context) {
@@ -83,6 +88,34 @@ private:
                 cutLooseEnds(context, entry, depth + 1);
             else if (pdf_to_num(context, entry) >= _count)
                 isArray ? pdf_array_put(context, object, i, PDF_NULL) : pdf_dict_put_val_null(context, object, i);
+            else
+                compareGeneration(context, entry);
+        }
+    }
+
+    void compareGeneration(fz_context* context, pdf_obj* reference)
+    {
+        const int number = pdf_to_num(context, reference);
+        const pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context, _state.pdf, number);
+        if (entry->type != 'n')
+            return;
+        if (entry->gen == pdf_to_gen(context, reference))
+            _isFound[number] = true;
+        else
+            _expectedGenerations[number] = pdf_to_gen(context, reference);
+    }
+
+    // MuPDF finds an object by its number alone; others want its generation to fit as well. Early versions of this
+    // program have written wrong ones, but not for streams: there the generation may be part of the key.
+    void mendGenerations()
+    {
+        for (const auto& [number, expected] : _expectedGenerations) {
+            if (_isFound[number]
+                || call([&](fz_context* context) { return pdf_obj_num_is_stream(context, _state.pdf, number); }))
+                continue;
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _state.pdf, number); })->gen =
+                static_cast<unsigned short>(expected);
+            _state.hadWrongGenerations = true;
         }
     }
 
@@ -116,6 +149,8 @@ private:
 
     State& _state;
     int _count;
+    std::vector<bool> _isFound; // whether a reference to this number names its generation
+    std::unordered_map<int, int> _expectedGenerations; // by the other references
 };
 
 // Without the first of its filters, which is the one for hexadecimal digits.

@@ -34,6 +34,8 @@ struct State {
     quint64 savedRevision = 0;
     bool isSettled = false;
     bool wasRepaired = false; // while it was settled, or before
+    bool hadWrongGenerations = false; // only a file that is written whole is rid of them
+    std::unordered_set<int> unreadable; // they count as null here, but others may read them in the file
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
 
