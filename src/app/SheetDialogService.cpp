@@ -2,14 +2,15 @@
 
 #include <presentation/dialogs/MessageViewModel.h>
 
-Task<int> SheetDialogService::show(QString title, QString message, std::vector<QString> labels)
+Task<int> SheetDialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
 {
     const auto workspace = _workspace();
     if (!workspace || !workspace->isActive())
-        co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels));
+        co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels), enterAnswer);
     QStringList answers(labels.begin(), labels.end());
     answers.replaceInStrings(QStringLiteral("&&"), QStringLiteral("&")); // written for stock buttons
-    const auto sheet = makeShared<MessageViewModel>(std::move(title), std::move(message), std::move(answers));
+    const auto sheet =
+        makeShared<MessageViewModel>(std::move(title), std::move(message), std::move(answers), enterAnswer);
     co_await workspace->modal().push(sheet);
     co_return sheet->chosen();
 }

@@ -11,7 +11,7 @@ public:
     explicit SheetDialogService(Workspace workspace) : _workspace(std::move(workspace)) { }
 
 protected:
-    Task<int> show(QString title, QString message, std::vector<QString> labels) override;
+    Task<int> show(QString title, QString message, std::vector<QString> labels, int enterAnswer) override;
 
 private:
     const Workspace _workspace; // null until there is one

@@ -218,7 +218,8 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
 
         const auto message = QStringLiteral("%1If you close Quillmark now, these changes are lost.");
         const bool isTriedAgain = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
-            message.arg(textOf(failures)), QStringLiteral("Try again"), QStringLiteral("Close anyway"));
+            message.arg(textOf(failures)), QStringLiteral("Try again"), QStringLiteral("Close anyway"),
+            Enter::Accepts);
         if (!isTriedAgain)
             co_return failures;
     }

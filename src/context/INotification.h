@@ -2,6 +2,7 @@
 
 #include <framework/Logger.h>
 #include <framework/Task.h>
+#include <services/IDialogService.h>
 
 #include <functional>
 #include <optional>
@@ -17,9 +18,9 @@ public:
     // Done when the user has dismissed it. A verbose one is a notice that nobody needs to dismiss.
     virtual Task<> alert(QString title, QString message, SeverityLevel level) = 0;
 
-    virtual Task<bool> confirm(
-        QString title, QString message, QString acceptLabel = "Yes", QString rejectLabel = "No") = 0;
-    // No value: cancelled. This one may be called from any thread.
+    virtual Task<bool> confirm(QString title, QString message, QString acceptLabel = "Yes", QString rejectLabel = "No",
+        Enter enter = Enter::Rejects) = 0;
+    // No value: cancelled. Enter accepts. This one may be called from any thread.
     virtual Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) = 0;
 

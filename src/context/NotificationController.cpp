@@ -32,11 +32,12 @@ Task<> NotificationController::alert(QString title, QString message, SeverityLev
     co_await dialogs->send(std::move(title), std::move(message), QStringLiteral("OK"));
 }
 
-Task<bool> NotificationController::confirm(QString title, QString message, QString acceptLabel, QString rejectLabel)
+Task<bool> NotificationController::confirm(
+    QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter)
 {
     const auto dialogs = serviceFactory().createDialogService();
     co_return co_await dialogs->confirm(
-        std::move(title), std::move(message), std::move(acceptLabel), std::move(rejectLabel));
+        std::move(title), std::move(message), std::move(acceptLabel), std::move(rejectLabel), enter);
 }
 
 Task<std::optional<bool>> NotificationController::confirm(

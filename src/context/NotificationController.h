@@ -12,7 +12,7 @@ public:
     void notify(QString message, std::function<void()> onActivated) override;
     void notify(QString title, QString message, std::function<void()> onActivated, bool isShortDuration) override;
     Task<> alert(QString title, QString message, SeverityLevel level) override;
-    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override;
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter) override;
     Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override;
 };

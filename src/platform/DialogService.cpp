@@ -19,15 +19,15 @@ QString buttonText(QString label)
 
 } // namespace
 
-Task<int> DialogService::ask(QString title, QString message, std::vector<QString> labels)
+Task<int> DialogService::ask(QString title, QString message, std::vector<QString> labels, int enterAnswer)
 {
     static AsyncLock oneAtATime;
     const auto hold = co_await oneAtATime.lock();
     co_await toUi();
-    co_return co_await show(std::move(title), std::move(message), std::move(labels));
+    co_return co_await show(std::move(title), std::move(message), std::move(labels), enterAnswer);
 }
 
-Task<int> DialogService::show(QString title, QString message, std::vector<QString> labels)
+Task<int> DialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
 {
     QMessageBox box;
     box.setTextFormat(Qt::RichText);
@@ -40,7 +40,7 @@ Task<int> DialogService::show(QString title, QString message, std::vector<QStrin
                                                   : QMessageBox::DestructiveRole;
         buttons.push_back(box.addButton(buttonText(label), role));
     }
-    box.setDefaultButton(static_cast<QPushButton*>(buttons.front()));
+    box.setDefaultButton(static_cast<QPushButton*>(buttons.at(enterAnswer)));
     box.setEscapeButton(buttons.back());
 
     const TaskSource<> closed;
@@ -73,10 +73,11 @@ Task<std::shared_ptr<DialogOption>> DialogService::send(
     co_return options.at(co_await ask(std::move(title), std::move(message), std::move(labels)));
 }
 
-Task<bool> DialogService::confirm(QString title, QString message, QString acceptLabel, QString rejectLabel)
+Task<bool> DialogService::confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter)
 {
     std::vector labels{acceptLabel, rejectLabel};
-    co_return co_await ask(std::move(title), std::move(message), std::move(labels)) == 0;
+    const int enterAnswer = enter == Enter::Accepts ? 0 : 1;
+    co_return co_await ask(std::move(title), std::move(message), std::move(labels), enterAnswer) == 0;
 }
 
 Task<std::optional<bool>> DialogService::confirm(

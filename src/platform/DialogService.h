@@ -11,14 +11,14 @@ public:
         QString title, QString message, std::vector<std::shared_ptr<DialogOption>> options) override;
 
     using IDialogService::confirm;
-    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override;
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter) override;
     Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override;
 
 protected:
-    // The number of the button that closed it. Enter takes the first, Escape the last.
-    virtual Task<int> show(QString title, QString message, std::vector<QString> labels);
+    // The number of the button that closed it. Escape takes the last.
+    virtual Task<int> show(QString title, QString message, std::vector<QString> labels, int enterAnswer);
 
 private:
-    Task<int> ask(QString title, QString message, std::vector<QString> labels);
+    Task<int> ask(QString title, QString message, std::vector<QString> labels, int enterAnswer = 0);
 };

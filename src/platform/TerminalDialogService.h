@@ -15,7 +15,7 @@ public:
         fail(title, message);
         co_return nullptr;
     }
-    Task<bool> confirm(QString title, QString message, QString, QString) override
+    Task<bool> confirm(QString title, QString message, QString, QString, Enter) override
     {
         fail(title, message);
         co_return false;

@@ -7,6 +7,10 @@
 
 class DialogOption;
 
+// What the Enter key answers to a question with two answers. It accepts only what can be taken back, and Escape always
+// rejects.
+enum class Enter { Rejects, Accepts };
+
 // The desktop's message dialogs, shown one at a time, each answered to its caller. Texts are shown as they are.
 class IDialogService {
 public:
@@ -18,8 +22,9 @@ public:
     virtual Task<std::shared_ptr<DialogOption>> send(
         QString title, QString message, std::vector<std::shared_ptr<DialogOption>> options) = 0;
 
-    virtual Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) = 0;
-    // No value: cancelled.
+    virtual Task<bool> confirm(
+        QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter) = 0;
+    // No value: cancelled. Enter accepts.
     virtual Task<std::optional<bool>> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) = 0;
 

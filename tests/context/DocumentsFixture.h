@@ -22,7 +22,7 @@ public:
         shown.push_back(title + u'|' + message);
         co_return;
     }
-    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter) override
     {
         co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
     }

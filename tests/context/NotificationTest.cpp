@@ -18,7 +18,7 @@ public:
     {
         co_return options.front();
     }
-    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter) override
     {
         note({title, message, acceptLabel, rejectLabel});
         co_return true;

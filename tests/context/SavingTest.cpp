@@ -81,7 +81,7 @@ TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
         && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime));
     file.close();
 
-    user().answers = {std::nullopt, false, true};
+    user().answers = {std::nullopt, true, false};
     EXPECT_EQ(save(doc), Response::Canceled);
     EXPECT_EQ(save(doc), Response::Canceled); // no other place was picked
     EXPECT_EQ(read("a.pdf")->pageCount(), 7u);
@@ -226,8 +226,8 @@ TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
     user().answers = {false};
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Canceled);
     EXPECT_EQ(user().shown.back(),
-        "No annotations found|Removing non-annotated pages would remove all pages. \r\nWould you like to continue with "
-        "save annotated pages disabled?|Continue|Cancel");
+        "No annotations found|Removing non-annotated pages would remove all pages. Would you like to save all pages?|"
+        "Continue|Cancel");
 
     await(annotate(*doc, 2));
     pick("missing.pdf");

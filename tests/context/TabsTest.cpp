@@ -164,10 +164,12 @@ TEST_F(TabsTest, oneTabIsSelected)
     EXPECT_EQ(await(late).status, Response::Successful);
     EXPECT_EQ(selected(), docs[1]);
 
+    // Closing leads to the neighbour.
     EXPECT_EQ(close(docs[1]), Response::Successful);
+    EXPECT_EQ(selected(), docs[2]);
+    EXPECT_EQ(close(docs[2]), Response::Successful);
     EXPECT_EQ(selected(), docs[0]);
     EXPECT_EQ(close(docs[0]), Response::Successful);
-    EXPECT_EQ(close(docs[2]), Response::Successful);
     EXPECT_EQ(selected(), nullptr);
     EXPECT_EQ(documents().tabbedDocs().count(), 0);
 }
@@ -180,7 +182,8 @@ TEST_F(TabsTest, closingAsksAboutChanges)
     EXPECT_EQ(close(doc), Response::Canceled);
     EXPECT_EQ(tabs(), Lines{"a.pdf changed selected"});
     EXPECT_EQ(user().shown.back(),
-        "Save Changes?|There are unsaved changes. Would you like to save this document?|Save|Discard Changes|Cancel");
+        "Save Changes?|There are unsaved changes in “a.pdf”. Would you like to save this document?|Save|"
+        "Discard Changes|Cancel");
 
     EXPECT_EQ(close(doc), Response::Successful);
     EXPECT_EQ(turns(*read("a.pdf")), 1);

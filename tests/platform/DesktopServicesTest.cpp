@@ -14,6 +14,7 @@
 #include <QDir>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QPushButton>
 #include <QStandardPaths>
 #include <QTemporaryDir>
 #include <QUdpSocket>
@@ -49,24 +50,30 @@ TEST(DialogService, showsOneDialogAfterTheOtherAndAnswersEachCaller)
     DialogService second;
     const std::vector options{std::make_shared<DialogOption>("Same"), std::make_shared<DialogOption>("Same"),
         std::make_shared<DialogOption>("Other")};
-    const auto overwrite = first.confirm("A", "<b>text</b>", "Yes", "No & never");
+    const auto overwrite = first.confirm("A", "<b>text</b>", "Yes", "No & never", Enter::Accepts);
     const auto choice = second.send("B", "", options);
     click("A", "No && never");
     EXPECT_FALSE(await(overwrite));
     click("B", "Other");
     EXPECT_EQ(await(choice), options[2]);
-    const auto isDoubled = first.confirm("C", "", "Yes && always", "No"); // written as stock buttons want it
+    const auto isDoubled =
+        first.confirm("C", "", "Yes && always", "No", Enter::Accepts); // written as stock buttons want it
     click("C", "Yes && always");
     EXPECT_TRUE(await(isDoubled));
 }
 
-TEST(DialogService, escapeTakesTheLastAnswer)
+TEST(DialogService, enterAndEscapeDestroyNothing)
 {
     DialogService service;
     const auto save = service.confirm("Save Changes?", "", "Save", "Discard", "Cancel");
     ASSERT_TRUE(waitUntil([] { return shownBox(); }));
     shownBox()->reject();
     EXPECT_EQ(await(save), std::nullopt);
+
+    const auto remove = service.confirm("Delete?", "", "Yes", "No", Enter::Rejects);
+    ASSERT_TRUE(waitUntil([] { return shownBox(); }));
+    shownBox()->defaultButton()->click(); // what Enter does
+    EXPECT_FALSE(await(remove));
 }
 
 TEST(SystemService, findsTheFieldThatNamesTheModel)

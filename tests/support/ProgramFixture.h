@@ -50,7 +50,7 @@ public:
     {
         throw InvalidOperationError("No test needs this.");
     }
-    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel) override
+    Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter) override
     {
         co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
     }

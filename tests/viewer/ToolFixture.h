@@ -54,7 +54,7 @@ public:
         notices << message;
         return completedTask();
     }
-    Task<bool> confirm(QString, QString, QString, QString) override { co_return true; }
+    Task<bool> confirm(QString, QString, QString, QString, Enter) override { co_return true; }
     Task<std::optional<bool>> confirm(QString, QString, QString, QString, QString) override { co_return true; }
 
     QStringList notices;

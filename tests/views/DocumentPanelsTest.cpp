@@ -217,9 +217,9 @@ TEST_F(DocumentPanelsTest, dialogsShowWhatTheyAsk)
 
 TEST_F(DocumentPanelsTest, aQuestionEndsWithItsAnswer)
 {
-    const auto ask = [](QStringList answers) {
-        return makeShared<MessageViewModel>(
-            "Save Changes?", "There are unsaved changes. Would you like to save this document?", std::move(answers));
+    const auto ask = [](QStringList answers, int enterAnswer = 0) {
+        return makeShared<MessageViewModel>("Save Changes?",
+            "There are unsaved changes. Would you like to save this document?", std::move(answers), enterAnswer);
     };
     resize(480, 400);
     const auto question = ask({"Save", "Discard Changes", "Cancel"});
@@ -236,6 +236,13 @@ TEST_F(DocumentPanelsTest, aQuestionEndsWithItsAnswer)
     wide->commandCancel.execute();
     EXPECT_EQ(wide->chosen(), 2);
     hide();
+
+    const auto dangerous = ask({"Yes", "No"}, 1);
+    show(*dangerous);
+    EXPECT_FALSE(item("answer0").hasFocus());
+    EXPECT_TRUE(item("answer1").hasFocus());
+    hide();
+    await(dangerous->disposeAsync());
     await(question->disposeAsync());
     await(wide->disposeAsync());
 }

@@ -330,7 +330,8 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         if (modified.empty() || forceClose)
             break;
         const auto isSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
-            QStringLiteral("There are unsaved changes. Would you like to save this document?"),
+            QStringLiteral("There are unsaved changes in “%1”. Would you like to save this document?")
+                .arg(document->sourceName.value()),
             context().settings().isForceSaveAs.value() ? QStringLiteral("Save As") : QStringLiteral("Save"),
             QStringLiteral("Discard Changes"), QStringLiteral("Cancel"));
         if (!isSaved)
@@ -341,25 +342,40 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         if (!response.isSuccessful())
             co_return response;
     }
-    document->closeEditor(); // the view shows it until the next one is there
-    if (!_tabs.remove(document))
-        co_return ContextResponseType::Successful;
-    _changes.erase(document->docId);
-    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
-    if (document == _selectedContextDoc.value())
-        co_await selectNextDoc();
-    if (document == _selectedContextDoc.value()) // the next one is not ready yet
-        _selectedContextDoc.set(nullptr);
-    co_await document->dispose();
-    co_await saveTabs();
-    returnMemoryOfClosedDocument().forget();
+    co_await closeTabs(documents);
     co_return ContextResponseType::Successful;
 }
 
-Task<> DocumentsController::dispose(Doc document)
+// The end of every closing. What is in no tab any more is closed already.
+Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
-    const auto scratch = co_await _scratchLock.lock(document->sourceKey());
-    co_await document->dispose();
+    std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
+    const int shownIndex = _tabs.indexOf(_selectedContextDoc.value());
+    for (const Doc& doc : docs) {
+        doc->closeEditor(); // the view shows it until the next one is there
+        _changes.erase(doc->docId);
+    }
+    _tabs.removeAll(docs);
+    std::vector<Hold> scratches; // whoever opens one of them again waits until it is closed
+    for (const Doc& doc : docs)
+        scratches.push_back(co_await _scratchLock.lock(doc->sourceKey()));
+
+    const auto isShown = [&] { return std::ranges::find(docs, _selectedContextDoc.value()) != docs.end(); };
+    if (isShown()) {
+        std::optional<QUuid> neighbour;
+        if (!_tabs.isEmpty())
+            neighbour = _tabs.at(std::clamp(shownIndex, 0, _tabs.count() - 1))->docId;
+        co_await selectDocument(neighbour);
+    }
+    if (isShown()) // the neighbour is not ready yet
+        _selectedContextDoc.set(nullptr);
+
+    co_await saveTabs();
+    std::vector<Task<>> closings;
+    for (const Doc& doc : docs)
+        closings.push_back(doc->dispose());
+    co_await all(std::move(closings));
+    returnMemoryOfClosedDocument().forget();
 }
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
@@ -386,15 +402,7 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
         if (!areAllSaved)
             co_return ContextResponseType::Canceled;
     }
-    const auto docs = _tabs.items();
-    _changes.clear();
-    _tabs.clear();
-    _selectedContextDoc.set(nullptr);
-    std::vector<Task<>> closings;
-    for (const Doc& doc : docs)
-        closings.push_back(dispose(doc));
-    co_await saveTabs();
-    co_await all(std::move(closings));
+    co_await closeTabs(_tabs.items());
     co_return ContextResponseType::Successful;
 }
 

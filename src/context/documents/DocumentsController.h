@@ -80,7 +80,7 @@ private:
     Task<bool> finishOpenEditors(std::vector<Doc> docs);
     static Task<std::vector<Doc>> endEditing(std::vector<Doc> docs);
     static Task<> keepEdits(Doc doc);
-    Task<> dispose(Doc document);
+    Task<> closeTabs(std::vector<Doc> docs);
 
     Task<> printAnnotatedPages(Doc document);
 

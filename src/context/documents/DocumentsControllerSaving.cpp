@@ -70,13 +70,13 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     auto saving = co_await beginSaving(document);
     const auto place = placeOf(*document);
     if (co_await document->isSourceChangedElsewhere()) {
-        const auto message = QStringLiteral("Another application has changed the file since you opened it.\n\n'%1'\n\n"
-                                            "Would you like to replace it?");
-        const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
-            QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"));
-        if (!isReplaced)
+        const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
+                                            "it, those changes are lost.");
+        const auto isSavedElsewhere = co_await notifications.confirm(QStringLiteral("File has changed"),
+            message.arg(place), QStringLiteral("Save As..."), QStringLiteral("Replace"), QStringLiteral("Cancel"));
+        if (!isSavedElsewhere)
             co_return ContextResponseType::Canceled;
-        if (!*isReplaced)
+        if (*isSavedElsewhere)
             co_return std::nullopt;
     }
 
@@ -104,7 +104,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
         co_return ContextResponseType::Failed;
     }
     const bool isSavedElsewhere = co_await notifications.confirm(
-        title, message.arg(place), QStringLiteral("Save As..."), QStringLiteral("Cancel"));
+        title, message.arg(place), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Accepts);
     if (isSavedElsewhere)
         co_return std::nullopt;
     co_return ContextResponseType::Failed;
@@ -168,9 +168,9 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document)
             co_return target;
         const auto message = QStringLiteral("You currently have another file with the name \"%1\" open in Quillmark "
                                             "PDF. If you want to overwrite it, please close that file first.");
-        const bool isRenamed =
-            co_await context().notifications().confirm(QStringLiteral("Attempting to overwrite an existing open file"),
-                message.arg(target->name()), QStringLiteral("Rename this file"), QStringLiteral("Cancel"));
+        const bool isRenamed = co_await context().notifications().confirm(
+            QStringLiteral("Attempting to overwrite an existing open file"), message.arg(target->name()),
+            QStringLiteral("Rename this file"), QStringLiteral("Cancel"), Enter::Accepts);
         if (!isRenamed)
             co_return nullptr;
     }
@@ -207,10 +207,10 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
 
 Task<bool> DocumentsController::confirmAllPages(QString operation)
 {
-    const auto message = QStringLiteral("Removing non-annotated pages would remove all pages. \r\nWould you like to "
-                                        "continue with %1 annotated pages disabled?");
+    const auto message = QStringLiteral("Removing non-annotated pages would remove all pages. Would you like to %1 all "
+                                        "pages?");
     return context().notifications().confirm(QStringLiteral("No annotations found"), message.arg(operation),
-        QStringLiteral("Continue"), QStringLiteral("Cancel"));
+        QStringLiteral("Continue"), QStringLiteral("Cancel"), Enter::Accepts);
 }
 
 Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocScratchToTempFile(Doc document)

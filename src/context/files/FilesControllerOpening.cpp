@@ -108,7 +108,7 @@ Task<bool> FilesController::discardOldVersion(std::shared_ptr<ContextDoc> tab)
         co_return false;
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"),
         QStringLiteral("You are loading a newer version of a document that is already open."),
-        QStringLiteral("Discard old"), QStringLiteral("Keep old"));
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"), Enter::Accepts);
     if (!isDiscarded)
         co_return false;
     const auto response = co_await context().documents().removeContextDoc(tab, true);

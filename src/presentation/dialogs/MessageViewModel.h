@@ -2,19 +2,19 @@
 
 #include <presentation/dialogs/DialogViewModelBase.h>
 
-// A question of the program, or a notice with one button. The first answer is the way on, the last one what Escape
-// means.
+// A question of the program, or a notice with one button. The last answer is what Escape means.
 class MessageViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(Unknown, Message)
     Q_PROPERTY(QString title MEMBER title CONSTANT)
     Q_PROPERTY(QString message MEMBER message CONSTANT)
     Q_PROPERTY(QStringList answers MEMBER answers CONSTANT)
+    Q_PROPERTY(int enterAnswer MEMBER enterAnswer CONSTANT)
     COMMAND_WITH(int, commandAnswer, [this](int index) { answer(index); })
 
 public:
-    MessageViewModel(QString title, QString message, QStringList answers)
-        : title(std::move(title)), message(std::move(message)), answers(std::move(answers))
+    MessageViewModel(QString title, QString message, QStringList answers, int enterAnswer)
+        : title(std::move(title)), message(std::move(message)), answers(std::move(answers)), enterAnswer(enterAnswer)
     {
     }
 
@@ -23,6 +23,7 @@ public:
     const QString title;
     const QString message;
     const QStringList answers;
+    const int enterAnswer;
 
 private:
     void answer(int index)

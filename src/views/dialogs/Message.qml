@@ -26,7 +26,7 @@ DialogFrame {
                 readonly property int answer: index === 0 ? 0 : dialog.viewModel.answers.length - index
                 objectName: "answer" + answer
                 text: dialog.viewModel.answers[answer]
-                primary: index === 0
+                primary: answer === dialog.viewModel.enterAnswer
                 focus: primary
                 command: dialog.viewModel.commandAnswer
                 commandParameter: answer
