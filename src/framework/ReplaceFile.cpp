@@ -90,7 +90,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     WholeWrites<QSaveFile> file(path);
     const auto check = [&](bool isDone) {
         if (!isDone)
-            throw StorageError(QStringLiteral("Cannot write to '%1': %2").arg(folder, file.errorString()));
+            throw StorageError(QStringLiteral("Cannot write to “%1”: %2").arg(folder, file.errorString()));
     };
     check(file.open(QIODevice::WriteOnly));
     if (isPrivate)
@@ -108,7 +108,7 @@ void writeOver(const QString& target, const QString& complete)
     QFile from(complete);
     WholeWrites<QFile> to(target);
     if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
-        throw AccessDeniedError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+        throw AccessDeniedError(QStringLiteral("Cannot write “%1”: %2").arg(target, to.errorString()));
 
     // A full disk is found out before the old content is touched.
     const auto oldSize = to.size();
@@ -120,11 +120,11 @@ void writeOver(const QString& target, const QString& complete)
     for (qint64 rest = from.size(); rest > 0;) {
         const auto block = from.read(1 << 20);
         if (block.isEmpty() || to.write(block) != block.size())
-            throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+            throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(target, to.errorString()));
         rest -= block.size();
     }
     if (!to.flush() || !to.resize(from.size()) || ::fsync(to.handle()) != 0)
-        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+        throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(target, to.errorString()));
 }
 
 bool canAddFilesTo(const QString& folder)
@@ -136,7 +136,7 @@ bool canAddFilesTo(const QString& folder)
 
 void throwStorageError(const QString& path, int errorNumber)
 {
-    const auto text = QStringLiteral("'%1': %2").arg(path, qt_error_string(errorNumber));
+    const auto text = QStringLiteral("“%1”: %2").arg(path, qt_error_string(errorNumber));
     switch (errorNumber) {
     case ENOENT:
     case ENOTDIR:
@@ -158,9 +158,9 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     const auto folder = QFileInfo(target).absolutePath();
     const auto old = statusOf(target);
     if (old && !S_ISREG(old->st_mode))
-        throw StorageError(QStringLiteral("'%1' is not a file.").arg(path));
+        throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
     if (isReadOnlyFile(target))
-        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(QFileInfo(path).fileName()));
+        throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
     const bool isBeside = canAddFilesTo(folder);
     if (!isBeside && !old)
@@ -201,10 +201,10 @@ std::optional<QByteArray> readFile(const QString& path)
         return std::nullopt;
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
     auto content = file.readAll();
     if (file.error() != QFileDevice::NoError)
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
     return content;
 }
 

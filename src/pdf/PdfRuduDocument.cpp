@@ -33,8 +33,9 @@ std::shared_ptr<rudu::PDFDoc> openEngine(const QString& path)
 {
     try {
         return rudu::PDFDoc::open(path);
-    } catch (const rudu::EngineError& error) {
-        throw FormatError(QStringLiteral("The file is damaged, or no PDF document: %1").arg(error.message()));
+    } catch (const rudu::EngineError&) {
+        RuduExtensions::log(std::current_exception());
+        throw FormatError(QStringLiteral("This file is damaged, or it is not a PDF."));
     }
 }
 
@@ -398,6 +399,6 @@ Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
     QFile source(file->path());
     if (!source.open(QIODevice::ReadOnly))
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(file->path(), source.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(file->path(), source.errorString()));
     co_await target->copyFrom(source);
 }

@@ -187,7 +187,7 @@ Task<> SystemService::navigateToUri(QUrl uri)
     Guard::isTrue(schemes.contains(uri.scheme()), QStringLiteral("Only web and mail addresses can be opened."), "uri");
     co_await toUi();
     if (!QDesktopServices::openUrl(uri))
-        throw InvalidOperationError(QStringLiteral("There is no program for such addresses."));
+        throw InvalidOperationError(QStringLiteral("There is no application for such addresses."));
 }
 
 Task<> SystemService::navigateToStore(QString appId)

@@ -60,7 +60,7 @@ void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const Q
         {"ICON", entryText(image.isLocalFile() ? image.toLocalFile() : notice.image)},
         {"EXEC", entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments}};
     QFile form(QStringLiteral(":/quillmark.desktop.in"));
-    Guard::isValid(form.open(QIODevice::ReadOnly), QStringLiteral("The launcher's template is missing."));
+    Guard::isValid(form.open(QIODevice::ReadOnly), QStringLiteral("The shortcut's template is missing."));
     QString entry;
     for (const QString& line : QString::fromUtf8(form.readAll()).trimmed().split(u'\n')) {
         const auto value = values.find(line.section(u'@', 1, 1));

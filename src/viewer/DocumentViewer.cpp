@@ -545,7 +545,7 @@ void DocumentViewer::tellFailure(const QString& consequence) const
     if (failure)
         Logger::write(failure, true);
     if (_context)
-        _context->notifications().notify(failure ? consequence + u' ' + failureText(failure) : consequence);
+        _context->notifications().notify(failure ? consequence + u' ' + textForUser(failure) : consequence);
 }
 
 // The pages

@@ -90,7 +90,7 @@ Task<> DocVM::clearAnnotations()
 {
     const bool isConfirmed =
         co_await _context.notifications().confirm(QStringLiteral("Clear annotations in current document"),
-            QStringLiteral("Which annotations would you like to clear?"), QStringLiteral("Clear All"),
+            QStringLiteral("Would you like to clear all annotations?"), QStringLiteral("Clear All"),
             QStringLiteral("Cancel"));
     const auto pageCount = static_cast<quint32>(getPageCount());
     if (!isConfirmed || pageCount == 0)
@@ -101,14 +101,18 @@ Task<> DocVM::clearAnnotations()
 
 Task<> DocVM::flattenAnnotations()
 {
+    const bool includeForms = _context.settings().flattenFormFields.value();
+    const auto message =
+        QStringLiteral("You have selected to flatten all annotations associated with this document. If you proceed "
+                       "these annotations will become part of the document and will no longer be editable. %1 This "
+                       "cannot be undone, and neither can your earlier changes. Are you sure you wish to do this?")
+            .arg(includeForms ? QStringLiteral("Notes stay.")
+                              : QStringLiteral("Notes stay, and form fields can still be filled in."));
     const bool isConfirmed =
-        co_await _context.notifications().confirm(QStringLiteral("Do You Want To Flatten All Annotations?"),
-            QStringLiteral("You have selected to flatten all annotations associated with this document. If you proceed "
-                           "these annotations will become part of the document and will no longer be editable. Are you "
-                           "sure you wish to do this?"));
+        co_await _context.notifications().confirm(QStringLiteral("Do You Want To Flatten All Annotations?"), message);
     if (!isConfirmed)
         co_return;
-    co_await getDataEditor()->flattenAnnotations(_context.settings().flattenFormFields.value());
+    co_await getDataEditor()->flattenAnnotations(includeForms);
     trackEvent(QStringLiteral("Flatten Document Annotations"));
 }
 
@@ -118,7 +122,12 @@ Task<> DocVM::importXfdf()
     const auto file = co_await _presentation.storage->browseForFile(fileTypes);
     if (!file)
         co_return;
-    co_await getDataEditor()->importXfdf(co_await file->readText());
+    const QString content = co_await file->readText();
+    try {
+        co_await getDataEditor()->importXfdf(content);
+    } catch (const ArgumentError&) {
+        throw FormatError(QStringLiteral("“%1” holds no annotations that can be read.").arg(file->name()));
+    }
     trackEvent(QStringLiteral("Import XFDF"));
 }
 
