@@ -128,7 +128,11 @@ MarkupHistoryViewModel::MarkupHistoryViewModel(IMarkupHistoryVMDelegate& documen
 
 QString MarkupHistoryViewModel::pageFilterLabel() const
 {
-    return _filter.pages.trimmed().isEmpty() ? QStringLiteral("All pages") : _filter.pages;
+    const QString pages = _filter.pages.trimmed();
+    if (pages.isEmpty())
+        return QStringLiteral("All pages");
+    const bool isOne = std::ranges::all_of(pages, [](QChar letter) { return letter.isDigit(); });
+    return (isOne ? QStringLiteral("Page ") : QStringLiteral("Pages ")) + pages;
 }
 
 QString MarkupHistoryViewModel::dateFilterLabel() const

@@ -10,7 +10,7 @@ ScreenFrame {
     required property PageManagerVM viewModel
 
     color: Theme.desk
-    title: "Pages"
+    title: "All pages"
     onBack: viewModel.commandExit.execute()
     actions: [
         Row {
@@ -49,7 +49,7 @@ ScreenFrame {
         IconButton {
             objectName: "edit"
             icon.name: "Edit"
-            text: "Choose and change pages"
+            text: "Select and edit pages"
             checked: thumbs.isEditModeEnabled
             onClicked: thumbs.isEditModeEnabled = !thumbs.isEditModeEnabled
         }
