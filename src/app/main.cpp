@@ -2,21 +2,26 @@
 #include "Picture.h"
 
 #include <csignal>
+#include <cstdlib>
 #include <drawing/CanvasService.h>
+#include <framework/Delay.h>
 #include <framework/Logger.h>
 #include <framework/Memory.h>
 #include <framework/UIThread.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/ColorScheme.h>
 #include <platform/DialogService.h>
+#include <platform/PrintManager.h>
 #include <platform/SessionEvents.h>
 #include <platform/SingleInstance.h>
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QDir>
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QIcon>
 #include <QScreen>
+#include <thread>
 
 namespace {
 
@@ -55,6 +60,15 @@ Task<bool> hasLaunched(const App& app)
     }
 }
 
+// For a moment: what goes on after that finds the program's state destroyed.
+Task<> waitForEndOf(const std::vector<Task<>>& openings)
+{
+    QElapsedTimer time;
+    time.start();
+    while (!std::ranges::all_of(openings, &Task<>::isDone) && !time.hasExpired(2000))
+        co_await delay(std::chrono::milliseconds(10));
+}
+
 // The program from its start until its window is closed, or the session wants it to end.
 Task<> run(StartRequest request, QString switches, QString picturePath)
 {
@@ -69,25 +83,29 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     AppWindow window(endProgram);
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
-    const auto opening = serve(app, std::move(request));
+    std::vector<Task<>> openings{serve(app, std::move(request))};
     if (!co_await hasLaunched(app)) {
         co_await bootstrapper.context().suspend();
         co_return;
     }
     if (instance)
-        instance->serve([&](const StartRequest& later) { serveLater(app, window, later).forget(); });
+        instance->serve([&](const StartRequest& later) {
+            std::erase_if(openings, [](const Task<>& opening) { return opening.isDone(); });
+            openings.push_back(serveLater(app, window, later));
+        });
     QObject::connect(window.window().screen(), &QScreen::primaryOrientationChanged, &window.window(),
         [&](Qt::ScreenOrientation orientation) { app.onOrientationChanged(orientation); });
     const SessionEvents session(
         {.end = endProgram, .sleep = [&] { return app.onSuspending(); }, .wake = [&] { return app.onResuming(); }});
     if (!picturePath.isEmpty()) {
-        co_await opening;
+        co_await openings.front();
         co_await takePicture(window.window(), picturePath);
         endProgram();
     }
     co_await end.task();
     instance.reset(); // who starts the program now gets a window of its own
     window.window().hide();
+    co_await waitForEndOf(openings);
     co_await app.onSuspending();
     co_await bootstrapper.reporting().flush();
 }
@@ -108,6 +126,17 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
         co_await DialogService().send(QStringLiteral("Quillmark cannot start"), message, QStringLiteral("Close"));
     const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
     QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
+}
+
+// All documents are stored by then. What is being printed still comes to its end, but there are pages that never do.
+void endWithoutEndlessWork(int exitCode)
+{
+    QElapsedTimer time;
+    time.start();
+    while (isPoolBusy() && (PrintManager::isPrinting() || !time.hasExpired(5000)))
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    if (isPoolBusy())
+        std::_Exit(exitCode);
 }
 
 // Drawing by a graphics driver that only pretends to have a card costs more than not to use one.
@@ -170,5 +199,7 @@ int main(int argc, char** argv)
             request.files << QFileInfo(argument).absoluteFilePath();
     }
     runAndQuit(std::move(request), switches, arguments.value(picture)).forget();
-    return QApplication::exec();
+    const int exitCode = QApplication::exec();
+    endWithoutEndlessWork(exitCode);
+    return exitCode;
 }

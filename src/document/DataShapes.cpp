@@ -209,7 +209,8 @@ std::shared_ptr<DataPath> DataPath::createFromDrawing(
         return nullptr;
     const double scale = std::min(room.width() / drawn.width(), room.height() / drawn.height());
     const auto place = Rectangle2D::from(room.bottomLeft(), drawn.width() * scale, drawn.height() * scale);
-    const Path2D path = upright.clone(drawn.computeTransformation(place));
+    Path2D path = upright.clone(drawn.computeTransformation(place));
+    path.strokeThickness = static_cast<float>(path.strokeThickness * scale);
 
     auto record = std::make_shared<DataPath>();
     record->setPage(std::move(page));

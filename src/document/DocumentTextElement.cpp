@@ -13,6 +13,12 @@ TextElementType levelBelow(TextElementType type)
     return static_cast<TextElementType>(static_cast<int>(type) + 1);
 }
 
+// Half way up, where that part of the text has been read.
+Point2D middleOf(const TextQuad2D& quad, double part)
+{
+    return quad.point1.interpolate(quad.point4, 0.5).interpolate(quad.point2.interpolate(quad.point3, 0.5), part);
+}
+
 struct Nearest {
     std::shared_ptr<const DocumentTextElement> node;
     double distance;
@@ -78,15 +84,16 @@ DocumentTextElement::Ptr DocumentTextElement::createPart(
     return part;
 }
 
-// The carets lie a hair inside the first and the last character, so that a selection between them finds both.
+// The carets lie a hair inside the first and the last character, so that a selection between them finds both, and in
+// the middle of their height: the boxes of tight lines overlap.
 Point2D DocumentTextElement::caretStart() const
 {
-    return _children.empty() ? _quad.point4.interpolate(_quad.point3, 0.01) : _children.front()->caretStart();
+    return _children.empty() ? middleOf(_quad, 0.01) : _children.front()->caretStart();
 }
 
 Point2D DocumentTextElement::caretEnd() const
 {
-    return _children.empty() ? _quad.point2.interpolate(_quad.point1, 0.01) : _children.back()->caretEnd();
+    return _children.empty() ? middleOf(_quad, 0.99) : _children.back()->caretEnd();
 }
 
 QString DocumentTextElement::toString() const

@@ -4,11 +4,26 @@
 
 namespace {
 
-// What ends between two selected elements: the whole parent, when the next element lies in another one.
+// The largest unit of the text that ends between two selected elements. One that was cut lies outside the tree; only
+// its letters know where they stand.
 TextElementType separatorLevel(const DocumentTextElement& previous, const DocumentTextElement& next)
 {
-    const auto parent = previous.parent();
-    return parent && parent != next.parent() ? parent->type() : previous.type();
+    const DocumentTextElement* last = &previous;
+    while (!last->children().empty())
+        last = last->children().back().get();
+    const DocumentTextElement* first = &next;
+    while (!first->children().empty())
+        first = first->children().front().get();
+
+    TextElementType level = last->type();
+    auto end = last->parent();
+    auto begin = first->parent();
+    while (end && begin && end != begin) {
+        level = end->type();
+        end = end->parent();
+        begin = begin->parent();
+    }
+    return level;
 }
 
 } // namespace

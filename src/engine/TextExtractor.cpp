@@ -18,7 +18,8 @@ namespace {
 using TextHold = std::unique_ptr<fz_stext_page, inner::Drop<fz_drop_stext_page>>;
 using ProcessorHold = std::unique_ptr<pdf_processor, inner::Drop<pdf_drop_processor>>;
 
-// Everything that is no text is left out of the way: above all, pictures are not even read.
+// Everything that is no text is left out of the way: above all, pictures are not even read. Patterns stay, for text
+// whose colour is unknown is not drawn.
 void ignoreAllButText(pdf_processor& p)
 {
     p.op_m = p.op_l = nullptr;
@@ -26,8 +27,6 @@ void ignoreAllButText(pdf_processor& p)
     p.op_v = p.op_y = p.op_re = nullptr;
     p.op_h = p.op_W = p.op_Wstar = p.op_n = nullptr;
     p.op_S = p.op_s = p.op_F = p.op_f = p.op_fstar = p.op_B = p.op_Bstar = p.op_b = p.op_bstar = nullptr;
-    p.op_SC_pattern = p.op_sc_pattern = nullptr;
-    p.op_SC_shade = p.op_sc_shade = nullptr;
     p.op_sh = nullptr;
     p.op_Do_image = nullptr;
 }

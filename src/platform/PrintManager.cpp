@@ -25,6 +25,8 @@
 
 namespace {
 
+std::atomic<int> runningPrints = 0;
+
 // The job, and the promise that its end is told once, whoever lets go of it last.
 struct RunningJob {
     explicit RunningJob(PrintJob newJob) : job(std::move(newJob)), completion(job.completed) { }
@@ -81,6 +83,8 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
 
 Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
 {
+    ++runningPrints;
+    Hold printing([] { --runningPrints; });
     co_await toPool();
     QString failure;
     try {
@@ -89,6 +93,7 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
         Logger::write(std::current_exception(), true);
         failure = textForUser(std::current_exception());
     }
+    printing.release();
     running.reset(); // the job has ended, also while the user still reads why
     DialogService dialogs;
     if (!failure.isEmpty())
@@ -294,6 +299,11 @@ private:
 };
 
 } // namespace
+
+bool PrintManager::isPrinting()
+{
+    return runningPrints > 0;
+}
 
 Task<> PrintManager::print(PrintJob job)
 {

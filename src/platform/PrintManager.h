@@ -9,6 +9,7 @@ class QDialog;
 class PrintManager : public IPrintManager {
 public:
     Task<> print(PrintJob job) override;
+    static bool isPrinting(); // pages are on their way to a printer or a file
 
 private:
     QPointer<QDialog> _shown;

@@ -40,14 +40,6 @@ void press(QQuickItem* button)
         QMetaObject::invokeMethod(button, "clicked");
 }
 
-void focusAndPress(QQuickItem* button)
-{
-    const QPointer<QQuickItem> life(button);
-    button->forceActiveFocus(Qt::OtherFocusReason); // a field that loses it may change what the button does
-    if (life)
-        press(button);
-}
-
 bool isTypedInto(const QQuickItem* item)
 {
     return item && (item->inherits("QQuickTextInput") || item->inherits("QQuickTextEdit"));
@@ -114,7 +106,8 @@ bool Form::handleKey(int key, bool isHeld)
     bool isOurs = isEnter;
     if (isEnter && !isHeld) {
         auto* const focused = _window ? _window->activeFocusItem() : nullptr;
-        if (focused && focused->inherits("QQuickAbstractButton"))
+        const bool isButton = focused && focused->inherits("QQuickAbstractButton");
+        if (isButton && !focused->property("checkable").toBool())
             press(focused);
         else if (auto* const submit = submitButton(this))
             focusAndPress(submit);
@@ -130,10 +123,27 @@ bool Form::handleKey(int key, bool isHeld)
     return isOurs;
 }
 
-void Form::submit()
+// Who types goes on typing while the button is off.
+void Form::focusAndPress(QQuickItem* button)
+{
+    const QPointer<QQuickItem> life(button);
+    writeField();
+    if (!life || !button->isEnabled())
+        return;
+    button->forceActiveFocus(Qt::OtherFocusReason); // a field that loses it may change what the button does
+    if (life)
+        press(button);
+}
+
+void Form::writeField()
 {
     if (_field && _field->metaObject()->indexOfMethod("write()") >= 0)
         QMetaObject::invokeMethod(_field, "write");
+}
+
+void Form::submit()
+{
+    writeField();
     if (auto* const button = submitButton(this))
         press(button);
 }

@@ -31,6 +31,8 @@ protected:
 private:
     QQuickItem* panel() const { return qobject_cast<QQuickItem*>(parent()); }
     bool handleKey(int key, bool isHeld);
+    void focusAndPress(QQuickItem* button);
+    void writeField();
     void followWindow(QQuickWindow* window);
     void followFocus();
     void leaveFieldSoon(const QPointF& press);

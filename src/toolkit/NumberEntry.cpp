@@ -11,10 +11,17 @@ QString withoutSpaces(QString text)
     return text.removeIf([](QChar letter) { return letter.isSpace(); });
 }
 
+// Point and comma both begin a fraction, whatever the desktop's language, unless they can only stand between thousands.
+double parseFraction(QString text, bool& isNumber)
+{
+    const double number = QLocale().toDouble(text, &isNumber);
+    return isNumber && !text.startsWith(u'0') ? number : QLocale::c().toDouble(text.replace(u',', u'.'), &isNumber);
+}
+
 std::optional<double> parse(const QString& text, bool isWhole)
 {
     bool isNumber = false;
-    const double number = isWhole ? double(QLocale().toLongLong(text, &isNumber)) : QLocale().toDouble(text, &isNumber);
+    const double number = isWhole ? double(QLocale().toLongLong(text, &isNumber)) : parseFraction(text, isNumber);
     return isNumber && std::isfinite(number) ? std::optional(number) : std::nullopt;
 }
 
@@ -57,6 +64,8 @@ QString NumberEntry::commit(const QString& text)
 
 QString NumberEntry::print(double number)
 {
+    if (std::isnan(number))
+        return QStringLiteral("–");
     QLocale locale;
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
     return locale.toString(number, 'f', QLocale::FloatingPointShortest);

@@ -37,7 +37,14 @@ void ViewTags::focus(const QString& tag)
     execute(tag, [](QQuickItem& element) {
         // One that comes just now can be focused only once its view stands.
         QMetaObject::invokeMethod(
-            &element, [&element] { element.forceActiveFocus(Qt::ShortcutFocusReason); }, Qt::QueuedConnection);
+            &element,
+            [&element] {
+                element.forceActiveFocus(Qt::ShortcutFocusReason);
+                if (element.metaObject()->indexOfMethod("selectAll()")
+                    >= 0) // the next word takes the place of the last
+                    QMetaObject::invokeMethod(&element, "selectAll");
+            },
+            Qt::QueuedConnection);
     });
 }
 

@@ -250,6 +250,7 @@ void DocumentViewer::createLayout()
     configure(*layout);
     _layoutEvents = layout->viewportChanged.subscribe(
         [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); });
+    _drawn = layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); });
 
     const int page = std::clamp(_currentPage, 1, static_cast<int>(_pages.size()));
     layout->apply({_pages.begin(), _pages.end()}, _fitMode);

@@ -276,6 +276,7 @@ private:
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
     Subscription _layoutEvents;
+    Subscription _drawn;
 };
 
 #undef VIEWER_PROPERTY

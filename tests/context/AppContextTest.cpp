@@ -224,6 +224,7 @@ TEST_F(AppContextTest, editsSurviveAKilledProgram)
         const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
         await(context().files().open(file));
         const auto doc = context().documents().selectedContextDoc().value();
+        await(doc->noteDrawn());
         const auto isKept = [&, copy = "data/v2/Scratch/" + doc->sourceKey() + "/Document.pdf"] {
             const QByteArray content = read(copy);
             return content != read("data/a.pdf") && content.endsWith("%%EOF\n"); // whole: it grows in two steps
@@ -261,6 +262,7 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
         const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
         await(context().files().open(file));
         const auto doc = context().documents().selectedContextDoc().value();
+        await(doc->noteDrawn());
         std::vector<Clock::time_point> strokes;
         const auto isOld = [&](auto time) { return Clock::now() - time > std::chrono::seconds(2); };
         const auto end = Clock::now() + std::chrono::seconds(number("QUILLMARK_SECONDS", 3));

@@ -268,17 +268,22 @@ protected:
         restart();
     }
 
-    // As the user would: the file gets a tab, and is shown.
-    Doc openTab(std::shared_ptr<UserPdfFile> file)
+    // As the user would: the file gets a tab, and is shown. A crash may come before that.
+    Doc openTab(std::shared_ptr<UserPdfFile> file, bool isDrawn = true)
     {
         file->key = await(program().fileService->addFutureAccess(file->data));
         const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = file->key};
         const auto doc = await(documents().createContextDoc(file, stub)).result;
         await(documents().tabDocument(doc));
         await(documents().selectDocument(doc->docId));
+        if (isDrawn)
+            await(doc->noteDrawn());
         return doc;
     }
-    Doc openTab(const QString& name, int pageCount = 1) { return openTab(createPdf(name, pageCount)); }
+    Doc openTab(const QString& name, int pageCount = 1, bool isDrawn = true)
+    {
+        return openTab(createPdf(name, pageCount), isDrawn);
+    }
 
     // A line for each tab.
     std::vector<std::string> tabs()

@@ -139,6 +139,28 @@ TEST_F(TabsTest, aDamagedTabLeavesTheShownOneWhereItIs)
     EXPECT_TRUE(QFile::exists(damaged->scratch()->scratchFile()->path())); // somebody may still repair it
 }
 
+TEST_F(TabsTest, aDocumentThatEndsTheProgramIsOnlyOpenedByTheUser)
+{
+    openTab("a.pdf");
+    const auto key = openTab("b.pdf", 1, false)->sourceKey().toUtf8();
+    ASSERT_TRUE(waitUntil([&] { return contentOf("Data 0/ActiveDocuments.json").contains(key); }));
+    restart();
+    EXPECT_EQ(tabs(), (Lines{"a.pdf selected", "b.pdf"}));
+    const auto fatal = documents().tabbedDocs().at(1);
+    EXPECT_TRUE(await(fatal->thumbCache()->getThumb(1, 50, 50)).isEmpty());
+    EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
+    EXPECT_EQ(tabs(), Lines{"b.pdf"});
+    EXPECT_FALSE(fatal->isReady());
+
+    restart(); // it is still the same
+    EXPECT_EQ(tabs(), Lines{"b.pdf"});
+    const auto chosen = documents().tabbedDocs().at(0);
+    await(documents().selectDocument(chosen->docId));
+    await(chosen->noteDrawn());
+    restart();
+    EXPECT_EQ(tabs(), Lines{"b.pdf selected"});
+}
+
 TEST_F(TabsTest, oneTabIsSelected)
 {
     std::vector<Doc> docs;

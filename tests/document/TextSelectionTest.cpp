@@ -53,7 +53,7 @@ TEST_P(Selection, takesTheSameTextInBothDirections)
     EXPECT_EQ(texts(backward), texts(forward));
     EXPECT_EQ(backward.correctedLine(), forward.correctedLine().reverse());
     const Point2D start = forward.correctedLine().point1.transform(text.toPage.inverse());
-    EXPECT_TRUE(start.equalTo({40.1, 100}, 1e-6)) << "the handle stands before the first letter";
+    EXPECT_TRUE(start.equalTo({40.1, 95}, 1e-6)) << "the handle stands before the first letter";
 }
 
 TEST_P(Selection, cutsAtTheMiddleOfLettersOrWords)
@@ -82,11 +82,39 @@ TEST_P(Selection, takesTheWordUnderATap)
         || GetParam() == 30);
 }
 
+TEST_P(Selection, staysOnItsLineWhereLinesOverlap)
+{
+    TextFixture tight;
+    tight.toPage = text.toPage;
+    for (const double y : {90, 82, 74})
+        tight.addLine("ab cd", y);
+    const auto page = tight.root();
+    const auto& line = page->children()[0]->children()[0]->children()[1];
+    const Line2D carets(line->caretStart(), line->caretEnd());
+    for (const Line2D& drag : {carets, carets.reverse()}) {
+        const auto selection = page->createSelection(drag, Line, Character);
+        ASSERT_EQ(selection.elements().size(), 1);
+        EXPECT_EQ(selection.elements().front()->quad(), line->quad());
+    }
+}
+
 TEST_P(Selection, isPaintedAndCopiedAsItReads)
 {
     const auto selection = select({-10, 95, 500, 80});
     EXPECT_EQ(selection.toString(), u"one two three four");
     EXPECT_EQ(selection.createGeometry().figures.size(), 2U);
+}
+
+TEST(CopiedText, breaksWhereParagraphsEnd)
+{
+    TextFixture text;
+    text.addLine("we saw an al-", 90);
+    text.addLine("ternative way", 78);
+    text.addLine("to go", 66);
+    text.addLine("The next", 54, 0, 1);
+    text.addLine("one", 42, 0, 1);
+    const auto selection = text.root()->createSelection({35, 95, 15, 47}, Line, Character);
+    EXPECT_EQ(selection.toString(), u"saw an alternative way to go\nThe next on");
 }
 
 TEST(SelectionOfNothing, isEmptyAndKeepsItsLine)

@@ -277,6 +277,13 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
     }
 }
 
+TEST(PDFDoc, aFileThatEndsInItsFirstLineIsRefused)
+{
+    const QByteArray firstLine = "%PDF-1.7\n";
+    for (qsizetype size = 1; size <= firstLine.size(); ++size)
+        EXPECT_THROW(PDFDoc::open(firstLine.first(size)), EngineError) << size;
+}
+
 TEST(PDFDoc, whatACutFileHasLostIsKnown)
 {
     const auto made = newDocument(3);

@@ -269,6 +269,31 @@ TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsI
     EXPECT_FALSE(ink.appearance());
 }
 
+// The waves under a text are a part of its height wide.
+TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Annot flat = document->createAnnot(AnnotType::Squiggly, {0, 0, 100, 50});
+    flat.setQuads({{{0, 10}, {100, 10}, {0, 10}, {100, 10}}});
+    page.appendAnnot(flat);
+    Annot sound = document->createAnnot(AnnotType::Highlight, {0, 0, 100, 50});
+    sound.setQuads({{{0, 50}, {100, 50}, {0, 20}, {100, 20}}});
+    sound.setColor(Color{0, 0, 1});
+    page.appendAnnot(sound);
+    const quint64 revision = document->revision();
+    EXPECT_EQ(draw(page, {0, 0, 100, 50}).pixel(50, 35), blue);
+    EXPECT_EQ(flat.quads().size(), 1u);
+    EXPECT_EQ(document->revision(), revision);
+}
+
+// A damaged picture may ask for any amount.
+TEST(PDFRasterizer, moreMemoryThanThereIsIsRefused)
+{
+    const auto allocate = [](fz_context* context) { fz_free(context, fz_malloc(context, std::size_t(3) << 30)); };
+    EXPECT_THROW(inner::call(allocate), EngineError);
+}
+
 // The library finds what it read before by what the object says, not by the document it is from.
 TEST(PDFRasterizer, documentsWithTheSameGradientDoNotDisturbEachOther)
 {

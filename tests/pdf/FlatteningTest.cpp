@@ -108,7 +108,8 @@ TEST_F(FlatteningTest, anInkThatReadersDrawByThemselvesStaysVisible)
 
 TEST_F(FlatteningTest, textsWithoutAPictureKeepLettersOfEveryScript)
 {
-    for (const char* const letters : {"Zażółć gęślą jaźń", "مرحبا", "plain"}) {
+    constexpr const char* withByteOrderMark = "\xEF\xBB\xBFשלום"; // as texts from web pages have it
+    for (const char* const letters : {"Zażółć gęślą jaźń", "مرحبا", withByteOrderMark, "plain"}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
         rudu::Annot text = engine->createAnnot(AnnotType::FreeText, {100, 100, 400, 150});
         text.setContents(QString::fromUtf8(letters));

@@ -81,6 +81,17 @@ TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
     }
 }
 
+// Only the font of symbols has them, and it is no file from which single letters could be taken.
+TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const QImage before = poppler::draw(document->ruduDocument()->saveToBuffer());
+    document->update(field<IPdfWidgetTextBox>(*document, 1, 0), QStringLiteral("\uF8EE\uF8F0"));
+    EXPECT_NE(poppler::draw(document->ruduDocument()->saveToBuffer()), before);
+}
+
 TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));

@@ -1,6 +1,8 @@
 #include "MarkupDesk.h"
 
 #include <framework/Commands.h>
+#include <QClipboard>
+#include <QGuiApplication>
 
 namespace {
 
@@ -69,6 +71,11 @@ TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
         press(*view);
         EXPECT_EQ(runs, 3) << type;
         EXPECT_FALSE(view->property("checked").toBool()) << type;
+        runs = 0;
+        view->forceActiveFocus();
+        QTest::keyClick(&desk.window, Qt::Key_Return);
+        EXPECT_EQ(runs, view->property("checkable").toBool() ? 0 : 3) << type; // Enter on a switch is for its form
+        runs = 0;
 
         command.setIsEnabled(false);
         EXPECT_FALSE(view->isEnabled()) << type;
@@ -78,7 +85,7 @@ TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
         EXPECT_FALSE(view->isEnabled()) << type;
         view->setProperty("free", true);
         EXPECT_TRUE(view->isEnabled()) << type;
-        EXPECT_EQ(runs, 3) << type;
+        EXPECT_EQ(runs, 0) << type;
         view.reset();
     }
 }
@@ -133,6 +140,48 @@ TEST_F(ControlsTest, aSliderFollowsTheHandAndThenTheViewModel)
     EXPECT_GT(thumbAt(), 150);
     desk.mouseUp({180, 22});
     EXPECT_LT(thumbAt(), 100);
+}
+
+TEST_F(ControlsTest, anArrowKeyMovesASliderByOneStep)
+{
+    show("ValueSlider { property real told; value: 49; to: 100; onMoved: wish => value = wish; onChosen: wish => told "
+         "= wish }");
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    for (const auto& [key, value] : {std::pair{Qt::Key_Right, 50}, {Qt::Key_Right, 51}, {Qt::Key_Left, 50}}) {
+        QTest::keyClick(&desk.window, key);
+        EXPECT_EQ(view->property("told"), value);
+    }
+}
+
+TEST_F(ControlsTest, whatIsTypedAfterTabTakesThePlaceOfTheText)
+{
+    for (const char* type :
+        {"TextBox { text: '8' }", "SimpleNumericTextBox { value: 8 }", "NumericTextBox { value: 8 }"}) {
+        show("Item { " + QByteArray(type) + " }");
+        QTest::keyClick(&desk.window, Qt::Key_Tab);
+        QTest::keyClick(&desk.window, Qt::Key_1);
+        EXPECT_EQ(desk.window.activeFocusItem()->property("text"), "1") << type;
+        view.reset();
+    }
+}
+
+TEST_F(ControlsTest, aFingerMarksAndCopiesWhatWasTyped)
+{
+    show("TextBox { y: 100; text: 'warranty liability' }");
+    const QPoint firstWord(30, 122);
+    for (int tap = 0; tap < 2; ++tap) {
+        desk.fingerDown(1, firstWord);
+        desk.fingerUp(1, firstWord);
+    }
+    const auto selection = [&] { return view->property("selectedText").toString(); };
+    EXPECT_TRUE(waitUntil([&] { return selection() == "warranty"; }));
+    auto* const menu = view->findChild<QObject*>("textMenu");
+    EXPECT_TRUE(waitUntil([&] { return menu->property("opened").toBool(); }));
+    QMetaObject::invokeMethod(menu->findChild<QObject*>("selectAll"), "clicked");
+    EXPECT_EQ(selection(), "warranty liability");
+    QMetaObject::invokeMethod(menu->findChild<QObject*>("cut"), "clicked");
+    EXPECT_EQ(view->property("text"), "");
+    EXPECT_EQ(QGuiApplication::clipboard()->text(), "warranty liability");
 }
 
 TEST_F(ControlsTest, aViewStaysAtItsEndUnlessSomebodyHasScrolledBack)

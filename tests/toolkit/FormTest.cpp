@@ -16,7 +16,7 @@ protected:
                 TextBox { objectName: "field"; value: written; onEdited: value => written = value; FormText { submitDelay: pause } }
                 Toggle { objectName: "toggle"; onEdited: done += "toggled "; FormToggle { submitOnChange: true } }
                 PushButton { objectName: "other"; text: "Other"; onClicked: done += "other "; FormButton { key: Qt.Key_F2 } }
-                PushButton { objectName: "submit"; text: "Go"; onClicked: done += "submitted " + written + " "; FormSubmit { } }
+                PushButton { objectName: "submit"; text: "Go"; enabled: written !== "-"; onClicked: done += "submitted " + written + " "; FormSubmit { } }
             }
             TextBox { objectName: "outside"; x: 10; y: 240 }
         })");
@@ -50,11 +50,17 @@ TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
     key(Qt::Key_Return); // the focus is on the other button now
     EXPECT_EQ(done(), "other");
 
+    item("toggle").forceActiveFocus();
+    key(Qt::Key_Return);
+    EXPECT_EQ(done(), "submitted ab");
+
+    view->setProperty("written", "");
     press(item("field"));
-    item("submit").setEnabled(false);
+    type("-"); // turns the button off
     key(Qt::Key_Return);
     EXPECT_EQ(done(), "");
-    item("submit").setEnabled(true);
+    EXPECT_TRUE(item("field").hasActiveFocus());
+    type("y");
     QKeyEvent held(QEvent::KeyPress, Qt::Key_Return, Qt::NoModifier, {}, true);
     QCoreApplication::sendEvent(&desk.window, &held);
     EXPECT_EQ(done(), "");

@@ -2,6 +2,7 @@
 
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
+#include <engine/Outline.h>
 #include <QQmlEngine>
 #include <QQmlExtensionPlugin>
 #include <support/Widgets.h>
@@ -175,6 +176,45 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
 }
 
+TEST_F(SelectionTest, smallCorrectionsAreNoTapsBesideTheSelection)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    tap({200, 110});
+    const Rectangle2D before = rectangle->bounds();
+    drag({200, 110}, {204, 110});
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(4, 0), 0.01));
+    EXPECT_EQ(selected.items(), Selected{rectangle});
+    tap({200, 110});
+    EXPECT_EQ(selected.items(), Selected{rectangle});
+    tap({350, 280});
+    EXPECT_TRUE(selected.isEmpty());
+}
+
+TEST_F(SelectionTest, aLineIsTappedWhereItsEndWasDraggedTo)
+{
+    const auto line = add(DataLine::createNew(page().page(), Line2D(100, 150, 200, 150), LineEndStyle::None,
+        LineEndStyle::None, 2, ColorPalette::red, 0, nullptr));
+    tap({150, 150});
+    drag({200, 150}, {200, 250});
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    tap({350, 20});
+    tap({180, 230});
+    EXPECT_EQ(selected.items(), Selected{line});
+}
+
+TEST_F(SelectionTest, theFirstTapOnANewPageCounts)
+{
+    const auto second = await(doc->addAnnotation(
+        DataRectangle::createNew(doc->getPage(2), {50, 50, 350, 250}, 2, ColorPalette::blue, ColorPalette::red)));
+    auto& next = *viewer.pages()[1];
+    ASSERT_TRUE(waitUntil([&] { return next.isDrawReady(); })) << "pages beside the view are drawn, too";
+    viewer.layout()->goTo(2, PageFitMode::Zoom, false);
+    ASSERT_TRUE(waitUntil([&] { return next.page()->viewportsChanged.hasSubscribers(); })) << "nobody reads the page";
+    ASSERT_TRUE(waitUntil([&] { return next.content()->isComplete(); }));
+    tap({200, 150});
+    EXPECT_EQ(selected.items(), Selected{second});
+}
+
 TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(add(DataLine::createNew(page().page(),
@@ -217,6 +257,37 @@ TEST_F(SelectionTest, allThatIsSelectedLiesOnOnePage)
     EXPECT_TRUE(waitUntil([&] { return selected.items() == Selected{second}; }));
     await(doc->deleteElements({second}));
     EXPECT_TRUE(waitUntil([&] { return selected.isEmpty(); }));
+}
+
+// Lines of a table of contents: their links lie closer together than a finger is wide.
+TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
+{
+    doc = openNew(4, [](rudu::PDFDoc& pdf) {
+        pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
+        for (int chapter = 2; chapter <= 4; ++chapter) {
+            const double y = 224 - 12 * chapter;
+            rudu::Annot link = pdf.createAnnot(rudu::AnnotType::Link, {50, y, 350, y + 10});
+            link.obj().put("Dest", rudu::Destination::createFit(pdf.page(chapter)).obj());
+            pdf.page(1).appendAnnot(link);
+        }
+    });
+    viewer.setDocument(doc);
+    show();
+    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    std::vector<int> followed;
+    const auto events = handler.gotoPage.subscribe([&](int number) { followed.push_back(number); });
+    const auto touch = [&](const QPoint& place) {
+        desk.fingerDown(1, place);
+        desk.fingerUp(1, place);
+    };
+    tap({100, 107});
+    tap({100, 107});
+    EXPECT_EQ(followed, (std::vector{3, 3}));
+    tap({100, 130}); // on the text below
+    EXPECT_EQ(followed.size(), 2U);
+    touch({100, 107});
+    touch({250, 130}); // a finger may miss
+    EXPECT_EQ(followed, (std::vector{3, 3, 3, 4}));
 }
 
 // A page with text and with a form, of which one field stands upright.

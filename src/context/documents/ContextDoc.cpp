@@ -26,7 +26,8 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner,
 {
     const auto doc = co_await restore(
         owner, std::move(stub), std::move(sourceFile), maxHistoryStates, std::move(scratchDir), std::move(pdfService));
-    co_await doc->openPdf();
+    const auto open = [&] { return doc->openPdf(); };
+    co_await doc->_scratch->tryOpening(open);
     co_return doc;
 }
 
@@ -109,6 +110,12 @@ Task<> ContextDoc::ensurePdfDocIsReady()
     co_await toUi();
     if (isReady() || _isDisposed)
         co_return;
+    const auto makeReady = [this] { return this->makeReady(); };
+    co_await _scratch->tryOpening(makeReady);
+}
+
+Task<> ContextDoc::makeReady()
+{
     if (!_pdf)
         co_await openPdf();
     if (_isTemporary)
@@ -117,6 +124,7 @@ Task<> ContextDoc::ensurePdfDocIsReady()
         if (_isTemporary)
             _sourceName.set(QStringLiteral("Password Locked"));
         _loadingState.set(DocLoadingState::PasswordRequired);
+        co_await _scratch->noteHarmless();
         co_return;
     }
     co_await toPool();
@@ -217,7 +225,7 @@ Task<QByteArray> ContextDoc::renderThumbnail(
     std::weak_ptr<ContextDoc> weak, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token)
 {
     const auto doc = weak.lock();
-    if (!doc)
+    if (!doc || (!doc->_pdf && doc->hasEndedProgram()))
         co_return QByteArray();
     try {
         co_await doc->ensurePdfDocIsReady();

@@ -84,6 +84,9 @@ public:
     // Ends in `Ready`, `Blank` or `PasswordRequired`. Does nothing for a document that is ready.
     Task<> ensurePdfDocIsReady();
     Task<bool> unlock(QString password); // false: not this one
+    // The last run ended while it was opened or drawn: only the user opens it again.
+    bool hasEndedProgram() const { return _scratch->hasEndedProgram(); }
+    Task<> noteDrawn() { return _scratch->noteHarmless(); } // a view shows it, and the program is still there
     // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
     // their turn are refused.
     Task<> dispose();
@@ -177,6 +180,7 @@ private:
 
     Task<> fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits);
     Task<> openPdf();
+    Task<> makeReady();
     std::shared_ptr<ThumbCache> createThumbCache(std::shared_ptr<IDirectory> directory);
     Task<bool> tryPassword(QString password);
     Task<> readFileFacts(std::shared_ptr<IFile> file);

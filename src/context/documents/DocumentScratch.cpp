@@ -46,6 +46,7 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 {
     Guard::isValid(!_scratchFile, QStringLiteral("Already initialized."));
     _scratchFile = co_await _directory->getFile(fileName);
+    _hasEndedProgram = co_await _directory->exists(openingMark);
     if (!_scratchFile)
         co_return false;
     const bool isNoted = co_await readNote();
@@ -175,6 +176,33 @@ Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
     return _pdfService->open(_scratchFile, true);
 }
 
+Task<> DocumentScratch::tryOpening(std::function<Task<>()> opening)
+{
+    const auto mark = [this]() -> Task<> {
+        co_await _directory->createFile(openingMark, CollisionOption::OpenIfExists);
+    };
+    if (!std::exchange(_isMarked, true))
+        co_await withLoggedFailure(mark());
+    std::exception_ptr failure;
+    try {
+        co_await opening();
+        co_return;
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    co_await noteHarmless();
+    std::rethrow_exception(failure);
+}
+
+Task<> DocumentScratch::noteHarmless()
+{
+    if (!std::exchange(_isMarked, false))
+        co_return;
+    _hasEndedProgram = false;
+    const auto unmark = [this]() -> Task<> { co_await _directory->remove(openingMark); };
+    co_await withLoggedFailure(unmark());
+}
+
 Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized)
 {
     try {
@@ -230,6 +258,7 @@ Task<> DocumentScratch::rename(QString newKey)
 Task<> DocumentScratch::dispose()
 {
     _scratchFile = nullptr;
+    co_await noteHarmless();
     co_await dropWholeCopy();
     co_await _directory->remove(fileName);
     co_await _directory->remove(noteFileName);

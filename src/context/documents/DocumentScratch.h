@@ -8,6 +8,7 @@
 class DocumentScratch {
 public:
     static constexpr auto fileName = "Document.pdf";
+    static constexpr auto openingMark = "Opening.txt";
 
     DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService);
 
@@ -34,6 +35,11 @@ public:
     bool hasEdits() const { return _hasEdits; }
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
+    // Some file may end the program, and would then do so at each start. So a mark lies beside the working copy from
+    // here on, until the opening fails or somebody notes that all went well.
+    Task<> tryOpening(std::function<Task<>()> opening);
+    Task<> noteHarmless();
+    bool hasEndedProgram() const { return _hasEndedProgram; } // an earlier run has left its mark
     // The document as it is now, for the user's file. The content stays what it is, whatever happens here meanwhile.
     // Until it is noted that the user's file has it, a copy tells the next start so, unless there are further edits.
     Task<std::unique_ptr<QIODevice>> openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized);
@@ -61,5 +67,7 @@ private:
     QDateTime _sourceDate; // none: there is no source
     bool _hasEdits = false;
     bool _isSettled = true;
+    bool _isMarked = false; // by this run
+    bool _hasEndedProgram = false;
     bool _mayHaveWholeCopy = true; // an earlier run can have left one
 };

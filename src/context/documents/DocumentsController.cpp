@@ -45,8 +45,9 @@ Task<> DocumentsController::onInitialize()
     const auto selected = std::ranges::find_if(_tabs, [](const Doc& doc) { return doc->isSelected; });
     if (selected != _tabs.end())
         co_await selectDocument((*selected)->docId);
-    while (!_selectedContextDoc.value() && !_tabs.isEmpty()) // one that cannot be opened is no tab any more
-        co_await selectNeighbour(1);
+    const auto opensByItself = [](const Doc& doc) { return !doc->hasEndedProgram(); };
+    while (!_selectedContextDoc.value() && std::ranges::any_of(_tabs, opensByItself))
+        co_await selectNeighbour(1); // a tab that cannot be opened is gone after this
 
     const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
         for (const Doc& doc : _tabs)
@@ -76,7 +77,7 @@ Task<> DocumentsController::restoreTabs()
         alertNotRestored(missing);
     bool isOneSelected = false;
     for (const Doc& doc : docs)
-        doc->isSelected = doc->isSelected && !std::exchange(isOneSelected, true);
+        doc->isSelected = doc->isSelected && !doc->hasEndedProgram() && !std::exchange(isOneSelected, true);
     addTabs(docs);
 }
 
@@ -119,7 +120,8 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub st
         const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
             context().settings().maxHistoryStates.value(), _scratchDirectory, serviceFactory().createPdfService());
-        if (stub.fileName.isEmpty()) // a forgotten one may be there because it cannot be opened
+        const bool isForgotten = stub.fileName.isEmpty(); // maybe because it cannot be opened
+        if (isForgotten && !doc->hasEndedProgram())
             co_await doc->ensurePdfDocIsReady();
         co_return doc;
     } catch (...) {
@@ -258,9 +260,13 @@ Task<ContextResponse> DocumentsController::selectDocument(std::optional<QUuid> d
 
 Task<> DocumentsController::selectNeighbour(int step)
 {
+    const Doc current = _selectedContextDoc.value();
+    std::vector<Doc> docs = _tabs.items();
+    std::erase_if(docs, [&](const Doc& doc) { return doc->hasEndedProgram() && doc != current; });
+    const int place = current ? findIndex(docs, [&](const Doc& doc) { return doc == current; }) + step : 0;
     std::optional<QUuid> next;
-    if (const Doc current = _selectedContextDoc.value(); !_tabs.isEmpty())
-        next = cyclicFind(_tabs.items(), current ? _tabs.indexOf(current) + step : 0)->docId;
+    if (!docs.empty())
+        next = cyclicFind(docs, place)->docId;
     co_await selectDocument(next);
 }
 
@@ -363,8 +369,9 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
     const auto isShown = [&] { return std::ranges::find(docs, _selectedContextDoc.value()) != docs.end(); };
     if (isShown()) {
         std::optional<QUuid> neighbour;
-        if (!_tabs.isEmpty())
-            neighbour = _tabs.at(std::clamp(shownIndex, 0, _tabs.count() - 1))->docId;
+        for (int i = 0; i < _tabs.count(); ++i)
+            if (!_tabs.at(i)->hasEndedProgram() && (!neighbour || i <= shownIndex))
+                neighbour = _tabs.at(i)->docId;
         co_await selectDocument(neighbour);
     }
     if (isShown()) // the neighbour is not ready yet
@@ -413,8 +420,10 @@ Task<> DocumentsController::onSuspend()
     for (const Doc& doc : docs)
         savings.push_back(keepEdits(doc));
     const auto failures = co_await failuresOf(std::move(savings));
-    for (const Doc& doc : docs)
+    for (const Doc& doc : docs) {
         co_await whileSaving(doc);
+        co_await doc->noteDrawn();
+    }
     co_await saveTabs();
     QStringList reasons;
     for (const auto& failure : failures)

@@ -73,6 +73,7 @@ private:
     Task<> updatePrimaryTile();
     Task<QByteArray> findOrCreateThumbnail(
         std::shared_ptr<UserFile> file, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
+    Task<QByteArray> drawMarked(QString key, std::function<Task<QByteArray>()> draw);
 
     // They exist once the controller is being initialised.
     std::optional<DataCollection<UserPdfFile>> _recentFiles;

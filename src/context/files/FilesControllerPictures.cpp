@@ -1,5 +1,6 @@
 #include <context/files/FilesController.h>
 
+#include <context/documents/DocumentScratch.h>
 #include <context/documents/IDocuments.h>
 #include <context/documents/ThumbSize.h>
 #include <framework/Steps.h>
@@ -150,8 +151,26 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
         co_return picture;
     }
 
-    const auto picture = co_await pictures.createThumbnail(source, pageNumber, width, height, token);
+    const auto draw = [&] { return pictures.createThumbnail(source, pageNumber, width, height, token); };
+    const auto picture = key.isEmpty() ? co_await draw() : co_await drawMarked(key, draw);
     if (!key.isEmpty() && !picture.isEmpty())
         co_await withLoggedFailure(pictures.cachedThumbnailWrite(picture, key, pageNumber, width, height));
+    co_return picture;
+}
+
+// The list of recent files is among the first things that a start shows: a file that ended the program there would end
+// it again each time.
+Task<QByteArray> FilesController::drawMarked(QString key, std::function<Task<QByteArray>()> draw)
+{
+    co_await toPool(); // where it comes to its end also when the window has been closed
+    const auto folder =
+        co_await serviceFactory().localStorage()->createOrOpenDirectory(QStringLiteral("Scratch/") + key);
+    DocumentScratch scratch(folder, serviceFactory().createPdfService());
+    co_await scratch.initializeScratchFileFromScratchDir();
+    QByteArray picture;
+    const auto drawIt = [&]() -> Task<> { picture = co_await draw(); };
+    if (!scratch.hasEndedProgram())
+        co_await scratch.tryOpening(drawIt);
+    co_await scratch.noteHarmless();
     co_return picture;
 }

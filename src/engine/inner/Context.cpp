@@ -3,6 +3,7 @@
 #include <engine/Library.h>
 
 #include <array>
+#include <cstdlib>
 #include <mutex>
 #include <pthread.h>
 #include <QLoggingCategory>
@@ -38,6 +39,18 @@ void decodeWhole(void*, int width, int height, int log2OfReduction, fz_irect* pa
         *part = {0, 0, width, height};
 }
 
+// A damaged picture may ask for more memory than there is. The system would not refuse it, but end the program later.
+bool isTooLarge(std::size_t size)
+{
+    constexpr std::size_t largestBlock = 1 << 30;
+    return size > largestBlock;
+}
+
+constexpr fz_alloc_context allocator = {nullptr,
+    [](void*, std::size_t size) { return isTooLarge(size) ? nullptr : std::malloc(size); },
+    [](void*, void* block, std::size_t size) { return isTooLarge(size) ? nullptr : std::realloc(block, size); },
+    [](void*, void* block) { std::free(block); }};
+
 fz_context* newRootContext()
 {
     // The decoder of JPEG 2000, by far the slowest, works on one core unless it is told so.
@@ -45,7 +58,7 @@ fz_context* newRootContext()
         qputenv("OPJ_NUM_THREADS", "ALL_CPUS");
 
     static auto* const locks = new Locks;
-    fz_context* const root = fz_new_context(nullptr, &locks->functions, FZ_STORE_DEFAULT);
+    fz_context* const root = fz_new_context(&allocator, &locks->functions, FZ_STORE_DEFAULT);
     if (!root)
         throw EngineError(EngineError::Code::Generic, QStringLiteral("context"),
             QStringLiteral("The PDF engine did not start: its library has another version, or memory is short."));

@@ -1,5 +1,6 @@
 #include <engine/inner/LoadedPage.h>
 
+#include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageTree.h>
 
 namespace rudu::inner {
@@ -8,6 +9,7 @@ namespace {
 
 LoadedPage load(const Page& page)
 {
+    const WithoutEndlessWaves guard(page);
     PageTree pages(*page.obj().document());
     const auto indexOf = [&] {
         const int number = pages.numberOf(page);

@@ -4,6 +4,8 @@
 #include <engine/inner/FieldText.h>
 #include <engine/inner/LoadedPage.h>
 
+#include <algorithm>
+
 namespace rudu::inner {
 
 namespace {
@@ -42,11 +44,39 @@ void dropEncodingOfTicks(const Obj& form)
             font.erase("Encoding");
 }
 
+bool hasEndlessWaves(const Annot& annot)
+{
+    constexpr double longestText = 1000; // heights
+    return annot.type() == AnnotType::Squiggly && !annot.appearance()
+        && !std::ranges::all_of(annot.quads(), [](const TextQuad2D& quad) {
+               const double width =
+                   std::max((quad.point2 - quad.point1).length(), (quad.point4 - quad.point3).length());
+               const double height =
+                   std::min((quad.point3 - quad.point1).length(), (quad.point4 - quad.point1).length());
+               return width == 0 || width < longestText * height;
+           });
+}
+
+// MuPDF does not take this for a change of the document.
+void putSilently(const Obj& annot, pdf_obj* quads)
+{
+    pdf_document* const pdf = Access::pdf(*annot.document());
+    const int attempted = std::exchange(pdf->repair_attempted, 1);
+    call([&](fz_context* context) {
+        if (quads)
+            pdf_dict_puts(context, raw(annot), "QuadPoints", quads);
+        else
+            pdf_dict_dels(context, raw(annot), "QuadPoints");
+    });
+    pdf->repair_attempted = attempted;
+}
+
 } // namespace
 
 void makeAppearance(const Page& page, const Annot& annot)
 {
     const EditLock lock(*page.obj().document());
+    const WithoutEndlessWaves guard(page);
     // Letters that MuPDF's fonts do not have are written over a text without any.
     const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();
     if (needsOwnFonts(text)) {
@@ -65,6 +95,21 @@ void makeAppearance(const Page& page, const Annot& annot)
             for (const QByteArray& state : forms.keys())
                 dropEncodingOfTicks(forms.find(state.constData()));
     }
+}
+
+WithoutEndlessWaves::WithoutEndlessWaves(const Page& page)
+{
+    for (const Annot& annot : page.annots())
+        if (hasEndlessWaves(annot))
+            _hidden.emplace_back(annot.obj(), annot.obj().find("QuadPoints"));
+    for (const auto& [annot, quads] : _hidden)
+        putSilently(annot, nullptr);
+}
+
+WithoutEndlessWaves::~WithoutEndlessWaves()
+{
+    for (const auto& [annot, quads] : _hidden)
+        putSilently(annot, raw(quads));
 }
 
 Matrix2D uprightTurn(const Page& page, const Annot& annot)

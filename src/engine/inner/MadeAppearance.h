@@ -8,6 +8,18 @@ namespace rudu::inner {
 // knows all kinds but list boxes, lays out text, and finds letters that the field's own font does not have.
 void makeAppearance(const Page& page, const Annot& annot);
 
+// MuPDF draws by itself what has no appearance, whenever it loads a page or draws another annotation there. Each wave
+// under a text is a part of the text's height wide: without a height, waves fill the memory. So MuPDF does not see where
+// such texts lie as long as this object lives.
+class WithoutEndlessWaves {
+public:
+    explicit WithoutEndlessWaves(const Page& page);
+    ~WithoutEndlessWaves();
+
+private:
+    std::vector<std::pair<Obj, Obj>> _hidden; // the annotation, its quads
+};
+
 // What turns an annotation on the page before it is painted: notes stay upright on turned pages.
 Matrix2D uprightTurn(const Page& page, const Annot& annot);
 

@@ -12,20 +12,24 @@ namespace {
 struct Reader {
     std::shared_ptr<Source> source;
     qint64 offset = 0;
-    std::array<char, 16384> buffer = {};
+    // MuPDF puts a byte back also when there was none to read, and then reads it: so one stands before the others.
+    std::array<unsigned char, 1 + 16384> buffer = {' '};
+
+    unsigned char* begin() { return buffer.data() + 1; }
 };
 
 int readOn(fz_context* context, fz_stream* stream, size_t)
 {
     auto* const reader = static_cast<Reader*>(stream->state);
-    const qint64 count = reader->source->read(reader->offset, reader->buffer.data(), qint64(reader->buffer.size()));
+    const qint64 count = reader->source->read(
+        reader->offset, reinterpret_cast<char*>(reader->begin()), qint64(reader->buffer.size()) - 1);
     if (count < 0)
         fz_throw(context, FZ_ERROR_GENERIC, "the file cannot be read any more");
     if (count == 0)
         return EOF;
     reader->offset += count;
     stream->pos = reader->offset;
-    stream->rp = reinterpret_cast<unsigned char*>(reader->buffer.data());
+    stream->rp = reader->begin();
     stream->wp = stream->rp + count;
     return *stream->rp++;
 }
@@ -41,7 +45,7 @@ void seekTo(fz_context* context, fz_stream* stream, int64_t offset, int whence)
         fz_throw(context, FZ_ERROR_GENERIC, "cannot seek before the beginning of the file");
     reader->offset = offset;
     stream->pos = offset;
-    stream->rp = stream->wp = nullptr;
+    stream->rp = stream->wp = reader->begin();
 }
 
 bool isSameFile(const QIODevice& a, const QIODevice& b)
@@ -57,11 +61,13 @@ StreamHold Source::openStream(std::shared_ptr<Source> source)
 {
     auto reader = std::make_unique<Reader>();
     reader->source = std::move(source);
+    unsigned char* const begin = reader->begin();
     const auto drop = [](fz_context*, void* state) { delete static_cast<Reader*>(state); };
     // MuPDF drops the reader by itself when it cannot make the stream.
     void* const state = reader.release();
     StreamHold stream(call([&](fz_context* context) { return fz_new_stream(context, state, readOn, drop); }));
     stream->seek = seekTo;
+    stream->rp = stream->wp = begin;
     return stream;
 }
 

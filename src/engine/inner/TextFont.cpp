@@ -33,7 +33,8 @@ FontHold fontOf(const QString& family)
     return FontHold(call([&](fz_context* context) { return fz_new_base14_font(context, standInFor(family)); }));
 }
 
-// The family's own font is small, and serves all texts of the document. The others have up to 20 MB.
+// For the family's own font, which is small and serves all texts of the document, and the one of symbols, which is
+// small, too, and no file that letters could be taken from. The others have up to 20 MB.
 Obj embedWhole(PDFDoc& document, fz_font* font)
 {
     return Access::adopt(document,
@@ -53,7 +54,8 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
 
     std::map<fz_font*, Obj> embedded;
     for (const auto& [used, itsGlyphs] : glyphs)
-        embedded[used] = used == font.get() ? embedWhole(document, used) : embedSubset(document, used, itsGlyphs);
+        embedded[used] =
+            used == font.get() || !openFace(used) ? embedWhole(document, used) : embedSubset(document, used, itsGlyphs);
 
     std::vector<EncodedLine> result;
     for (const std::vector<DrawnLetter>& letters : lines) {

@@ -44,7 +44,7 @@ std::vector<Stretch> stretchesOf(const QString& line)
 DrawnLetter letterOf(char32_t character, fz_font* font)
 {
     DrawnLetter letter;
-    letter.text = QString::fromUcs4(&character, 1);
+    letter.text = QStringView(QChar::fromUcs4(character)).toString(); // `QString::fromUcs4` drops U+FEFF
     call([&](fz_context* context) {
         letter.glyph = fz_encode_character_with_fallback(context, font, int(character), 0, FZ_LANG_UNSET, &letter.font);
         letter.width = double(fz_advance_glyph(context, letter.font, letter.glyph, 0));

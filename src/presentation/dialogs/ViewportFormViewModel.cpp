@@ -1,5 +1,7 @@
 #include <presentation/dialogs/ViewportFormViewModel.h>
 
+#include <framework/Numbers.h>
+
 #include <QLocale>
 
 namespace {
@@ -44,7 +46,37 @@ ViewportFormViewModel::ViewportFormViewModel(bool isMetricDefault)
 {
     setSelectedFromUnit(static_cast<int>(fromUnits().indexOf(isMetricDefault ? u"mm" : u"in")));
     setSelectedToUnit(static_cast<int>(toUnits().indexOf(isMetricDefault ? u"m" : u"ft")));
-    _changed = propertyChanged.subscribe([this](auto&&...) { commandSubmit.setIsEnabled(!hasEnded() && isValid()); });
+    _changed = propertyChanged.subscribe([this](const QString& name) {
+        if (name == u"selectedFromUnit" && _measured && fromValue() == _shownMeasure)
+            showMeasured();
+        commandSubmit.setIsEnabled(!hasEnded() && isValid());
+    });
+}
+
+void ViewportFormViewModel::setMeasured(Length length)
+{
+    _measured = length;
+    showMeasured();
+}
+
+void ViewportFormViewModel::showMeasured()
+{
+    constexpr double digits = 1e4;
+    if (selectedFromUnit() < 0)
+        return;
+    _shownMeasure = std::round(_measured->as(fromUnit()) * digits) / digits;
+    setFromValue(_shownMeasure);
+}
+
+void ViewportFormViewModel::setUnitOf(const IPdfMeasure& scale)
+{
+    const auto formats = scale.scaleX();
+    const auto unit = formats.empty() ? -1 : static_cast<int>(toUnits().indexOf(formats.front()->units()));
+    if (unit < 0)
+        return;
+    const double paper = Length::fromPostScriptPoints(1).as(worldUnits[unit].unit);
+    if (!equalTo(formats.front()->multiplier() / paper, 1, 1e-3))
+        setSelectedToUnit(unit);
 }
 
 QStringList ViewportFormViewModel::fromUnits()

@@ -23,6 +23,11 @@ class ViewportFormViewModel : public DialogViewModelBase {
 public:
     explicit ViewportFormViewModel(bool isMetricDefault);
 
+    // The length that was drawn on the page, told in whatever unit is chosen, until another number is typed.
+    void setMeasured(Length length);
+    // Begins with the real unit of a scale that somebody has set before; the paper's own says nothing.
+    void setUnitOf(const IPdfMeasure& scale);
+
     static QStringList fromUnits();
     static QStringList toUnits();
     static QList<double> precisions() { return {1, 0.1, 0.01, 0.001, 0.0001}; }
@@ -33,6 +38,9 @@ public:
 
 private:
     bool isValid() const;
+    void showMeasured();
 
     Subscription _changed;
+    std::optional<Length> _measured;
+    double _shownMeasure = 0;
 };

@@ -22,7 +22,8 @@ T.Button {
     implicitWidth: label === "" ? implicitHeight : leftPadding + 24 + font.pixelSize + words.implicitWidth + rightPadding
     implicitHeight: Theme.control
     padding: 10
-    opacity: enabled ? 1 : 0.4
+    enabled: runner.canExecute
+    opacity: Look.opacity
     font { family: Theme.family; pixelSize: Theme.body }
     Accessible.name: text === "" ? label : text
     onClicked: {
@@ -31,8 +32,6 @@ T.Button {
     }
 
     ButtonCommand { id: runner }
-    enabled: runner.canExecute
-    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     // qmllint disable deferred-property-id
     contentItem: Item { // every button needs its content at once, so that the name inside costs nothing

@@ -21,7 +21,8 @@ T.ComboBox {
     implicitHeight: Theme.control
     leftPadding: Theme.inset
     rightPadding: Theme.control
-    opacity: enabled ? 1 : 0.4
+    opacity: Look.opacity
+    Accessible.description: displayText
     onValueChanged: showValue()
     onModelChanged: showValue()
     Component.onCompleted: showValue()
@@ -74,6 +75,7 @@ T.ComboBox {
             model: control.delegateModel
             currentIndex: control.highlightedIndex
             T.ScrollBar.vertical: ScrollBar { }
+            Component.onDestruction: model = null // or a screen reader finds half of the rows, and Qt crashes
         }
     }
 }

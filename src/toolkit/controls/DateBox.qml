@@ -17,7 +17,7 @@ T.Button {
     leftPadding: Theme.inset
     rightPadding: Theme.inset
     text: value.toLocaleDateString(Qt.locale(), Locale.ShortFormat)
-    opacity: enabled ? 1 : 0.4
+    opacity: Look.opacity
     onClicked: calendar.visible ? calendar.close() : calendar.open()
 
     // qmllint disable unqualified
@@ -101,7 +101,7 @@ T.Button {
                     implicitHeight: Theme.control
                     text: model.day
                     enabled: model.month === month.month && date >= control.earliest
-                    opacity: enabled ? 1 : 0.4
+                    opacity: Look.opacity
                     onClicked: {
                         control.edited(date)
                         calendar.close()

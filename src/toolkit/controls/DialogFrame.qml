@@ -12,6 +12,10 @@ Item {
     property alias buttons: buttonRow.data // the way on comes last, at the right
     property alias asides: asideRow.data   // at the left of them: what changes the answer and leaves the dialog open
 
+    Accessible.role: Accessible.Dialog
+    Accessible.name: title
+    Accessible.description: message
+
     Form { } // Enter runs the button with `FormSubmit`
 
     Rectangle {

@@ -21,5 +21,7 @@ Column {
         color: Theme.danger
         font.pixelSize: Theme.caption
         wrapMode: Text.Wrap
+        Accessible.role: Accessible.AlertMessage
+        Accessible.name: text
     }
 }

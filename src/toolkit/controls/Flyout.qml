@@ -2,17 +2,34 @@ import QtQuick
 import QtQuick.Templates as T
 import Quillmark.Toolkit
 
-// A small sheet beside the control that opened it. A touch elsewhere closes it, and so does Escape.
+// A small sheet beside the control that opened it. A touch elsewhere closes it, and so does Escape. Who opens it with the
+// keys goes on in it, with Tab or the arrows; by hand, the keys stay where somebody types.
 T.Popup {
     id: flyout
+
+    readonly property T.AbstractButton opener: parent as T.AbstractButton
+
+    function reach(item: var, isForward: bool) { item.nextItemInFocusChain(isForward).forceActiveFocus(Qt.TabFocusReason) }
 
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
     margins: Theme.gap
     padding: Theme.gap
     closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent
+    onAboutToShow: focus = opener?.visualFocus ?? false
+    onActiveFocusChanged: if (activeFocus) Qt.callLater(reach, contentItem, true) // qmllint disable
+    onAboutToHide: {
+        if (focus && contentItem.Window.activeFocusItem === contentItem.Window.contentItem) // unless it has gone elsewhere
+            opener.forceActiveFocus(Qt.TabFocusReason)
+    }
 
     background: Surface { elevation: 2 }
+    contentItem: Item {
+        implicitWidth: childrenRect.width
+        implicitHeight: childrenRect.height
+        Keys.onDownPressed: flyout.reach(Window.activeFocusItem, true)
+        Keys.onUpPressed: flyout.reach(Window.activeFocusItem, false)
+    }
 
     // Its own way of hearing that key is to take the focus from where somebody types.
     readonly property Shortcut _escape: Shortcut { sequence: "Escape"; enabled: flyout.visible; onActivated: flyout.close() }

@@ -16,15 +16,12 @@ T.Button {
 
     implicitWidth: Theme.control
     implicitHeight: Theme.control
-    opacity: enabled ? 1 : 0.4
+    enabled: runner.canExecute
+    opacity: Look.opacity
     onClicked: runner.execute()
-    Keys.onReturnPressed: event => event.isAutoRepeat || clicked() // Qt only knows the space bar
-    Keys.onEnterPressed: event => event.isAutoRepeat || clicked()
     Accessible.name: text
 
     ButtonCommand { id: runner }
-    enabled: runner.canExecute
-    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Item {
         IconPresenter { anchors.centerIn: parent; name: control.icon.name; size: control.iconSize; color: control.ink }

@@ -22,7 +22,8 @@ T.ItemDelegate {
     implicitHeight: Math.max(Theme.control, implicitContentHeight + 2 * Theme.gap)
     leftPadding: Theme.inset
     rightPadding: end.width + Theme.gap
-    opacity: enabled ? 1 : 0.4
+    enabled: runner.canExecute
+    opacity: Look.opacity
     focusPolicy: ListView.view ? Qt.NoFocus : Qt.TabFocus // a list leads to its rows by itself
     onClicked: runner.execute()
 
@@ -32,8 +33,6 @@ T.ItemDelegate {
     }
 
     ButtonCommand { id: runner }
-    enabled: runner.canExecute
-    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: RowLayout {
         spacing: Theme.inset

@@ -19,7 +19,6 @@ FocusScope {
 
     implicitWidth: 3 * Theme.control + Theme.gap
     implicitHeight: Theme.control
-    opacity: enabled ? 1 : 0.4
     Accessible.role: Accessible.SpinBox
     onValueChanged: showValue()
     Component.onCompleted: {
@@ -37,14 +36,7 @@ FocusScope {
         }
     }
 
-    Rectangle {
-        anchors.fill: parent
-        radius: Theme.radius
-        color: Theme.field
-        border { width: input.activeFocus ? 2 : 1; color: input.activeFocus ? Theme.accent : Theme.outline }
-    }
-
-    TextInput {
+    TextBox {
         id: input
         objectName: "input"
 
@@ -59,19 +51,13 @@ FocusScope {
             selectAll()
         }
 
-        anchors { fill: parent; leftMargin: Theme.control; rightMargin: Theme.control }
+        anchors.fill: parent
         focus: true
-        activeFocusOnTab: true
-        clip: true
-        color: Theme.text
-        selectionColor: Theme.accent
-        selectedTextColor: Theme.accentInk
-        font { family: Theme.family; pixelSize: Theme.body }
+        leftPadding: Theme.control
+        rightPadding: Theme.control
         horizontalAlignment: Text.AlignHCenter
-        verticalAlignment: Text.AlignVCenter
-        selectByMouse: true
+        Accessible.name: control.Accessible.name
         inputMethodHints: Qt.ImhDigitsOnly
-        renderType: Text.NativeRendering
         onTextEdited: show(entry.type(text))
         onEditingFinished: show(entry.leave(text))
         Keys.onUpPressed: step(1)
@@ -84,7 +70,7 @@ FocusScope {
         implicitHeight: Theme.control
         autoRepeat: true
         focusPolicy: Qt.NoFocus
-        opacity: enabled ? 1 : 0.4
+        opacity: Look.opacity
         background: Rectangle { radius: Theme.radius; color: button.down ? Theme.pressed : button.hovered ? Theme.hover : "transparent" }
         contentItem: Item { IconPresenter { anchors.centerIn: parent; name: button.icon.name; size: Theme.iconSmall } }
     }

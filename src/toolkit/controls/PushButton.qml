@@ -20,14 +20,11 @@ T.Button {
     implicitHeight: Theme.control
     leftPadding: Theme.margin
     rightPadding: Theme.margin
-    opacity: enabled ? 1 : 0.4
+    enabled: runner.canExecute
+    opacity: Look.opacity
     onClicked: runner.execute()
-    Keys.onReturnPressed: event => event.isAutoRepeat || clicked() // Qt only knows the space bar
-    Keys.onEnterPressed: event => event.isAutoRepeat || clicked()
 
     ButtonCommand { id: runner }
-    enabled: runner.canExecute
-    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: RowLayout {
         spacing: Theme.gap

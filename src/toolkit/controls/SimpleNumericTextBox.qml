@@ -1,14 +1,15 @@
 import QtQuick
 import Quillmark.Toolkit
 
-// A number with a fraction, such as a thickness, taken on Enter and on leaving. It shows `value`, and `valueModified`
-// tells what the user wants instead.
+// A number with a fraction, such as a thickness, taken on Enter and on leaving. It shows `value`, or a dash for none (NaN),
+// and `valueModified` tells what the user wants instead.
 FocusScope {
     id: control
 
     property real value: 0
     property alias from: entry.from
     property alias to: entry.to
+    property alias rightPadding: box.rightPadding
 
     signal valueModified(real value)
 
@@ -43,6 +44,7 @@ FocusScope {
         leftPadding: Theme.gap
         rightPadding: Theme.gap
         horizontalAlignment: Text.AlignHCenter
+        Accessible.name: control.Accessible.name
         inputMethodHints: Qt.ImhFormattedNumbersOnly
         onEditingFinished: text = entry.commit(text)
     }

@@ -24,7 +24,7 @@ T.RadioButton {
             height: 36
             radius: 18
             color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
-            border { width: control.checked || control.visualFocus ? 2 : 0; color: Theme.accent }
+            border { width: control.checked ? 2 : 0; color: Theme.accent }
         }
         Rectangle {
             anchors.centerIn: parent
@@ -34,5 +34,6 @@ T.RadioButton {
             color: control.value
             border { width: 1; color: Theme.dark ? "#55ffffff" : "#33000000" } // keeps white visible on white
         }
+        FocusRing { anchors.margins: 0; radius: width / 2; visible: control.visualFocus }
     }
 }

@@ -13,14 +13,13 @@ T.TabButton {
 
     implicitWidth: contentItem.implicitWidth + 2 * Theme.inset
     implicitHeight: Theme.control
-    opacity: enabled ? 1 : 0.4
+    enabled: runner.canExecute
+    opacity: Look.opacity
     checkable: false
     autoExclusive: false
     onClicked: runner.execute()
 
     ButtonCommand { id: runner }
-    enabled: runner.canExecute
-    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Label {
         text: control.text

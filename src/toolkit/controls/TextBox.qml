@@ -36,15 +36,22 @@ T.TextField {
     font { family: Theme.family; pixelSize: Theme.body }
     verticalAlignment: TextInput.AlignVCenter
     renderType: Text.NativeRendering
-    opacity: enabled ? 1 : 0.4
+    opacity: Look.opacity
+    Accessible.name: placeholderText
     onTextEdited: _isTyping = true
     onValueChanged: _isTyping || showValue()
     onEditingFinished: { // on Enter, and again on leaving
         write()
         showValue()
     }
-    onActiveFocusChanged: activeFocus || acceptableInput || showValue() // half a number is none
+    onActiveFocusChanged: {
+        if (!activeFocus)
+            acceptableInput || showValue() // half a number is none
+        else if (focusReason !== Qt.MouseFocusReason && focusReason !== Qt.ActiveWindowFocusReason && focusReason !== Qt.PopupFocusReason)
+            selectAll() // what is typed now takes its place
+    }
 
+    TextTouch { }
     Label {
         anchors { fill: parent; leftMargin: control.leftPadding; rightMargin: control.rightPadding }
         visible: control.text === "" && control.preeditText === ""

@@ -30,7 +30,7 @@ T.ItemDelegate {
     implicitWidth: 160
     implicitHeight: 175
     padding: Theme.gap
-    opacity: enabled ? 1 : 0.4
+    opacity: Look.opacity
     hoverEnabled: true
     Accessible.name: text
 

@@ -17,18 +17,15 @@ T.CheckBox {
     implicitHeight: Theme.control
     leftPadding: Theme.inset + 22 + Theme.inset
     rightPadding: Theme.inset
-    opacity: enabled ? 1 : 0.4
-    checkable: false
-    Accessible.checkable: true
-    Accessible.checked: checked
+    enabled: runner.canExecute
+    opacity: Look.opacity
+    nextCheckState: () => checkState
     onClicked: {
         edited(!checked)
         runner.execute()
     }
 
     ButtonCommand { id: runner }
-    enabled: runner.canExecute
-    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Label { text: control.text }
 

@@ -4,7 +4,7 @@ import Quillmark.Toolkit
 
 // A setting that is on or off: the words on the left, the switch on the right, the whole row reacts. It shows `checked`,
 // and `edited` tells what the user wants instead.
-T.Button {
+T.CheckBox {
     id: control
 
     // Runs when pressed; while it cannot, neither can the button.
@@ -17,19 +17,15 @@ T.Button {
     implicitHeight: Theme.control
     leftPadding: Theme.inset
     rightPadding: Theme.inset
-    opacity: enabled ? 1 : 0.4
-    Accessible.role: Accessible.CheckBox
-    Accessible.name: text
-    Accessible.checkable: true
-    Accessible.checked: checked
+    enabled: runner.canExecute
+    opacity: Look.opacity
+    nextCheckState: () => checkState
     onClicked: {
         edited(!checked)
         runner.execute()
     }
 
     ButtonCommand { id: runner }
-    enabled: runner.canExecute
-    Binding on enabled { when: !runner.canExecute; value: false } // also where a view sets it by itself
 
     contentItem: Label { text: control.text; rightPadding: 40 + Theme.inset }
 

@@ -12,6 +12,7 @@ Item {
     property real value
     property alias stepSize: slider.stepSize
     property bool several: false
+    property string name // for those who only hear it
     property string unit
     property bool typed: true // false: only the slider, where nobody thinks in numbers
     property color tint: Theme.accent
@@ -30,7 +31,9 @@ Item {
 
         anchors { left: parent.left; right: control.typed ? box.left : parent.right; rightMargin: control.typed ? Theme.inset : 0 }
         height: parent.height
-        opacity: enabled ? 1 : 0.4
+        stepSize: 1
+        Accessible.name: control.name
+        opacity: Look.opacity
         onMoved: {
             isDragged = pressed
             control.moved(value)
@@ -46,7 +49,8 @@ Item {
             control.chosen(value)
         }
 
-        Binding on value { when: !slider.pressed; value: control.value } // under the hand it follows the hand
+        // Under the hand it follows the hand.
+        Binding on value { when: !slider.pressed; value: control.value; restoreMode: Binding.RestoreNone }
 
         background: Rectangle {
             anchors.verticalCenter: parent?.verticalCenter
@@ -87,21 +91,18 @@ Item {
         }
     }
 
-    TextBox {
+    SimpleNumericTextBox {
         id: box
         anchors.right: parent.right
         visible: control.typed
-        width: 64
-        leftPadding: Theme.gap
+        Accessible.name: control.name
         rightPadding: control.unit === "" ? Theme.gap : Theme.wide
-        horizontalAlignment: Text.AlignHCenter
-        inputMethodHints: Qt.ImhFormattedNumbersOnly
-        validator: DoubleValidator { bottom: control.from; top: control.to }
-        value: control.several ? "–" : control.value.toFixed(0)
-        onEdited: value => {
-            const number = Number.fromLocaleString(Qt.locale(), value)
-            control.moved(number)
-            control.chosen(number)
+        from: control.from
+        to: control.to
+        value: control.several ? NaN : Math.round(control.value)
+        onValueModified: value => {
+            control.moved(value)
+            control.chosen(value)
         }
 
         Label {

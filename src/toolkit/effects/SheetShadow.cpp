@@ -35,10 +35,13 @@ QImage pictureOf(double elevation, int radius, const QColor& color, double pixel
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
     painter.setPen(Qt::NoPen);
-    painter.setBrush(color);
     const QRectF sheet(margin, margin, 2 * radius + 1, 2 * radius + 1);
-    for (int layer = 0; layer < layersOf(elevation); ++layer) {
+    const int layers = layersOf(elevation);
+    for (int layer = 0; layer < layers; ++layer) {
         const double reach = reachOf(layer);
+        QColor faint = color; // or the outermost layer shows as a rim
+        faint.setAlphaF(color.alphaF() * float(layers - layer) / float(layers));
+        painter.setBrush(faint);
         painter.drawRoundedRect(sheet.adjusted(-reach, -reach, reach, reach), radius + reach, radius + reach);
     }
     return picture;
@@ -128,7 +131,7 @@ QSGNode* SheetShadow::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     const int radius = static_cast<int>(std::min({_radius, width() / 2, height() / 2}));
     const double pixelRatio = window()->effectiveDevicePixelRatio();
     const int margin = marginOf(_elevation);
-    const double fall = 2 * _elevation;
+    const double fall = 3 * _elevation;
     const QRectF bounds(-margin, fall - margin, width() + 2 * margin, height() + 2 * margin);
     const QSize size = isInStrips ? (bounds.size() * pixelRatio).toSize() : QSize();
     if (std::exchange(_drawnRadius, radius) != radius || std::exchange(_drawnSize, size) != size || !old)

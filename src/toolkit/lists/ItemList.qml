@@ -28,7 +28,7 @@ FocusScope {
     property real itemWidth: 0
     property real itemHeight: Theme.control
     property bool canReorder: false    // a finger rests on the item first: otherwise it scrolls
-    property Component carried: null   // hangs on the hand, if not a pile of sheets
+    property Component carried: null   // the picture of the item in the hand
     property string scrollKey          // lists with the same key take over each other's place
     property real padding: 0           // room around an item that is scrolled into view
 
@@ -48,9 +48,12 @@ FocusScope {
     function isLifted(index: int): bool { return reorder.count > 0 && reorder.isCarried(index) }
     function press(index: int) { if (!isHeld) selection.press(index) }
 
-    // Its row comes to the top.
+    // Where the list stands with that row at the top.
+    function placeOf(index: int): real {
+        return Math.max(0, Math.min(Math.floor(index / columns) * itemHeight, grid.contentHeight - height))
+    }
     function scrollTo(index: int) {
-        glide.to = Math.max(0, Math.min(Math.floor(index / columns) * itemHeight, grid.contentHeight - height))
+        glide.to = placeOf(index)
         glide.restart()
     }
     // Moves no more than it must.
@@ -59,6 +62,25 @@ FocusScope {
         const lowest = Math.max(0, grid.contentHeight - height)
         glide.stop()
         grid.contentY = Math.min(lowest, Math.max(0, top + itemHeight + padding - height, Math.min(grid.contentY, top - padding)))
+    }
+
+    // Items that get another size leave the first one in sight at the top.
+    QtObject {
+        id: top
+        readonly property size layout: Qt.size(control.columns, control.itemHeight)
+        property size known
+        property int index: 0
+        onLayoutChanged: Qt.callLater(keep) // qmllint disable
+
+        function follow() {
+            if (known === layout)
+                index = Math.round(grid.contentY / control.itemHeight) * control.columns
+        }
+        function keep() {
+            if (known.width > 0)
+                grid.contentY = control.placeOf(index)
+            known = layout
+        }
     }
 
     ListSelection { id: selection }
@@ -89,6 +111,7 @@ FocusScope {
         interactive: reorder.count === 0 && !mouse.active && !control.isHeld
         boundsBehavior: Flickable.StopAtBounds
         T.ScrollBar.vertical: bar
+        onContentYChanged: top.follow()
 
         ItemGrid {
             id: cells
@@ -207,9 +230,10 @@ FocusScope {
         Loader {
             active: reorder.count > 0
             anchors.centerIn: parent
-            sourceComponent: control.carried ?? pile
+            // qmllint disable unqualified
+            sourceComponent: DragPile { count: reorder.count; picture: control.carried; scale: 0.6; opacity: 0.9 }
+            // qmllint enable unqualified
         }
-        Component { id: pile; DragPile { count: reorder.count; scale: 0.6; opacity: 0.9 } } // qmllint disable unqualified
         FrameAnimation {
             running: reorder.count > 0 && hand.pull !== 0
             onTriggered: {

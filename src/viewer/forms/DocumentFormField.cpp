@@ -96,17 +96,17 @@ QStringList DocumentFormField::selected() const
 bool DocumentFormField::isOn() const
 {
     if (kind == Signature)
-        return _signature.size.has_value();
+        return _isSigned;
     if (const auto* const box = dynamic_cast<const IPdfWidgetCheckBox*>(_widget.get()))
         return box->isChecked();
     const auto* const button = dynamic_cast<const IPdfWidgetRadioButton*>(_widget.get());
     return button && button->isSelected();
 }
 
-void DocumentFormField::setSignature(Path2D signature)
+void DocumentFormField::setIsSigned(bool isSigned)
 {
-    _signature = std::move(signature);
-    Q_EMIT valueChanged();
+    if (isSigned != std::exchange(_isSigned, isSigned))
+        Q_EMIT valueChanged();
 }
 
 // Whoever asks while it is being written waits for the same edit.
@@ -169,7 +169,7 @@ void DocumentFormField::press()
         turn(kind == RadioButton || !isOn());
     else if (kind == ComboBox)
         Q_EMIT opened();
-    else if (kind == Signature)
+    else if (kind == Signature && !_isSigned)
         signing();
 }
 

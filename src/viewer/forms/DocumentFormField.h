@@ -18,7 +18,6 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or chosen
     Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // of the options
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
-    Q_PROPERTY(Path2D signature READ signature NOTIFY valueChanged)
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
     Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
@@ -61,9 +60,8 @@ public:
     QString text() const;
     QStringList selected() const;
     bool isOn() const;
-    // Only shown over the field: the document does not know of it.
-    const Path2D& signature() const { return _signature; }
-    void setSignature(Path2D signature);
+    // Something is drawn on a field for a signature, which the page shows better than the control.
+    void setIsSigned(bool isSigned);
 
     // The user has typed: it goes into the document when he leaves the field.
     Q_INVOKABLE void type(const QString& text) { _typed = text; }
@@ -98,7 +96,7 @@ private:
     std::shared_ptr<ContextDoc> _document;
     std::shared_ptr<IPdfWidget> _widget;
     Subscription _modified;
-    Path2D _signature;
+    bool _isSigned = false;
     std::optional<QString> _typed; // and not in the document yet
     std::optional<Task<>> _writing;
 };

@@ -1,9 +1,10 @@
 #include <viewer/forms/DocumentFormLayer.h>
 
+#include <document/DocumentExtensions.h>
 #include <framework/Logger.h>
-#include <presentation/dialogs/SignatureSelectionViewModel.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/tools/SignatureTool.h>
 #include <viewer/ViewerItems.h>
 
 DocumentFormLayer::Control::~Control()
@@ -26,6 +27,10 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
         _page = page;
         _widgets = page->content()->widgets();
         _next = 0;
+        _drawn = page->content()->completed.subscribe([this] {
+            for (const auto& control : _controls)
+                findSignature(*control);
+        });
         QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
     }
     auto control = controlOf(*widget);
@@ -58,10 +63,11 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
     control->events.push_back(
         control->field->movedOn.subscribe([this, widget = widget.get()](int way) { focusBeside(*widget, way); }));
     control->events.push_back(control->field->signing.subscribe(
-        [this, field = control->field.get()] { sign(_viewer, sharedFrom(field)).forget(); }));
+        [this, bounds = widget->bounds()] { sign(bounds); }));
     control->events.push_back(
         control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
+    findSignature(*control);
     _controls.push_back(control);
     return control;
 }
@@ -96,16 +102,26 @@ void DocumentFormLayer::focusBeside(const IPdfWidget& widget, int way)
     }
 }
 
-Task<> DocumentFormLayer::sign(DocumentViewer& viewer, std::shared_ptr<DocumentFormField> field)
+// On the page, as with the tool for signatures: there it can be moved and printed.
+void DocumentFormLayer::sign(const Rectangle2D& bounds)
 {
-    if (!viewer.modal() || !viewer.context())
-        co_return;
-    if (const auto signature = co_await SignatureSelectionViewModel::pick(*viewer.context(), *viewer.modal()))
-        field->setSignature(signature->path);
+    if (_page && _viewer.modal() && _viewer.context())
+        SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr}).forget();
+}
+
+void DocumentFormLayer::findSignature(const Control& control)
+{
+    constexpr double tolerance = 1;
+    if (control.field->kind != DocumentFormField::Signature)
+        return;
+    const auto drawn = control.page->content()->findInside(control.field->widget()->bounds().pad(tolerance));
+    control.field->setIsSigned(
+        std::ranges::any_of(drawn, [](const auto& annotation) { return isMarkup(annotation->type()); }));
 }
 
 void DocumentFormLayer::hide()
 {
+    _drawn.reset();
     _page.reset();
     _widgets.clear();
     for (auto& control : std::exchange(_controls, {}))

@@ -36,12 +36,14 @@ private:
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
     void createNext();
     void focusBeside(const IPdfWidget& widget, int way);
-    static Task<> sign(DocumentViewer& viewer, std::shared_ptr<DocumentFormField> field);
+    void sign(const Rectangle2D& bounds);
+    static void findSignature(const Control& control);
     static Task<> close(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
 
     DocumentViewer& _viewer;
     std::shared_ptr<DocumentViewerPage> _page;
     std::vector<std::shared_ptr<IPdfWidget>> _widgets; // of the page, in its order
+    Subscription _drawn; // something on it
     std::size_t _next = 0; // the first that may lack its control
     Controls _controls;
 };

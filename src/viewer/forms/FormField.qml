@@ -13,6 +13,7 @@ FocusScope {
     // Two sheets, the upper one smaller: the edge of a single one comes out uneven between two pixels.
     Rectangle {
         anchors.fill: parent
+        visible: control.field.kind !== DocumentFormField.Signature || !control.field.isOn
         color: control.activeFocus ? Theme.selection : control.field.stroke
         Rectangle {
             anchors { fill: parent; margins: control.activeFocus ? 1.5 : control.field.strokeThickness }
@@ -59,6 +60,7 @@ FocusScope {
             onTextEdited: control.field.type(text)
             onAccepted: control.field.leave()
             onActiveFocusChanged: activeFocus || control.field.leave()
+            TextTouch { }
             Connections {
                 target: control.field
                 function onValueChanged() { input.text = control.field.text }
@@ -95,6 +97,7 @@ FocusScope {
             onExcessChanged: excess > 0 && remove(length - excess, length)
             onTextChanged: control.field.type(text)
             onActiveFocusChanged: activeFocus || control.field.leave()
+            TextTouch { }
             Connections {
                 target: control.field
                 function onValueChanged() { area.text = control.field.text }
@@ -133,13 +136,6 @@ FocusScope {
                 color: control.field.foreground
                 font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
-            // qmllint disable
-            PathPicture {
-                anchors.fill: parent
-                textureSize: Qt.size(4 * width, 4 * height)
-                path: control.field.signature
-            }
-            // qmllint enable
         }
     }
     component Option: T.ItemDelegate {
@@ -224,6 +220,7 @@ FocusScope {
                     clip: true
                     model: box.delegateModel
                     currentIndex: box.highlightedIndex
+                    Component.onDestruction: model = null // as in `Choice`
                 }
                 background: Rectangle { color: Theme.raised; border.color: Theme.outline }
             }

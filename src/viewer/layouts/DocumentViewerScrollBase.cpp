@@ -474,6 +474,7 @@ Task<> DocumentViewerScrollBase::renderLater(std::chrono::milliseconds wait)
     co_await settle(renderVisible());
     throwIfCancellationRequested(token);
     appear(0ms);
+    drawn();
     co_await delay(isRushing ? 50ms : 1ms, token);
     throwIfCancellationRequested(token);
     for (const auto& page : _nearPages)

@@ -222,6 +222,7 @@ void DocumentViewerSingleLayout::showScreen(int index)
     auto& screen = layoutAt(index);
     _selectedViewport = screen.viewportChanged.subscribe(
         [this, &screen](auto&, const Rectangle2D& viewport, double scale) { takeViewport(screen, viewport, scale); });
+    _selectedDrawn = screen.drawn.subscribe([this] { drawn(); });
     fitScreens(true);
 }
 

@@ -71,6 +71,7 @@ private:
     mutable std::vector<Screen> _screens; // their layouts are made when they are needed
     std::array<Subscription, 2> _flipEvents;
     Subscription _selectedViewport;
+    Subscription _selectedDrawn;
 
     Rectangle2D _viewport;
     ReadOnlySet<int> _visiblePages;

@@ -29,6 +29,7 @@ public:
 
     // With the visible area in viewport points, and the scale.
     Event<IDocumentViewerLayout&, const Rectangle2D&, double> viewportChanged;
+    Event<> drawn; // all that is seen of the pages
 
     // What the viewer shows; it lives as long as the layout.
     virtual QQuickItem& view() = 0;

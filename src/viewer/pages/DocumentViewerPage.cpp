@@ -121,6 +121,7 @@ void DocumentViewerPage::updateView(
     dispose([&](const Segment& segment) {
         return (isZoomed && !segment->hasPicture()) || distance(segment->bounds()) > farthest;
     });
+    awaitContent();
 }
 
 void DocumentViewerPage::updateContainer(ViewerCanvas& canvas)
@@ -257,8 +258,7 @@ void DocumentViewerPage::onLoaded(const DocumentViewerPageSegment& loaded)
         return isCell && !isCurrent(segment) && loaded.bounds().contains(segment->bounds(), tolerance);
     });
     refreshScreen();
-    if (!_content && !std::exchange(_isContentAwaited, true))
-        readContentSoon(weak_from_this()).forget();
+    awaitContent();
 }
 
 void DocumentViewerPage::disposeObsoleteSegments(double scale)
@@ -516,6 +516,17 @@ const std::shared_ptr<PageContent>& DocumentViewerPage::content()
     if (!_content)
         _content = PageContent::create(_page);
     return _content;
+}
+
+// What can be tapped is read when the page is in view and has a picture, in whichever order the two came.
+void DocumentViewerPage::awaitContent()
+{
+    const auto hasPicture = [](const Segment& segment) { return segment->hasPicture(); };
+    if (_state == PageRenderMode::Visible && !_content && !_isContentAwaited
+        && std::ranges::any_of(_segments, hasPicture)) {
+        _isContentAwaited = true;
+        readContentSoon(weak_from_this()).forget();
+    }
 }
 
 // Pages that fly past are not read.

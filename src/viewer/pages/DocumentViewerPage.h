@@ -129,6 +129,7 @@ private:
     void dropDrawnLayers();
     void updateSuspension();
 
+    void awaitContent();
     static Task<> readContentSoon(std::weak_ptr<DocumentViewerPage> weak);
     void followPage();
     void onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision);

@@ -40,8 +40,6 @@ void PageContent::follow()
 
 void PageContent::onAnnotationsChanged(const ElementChangeArgs& change)
 {
-    for (const auto& element : change.elements())
-        _changed.insert(element.get());
     if (change.action() == PageElementAction::Flatten)
         _isTextStale = true;
     readAgain();
@@ -62,7 +60,6 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
     self->_isReading = true;
     while (self && std::exchange(self->_isStale, false)) {
         const auto known = self->_items;
-        const auto changed = std::exchange(self->_changed, {});
         const bool isTextStale = std::exchange(self->_isTextStale, false);
         self.reset(); // the page may leave the view meanwhile
         auto items = std::make_shared<Items>();
@@ -70,7 +67,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
         std::shared_ptr<const IPdfTextElement> text;
         try {
             co_await toPool();
-            *items = list(*page, *known, changed);
+            *items = list(*page, *known);
             *viewports = page->searchViewports();
             co_await toUi();
             if ((self = weak.lock())) {
@@ -97,8 +94,7 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
     self->completed();
 }
 
-PageContent::Items PageContent::list(
-    IPdfPage& page, const Items& known, const std::unordered_set<const IPdfElement*>& changed)
+PageContent::Items PageContent::list(IPdfPage& page, const Items& known)
 {
     std::unordered_map<const IPdfElement*, const Item*> knownItems;
     for (const Item& item : known)
@@ -108,8 +104,9 @@ PageContent::Items PageContent::list(
         if (annotation->type() == PdfAnnotationType::Unknown)
             continue; // such as the window of a note, which nobody sees on the page
         const auto before = knownItems.find(annotation.get());
-        const bool isSame = before != knownItems.end() && !changed.contains(annotation.get());
-        items.push_back({annotation, annotation->bounds(), isSame ? before->second->area : nullptr});
+        const auto drawing = annotation->appearance(); // another one after each change
+        const bool isSame = before != knownItems.end() && before->second->drawing == drawing;
+        items.push_back({annotation, annotation->bounds(), drawing, isSame ? before->second->area : nullptr});
     }
     return items;
 }

@@ -5,8 +5,6 @@
 #include <document/IPdfWidget.h>
 #include <viewer/pages/AnnotationArea.h>
 
-#include <unordered_set>
-
 // What lies on a page to be touched: annotations, measuring regions and text. The pool reads it and keeps it up to
 // date, for that may have to wait for a save; the UI thread only looks at what is known by now.
 class PageContent : public std::enable_shared_from_this<PageContent> {
@@ -37,7 +35,8 @@ private:
     struct Item {
         std::shared_ptr<IPdfAnnotation> annotation;
         Rectangle2D bounds;
-        std::shared_ptr<const AnnotationArea> area; // null: not read yet
+        std::shared_ptr<const IPdfAppearance> drawing;
+        std::shared_ptr<const AnnotationArea> area; // of the drawing; null: not read yet
     };
     using Items = std::vector<Item>;
 
@@ -47,7 +46,7 @@ private:
     void onAnnotationsChanged(const ElementChangeArgs& change);
     void readAgain();
     static Task<> read(std::shared_ptr<PageContent> self);
-    static Items list(IPdfPage& page, const Items& known, const std::unordered_set<const IPdfElement*>& changed);
+    static Items list(IPdfPage& page, const Items& known);
     static void readAreas(IPdfPage& page, Items& items, const std::stop_token& token);
 
     std::shared_ptr<IPdfPage> _page;
@@ -56,7 +55,6 @@ private:
     std::shared_ptr<const Viewports> _viewports;
     std::shared_ptr<const IPdfTextElement> _text;
 
-    std::unordered_set<const IPdfElement*> _changed; // since they were read
     bool _isReading = false;
     bool _isStale = false; // something has changed meanwhile
     bool _isTextStale = true;

@@ -32,7 +32,6 @@ Task<> navigate(QPointer<DocumentViewer> viewer, IAppContext& context, QUrl addr
 
 bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
 {
-    constexpr double smallestReach = 10; // page units
     DocumentViewer& viewer = tap.viewer();
     const auto& page = tap.page();
     const bool isAdding = page && tap.isSelecting();
@@ -41,9 +40,7 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     if (!page || !viewer.selectedAnnotations())
         return false;
 
-    const Circle2D region = tap.pageRegion();
-    const auto target =
-        choose(page->content()->findTouched({region.center, std::max<double>(region.radius, smallestReach)}));
+    const auto target = choose(findHits(tap));
     if (!target)
         return false;
     if (const auto link = std::dynamic_pointer_cast<IPdfLink>(target)) {
@@ -62,6 +59,29 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
     if (!viewer.selectedAnnotations()->contains(target))
         viewer.selectedAnnotations()->add(target);
     return true;
+}
+
+// What lies nearest: the whole reach is for those who miss. Links and fields may be narrower than a finger, so the one
+// under the tap is meant, and only a finger may miss a link.
+DocumentSelectionHandler::Annotations DocumentSelectionHandler::findHits(const DocumentInput& tap)
+{
+    constexpr double smallestReach = 10; // page units
+    const Circle2D region = tap.pageRegion();
+    const double reach = std::max<double>(region.radius, smallestReach);
+    const auto find = [&](double distance) { return tap.page()->content()->findTouched({region.center, distance}); };
+
+    const Annotations under = find(0.1);
+    const auto isMissedLink = [&](const auto& hit) {
+        return hit->type() == PdfAnnotationType::Link && !std::ranges::count(under, hit);
+    };
+    for (const double distance : {reach / 4, reach / 2, reach}) {
+        Annotations hits = find(distance);
+        if (tap.type() != PointerType::Touch)
+            std::erase_if(hits, isMissedLink);
+        if (!hits.empty())
+            return isMarkup(hits.back()->type()) || under.empty() ? hits : Annotations{under.back()};
+    }
+    return {};
 }
 
 // The topmost first; each further tap on the same ones takes the one below.

@@ -25,6 +25,7 @@ public:
 private:
     using Annotations = std::vector<std::shared_ptr<IPdfAnnotation>>;
 
+    static Annotations findHits(const DocumentInput& tap);
     std::shared_ptr<IPdfAnnotation> choose(const Annotations& hits);
 
     IAppContext& _context;

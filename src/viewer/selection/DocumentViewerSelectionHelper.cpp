@@ -380,6 +380,7 @@ void DocumentViewerSelectionHelper::showText()
             start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
         grip->isStart = isFirst == isForward;
         grip->gesture = std::make_unique<DragGesture>(*grip->item, *_textPage->container());
+        grip->gesture->keepsTaps = true;
         grip->events.push_back(grip->gesture->dragStarted.subscribe(
             [this](const auto&) { _selectionLine = _shownText->correctedLine(); }));
         grip->events.push_back(grip->gesture->dragDelta.subscribe(

@@ -70,6 +70,7 @@ private:
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerHovered(const PointerSample& sample) override;
+    bool tapped(const PointerSample&) override { return isBusy(); } // a small correction
     bool doubleTapped(const PointerSample&) override { return true; } // it was not meant for the page
 
     Rectangle2D bounds() const { return {0, 0, width(), height()}; }

@@ -66,9 +66,12 @@ void CalibrationTool::onDragUpdated(const Line2D& line, bool isConstrained)
 void CalibrationTool::onDragCompleted()
 {
     const auto form = makeShared<ViewportFormViewModel>(context().settings().isMetric.value());
-    const double length = Length::fromPostScriptPoints(_line->line.length()).as(form->fromUnit());
     form->setTitle(QStringLiteral("Calibrate Page"));
-    form->setFromValue(std::round(length * 1e4) / 1e4);
+    form->setMeasured(Length::fromPostScriptPoints(_line->line.length()));
+    if (const auto* const regions = page()->content()->viewports())
+        for (const auto& region : *regions)
+            if (const auto scale = region->measurement(); scale && region->bounds().contains(_line->line.point1))
+                form->setUnitOf(*scale);
 
     _layer->commit(); // the page may be moved meanwhile
     const Question question{document(), page()->page(), std::exchange(_layer, nullptr), form};

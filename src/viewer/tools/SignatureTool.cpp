@@ -24,7 +24,10 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
 
 Task<> SignatureTool::sign(IAppContext& context, IModalService& modal, Place place)
 {
-    const Hold outline([&place] { place.outline->clear(); });
+    const Hold outline([&place] {
+        if (place.outline)
+            place.outline->clear();
+    });
     const auto signature = co_await SignatureSelectionViewModel::pick(context, modal);
     const auto record =
         signature ? DataPath::createFromDrawing(place.page->page(), signature->path, place.bounds) : nullptr;

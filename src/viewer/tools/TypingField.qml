@@ -26,6 +26,7 @@ FocusScope {
         Keys.onEscapePressed: field.box.discard()
         Keys.onTabPressed: field.box.finish()
         Component.onCompleted: field.box.format(textDocument)
+        TextTouch { }
     }
 
     // What moves the caret is neither to scroll the page nor to delete what is selected there.

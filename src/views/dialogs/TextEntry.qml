@@ -60,6 +60,7 @@ DialogFrame {
                 wrapMode: TextEdit.Wrap
                 renderType: Text.NativeRendering
                 Accessible.name: dialog.title
+                TextTouch { }
             }
         }
     }

@@ -21,12 +21,11 @@ DialogFrame {
         Row {
             width: parent.width
             spacing: Theme.gap
-            TextBox {
+            SimpleNumericTextBox {
                 id: box
                 width: parent.width - unit.width - parent.spacing
-                inputMethodHints: Qt.ImhFormattedNumbersOnly
-                validator: DoubleValidator { bottom: 0 }
-                onEdited: text => measure.valueEdited(Number.fromLocaleString(Qt.locale(), text))
+                from: 0
+                onValueModified: value => measure.valueEdited(value)
             }
             Choice { id: unit; width: 88; onActivated: index => measure.unitEdited(index) }
         }
@@ -63,7 +62,7 @@ DialogFrame {
                 objectName: "from"
                 width: (parent.width - parent.spacing) / 2
                 label: "On the page"
-                value: dialog.viewModel.fromValue.toLocaleString(Qt.locale(), "g", 6)
+                value: dialog.viewModel.fromValue
                 units: dialog.viewModel.fromUnits
                 chosen: dialog.viewModel.selectedFromUnit
                 onValueEdited: value => dialog.viewModel.fromValue = value
@@ -73,7 +72,7 @@ DialogFrame {
                 objectName: "to"
                 width: (parent.width - parent.spacing) / 2
                 label: "In reality"
-                value: dialog.viewModel.toValue.toLocaleString(Qt.locale(), "g", 6)
+                value: dialog.viewModel.toValue
                 units: dialog.viewModel.toUnits
                 chosen: dialog.viewModel.selectedToUnit
                 onValueEdited: value => dialog.viewModel.toValue = value

@@ -53,6 +53,20 @@ FocusScope {
         itemWidth: Math.floor(control.zoom / 100 * 160) // between two pixels, pictures are blurred, and slow to draw
         itemHeight: itemWidth + 15
         canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
+        carried: Item {
+            id: sheet
+            readonly property IThumbVM page: code.pages.at(list.reorder.carriedIndex) ?? null
+            readonly property real turned: page?.rotationInDegrees ?? 0
+            ImageAsync {
+                anchors.centerIn: parent
+                width: sheet.turned % 180 === 0 ? parent.width : parent.height
+                height: sheet.turned % 180 === 0 ? parent.height : parent.width
+                rotation: sheet.turned
+                stretch: ImageAsync.Uniform
+                subject: sheet.page
+                imageHandler: sheet.page?.createThumbnailHandler
+            }
+        }
         onReordering: code.rememberOrder()
         onReordered: code.reorder()
         onColumnsChanged: visiblePages.start()
@@ -140,7 +154,7 @@ FocusScope {
         implicitHeight: Theme.control
         Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
     }
-    component PagesButton: IconButton { enabled: code.hasSelection } // qmllint disable unqualified
+    component PagesButton: IconButton { enabled: code.hasSelection }
     ToolStrip {
         objectName: "strip"
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }

@@ -3,16 +3,22 @@
 #include <framework/Commands.h>
 
 #include <QPointer>
+#include <QQmlParserStatus>
+#include <QQuickItem>
 
-// What a button runs when it is pressed, and whether it can be pressed now. Without a command it always can.
-class ButtonCommand : public QObject {
+// What the button around it runs when it is pressed, and whether it can be pressed now. Without a command it always
+// can.
+class CommandRunner : public QObject, public QQmlParserStatus {
     Q_OBJECT
     QML_ELEMENT
+    Q_INTERFACES(QQmlParserStatus)
+    Q_PROPERTY(QQuickItem* button READ button CONSTANT)
     Q_PROPERTY(ICommand* command READ command WRITE setCommand NOTIFY commandChanged)
     Q_PROPERTY(QVariant parameter READ parameter WRITE setParameter NOTIFY parameterChanged)
     Q_PROPERTY(bool canExecute READ canExecute NOTIFY canExecuteChanged)
 
 public:
+    QQuickItem* button() const { return qobject_cast<QQuickItem*>(parent()); }
     ICommand* command() const { return _command; }
     void setCommand(ICommand* command);
     const QVariant& parameter() const { return _parameter; }
@@ -24,6 +30,11 @@ public:
     Q_SIGNAL void commandChanged();
     Q_SIGNAL void parameterChanged();
     Q_SIGNAL void canExecuteChanged();
+
+protected:
+    void classBegin() override { }
+    void componentComplete() override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
     QPointer<ICommand> _command;

@@ -1,0 +1,55 @@
+#include <toolkit/CommandRunner.h>
+
+#include <QKeyEvent>
+
+void CommandRunner::setCommand(ICommand* command)
+{
+    if (_command == command)
+        return;
+    if (_command)
+        disconnect(_command, nullptr, this, nullptr);
+    _command = command;
+    if (command)
+        connect(command, &ICommand::canExecuteChanged, this, &CommandRunner::canExecuteChanged);
+    Q_EMIT commandChanged();
+    Q_EMIT canExecuteChanged();
+}
+
+void CommandRunner::setParameter(const QVariant& parameter)
+{
+    if (_parameter == parameter)
+        return;
+    _parameter = parameter;
+    Q_EMIT parameterChanged();
+    Q_EMIT canExecuteChanged();
+}
+
+void CommandRunner::execute()
+{
+    if (_command)
+        _command->execute(_parameter);
+}
+
+void CommandRunner::componentComplete()
+{
+    if (button())
+        button()->installEventFilter(this);
+}
+
+// Qt presses a button with the space bar only. Enter on what can be checked is for the form around it, and on a row for
+// its list, which is what Tab leads to.
+bool CommandRunner::eventFilter(QObject* watched, QEvent* event)
+{
+    const auto isLeftToOthers = [&] {
+        return watched->property("checkable").toBool() || watched->property("focusPolicy").toInt() == Qt::NoFocus;
+    };
+    if (event->type() != QEvent::KeyPress || isLeftToOthers())
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(*event);
+    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter)
+        return false;
+    event->accept();
+    if (!key.isAutoRepeat())
+        QMetaObject::invokeMethod(watched, "clicked");
+    return true;
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QPointer>
+#include <QQuickItem>
+
+// How a control shows whether it is on: one that is off is pale. Where all around it is off as well, as behind a
+// dialog, it stays as it was.
+//
+//     opacity: Look.opacity
+class Look : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Every item has its own.")
+    QML_ATTACHED(Look)
+    Q_PROPERTY(double opacity READ opacity NOTIFY opacityChanged)
+
+public:
+    explicit Look(QObject* control);
+
+    static Look* qmlAttachedProperties(QObject* control) { return new Look(control); }
+
+    double opacity() const { return _isOn ? 1 : 0.4; }
+
+    Q_SIGNAL void opacityChanged();
+
+private:
+    void followParent();
+    void follow();
+
+    QQuickItem* const _control;
+    QPointer<QQuickItem> _parent;
+    bool _isOn = true;
+};
