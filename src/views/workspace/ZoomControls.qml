@@ -26,7 +26,6 @@ Surface {
         IconButton {
             objectName: "zoomLevel"
             width: 48
-            height: 32
             focusPolicy: Qt.TabFocus
             text: "Zoom"
             hintBeside: true
@@ -42,7 +41,7 @@ Surface {
                 x: -width - Theme.inset
                 y: (parent.height - height) / 2
 
-                contentItem: Column {
+                Column {
                     Preset { text: "Fit to page"; icon.name: "FitPage"; command: controls.viewModel.commandZoomToPage }
                     Preset { text: "Fit to width"; icon.name: "FitWidth"; command: controls.viewModel.commandZoomToWidth }
                     Preset { text: "Fit to height"; icon.name: "FitHeight"; command: controls.viewModel.commandZoomToHeight }
