@@ -22,6 +22,7 @@
 #include <QFileInfo>
 #include <QIcon>
 #include <QScreen>
+#include <QStandardPaths>
 #include <QUrl>
 #include <thread>
 #include <views/MarkupModules.h>
@@ -169,6 +170,16 @@ void chooseRenderer()
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 }
 
+// KDE's file dialogs come by the portal, which Qt asks only when it is told to. GNOME and its kin need no word.
+void choosePlatformTheme()
+{
+    constexpr auto theme = "QT_QPA_PLATFORMTHEME";
+    const auto portal = QStringLiteral("xdg-desktop-portal/portals/kde.portal");
+    if (qgetenv("XDG_CURRENT_DESKTOP").contains("KDE") && !qEnvironmentVariableIsSet(theme)
+        && !QStandardPaths::locate(QStandardPaths::GenericDataLocation, portal).isEmpty())
+        qputenv(theme, "xdgdesktopportal");
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -176,6 +187,7 @@ int main(int argc, char** argv)
     shareHeaps();
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
+    choosePlatformTheme();
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));

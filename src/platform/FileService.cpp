@@ -65,6 +65,7 @@ Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, s
     QStringList filters;
     for (const auto& choice : fileTypes)
         filters << QStringLiteral("%1 (%2)").arg(choice.label, patterns(choice.extensions));
+    dialog->setWindowTitle(QStringLiteral("Save as"));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilters(filters);
 
@@ -116,6 +117,7 @@ FileService::FileService()
 std::shared_ptr<QFileDialog> FileService::createDialog(QFileDialog::FileMode mode)
 {
     auto dialog = makeShared<QFileDialog>();
+    dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
     dialog->setDirectory(_lastFolder);
