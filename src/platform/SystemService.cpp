@@ -113,6 +113,11 @@ bool SystemService::hasTouch() const
     return hasDevice(QInputDevice::DeviceType::TouchScreen);
 }
 
+bool SystemService::hasPen() const
+{
+    return hasDevice(QInputDevice::DeviceType::Stylus) || hasDevice(QInputDevice::DeviceType::Airbrush);
+}
+
 bool SystemService::hasMouse() const
 {
     return hasDevice(QInputDevice::DeviceType::Mouse);
@@ -202,7 +207,7 @@ Task<> SystemService::navigateToUri(QUrl uri)
         uri.setQuery(harmlessHeaders(uri));
     co_await toUi();
     if (!QDesktopServices::openUrl(uri))
-        throw InvalidOperationError(QStringLiteral("There is no program for such addresses."));
+        throw InvalidOperationError(QStringLiteral("There is no application for such addresses."));
 }
 
 Task<> SystemService::navigateToStore(QString appId)

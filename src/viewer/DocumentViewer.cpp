@@ -20,7 +20,7 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
 {
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, _input);
-    _wheelTurned = _wheel.turned.subscribe([this] { takeRotation(); });
+    _wheelTurned = _wheel.turned.subscribe([this] { whenFree([this] { takeRotation(); }); });
     load(); // the parent may be in a window already
 }
 
@@ -127,7 +127,8 @@ void DocumentViewer::leaveDocument()
     _documentEvents.clear();
     _forms->hide();
     _isFitted = false;
-    _layoutEvents.reset();
+    _waitingMoves.clear();
+    _layoutEvents.clear();
     _layout.reset();
     _pages.clear();
     if (_document && _document->view() == this)
@@ -146,7 +147,7 @@ void DocumentViewer::onLoadingStateChanged(DocLoadingState state)
 
 void DocumentViewer::showDocument()
 {
-    _layoutEvents.reset();
+    _layoutEvents.clear();
     _layout.reset();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
@@ -162,7 +163,7 @@ void DocumentViewer::updateDocument()
         return showDocument();
     const double scale = _layout->scale();
     const Point2D place = _layout->viewport().bottomLeft();
-    const Point2D corner = (place / scale).transform(read->layoutMatrix().inverse());
+    const Point2D corner = cornerOn(*read);
     createPages();
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
     if (getPage(read->pageNumber()) != read)
@@ -215,21 +216,26 @@ std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<I
 std::unique_ptr<IDocumentViewerLayout> DocumentViewer::createLayoutOf(DocLayoutMode mode)
 {
     const auto paged = [](int pagesPerScreen, int skipCount) {
-        return std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, true, skipCount);
+        return std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, /*isHorizontal=*/true, skipCount);
+    };
+    const auto grid = [](int skipCount) {
+        return std::make_unique<DocumentViewerGridLayout>(
+            2, spacing, /*isHorizontal=*/false, skipCount, /*isChild=*/false);
     };
     switch (mode) {
     case DocLayoutMode::Single:
         return paged(1, 0);
     case DocLayoutMode::SingleContinuous:
-        return std::make_unique<DocumentViewerStackLayout>(spacing, false, false, false);
+        return std::make_unique<DocumentViewerStackLayout>(
+            spacing, /*spaceEdges=*/false, /*isHorizontal=*/false, /*isChild=*/false);
     case DocLayoutMode::Double:
         return paged(2, 0);
     case DocLayoutMode::DoubleContinuous:
-        return std::make_unique<DocumentViewerGridLayout>(2, spacing, false, 0, false);
+        return grid(0);
     case DocLayoutMode::Cover:
         return paged(2, 1);
     case DocLayoutMode::CoverContinuous:
-        return std::make_unique<DocumentViewerGridLayout>(2, spacing, false, 1, false);
+        return grid(1);
     }
     throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such layout."));
 }
@@ -243,9 +249,12 @@ void DocumentViewer::createLayout()
     auto layout = createLayoutOf(_docLayoutMode);
     layout->rotation = _wheel.rotation;
     configure(*layout);
-    _layoutEvents = layout->viewportChanged.subscribe(
-        [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); });
-    _drawn = layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); });
+    _layoutEvents.push_back(layout->viewportChanged.subscribe(
+        [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); }));
+    _layoutEvents.push_back(layout->resumed.subscribe( // in the midst of what ends the stroke
+        [this] { QMetaObject::invokeMethod(this, &DocumentViewer::makeWaitingMoves, Qt::QueuedConnection); }));
+    _layoutEvents.push_back(
+        layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); }));
 
     const int page = std::clamp(_currentPage, 1, static_cast<int>(_pages.size()));
     layout->apply({_pages.begin(), _pages.end()}, _fitMode);
@@ -283,6 +292,7 @@ void DocumentViewer::configure(IDocumentViewerLayout& layout) const
     layout.intermediateThreshold = _intermediateThreshold;
     layout.disposalThreshold = _disposalThreshold;
     layout.setAnimatesTurns(_animatePageTransitions);
+    layout.setCovered(_coveredWidth);
 }
 
 void DocumentViewer::configurePages()
@@ -371,7 +381,7 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
         const QScopedValueRollback internal(_isInternalChange, true);
         setDisplayScale(1);
         setScrollOffset({});
-        _layoutEvents.reset();
+        _layoutEvents.clear();
         _layout.reset();
         createLayout();
     }
@@ -412,6 +422,20 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
     Q_EMIT triggerPageNavigationChanged();
 }
 
+void DocumentViewer::whenFree(std::function<void()> move)
+{
+    if (_layout && _layout->isSuspended())
+        _waitingMoves.push_back(std::move(move));
+    else
+        move();
+}
+
+void DocumentViewer::makeWaitingMoves()
+{
+    for (auto& move : std::exchange(_waitingMoves, {}))
+        runGuarded([&] { whenFree(std::move(move)); });
+}
+
 void DocumentViewer::navigateTo(int pageNumber, bool useAnimations)
 {
     if (_layout)
@@ -442,11 +466,18 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
     else if (old)
         old->cancel();
     _input.resetCursor();
+    putDownSelection();
     if (_tool) {
         _tool->setScale(layoutScale());
         _tool->processVisiblePages(*this, getVisiblePages());
     }
     Q_EMIT toolChanged();
+}
+
+bool DocumentViewer::isWriting(const PointerSample& sample) const
+{
+    const bool isHand = sample.type == PointerType::Pen || (sample.type == PointerType::Touch && _useTouchToAnnotate);
+    return isHand && !sample.isBarrelPressed() && _tool && _tool->isWriting();
 }
 
 void DocumentViewer::setSelector(QObject* selector)
@@ -485,6 +516,14 @@ void DocumentViewer::followSelection()
     Q_EMIT selectionAreaChanged();
 }
 
+void DocumentViewer::setCoveredWidth(double width)
+{
+    if (width == std::exchange(_coveredWidth, width))
+        return;
+    configureLayout();
+    Q_EMIT coveredWidthChanged();
+}
+
 QRectF DocumentViewer::selectionArea() const
 {
     return _selection ? toQt(_selection->area()) : QRectF();
@@ -499,6 +538,12 @@ void DocumentViewer::selectText(std::shared_ptr<const TextSelectionArgs> selecti
 void DocumentViewer::selectNone()
 {
     selectText(nullptr);
+}
+
+void DocumentViewer::putDownSelection()
+{
+    if (_selection)
+        _selection->putDown();
 }
 
 bool DocumentViewer::zoomToSelection()
@@ -522,6 +567,30 @@ void DocumentViewer::hideAllForms()
     _forms->hide();
 }
 
+PageDestination DocumentViewer::place() const
+{
+    const auto page = getPage(_currentPage);
+    if (!_layout || !page)
+        return {};
+    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoomPoint = cornerOn(*page)};
+}
+
+// What of the page, or beside it, is in the upper left corner.
+Point2D DocumentViewer::cornerOn(const DocumentViewerPage& page) const
+{
+    return (_layout->viewport().bottomLeft() / _layout->scale()).transform(page.layoutMatrix().inverse());
+}
+
+// A stroke is finished in any case.
+bool DocumentViewer::breakOff()
+{
+    if (_tool && _tool->isBusy() && !_tool->isInStroke()) {
+        _tool->cancel();
+        return true;
+    }
+    return _selection && _selection->breakOff();
+}
+
 Task<> DocumentViewer::finishOpenEditors()
 {
     std::vector<Task<>> commits{_forms->finish()};
@@ -541,7 +610,7 @@ void DocumentViewer::tellFailure(const QString& consequence) const
     if (failure)
         Logger::write(failure, true);
     if (_context)
-        _context->notifications().notify(failure ? consequence + u' ' + failureText(failure) : consequence);
+        _context->notifications().notify(failure ? consequence + u' ' + textForUser(failure) : consequence);
 }
 
 // The pages
@@ -604,12 +673,21 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
 
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 {
-    const auto page = getPage(static_cast<int>(pageNumber));
-    if (!_layout || !page || page->visiblePage().contains(region))
-        return;
-    const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
-    const Point2D corner = centre - _layout->viewport().relativeCenter() / _layout->scale();
-    _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
+    whenFree([=, this] {
+        const auto page = getPage(static_cast<int>(pageNumber));
+        if (!_layout || !page)
+            return;
+        const auto placeOf = [&](const Point2D& corner) {
+            return transformPagePointToDocViewPoint(corner, page->pageNumber()).x;
+        };
+        const double left = std::min(placeOf(region.bottomLeft()), placeOf(region.topRight()));
+        if (page->visiblePage().contains(region) && left >= _coveredWidth)
+            return;
+        const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
+        const Point2D middle = _layout->viewport().relativeCenter() + Point2D(_coveredWidth / 2, 0);
+        const Point2D corner = centre - middle / _layout->scale();
+        _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
+    });
 }
 
 void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)

@@ -83,6 +83,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
 
     // Where the selection stands in the viewer, with its handles. Empty while nobody sees it, and while it is being
     // changed.
+    Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
     // The user's settings.
@@ -131,6 +132,8 @@ public:
 
     const std::shared_ptr<IDocumentHandler>& tool() const { return _tool; }
     void setTool(std::shared_ptr<IDocumentHandler> tool);
+    // A pen, or a finger that may, writes wherever it comes down.
+    bool isWriting(const PointerSample& sample) const;
     // An object that is an IDocumentHandler as well.
     QObject* selector() const { return _selector; }
     void setSelector(QObject* selector);
@@ -139,11 +142,17 @@ public:
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
 
+    // A panel lies over the left of the view. What is pointed out is shown beside it.
+    double coveredWidth() const { return _coveredWidth; }
+    void setCoveredWidth(double width);
+
     QRectF selectionArea() const;
 
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     void selectNone();
+    // What was just selected, or put on the page, follows the pen; from now on, this writes there.
+    void putDownSelection();
 
     // Lets a form field be filled in. False for one that cannot be.
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
@@ -169,6 +178,8 @@ public:
 
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
+    // Nothing moves the pages under a pen: what would waits until the stroke has ended.
+    void whenFree(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
     Q_INVOKABLE void pageUp();
     Q_INVOKABLE void pageDown();
@@ -186,9 +197,12 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
+    PageDestination place() const override;
+    bool breakOff() override;
     // Keeps what is being typed on a page, until it says that it is done.
     void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
     void drop(const IPageEditor& editor);
+    bool isTyping() const { return !_editors.empty(); }
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
 
@@ -204,6 +218,7 @@ public:
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
+    Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
 
 protected:
@@ -224,10 +239,12 @@ private:
     void onLoadingStateChanged(DocLoadingState state);
     void showDocument();
     void updateDocument();
+    Point2D cornerOn(const DocumentViewerPage& page) const;
     void createPages();
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
+    void makeWaitingMoves();
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
     // Hand the properties on to pages and layout.
@@ -245,6 +262,7 @@ private:
     bool _isFitted = false;
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
+    double _coveredWidth = 0;
     int _currentPage = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;
@@ -275,8 +293,8 @@ private:
     std::stop_source _preparation;
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
-    Subscription _layoutEvents;
-    Subscription _drawn;
+    std::vector<Subscription> _layoutEvents;
+    std::vector<std::function<void()>> _waitingMoves;
 };
 
 #undef VIEWER_PROPERTY

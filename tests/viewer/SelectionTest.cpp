@@ -8,14 +8,7 @@
 #include <support/Widgets.h>
 #include <viewer/selection/DocumentSelectionHandler.h>
 #include <viewer/selection/SelectionVisual.h>
-
-Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
+#include <viewer/tools/PenToolPressure.h>
 
 namespace {
 
@@ -153,6 +146,24 @@ TEST_F(SelectionTest, tapsGoThroughWhatLiesOneOverTheOther)
     EXPECT_TRUE(selected.isEmpty());
 }
 
+TEST_F(SelectionTest, escapeEndsADragAndThenTheSelection)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    const Rectangle2D before = rectangle->bounds();
+    tap({200, 110});
+    desk.mouseDown({200, 110});
+    desk.mouseMove({240, 150});
+    desk.frame();
+    viewer.forceActiveFocus();
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
+    desk.mouseUp({240, 150});
+    settle();
+    EXPECT_EQ(rectangle->bounds(), before);
+    EXPECT_EQ(selected.items(), Selected{rectangle});
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
+    EXPECT_TRUE(selected.isEmpty());
+}
+
 TEST_F(SelectionTest, onlyWhatIsDrawnIsHit)
 {
     const auto frame = addRectangle({50, 50, 200, 200}, ColorPalette::transparent);
@@ -182,6 +193,25 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     await(doc->undo());
     await(doc->undo());
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
+}
+
+TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    const Rectangle2D before = rectangle->bounds();
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    selected.add(rectangle); // just pasted, say
+    draw({{200, 110}, {220, 110}});
+    settle();
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
+    EXPECT_EQ(annotations().size(), 1);
+
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    draw({{200, 110}, {220, 110}});
+    settle();
+    EXPECT_EQ(annotations().size(), 2);
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
+    EXPECT_TRUE(selected.isEmpty());
 }
 
 TEST_F(SelectionTest, smallCorrectionsAreNoTapsBesideTheSelection)
@@ -221,6 +251,17 @@ TEST_F(SelectionTest, theFirstTapOnANewPageCounts)
     ASSERT_TRUE(waitUntil([&] { return next.content()->isComplete(); }));
     tap({200, 150});
     EXPECT_EQ(selected.items(), Selected{second});
+}
+
+TEST_F(SelectionTest, whoFollowsTheSelectionHearsOfTheEndOfAJump)
+{
+    selected.add(addRectangle({100, 60, 200, 100}, ColorPalette::red));
+    QRectF told;
+    QObject watch;
+    QObject::connect(&viewer, &DocumentViewer::selectionAreaChanged, &watch, [&] { told = viewer.selectionArea(); });
+    const double before = viewer.selectionArea().top();
+    viewer.layout()->goTo({0, 100}, true);
+    EXPECT_TRUE(waitUntil([&] { return told.top() == before - 100; }));
 }
 
 TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
@@ -283,7 +324,8 @@ TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
     show();
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     std::vector<int> followed;
-    const auto events = handler.gotoPage.subscribe([&](int number) { followed.push_back(number); });
+    const auto events = handler.linkFollowed.subscribe(
+        [&](const PageDestination& destination) { followed.push_back(destination.pageNumber); });
     const auto touch = [&](const QPoint& place) {
         desk.fingerDown(1, place);
         desk.fingerUp(1, place);

@@ -72,6 +72,7 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
         _currentView = {};
     }));
     _subscriptions.push_back(_scroller.resized.subscribe([this] { onResized(); }));
+    _subscriptions.push_back(_scroller.resumed.subscribe([this] { resumed(); }));
     _subscriptions.push_back(_scroller.viewChanged.subscribe([this] {
         if (_scroller.isLoaded())
             onViewChanged(_scroller.view(), _scroller.zoom());
@@ -98,6 +99,12 @@ Rectangle2D DocumentViewerScrollBase::extent() const
 {
     return {0, 0, std::max(_scroller.canvasSize().width() * _scale, _scroller.width()),
         std::max(_scroller.canvasSize().height() * _scale, _scroller.height())};
+}
+
+void DocumentViewerScrollBase::setCovered(double width)
+{
+    IDocumentViewerLayout::setCovered(width);
+    _scroller.setCovered(width);
 }
 
 void DocumentViewerScrollBase::setScale(double scale)
@@ -236,6 +243,7 @@ void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<d
     _scroller.changeView(offset, zoom, useAnimations);
     if (_scroller.isJumping()) // the pages make ready for where it ends
         onViewChanged(Rectangle2D::from(_scroller.limit(offset, zoom), _scroller.width(), _scroller.height()), zoom);
+    _isUnderWay = _scroller.isJumping();
 }
 
 void DocumentViewerScrollBase::onLoaded()
@@ -284,8 +292,11 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     Guard::isPositive(scale, "scale");
     const bool isFirst = _currentView.isEmpty();
     const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);
-    if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01))
+    if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01)) {
+        if (std::exchange(_isUnderWay, false)) // until now, what lies over the pages was where the jump began
+            viewportChanged(*this, _viewport, _scale);
         return;
+    }
     _currentView = view;
     _scale = scale;
     updatePages(view, scale);
@@ -349,24 +360,21 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
 
     const double toWidth = viewport.width() / bounds.width();
     const double toHeight = viewport.height() / bounds.height();
-    double scale = _scale;
-    switch (mode) {
-    case PageFitMode::FitPage:
-    case PageFitMode::FitAll:
-        scale = std::min(toWidth, toHeight);
-        break;
-    case PageFitMode::FitWidth:
-        scale = toWidth;
-        break;
-    case PageFitMode::FitHeight:
-        scale = toHeight;
-        break;
-    case PageFitMode::Zoom:
-        break;
-    default:
+    const auto scaleFor = [&] {
+        switch (mode) {
+        case PageFitMode::FitPage:
+        case PageFitMode::FitAll:
+            return std::min(toWidth, toHeight);
+        case PageFitMode::FitWidth:
+            return toWidth;
+        case PageFitMode::FitHeight:
+            return toHeight;
+        case PageFitMode::Zoom:
+            return _scale;
+        }
         throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such way to fit a page."));
-    }
-    scale = scaleRange().fitIn(std::floor(scale * 100'000) / 100'000);
+    };
+    const double scale = scaleRange().fitIn(std::floor(scaleFor() * 100'000) / 100'000);
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = viewport.width() - fitted.width();
     return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};
@@ -428,16 +436,29 @@ Task<> DocumentViewerScrollBase::zoomToLine(std::shared_ptr<IDocumentViewerPage>
     const auto line = text ? text->findElementAt(pagePoint, TextElementType::Line, 0.5) : nullptr;
     co_await toUi();
     throwIfCancellationRequested(life);
-    if (line)
-        zoomToRegion(*page, line->bounds(), 125, true);
-    else
-        zoomInto(canvasPoint);
+    if (!line)
+        co_return zoomInto(canvasPoint);
+    const double scaleBefore = _scale;
+    zoomToRegion(*page, line->bounds(), 125, true);
+    noteNear(scaleBefore);
 }
 
+// Or back, if nobody has moved since the last double tap.
 void DocumentViewerScrollBase::zoomInto(const Point2D& canvasPoint)
 {
     constexpr double factor = 5;
+    const auto last = std::exchange(_near, {});
+    if (last && last->first.equals(_currentView, 1))
+        return zoomTo(canvasPoint, last->second);
+    const double scaleBefore = _scale;
     zoomTo(canvasPoint, _scale * factor);
+    noteNear(scaleBefore);
+}
+
+void DocumentViewerScrollBase::noteNear(double scaleBefore)
+{
+    if (_scale > scaleBefore)
+        _near = {_currentView, scaleBefore};
 }
 
 // The pages are visible as soon as they are drawn; what takes longer fades in as a white sheet.

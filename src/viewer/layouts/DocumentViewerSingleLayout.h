@@ -22,6 +22,7 @@ public:
     void setScale(double scale) override;
     Range<double> scaleRange() const override { return _scaleRange; }
     void setScaleRange(const Range<double>& range) override;
+    void setCovered(double width) override;
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;
@@ -34,6 +35,7 @@ public:
     void pageDown() override;
     void turn(int screens) override;
     void setAnimatesTurns(bool animates) override { _flipView.setAnimatesTurns(animates); }
+    void showPage(int pageNumber, bool useAnimations) override;
     void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
     void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
@@ -58,6 +60,7 @@ private:
     DocumentViewerStackLayout& layoutOf(int pageNumber) const { return layoutAt(screenIndexOf(pageNumber)); }
     DocumentViewerStackLayout* selected() const;
 
+    void showNext(int from, int to);
     void showScreen(int index);
     void fitScreens(bool includeSelected);
     void takeViewport(DocumentViewerStackLayout& screen, const Rectangle2D& viewport, double scale);
@@ -70,8 +73,7 @@ private:
     mutable ViewerFlipView _flipView;
     mutable std::vector<Screen> _screens; // their layouts are made when they are needed
     std::array<Subscription, 2> _flipEvents;
-    Subscription _selectedViewport;
-    Subscription _selectedDrawn;
+    std::array<Subscription, 3> _selectedEvents; // of the screen that is shown
 
     Rectangle2D _viewport;
     ReadOnlySet<int> _visiblePages;

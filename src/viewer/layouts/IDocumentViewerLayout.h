@@ -29,13 +29,15 @@ public:
 
     // With the visible area in viewport points, and the scale.
     Event<IDocumentViewerLayout&, const Rectangle2D&, double> viewportChanged;
+    // Nobody draws any more.
+    Event<> resumed;
     Event<> drawn; // all that is seen of the pages
 
     // What the viewer shows; it lives as long as the layout.
     virtual QQuickItem& view() = 0;
     // Scrolls, zooms and turns pages by the pointers that nobody else wanted.
     virtual PointerListener& navigation() = 0;
-    // Ends all movement: somebody touches the pages. Answers whether there was any.
+    // Ends all movement: somebody touches the pages. Answers whether one could see any.
     virtual bool stop() = 0;
     // Somebody draws: the pages are to stay where they are.
     virtual bool isSuspended() const = 0;
@@ -46,8 +48,11 @@ public:
     Point2D limit(const Point2D& scrollOffset) const
     {
         const Point2D room = extent().topRight() - viewport().relativeCenter() * 2;
-        return Point2D::clamp(scrollOffset, {}, Point2D::max(room, {}));
+        return Point2D::clamp(scrollOffset, {-_covered, 0}, Point2D::max(room, {}));
     }
+    // A panel lies over the left of the view: pages can be scrolled out from under it.
+    double covered() const { return _covered; }
+    virtual void setCovered(double width) { _covered = width; }
     virtual ReadOnlySet<int> visiblePages() const = 0;
     virtual int currentPage() const = 0;
     virtual double scale() const = 0;
@@ -92,4 +97,7 @@ public:
         const Point2D& canvasPoint, bool isVisiblePagesOnly) const = 0;
     // Among the visible pages.
     virtual std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const = 0;
+
+private:
+    double _covered = 0;
 };

@@ -10,6 +10,7 @@ namespace {
 // In view pixels.
 constexpr double smallestFrame = 100;
 constexpr double smallestSelection = 10;
+constexpr double roomForEdge = 6; // or the frame would hide the colour of a shape's own edge
 constexpr double turnHandleDistance = 36;
 constexpr double roomForVertices = 50;
 constexpr double touchThreshold = 25;
@@ -51,7 +52,7 @@ void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngl
 double SelectionVisual::padding() const
 {
     const double missing = (smallestFrame * _pixel - bounds().shortestSide()) / 2;
-    return std::max(missing, _settings.vertices.empty() ? 0 : roomForVertices * _pixel);
+    return std::max(missing, (_settings.vertices.empty() ? roomForEdge : roomForVertices) * _pixel);
 }
 
 Point2D SelectionVisual::turnPoint() const
@@ -75,6 +76,12 @@ SelectionVisual::Part SelectionVisual::partAt(const Point2D& point, PointerType 
     if (_settings.enableTranslation && paddedBounds().contains(point))
         return {Part::Inside};
     return {};
+}
+
+SelectionVisual::Part SelectionVisual::partFor(const PointerSample& sample) const
+{
+    const Part part = partAt(sample.relativeTo(*this).point, sample.type);
+    return part.kind == Part::Inside && isForPage && isForPage(sample) ? Part() : part;
 }
 
 bool SelectionVisual::contains(const QPointF& point) const
@@ -105,7 +112,7 @@ Qt::CursorShape SelectionVisual::cursorOf(const Part& part) const
 
 void SelectionVisual::pointerHovered(const PointerSample& sample)
 {
-    setCursor(cursorOf(partAt(sample.relativeTo(*this).point, sample.type)));
+    setCursor(cursorOf(partFor(sample)));
 }
 
 // What is dragged
@@ -114,7 +121,7 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
 {
     if (isBusy())
         return true;
-    const Part part = partAt(press.relativeTo(*this).point, press.type);
+    const Part part = partFor(press);
     if (part.kind == Part::None || !(press.buttons & Qt::LeftButton))
         return false;
     _drag = DragGesture::start(*this, *this, press);
