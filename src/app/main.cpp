@@ -22,7 +22,6 @@
 #include <QFileInfo>
 #include <QIcon>
 #include <QScreen>
-#include <QStandardPaths>
 #include <QUrl>
 #include <thread>
 
@@ -169,13 +168,11 @@ void chooseRenderer()
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 }
 
-// KDE's file dialogs come by the portal, which Qt asks only when it is told to. GNOME and its kin need no word.
+// The file dialogs of KDE come by the portal, which Qt asks there only when it is told to.
 void choosePlatformTheme()
 {
     constexpr auto theme = "QT_QPA_PLATFORMTHEME";
-    const auto portal = QStringLiteral("xdg-desktop-portal/portals/kde.portal");
-    if (qgetenv("XDG_CURRENT_DESKTOP").contains("KDE") && !qEnvironmentVariableIsSet(theme)
-        && !QStandardPaths::locate(QStandardPaths::GenericDataLocation, portal).isEmpty())
+    if (qgetenv("XDG_CURRENT_DESKTOP").contains("KDE") && !qEnvironmentVariableIsSet(theme))
         qputenv(theme, "xdgdesktopportal");
 }
 

@@ -26,6 +26,12 @@ QString futureAccessPath(const IDirectory& folder)
     return path;
 }
 
+QString firstFolder()
+{
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QFileInfo::exists(documents) ? documents : QDir::homePath();
+}
+
 // What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
 QString patterns(const std::vector<QString>& extensions)
 {
@@ -109,7 +115,7 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 FileService::FileService()
     : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),
       _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore)),
-      _lastFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation))
+      _lastFolder(firstFolder())
 {
 }
 
