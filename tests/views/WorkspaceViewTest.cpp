@@ -459,9 +459,8 @@ TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)
 
     settings->activatePart(ViewType::Help);
     press("tour");
-    press("nextStep");
     key(Qt::Key_Right);
-    EXPECT_EQ(workspace->overlayVM()->property("screenIndex"), 2);
+    EXPECT_EQ(workspace->overlayVM()->property("screenIndex"), 1);
     press("skip");
     EXPECT_NE(workspace->overlayVM()->id(), int(ViewType::Walkthrough));
 }
