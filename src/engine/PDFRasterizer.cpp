@@ -97,7 +97,8 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
     inner::State& document = inner::Access::state(*page.obj().document());
     const inner::UseStore use(document.store);
     document.store.keep();
-    const inner::RecordHold record = document.records.recordOf(page, _caching, *_cancel);
+    const inner::RecordHold record = _isForPaper ? document.records.recordForPaper(page, *_cancel)
+                                                 : document.records.recordOf(page, _caching, *_cancel);
     if (!record)
         return false;
     _drawnRevision = record->revision;

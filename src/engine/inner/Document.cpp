@@ -218,6 +218,25 @@ EditLock::EditLock(const PDFDoc& document) : _lock(document)
         PageTree(document).straighten();
 }
 
+LentEntry::LentEntry(const Obj& dictionary, const char* key, pdf_obj* value)
+    : _dictionary(dictionary), _key(key), _value(dictionary.find(key))
+{
+    put(value);
+}
+
+void LentEntry::put(pdf_obj* value) const
+{
+    pdf_document* const pdf = Access::pdf(*_dictionary.document());
+    const int attempted = std::exchange(pdf->repair_attempted, 1);
+    call([&](fz_context* context) {
+        if (value)
+            pdf_dict_puts(context, raw(_dictionary), _key, value);
+        else
+            pdf_dict_dels(context, raw(_dictionary), _key);
+    });
+    pdf->repair_attempted = attempted;
+}
+
 void contentChanged(const Page& page)
 {
     State& state = Access::state(*page.obj().document());

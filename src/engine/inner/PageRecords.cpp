@@ -5,6 +5,7 @@
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/MadeAppearance.h>
+#include <engine/inner/ScratchPage.h>
 
 #include <algorithm>
 #include <chrono>
@@ -78,60 +79,6 @@ bool paint(pdf_annot* annot, fz_matrix transform, fz_device& device, Cancel& can
     return calls.has_value();
 }
 
-// The annotation with all that its kind inherits, but without what leads back to its page and so to the whole document.
-ObjHold standaloneCopy(pdf_document* pdf, pdf_annot* annot)
-{
-    ObjHold copy(call([&](fz_context* context) { return pdf_copy_dict(context, pdf_annot_obj(context, annot)); }));
-    call([&](fz_context* context) {
-        for (const char* const key : {"FT", "Ff", "V", "DA", "Q", "MaxLen", "Opt"}) {
-            pdf_obj* const name = pdf_new_name(context, key);
-            pdf_obj* value = pdf_dict_get_inheritable(context, copy.get(), name);
-            if (!value)
-                value = pdf_dict_get(context, pdf_dict_getp(context, pdf_trailer(context, pdf), "Root/AcroForm"), name);
-            if (value)
-                pdf_dict_put(context, copy.get(), name, value);
-            pdf_drop_obj(context, name);
-        }
-        for (const char* const key : {"P", "Parent", "Popup", "IRT", "AP"})
-            pdf_dict_dels(context, copy.get(), key);
-    });
-    return copy;
-}
-
-// Other programs leave it to the reader to draw some annotations. MuPDF can, but would write the picture into the
-// document. So it draws copies, in a document of its own, which all such annotations of a page share.
-class ScratchPage {
-public:
-    bool paint(pdf_document* pdf, pdf_annot* annot, fz_matrix turn, fz_device& device, Cancel& cancel)
-    {
-        const ObjHold copy = standaloneCopy(pdf, annot);
-        const ReadLock lock(*_document);
-        const Annot twin(Access::adopt(*_document, call([&](fz_context* context) {
-            pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*_document), copy.get());
-            return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
-        })));
-        _page.obj().put("Annots", NewArray()).append(twin.obj());
-        makeAppearance(_page, twin);
-        const LoadedPage loaded(_page);
-        pdf_annot* const drawn = call([&](fz_context* context) {
-            pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
-            return annotation ? annotation : pdf_first_widget(context, loaded.get());
-        });
-        return !drawn || inner::paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, cancel);
-    }
-
-private:
-    static Page addPage(PDFDoc& document)
-    {
-        const Page page = document.createPage({0, 0, 100, 100});
-        document.appendPage(page);
-        return page;
-    }
-
-    std::shared_ptr<PDFDoc> _document = PDFDoc::create();
-    Page _page = addPage(*_document);
-};
-
 // The frame around a link, which stands in no appearance.
 void paintFrame(const Annot& link, fz_device& device)
 {
@@ -172,8 +119,8 @@ void paintFrame(const Annot& link, fz_device& device)
 // is met here in the page's order, so that ink over a field stays over it.
 class LayerRecorder {
 public:
-    LayerRecorder(const Page& page, const LoadedPage& loaded, Cancel& cancel)
-        : _page(page), _loaded(loaded), _cancel(cancel)
+    LayerRecorder(const Page& page, const LoadedPage& loaded, bool isForPaper, Cancel& cancel)
+        : _page(page), _loaded(loaded), _isForPaper(isForPaper), _cancel(cancel)
     {
     }
 
@@ -192,7 +139,7 @@ public:
                 if (!add(field, true))
                     return false;
                 field = call([&](fz_context* context) { return pdf_next_widget(context, field); });
-            } else if (annot.type() == AnnotType::Link) {
+            } else if (annot.type() == AnnotType::Link && (!_isForPaper || annot.isPrinted())) {
                 paintFrame(annot, deviceFor(false));
             }
         }
@@ -222,22 +169,34 @@ private:
     {
         const Annot annot(Access::share(
             *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
+        if (_isForPaper && !annot.isPrinted())
+            return true;
+        // MuPDF draws as for a screen.
+        std::optional<LentEntry> flags;
+        if (annot.isHidden() && _isForPaper)
+            flags.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), printFlag).get());
         const fz_matrix turn = toMuPdf(uprightTurn(_page, annot));
-        if (annot.obj().find("AP").find("N"))
-            return paint(shown, fz_concat(_loaded.toPageSpace(), turn), deviceFor(isField), _cancel);
-        if (!_scratch)
-            _scratch.emplace();
-        pdf_document* const pdf = Access::pdf(*_page.obj().document());
-        return _scratch->paint(pdf, shown, turn, deviceFor(isField), _cancel);
+        fz_device& device = deviceFor(isField);
+        if (!isLeftToReader(annot))
+            return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
+        const Annot twin = _scratch.drawCopy(annot);
+        const ReadLock lock(*twin.obj().document());
+        const LoadedPage loaded(_scratch.page());
+        pdf_annot* const drawn = call([&](fz_context* context) {
+            pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
+            return annotation ? annotation : pdf_first_widget(context, loaded.get());
+        });
+        return !drawn || paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, _cancel);
     }
 
     const Page& _page;
     const LoadedPage& _loaded;
+    const bool _isForPaper;
     Cancel& _cancel;
     std::vector<PageRecord::Layer> _layers;
     std::unique_ptr<Recorder> _open;
     bool _isOpenForFields = false;
-    std::optional<ScratchPage> _scratch; // as soon as one is needed
+    ScratchPage _scratch;
 };
 
 // Where a reader can enter something.
@@ -270,7 +229,7 @@ std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& do
 }
 
 // Takes over from the older record what still holds.
-RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
+RecordHold record(const Page& page, const PageRecord* older, bool isForPaper, Cancel& cancel)
 {
     const PDFDoc& document = *page.obj().document();
     const LoadedPage loaded(page);
@@ -289,7 +248,7 @@ RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
     const auto [annotation, field] =
         std::pair(call([&](fz_context* context) { return pdf_first_annot(context, loaded.get()); }),
             call([&](fz_context* context) { return pdf_first_widget(context, loaded.get()); }));
-    LayerRecorder layers(page, loaded, cancel);
+    LayerRecorder layers(page, loaded, isForPaper, cancel);
     if (!layers.run(annotation, field))
         return nullptr;
     record->layers = layers.finish();
@@ -316,10 +275,20 @@ RecordHold PageRecords::recordOf(const Page& page, bool keep, Cancel& cancel)
     known = find(number); // another thread may have recorded it meanwhile
     if (known && known->revision == state.revision)
         return known;
-    RecordHold made = record(page, known.get(), cancel);
+    RecordHold made = record(page, known.get(), false, cancel);
     if (made && (keep || known))
         store(made);
     return made;
+}
+
+RecordHold PageRecords::recordForPaper(const Page& page, Cancel& cancel)
+{
+    const PDFDoc& document = *page.obj().document();
+    const auto wait = lockUnlessCanceled(document, cancel);
+    if (!wait)
+        return nullptr;
+    const ReadLock lock(document);
+    return record(page, find(numberOf(raw(page))).get(), true, cancel);
 }
 
 void PageRecords::refresh(const PDFDoc& document)

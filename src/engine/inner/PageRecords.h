@@ -32,6 +32,8 @@ class PageRecords {
 public:
     // Records anew what has changed since the last time. None when it was cancelled.
     RecordHold recordOf(const Page& page, bool keep, Cancel& cancel);
+    // The page as it is printed. Some annotations are for the screen only, others for paper.
+    RecordHold recordForPaper(const Page& page, Cancel& cancel);
     // Before the mutex is held for long: makes sure that the pages which are shown can still be drawn then.
     void refresh(const PDFDoc& document);
 
