@@ -34,15 +34,13 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
         co_await (_bootstrapper.hasUser() ? waitWithUser(booting) : booting);
         if (_bootstrapper.hasUser())
             co_await playSplash();
-        std::vector<Task<>> openings; // they begin as soon as the workspace is active
-        for (const QString& path : files)
-            openings.push_back(workspace().openFile(fileAt(path)));
+        const auto opening = workspace().openFiles(filesAt(files)); // begins as soon as the workspace is active
         const auto activation = workspace().activate();
         _window.show(workspace());
         _launched.complete();
         hold.release();
         co_await activation;
-        co_await all(std::move(openings));
+        co_await opening;
     } catch (...) {
         _launched.fail(std::current_exception());
         throw;
@@ -88,9 +86,12 @@ Task<> App::playSplash()
     }
 }
 
-std::shared_ptr<UserFile> App::fileAt(const QString& path) const
+WorkspaceViewModel::Files App::filesAt(const QStringList& paths)
 {
-    return UserFile::create(makeShared<FileWrapper>(path, StorageType::External));
+    WorkspaceViewModel::Files files;
+    for (const QString& path : paths)
+        files.push_back(UserFile::create(makeShared<FileWrapper>(path, StorageType::External)));
+    return files;
 }
 
 Task<> App::onLaunched(QString tile)
@@ -126,8 +127,7 @@ Task<> App::openFiles(QStringList paths, FileOpenMethod method)
     _bootstrapper.context().analytics().trackDocumentOpen(method);
     if (areOpen)
         co_return;
-    for (const QString& path : paths)
-        co_await workspace().openFile(fileAt(path));
+    co_await workspace().openFiles(filesAt(paths));
 }
 
 Task<> App::onActivated(QString argument)
@@ -161,17 +161,20 @@ Task<> App::createDocument(PaperSize size, quint32 pageCount)
         QStringLiteral("New Document"), pageCount, size, white);
 }
 
-Task<> App::onSuspending()
+Task<bool> App::onSuspending()
 {
     if (!isRunning())
-        co_return;
+        co_return true;
     try {
         co_await workspace().deactivate();
-        co_return;
+        co_return true;
+    } catch (const CanceledError&) {
+        co_return false;
     } catch (...) {
         Logger::write(std::current_exception(), true); // the working copies are there all the same
     }
     co_await _bootstrapper.context().analytics().flush();
+    co_return true;
 }
 
 Task<> App::onResuming()

@@ -31,8 +31,9 @@ public:
     // Done when the workspace is there; a `CanceledError` when the user closes the window before.
     Task<> launched() const { return _launched.task(); }
 
-    // The program may end after this, or sleep and go on.
-    Task<> onSuspending();
+    // The program may end after this, or sleep and go on. False: the user would rather go on than lose what cannot be
+    // stored.
+    Task<bool> onSuspending();
     Task<> onResuming();
     void onOrientationChanged(Qt::ScreenOrientation orientation); // somebody turns their tablet
 
@@ -42,7 +43,7 @@ private:
     Task<> waitWithUser(Task<> booting);
     Task<> showSplash(std::stop_token booted);
     Task<> playSplash();
-    std::shared_ptr<UserFile> fileAt(const QString& path) const;
+    static WorkspaceViewModel::Files filesAt(const QStringList& paths);
     Task<> openFiles(QStringList paths, FileOpenMethod method);
     Task<> createDocument(PaperSize size, quint32 pageCount);
     bool isRunning() const { return launched().isDone() && !launched().isFailed(); }

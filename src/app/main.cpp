@@ -7,6 +7,7 @@
 #include <framework/Delay.h>
 #include <framework/Logger.h>
 #include <framework/Memory.h>
+#include <framework/Steps.h>
 #include <framework/UIThread.h>
 #include <geometry/FrameworkSettings.h>
 #include <platform/ColorScheme.h>
@@ -21,6 +22,7 @@
 #include <QFileInfo>
 #include <QIcon>
 #include <QScreen>
+#include <QUrl>
 #include <thread>
 #include <views/MarkupModules.h>
 
@@ -48,6 +50,13 @@ Task<> serveLater(App& app, AppWindow& window, StartRequest request)
     window.raise(request.activationToken);
     if (!request.files.isEmpty() || !request.tile.isEmpty() || !request.action.isEmpty())
         co_await serve(app, std::move(request));
+}
+
+// Some programs hand over addresses.
+QString absolutePath(const QString& file)
+{
+    const QUrl address(file);
+    return QFileInfo(address.isLocalFile() ? address.toLocalFile() : file).absoluteFilePath();
 }
 
 // False: the user has closed the window before there was a workspace.
@@ -78,36 +87,45 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         co_await instance->handOver(std::move(request));
         co_return;
     }
-    const TaskSource<> end;
-    const auto endProgram = [end] { end.complete(); };
+    TaskSource<> end;
+    const auto endProgram = [&end] { end.complete(); };
     Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
     AppWindow window(endProgram);
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     std::vector<Task<>> openings{serve(app, std::move(request))};
     if (!co_await hasLaunched(app)) {
-        co_await bootstrapper.context().suspend();
+        co_await withLoggedFailure(bootstrapper.context().suspend());
         co_return;
     }
+    const auto serveOthers = [&](const StartRequest& later) {
+        std::erase_if(openings, [](const Task<>& opening) { return opening.isDone(); });
+        openings.push_back(serveLater(app, window, later));
+    };
     if (instance)
-        instance->serve([&](const StartRequest& later) {
-            std::erase_if(openings, [](const Task<>& opening) { return opening.isDone(); });
-            openings.push_back(serveLater(app, window, later));
-        });
+        instance->serve(serveOthers);
     QObject::connect(window.window().screen(), &QScreen::primaryOrientationChanged, &window.window(),
         [&](Qt::ScreenOrientation orientation) { app.onOrientationChanged(orientation); });
-    const SessionEvents session(
-        {.end = endProgram, .sleep = [&] { return app.onSuspending(); }, .wake = [&] { return app.onResuming(); }});
+    const auto sleep = [&]() -> Task<> { co_await app.onSuspending(); };
+    const SessionEvents session({.end = endProgram, .sleep = sleep, .wake = [&] { return app.onResuming(); }});
     if (!picturePath.isEmpty()) {
         co_await openings.front();
         co_await takePicture(window.window(), picturePath);
         endProgram();
     }
-    co_await end.task();
-    instance.reset(); // who starts the program now gets a window of its own
-    window.window().hide();
-    co_await waitForEndOf(openings);
-    co_await app.onSuspending();
+    while (true) {
+        co_await end.task();
+        instance.reset(); // who starts the program now gets a window of its own
+        window.window().hide();
+        co_await waitForEndOf(openings);
+        if (co_await app.onSuspending())
+            break;
+        end = {};
+        instance.emplace().tryBecomeFirst();
+        instance->serve(serveOthers);
+        window.window().show();
+        co_await app.onResuming();
+    }
     co_await bootstrapper.reporting().flush();
 }
 
@@ -197,7 +215,7 @@ int main(int argc, char** argv)
         else if (argument.startsWith(switchesScheme))
             switches += argument;
         else
-            request.files << QFileInfo(argument).absoluteFilePath();
+            request.files << absolutePath(argument);
     }
     runAndQuit(std::move(request), switches, arguments.value(picture)).forget();
     const int exitCode = QApplication::exec();

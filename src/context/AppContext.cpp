@@ -179,8 +179,8 @@ Task<> AppContext::alertMissingData()
         std::ranges::copy(keeper->failures(), std::back_inserter(failures));
     if (failures.empty())
         co_return;
-    const auto message = QStringLiteral("%1The files are left as they are, and what you change instead lasts until you "
-                                        "close Quillmark. Please restart it once they can be read.");
+    const auto message = QStringLiteral("%1Quillmark starts without them and leaves them untouched. Until they can be "
+                                        "read, changes to your lists and settings are lost when you close it.");
     co_await _notifications.alert(
         QStringLiteral("Some of your data cannot be read"), message.arg(textOf(failures)), SeverityLevel::Error);
 }
@@ -203,7 +203,8 @@ Task<> AppContext::suspend()
         std::rethrow_exception(failures.front());
 }
 
-// Tries until everything is stored, or the user does without. Answers what they do without.
+// Tries until everything is stored, or the user does without. Answers what they do without; a `CanceledError` when they
+// would rather go on with the program.
 Task<std::vector<std::exception_ptr>> AppContext::storeData()
 {
     while (true) {
@@ -217,10 +218,12 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
             co_return failures;
 
         const auto message = QStringLiteral("%1If you close Quillmark now, these changes are lost.");
-        const bool isTriedAgain = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
+        const auto isTriedAgain = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),
             message.arg(textOf(failures)), QStringLiteral("Try again"), QStringLiteral("Close anyway"),
-            Enter::Accepts);
+            QStringLiteral("Don't close"), Enter::Accepts);
         if (!isTriedAgain)
+            throw CanceledError();
+        if (!*isTriedAgain)
             co_return failures;
     }
 }

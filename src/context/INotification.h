@@ -20,9 +20,9 @@ public:
 
     virtual Task<bool> confirm(QString title, QString message, QString acceptLabel = "Yes", QString rejectLabel = "No",
         Enter enter = Enter::Rejects) = 0;
-    // No value: cancelled. Enter accepts. This one may be called from any thread.
-    virtual Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) = 0;
+    // No value: cancelled. This one may be called from any thread.
+    virtual Task<std::optional<bool>> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel,
+        QString cancelLabel, Enter enter = Enter::Accepts) = 0;
 
     template <class T>
     Task<T> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel,

@@ -41,10 +41,10 @@ Task<bool> NotificationController::confirm(
 }
 
 Task<std::optional<bool>> NotificationController::confirm(
-    QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel)
+    QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel, Enter enter)
 {
     co_await toUi();
     const auto dialogs = serviceFactory().createDialogService();
-    co_return co_await dialogs->confirm(
-        std::move(title), std::move(message), std::move(acceptLabel), std::move(rejectLabel), std::move(cancelLabel));
+    co_return co_await dialogs->confirm(std::move(title), std::move(message), std::move(acceptLabel),
+        std::move(rejectLabel), std::move(cancelLabel), enter);
 }

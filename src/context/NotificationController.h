@@ -13,6 +13,6 @@ public:
     void notify(QString title, QString message, std::function<void()> onActivated, bool isShortDuration) override;
     Task<> alert(QString title, QString message, SeverityLevel level) override;
     Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter) override;
-    Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override;
+    Task<std::optional<bool>> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel,
+        QString cancelLabel, Enter enter) override;
 };

@@ -136,7 +136,9 @@ bool canAddFilesTo(const QString& folder)
 
 void throwStorageError(const QString& path, int errorNumber)
 {
-    const auto text = QStringLiteral("'%1': %2").arg(path, qt_error_string(errorNumber));
+    auto text = QStringLiteral("'%1': %2").arg(path, qt_error_string(errorNumber));
+    if (path.contains(QChar::ReplacementCharacter)) // stands for what no text can hold, so no call finds the file
+        text = QStringLiteral("'%1' has letters in its name that are not UTF-8. Please rename it.").arg(path);
     switch (errorNumber) {
     case ENOENT:
     case ENOTDIR:

@@ -19,12 +19,12 @@ QString buttonText(QString label)
 
 } // namespace
 
-Task<int> DialogService::ask(QString title, QString message, std::vector<QString> labels, int enterAnswer)
+Task<int> DialogService::ask(QString title, QString message, std::vector<QString> labels, Enter enter)
 {
     static AsyncLock oneAtATime;
     const auto hold = co_await oneAtATime.lock();
     co_await toUi();
-    co_return co_await show(std::move(title), std::move(message), std::move(labels), enterAnswer);
+    co_return co_await show(std::move(title), std::move(message), std::move(labels), enter == Enter::Accepts ? 0 : 1);
 }
 
 Task<int> DialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
@@ -76,14 +76,13 @@ Task<std::shared_ptr<DialogOption>> DialogService::send(
 Task<bool> DialogService::confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter)
 {
     std::vector labels{acceptLabel, rejectLabel};
-    const int enterAnswer = enter == Enter::Accepts ? 0 : 1;
-    co_return co_await ask(std::move(title), std::move(message), std::move(labels), enterAnswer) == 0;
+    co_return co_await ask(std::move(title), std::move(message), std::move(labels), enter) == 0;
 }
 
 Task<std::optional<bool>> DialogService::confirm(
-    QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel)
+    QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel, Enter enter)
 {
     std::vector labels{acceptLabel, rejectLabel, cancelLabel};
-    const int answer = co_await ask(std::move(title), std::move(message), std::move(labels));
+    const int answer = co_await ask(std::move(title), std::move(message), std::move(labels), enter);
     co_return answer == 2 ? std::nullopt : std::optional(answer == 0);
 }

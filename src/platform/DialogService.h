@@ -12,13 +12,13 @@ public:
 
     using IDialogService::confirm;
     Task<bool> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter) override;
-    Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override;
+    Task<std::optional<bool>> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel,
+        QString cancelLabel, Enter enter) override;
 
 protected:
     // The number of the button that closed it. Escape takes the last.
     virtual Task<int> show(QString title, QString message, std::vector<QString> labels, int enterAnswer);
 
 private:
-    Task<int> ask(QString title, QString message, std::vector<QString> labels, int enterAnswer = 0);
+    Task<int> ask(QString title, QString message, std::vector<QString> labels, Enter enter = Enter::Accepts);
 };

@@ -137,6 +137,7 @@ Task<std::shared_ptr<IFile>> DirectoryWrapper::createFile(QString name, Collisio
     const auto self = shared_from_this();
     const auto path = pathOf(name);
     co_await toPool();
+    makeFolder(QFileInfo(path).absolutePath());
     co_return makeShared<FileWrapper>(createFileAt(path, option), storageType());
 }
 
@@ -145,6 +146,7 @@ Task<std::shared_ptr<IFile>> DirectoryWrapper::addCopy(std::shared_ptr<IFile> so
     const auto self = shared_from_this();
     const auto path = pathOf(name);
     co_await toPool();
+    makeFolder(QFileInfo(path).absolutePath());
     const auto incomplete = createFileAt(path + QStringLiteral(".part"), CollisionOption::ReplaceExisting);
     const auto removeIncomplete = qScopeGuard([&] { QFile::remove(incomplete); });
     copyContent(source->path(), incomplete);
@@ -279,7 +281,6 @@ std::vector<std::shared_ptr<IDirectoryItem>> itemsOf(
 
 QString createFileAt(const QString& path, CollisionOption option)
 {
-    makeFolder(QFileInfo(path).absolutePath());
     auto candidate = path;
     for (int number = 2;; ++number) {
         const auto name = QFile::encodeName(candidate);

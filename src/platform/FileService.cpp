@@ -1,6 +1,7 @@
 #include <framework/Guard.h>
 #include <framework/SafeName.h>
 #include <framework/SharedObject.h>
+#include <framework/Steps.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileService.h>
 #include <platform/FileWrapper.h>
@@ -15,11 +16,15 @@ namespace {
 
 using Item = std::shared_ptr<IDirectoryItem>;
 
-QString futureAccessPath()
+// Beside the tabs, which lead nowhere without it. Earlier versions kept it in the state folder.
+QString futureAccessPath(const IDirectory& folder)
 {
-    const auto base = qEnvironmentVariable("XDG_STATE_HOME");
-    return ownFolder(base.isEmpty() ? QDir::homePath() + QStringLiteral("/.local/state") : base)
-        + QStringLiteral("/FutureAccess.json");
+    const auto name = QStringLiteral("/FutureAccess.json");
+    const auto path = folder.path() + name;
+    const auto state = qEnvironmentVariable("XDG_STATE_HOME", QDir::homePath() + QStringLiteral("/.local/state"));
+    if (!QFileInfo::exists(path) && !QFileInfo(path).isSymLink())
+        QFile::copy(state + QStringLiteral("/quillmark") + name, path);
+    return path;
 }
 
 // What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
@@ -99,7 +104,7 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 
 FileService::FileService()
     : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),
-      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath())
+      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore))
 {
 }
 
@@ -165,7 +170,7 @@ Task<QString> FileService::addFutureAccess(std::shared_ptr<IDirectoryItem> item)
 {
     Guard::isNotNull(item, "item");
     const auto token = _futureAccess.add(item->path());
-    co_await saveFutureAccess();
+    co_await withLoggedFailure(saveFutureAccess()); // it holds until the program ends, and the next one writes both
     co_return token;
 }
 

@@ -11,6 +11,7 @@
 #include <QNetworkInterface>
 #include <QScreen>
 #include <QSysInfo>
+#include <QUrlQuery>
 #include <QUuid>
 
 namespace {
@@ -66,6 +67,18 @@ std::vector<QNetworkInterface> networkAdapters()
     return adapters;
 }
 
+// What a link may say about a letter. Some mail programs would also attach the files that it names.
+QUrlQuery harmlessHeaders(const QUrl& letter)
+{
+    static const QStringList harmless{QStringLiteral("to"), QStringLiteral("cc"), QStringLiteral("bcc"),
+        QStringLiteral("subject"), QStringLiteral("body")};
+    QUrlQuery headers;
+    for (const auto& [name, value] : QUrlQuery(letter).queryItems(QUrl::FullyEncoded))
+        if (harmless.contains(QUrl::fromPercentEncoding(name.toUtf8()), Qt::CaseInsensitive))
+            headers.addQueryItem(name, value);
+    return headers;
+}
+
 } // namespace
 
 Task<std::shared_ptr<SystemService>> SystemService::createService()
@@ -98,6 +111,11 @@ void SystemService::followScreen()
 bool SystemService::hasTouch() const
 {
     return hasDevice(QInputDevice::DeviceType::TouchScreen);
+}
+
+bool SystemService::hasPen() const
+{
+    return hasDevice(QInputDevice::DeviceType::Stylus) || hasDevice(QInputDevice::DeviceType::Airbrush);
 }
 
 bool SystemService::hasMouse() const
@@ -185,6 +203,8 @@ Task<> SystemService::navigateToUri(QUrl uri)
     // Documents from anywhere name these addresses: nothing but a browser or a mail program may open them.
     static const QStringList schemes = {QStringLiteral("http"), QStringLiteral("https"), QStringLiteral("mailto")};
     Guard::isTrue(schemes.contains(uri.scheme()), QStringLiteral("Only web and mail addresses can be opened."), "uri");
+    if (uri.scheme() == u"mailto")
+        uri.setQuery(harmlessHeaders(uri));
     co_await toUi();
     if (!QDesktopServices::openUrl(uri))
         throw InvalidOperationError(QStringLiteral("There is no program for such addresses."));

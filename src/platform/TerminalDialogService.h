@@ -20,7 +20,7 @@ public:
         fail(title, message);
         co_return false;
     }
-    Task<std::optional<bool>> confirm(QString title, QString message, QString, QString, QString) override
+    Task<std::optional<bool>> confirm(QString title, QString message, QString, QString, QString, Enter) override
     {
         fail(title, message);
         co_return std::nullopt;

@@ -7,8 +7,8 @@
 
 class DialogOption;
 
-// What the Enter key answers to a question with two answers. It accepts only what can be taken back, and Escape always
-// rejects.
+// Which answer to a question the Enter key gives: the second, or the first. It never gives one that destroys something;
+// nor does Escape, which gives the last.
 enum class Enter { Rejects, Accepts };
 
 // The desktop's message dialogs, shown one at a time, each answered to its caller. Texts are shown as they are.
@@ -24,15 +24,15 @@ public:
 
     virtual Task<bool> confirm(
         QString title, QString message, QString acceptLabel, QString rejectLabel, Enter enter) = 0;
-    // No value: cancelled. Enter accepts.
+    // No value: cancelled.
     virtual Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) = 0;
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel, Enter enter) = 0;
 
     template <class T>
     Task<T> confirm(QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel,
         T acceptValue, T rejectValue, T cancelValue)
     {
-        const auto answer = co_await confirm(title, message, acceptLabel, rejectLabel, cancelLabel);
+        const auto answer = co_await confirm(title, message, acceptLabel, rejectLabel, cancelLabel, Enter::Accepts);
         if (!answer)
             co_return cancelValue;
         co_return *answer ? acceptValue : rejectValue;

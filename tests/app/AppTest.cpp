@@ -170,7 +170,9 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
 {
     await(app.onLaunched());
     SheetDialogService dialogs([this] { return workspace(); });
-    const auto ask = [&] { return dialogs.confirm("Save Changes?", "", "Save", "Discard Changes", "Cancel"); };
+    const auto ask = [&] {
+        return dialogs.confirm("Save Changes?", "", "Save", "Discard Changes", "Cancel", Enter::Accepts);
+    };
     const auto sheet = [&] { return dynamic_cast<MessageViewModel*>(workspace()->dialogVM()); };
 
     const auto first = ask();

@@ -101,7 +101,7 @@ TEST_F(AppContextTest, whatCannotBeReadIsNotWrittenOver)
 
     for (const char* name : {"data/v2/AvailableTools.json", "config/v2/FavouriteTools.json", "data/v2/Signatures.json",
              "data/v2/RecentFiles.json", "data/v2/Directories.json", "data/Settings.json", "config/Settings.json",
-             "state/FutureAccess.json"}) {
+             "data/FutureAccess.json"}) {
         // A link that leads to itself, and a file whose every read is an error.
         for (const QString& obstacle : {path(name), QString("/proc/self/mem")}) {
             SCOPED_TRACE(name + (" behind " + obstacle).toStdString());
@@ -202,6 +202,9 @@ TEST_F(AppContextTest, theProgramDoesNotEndBeforeTheLastEditIsKept)
     const auto copy = doc->scratch()->scratchFile()->path();
     ASSERT_TRUE(QFile::remove(copy) && QDir().mkdir(copy)); // nothing can be written there
     await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+
+    dialogs->answers = {std::nullopt};
+    EXPECT_THROW(await(context().suspend()), CanceledError); // the user would rather save elsewhere
 
     dialogs->answers = {true, true};
     dialogs->beforeAnswer = [&] {

@@ -27,7 +27,7 @@ public:
         co_return answer({title, message, acceptLabel, rejectLabel}).value_or(false);
     }
     Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel, Enter) override
     {
         co_return answer({title, message, acceptLabel, rejectLabel, cancelLabel});
     }

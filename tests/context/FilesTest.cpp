@@ -301,9 +301,14 @@ TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
         "it|Yes && don't show this again|Cancel");
     EXPECT_EQ(open(sixth), Response::Successful);
     EXPECT_EQ(open(createPdf("7.pdf")), Response::Successful);
+    EXPECT_EQ(dialogs->shown.size(), 2u); // the answer counts for all that follow
+
+    while (documents().tabbedDocs().count() >= 5)
+        await(documents().removeContextDoc(shownDocument()));
+    for (const char* name : {"5.pdf", "6.pdf", "7.pdf"})
+        EXPECT_EQ(open(createPdf(name)), Response::Successful);
+    EXPECT_EQ(dialogs->shown.size(), 3u);
     EXPECT_FALSE(context().settings().showTooManyDocumentsWarning.value());
-    EXPECT_EQ(open(createPdf("8.pdf")), Response::Successful);
-    EXPECT_EQ(documents().tabbedDocs().count(), 8);
 }
 
 TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
@@ -325,6 +330,42 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     EXPECT_EQ(openAgain(), Response::Successful);
     EXPECT_EQ(documents().tabbedDocs().count(), 1);
     EXPECT_EQ(shownDocument()->pageCount.value(), 4u);
+}
+
+TEST_F(FilesTest, unsavedEditsGoOnBesideANewVersion)
+{
+    open(createPdf("a.pdf", 1));
+    const auto doc = shownDocument();
+    await(doc->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+    createPdf("a.pdf", 4);
+    EXPECT_EQ(open(await(files().get(doc->sourceKey())).result), Response::Successful);
+    EXPECT_TRUE(dialogs->shown.empty());
+    EXPECT_EQ(shownDocument()->pageCount.value(), 4u);
+
+    restart();
+    ASSERT_EQ(documents().tabbedDocs().count(), 2);
+    const auto edited = documents().tabbedDocs().at(0);
+    await(documents().selectDocument(edited->docId));
+    EXPECT_TRUE(edited->isTemporary());
+    EXPECT_EQ(edited->getPage(1)->rotation(), PageRotation::Clockwise90);
+    EXPECT_EQ(documents().tabbedDocs().at(1)->sourcePath.value(), documentPath("a.pdf"));
+}
+
+TEST_F(FilesTest, pagesAreTakenFromAFileAsItIsShownWhateverBecomesOfIt)
+{
+    const auto shown = createPdf("a.pdf", 2);
+    open(shown);
+    await(shownDocument()->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+    const auto first = await(files().openPdf(shown->data));
+    const auto second = await(files().openPdf(createPdf("b.pdf", 3)->data));
+    for (const char* name : {"a.pdf", "b.pdf"}) {
+        QFile file(documentPath(name));
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("written anew") > 0);
+    }
+    first->initialize();
+    second->initialize();
+    EXPECT_EQ(first->getPage(1)->rotation(), PageRotation::Clockwise90);
+    EXPECT_EQ(second->pageCount(), 3u);
 }
 
 // Two documents would write one working copy.

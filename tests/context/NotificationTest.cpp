@@ -24,7 +24,7 @@ public:
         co_return true;
     }
     Task<std::optional<bool>> confirm(
-        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel) override
+        QString title, QString message, QString acceptLabel, QString rejectLabel, QString cancelLabel, Enter) override
     {
         note({title, message, acceptLabel, rejectLabel, cancelLabel});
         co_return std::nullopt;

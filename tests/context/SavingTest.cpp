@@ -71,6 +71,20 @@ TEST_F(SavingTest, aFullHomeFolderKeepsNobodyFromSavingElsewhere)
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
 }
 
+// The disk of the home folder is full or broken, that of the user's file is not.
+TEST_F(SavingTest, editsThatTheWorkingCopyLacksAreSaved)
+{
+    const auto doc = openTab("a.pdf");
+    await(doc->saveScratch());
+    const auto copy = doc->scratch()->scratchFile()->path();
+    ASSERT_TRUE(QFile::remove(copy) && QDir().mkdir(copy));
+    await(turn(*doc));
+    EXPECT_THROW(await(doc->saveScratch()), StorageError);
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+    ASSERT_TRUE(QDir().rmdir(copy));
+}
+
 TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
 {
     const auto doc = openTab("a.pdf");
@@ -81,7 +95,7 @@ TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
         && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime));
     file.close();
 
-    user().answers = {std::nullopt, true, false};
+    user().answers = {std::nullopt, false, true};
     EXPECT_EQ(save(doc), Response::Canceled);
     EXPECT_EQ(save(doc), Response::Canceled); // no other place was picked
     EXPECT_EQ(read("a.pdf")->pageCount(), 7u);
@@ -225,6 +239,7 @@ TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
     pick("b.pdf");
     user().answers = {false};
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Canceled);
+    EXPECT_EQ(program().fileService->suggestions.back(), "a, annotated pages.pdf"); // not the whole document's own
     EXPECT_EQ(user().shown.back(),
         "No annotations found|Removing non-annotated pages would remove all pages. Would you like to save all pages?|"
         "Continue|Cancel");
@@ -264,7 +279,7 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
     EXPECT_EQ(create("Broken", 1, fileRecord("broken.png")->data), nullptr);
 
     const std::vector<std::string> expected{"Plans temporary changed", "Notes temporary changed",
-        "1_2 Report.pdf temporary changed", "Photo temporary changed selected"};
+        "1/2 Report temporary changed", "Photo temporary changed selected"};
     EXPECT_EQ(tabs(), expected);
     EXPECT_EQ(program().usageEvents,
         (std::vector<QString>{

@@ -11,6 +11,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QClipboard>
+#include <QDesktopServices>
 #include <QDir>
 #include <QMessageBox>
 #include <QMimeData>
@@ -19,6 +20,14 @@
 #include <QTemporaryDir>
 #include <QUdpSocket>
 #include <support/Await.h>
+
+class MailProgram : public QObject {
+    Q_OBJECT
+
+public:
+    QUrl opened;
+    Q_SLOT void open(const QUrl& address) { opened = address; }
+};
 
 namespace {
 
@@ -65,7 +74,7 @@ TEST(DialogService, showsOneDialogAfterTheOtherAndAnswersEachCaller)
 TEST(DialogService, enterAndEscapeDestroyNothing)
 {
     DialogService service;
-    const auto save = service.confirm("Save Changes?", "", "Save", "Discard", "Cancel");
+    const auto save = service.confirm("Save Changes?", "", "Save", "Discard", "Cancel", Enter::Accepts);
     ASSERT_TRUE(waitUntil([] { return shownBox(); }));
     shownBox()->reject();
     EXPECT_EQ(await(save), std::nullopt);
@@ -98,6 +107,16 @@ TEST(SystemService, opensNothingButWebAndMailAddresses)
     SystemService service({});
     for (const auto* address : {"file:///etc/passwd", "appstream:x", "javascript:alert(1)", "relative"})
         EXPECT_THROW(await(service.navigateToUri(QUrl(address))), ArgumentError) << address;
+}
+
+TEST(SystemService, aLinkAttachesNoFilesToALetter)
+{
+    MailProgram mail;
+    QDesktopServices::setUrlHandler("mailto", &mail, "open");
+    await(SystemService({}).navigateToUri(
+        QUrl("mailto:ann@example.org?subject=A%26B&attach=/etc/passwd&%41ttachment=/etc/passwd&body=Hello")));
+    QDesktopServices::unsetUrlHandler("mailto");
+    EXPECT_EQ(mail.opened, QUrl("mailto:ann@example.org?subject=A%26B&body=Hello"));
 }
 
 TEST(NetworkTimeService, readsTheServersTimeAndPassesOverOtherPackets)
@@ -238,3 +257,5 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     EXPECT_FALSE(await(service.tryGetText()));
     EXPECT_FALSE(await(service.tryGetBitmap(ImageFormat::Png)));
 }
+
+#include "DesktopServicesTest.moc"

@@ -34,6 +34,13 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
     EXPECT_FALSE(await(restarted->getDirectory(token)));
     EXPECT_EQ(await(restarted->checkFutureAccess(file)), token);
 
+    // Earlier versions kept the list elsewhere.
+    const auto list = qEnvironmentVariable("XDG_DATA_HOME") + "/quillmark/FutureAccess.json";
+    const auto oldFolder = path("state/quillmark");
+    qputenv("XDG_STATE_HOME", path("state").toUtf8());
+    ASSERT_TRUE(QDir().mkpath(oldFolder) && QFile::rename(list, oldFolder + "/FutureAccess.json"));
+    EXPECT_TRUE(await(makeShared<FileService>()->getFile(token)));
+
     await(file->remove(true));
     EXPECT_FALSE(await(restarted->getFile(token)));
     EXPECT_EQ(await(restarted->checkFutureAccess(file)), "");

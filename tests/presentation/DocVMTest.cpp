@@ -175,6 +175,15 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     EXPECT_GE(annotations(view).at(1).height(), 30 * 12);
     await(view.getDataEditor()->undo());
     EXPECT_EQ(annotations(view).size(), 1u);
+
+    // A whole book would fill the memory.
+    clipboard->text = QString("word ").repeated(100'000);
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
+    EXPECT_GE(annotations(view).at(1).minY(), 0);
+    EXPECT_LE(annotations(view).at(1).minY(), 20);
+    EXPECT_EQ(
+        dialogs->shown, std::vector<QString>{"Only the beginning was pasted|The text is too long for the page.|OK"});
 }
 
 TEST_F(DocVMTest, onACroppedPageTextIsPastedWhereItShows)

@@ -1,6 +1,8 @@
 #include <context/files/IFiles.h>
+#include <document/DataTexts.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
+#include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <support/PresentationFixture.h>
 
@@ -57,6 +59,24 @@ TEST_F(WorkspaceTest, showsTheDocumentThatWasSelectedLast)
     EXPECT_EQ(workspace->getPageCount(), 0);
     EXPECT_FALSE(workspace->isPageIndicatorEnabled());
     EXPECT_FALSE(workspace->commandCloseAllDocuments.isEnabled());
+}
+
+TEST_F(WorkspaceTest, aNoteThatIsBeingTypedOutlivesTheProgram)
+{
+    const auto document = createDocument(1);
+    const auto note = makeShared<TextEntryViewModel>();
+    const auto insert = [&]() -> Task<> {
+        co_await workspace->modal().enqueue(note);
+        const auto page = document->getPage(1);
+        co_await document->addAnnotation(DataNote::createNew(page, Point2D(100, 100), note->text()));
+    };
+    const auto insertion = insert();
+    note->setText("half a thought");
+    await(workspace->deactivate());
+    await(insertion);
+    const auto kept = await(PdfService().open(document->scratch()->scratchFile(), false));
+    kept->initialize();
+    EXPECT_EQ(kept->getPage(1)->searchAnnotations(AnnotationSearchQuery()).size(), 1u);
 }
 
 TEST_F(WorkspaceTest, showsAndTakesHalfOfTheViewersScale)

@@ -26,6 +26,7 @@ public:
         co_return "picture";
     }
     QString getDocName(QUuid docId) const override { return find(docId)->sourceName.value(); }
+    QString getDocFolder(QUuid) const override { return {}; }
     Task<> closeDoc(QUuid docId) override
     {
         co_await closing.task();

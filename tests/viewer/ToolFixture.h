@@ -55,7 +55,7 @@ public:
         return completedTask();
     }
     Task<bool> confirm(QString, QString, QString, QString, Enter) override { co_return true; }
-    Task<std::optional<bool>> confirm(QString, QString, QString, QString, QString) override { co_return true; }
+    Task<std::optional<bool>> confirm(QString, QString, QString, QString, QString, Enter) override { co_return true; }
 
     QStringList notices;
     const std::shared_ptr<SettingsStore> store;

@@ -79,8 +79,9 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
         _sourceName.set(_fileName);
         co_return;
     }
-    _sourceName.set(sourceFile->name);
-    _fileName = sourceFile->name;
+    if (!_isTemporary) // otherwise it is a file of the program's own
+        _fileName = sourceFile->name;
+    _sourceName.set(_fileName);
     if (!_isTemporary)
         co_await readFileFacts(sourceFile->data); // before the copy: whoever writes the file from now on is noticed
     if (co_await _scratch->initialize(sourceFile->data, hasEdits)) {
@@ -121,7 +122,7 @@ Task<> ContextDoc::makeReady()
     if (_isTemporary)
         co_await readFileFacts(_scratch->scratchFile());
     if (isPasswordProtected() && !co_await tryPassword(_password)) {
-        if (_isTemporary)
+        if (_fileName.isEmpty())
             _sourceName.set(QStringLiteral("Password Locked"));
         _loadingState.set(DocLoadingState::PasswordRequired);
         co_await _scratch->noteHarmless();
@@ -133,11 +134,9 @@ Task<> ContextDoc::makeReady()
     followPdf();
     _title.set(_pdf->title());
     _pageCount.set(_pdf->pageCount());
-    if (_isTemporary) {
-        if (!_pdf->title().isEmpty())
-            _fileName = _pdf->title();
-        _sourceName.set(_fileName);
-    }
+    if (_fileName.isEmpty())
+        _fileName = _pdf->title();
+    _sourceName.set(_fileName);
     keepDamagedSource();
     pushStub(_isTemporary || isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);

@@ -33,7 +33,7 @@ struct ContextDocStub {
     bool isTemporary = true;
     bool isModified = true;
     QString sourceKey;
-    QString fileName = {}; // names a document whose file is gone
+    QString fileName = {}; // names a document without a file; its title does where this is empty
 };
 
 // What an open document asks of its owner.
@@ -132,6 +132,8 @@ public:
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
+    // What the user wants: a digital signature, or that nobody can read any more what was taken away.
+    std::optional<bool> isSignatureKept;
 
     // Reading
 
@@ -158,11 +160,16 @@ public:
     Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     Task<> saveToSourceAndRefresh();
+    // What that does to a digital signature, as `IPdfDocument` tells it.
+    Task<bool> endsSignature(bool isOptimized);
+    Task<bool> leavesRemains();
     // Makes a file that was written from the document its source.
     Task<> updateSourceFile(
         QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);
     // Somebody else has written the source file since it was opened or last saved.
     Task<bool> isSourceChangedElsewhere();
+    // From then on it is a document without a file of its own.
+    Task<> leaveSource();
 
 private:
     ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub);
@@ -202,7 +209,7 @@ private:
     bool _isDisposed = false;
     bool _isDamageKnown = false; // pages of the source were lost
     QString _sourceKey;
-    QString _fileName; // names a temporary document, until its title is known
+    QString _fileName; // also of a temporary document: where it has none, its title
     std::shared_ptr<UserPdfFile> _sourceFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;

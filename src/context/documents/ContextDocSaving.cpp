@@ -5,6 +5,7 @@
 #include <framework/Delay.h>
 #include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
+#include <framework/Steps.h>
 
 using namespace std::chrono_literals;
 
@@ -98,12 +99,13 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         throw AccessDeniedError(QStringLiteral("File is read-only."));
     auto edits = co_await lockEdits();
     Guard::isNotDisposed(_isDisposed, "ContextDoc");
-    co_await saveScratch();
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
+    // There may be no room for the working copy, but on the disk of the user's file.
+    co_await (droppedPages.empty() ? withLoggedFailure(saveScratch()) : saveScratch());
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
-        const auto content = co_await openWhole(isOptimized);
+        const auto content = co_await openWhole(isOptimized || !isSignatureKept.value_or(true));
         edits.release();
         co_await file->copyFrom(*content);
         co_return saved;
@@ -116,6 +118,22 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     _sourceFile = nullptr;
     _sourcePath.set(QString());
     co_return noteSavePoint();
+}
+
+Task<bool> ContextDoc::endsSignature(bool isOptimized)
+{
+    const auto self = sharedFrom(this);
+    co_await ensurePdfDocIsReady();
+    co_await toPool();
+    co_return _pdf->endsSignature(isOptimized);
+}
+
+Task<bool> ContextDoc::leavesRemains()
+{
+    const auto self = sharedFrom(this);
+    co_await ensurePdfDocIsReady();
+    co_await toPool();
+    co_return _pdf->leavesRemains();
 }
 
 Task<> ContextDoc::copyTo(std::shared_ptr<IFile> file)
@@ -182,7 +200,21 @@ Task<> ContextDoc::moveScratch(QString newKey)
 {
     const auto hold = co_await _scratchLock.lock();
     co_await _scratch->rename(newKey);
-    _pdf->followFile(_scratch->scratchFile());
+    if (_pdf)
+        _pdf->followFile(_scratch->scratchFile());
+}
+
+Task<> ContextDoc::leaveSource()
+{
+    const auto self = sharedFrom(this);
+    const auto newKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    co_await moveScratch(newKey);
+    co_await toUi();
+    _isTemporary = true;
+    _sourceKey = newKey;
+    _sourceFile = nullptr;
+    _sourcePath.set(QString());
+    docDataChanged();
 }
 
 Task<bool> ContextDoc::isSourceChangedElsewhere()

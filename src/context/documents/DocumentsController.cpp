@@ -152,13 +152,11 @@ Task<bool> DocumentsController::openRestored(Doc doc)
 
 void DocumentsController::alertNotRestored(const QStringList& names)
 {
-    const auto message =
-        QStringLiteral("%1\n\nIf there were unsaved changes, Quillmark keeps them, and tries again when "
-                       "it is started next.");
+    const auto message = QStringLiteral("%1\n\nUnsaved changes are kept. Quillmark tries again at its next start.");
     context()
         .notifications()
-        .alert(
-            QStringLiteral("Unable to open again what was open"), message.arg(names.join(u'\n')), SeverityLevel::Error)
+        .alert(QStringLiteral("Some documents could not be reopened"), message.arg(names.join(u'\n')),
+            SeverityLevel::Error)
         .forget();
 }
 
@@ -464,8 +462,8 @@ void DocumentsController::alertScratchNotSaved(const QString& sourceName, const 
 void DocumentsController::alertEditsLost(const QString& sourceName, const QString& damagedCopy)
 {
     const auto message =
-        QStringLiteral("The disk has damaged the unsaved changes of '%1'. The document is as it was saved "
-                       "last.\n\nWhat is left of the changes: '%2'");
+        QStringLiteral("The unsaved changes of “%1” were damaged on the disk. You see the document as last saved. What "
+                       "is left of them is in “%2”.");
     context()
         .notifications()
         .alert(QStringLiteral("Changes are lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)

@@ -63,7 +63,7 @@ private:
     template <class Background>
     Task<DocumentResponse> createBlank(
         QString title, quint32 pageCount, PaperSize size, Background background, QString backgroundName);
-    Task<DocumentResponse> openTemporaryFile(std::shared_ptr<IFile> file);
+    Task<DocumentResponse> openTemporaryFile(std::shared_ptr<IFile> file, QString name);
 
     // Tabs
     void addTabs(const std::vector<Doc>& docs);
@@ -73,8 +73,9 @@ private:
     static Task<> whileSaving(Doc document);
     static Task<Hold> beginSaving(Doc document);
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
-    Task<std::shared_ptr<IFile>> chooseTarget(Doc document);
+    Task<std::shared_ptr<IFile>> chooseTarget(Doc document, QString name);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
+    Task<bool> confirmForSignature(Doc document, bool isRewritten);
     Task<> alertNotSaved(QString place, std::exception_ptr failure);
     Task<bool> confirmAllPages(QString operation);
     Task<bool> finishOpenEditors(std::vector<Doc> docs);

@@ -60,7 +60,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createBlank(
     const auto label =
         QStringLiteral("%1.%2.%3").arg(QString::number(pageCount), pageTypeNames[int(size.type())], backgroundName);
     context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.Blank"), label);
-    co_return co_await openTemporaryFile(file);
+    co_return co_await openTemporaryFile(file, title);
 }
 
 Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDoc(
@@ -71,7 +71,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
     if (UserFile::determineIsPdf(*source)) {
         co_await source->copyTo(file);
         context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.FromPdf"));
-        co_return co_await openTemporaryFile(file);
+        co_return co_await openTemporaryFile(file, title);
     }
     try {
         co_await serviceFactory().createPdfService()->createPdfFromImage(
@@ -82,7 +82,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
     }
     context().analytics().trackEvent(
         AnalyticsCategory::Document, QStringLiteral("Create.FromImage"), source->extension());
-    co_return co_await openTemporaryFile(file);
+    co_return co_await openTemporaryFile(file, title);
 }
 
 Task<std::shared_ptr<IFile>> DocumentsController::createTemporaryFile(QString title)
@@ -92,9 +92,10 @@ Task<std::shared_ptr<IFile>> DocumentsController::createTemporaryFile(QString ti
 }
 
 // From then on the document lives in its working copy alone.
-Task<IDocuments::DocumentResponse> DocumentsController::openTemporaryFile(std::shared_ptr<IFile> file)
+Task<IDocuments::DocumentResponse> DocumentsController::openTemporaryFile(std::shared_ptr<IFile> file, QString name)
 {
-    const ContextDocStub stub{.sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces)};
+    const ContextDocStub stub{.sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces),
+        .fileName = name.isEmpty() ? file->name() : name};
     const auto doc = (co_await createContextDoc(UserPdfFile::create(file), stub)).result;
     doc->setSourceFile(nullptr);
     co_await file->remove(true);

@@ -28,6 +28,14 @@ Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
         document->deletePages(PagesDeleteArgs(pages));
 }
 
+// Whoever accepts the proposed name must not write over the whole document.
+QString extractName(const QString& name)
+{
+    const QString extension = QStringLiteral(".pdf");
+    const bool hasExtension = name.endsWith(extension, Qt::CaseInsensitive);
+    return QStringLiteral("%1, annotated pages.pdf").arg(hasExtension ? name.chopped(extension.size()) : name);
+}
+
 QString placeOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
@@ -72,11 +80,11 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     if (co_await document->isSourceChangedElsewhere()) {
         const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
                                             "it, those changes are lost.");
-        const auto isSavedElsewhere = co_await notifications.confirm(QStringLiteral("File has changed"),
-            message.arg(place), QStringLiteral("Save As..."), QStringLiteral("Replace"), QStringLiteral("Cancel"));
-        if (!isSavedElsewhere)
+        const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
+            QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
+        if (!isReplaced)
             co_return ContextResponseType::Canceled;
-        if (*isSavedElsewhere)
+        if (!*isReplaced)
             co_return std::nullopt;
     }
 
@@ -85,6 +93,8 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     std::exception_ptr failure;
     try {
         co_await document->finishOpenEditors();
+        if (!co_await confirmForSignature(document, false))
+            co_return ContextResponseType::Canceled;
         co_await document->saveToSourceAndRefresh();
         document->setSavingState(LoadingState::LoadSuccessful);
         co_return ContextResponseType::Successful;
@@ -110,6 +120,27 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     co_return ContextResponseType::Failed;
 }
 
+// A digital signature stays valid as long as the file is only added to. But then everybody can still read in it what was
+// taken away. False: nothing is to be written.
+Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritten)
+{
+    auto& notifications = context().notifications();
+    if (co_await document->endsSignature(isRewritten)) {
+        const auto message = QStringLiteral("The document is signed. Saved like this, its signature becomes invalid.\n\n"
+                                            "Would you like to save it all the same?");
+        co_return co_await notifications.confirm(QStringLiteral("The signature becomes invalid"), message,
+            QStringLiteral("Save"), QStringLiteral("Cancel"));
+    }
+    if (!isRewritten && !document->isSignatureKept && co_await document->leavesRemains()) {
+        const auto message = QStringLiteral("The document is signed. The signature stays valid only if the file keeps all "
+                                            "that it had, so others can still find there what you have removed or "
+                                            "replaced.");
+        document->isSignatureKept = !co_await notifications.confirm(QStringLiteral("Keep the signature?"), message,
+            QStringLiteral("Remove for good"), QStringLiteral("Keep the signature"));
+    }
+    co_return true;
+}
+
 Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr failure)
 {
     Logger::write(failure, true);
@@ -120,7 +151,8 @@ Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr fail
 Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOptions options)
 {
     Guard::isNotNull(document, "document");
-    const auto target = co_await chooseTarget(document);
+    const QString name = document->sourceName.value();
+    const auto target = co_await chooseTarget(document, options.isAnnotatedPagesOnly ? extractName(name) : name);
     if (!target)
         co_return ContextResponseType::Canceled;
 
@@ -135,6 +167,10 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
                 co_return ContextResponseType::Canceled;
             }
             options.isAnnotatedPagesOnly = false;
+        }
+        if (!co_await confirmForSignature(document, options.isOptimized || options.isAnnotatedPagesOnly)) {
+            co_await withLoggedFailure(removeIfEmpty(target));
+            co_return ContextResponseType::Canceled;
         }
         co_await saveToTarget(document, target, options);
         document->setSavingState(LoadingState::LoadSuccessful);
@@ -155,11 +191,10 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
 }
 
 // Nothing when the user cancels.
-Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document)
+Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QString name)
 {
     const auto files = serviceFactory().createFileService();
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
-    const QString name = document->sourceName.value();
     while (true) {
         const auto target = co_await (
             name.trimmed().isEmpty() ? files->browseForSave(fileTypes) : files->browseForSave(fileTypes, name));
@@ -229,6 +264,8 @@ Task<> DocumentsController::share(Doc document)
     Guard::isNotNull(document, "document");
     std::exception_ptr failure;
     try {
+        if (!co_await confirmForSignature(document, false))
+            co_return;
         const auto copy = co_await cloneDocScratchToTempFile(document);
         co_await serviceFactory().createShareService()->share(copy.result);
         co_return;

@@ -55,7 +55,7 @@ private:
     Task<ContextResponse> openInPlace(std::shared_ptr<UserFile> file);
     Task<ContextResponse> openAsNewDocument(std::shared_ptr<UserFile> file);
     Task<std::shared_ptr<ContextDoc>> getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file);
-    Task<bool> discardOldVersion(std::shared_ptr<ContextDoc> tab);
+    Task<bool> makeWayForNewVersion(std::shared_ptr<ContextDoc> tab);
     static std::shared_ptr<IFile> storedFile(const UserFile& file);
     Task<> ensureKey(std::shared_ptr<UserFile> file);
     void showOpenFailure();
@@ -82,5 +82,6 @@ private:
     KeyedAsyncLock<size_t> _openLock; // by the file's hash
     KeyedAsyncLock<QString> _thumbnailLock; // by the file's key, or its path
     AsyncSemaphore _thumbnailSlots{3}; // pictures drawn at a time
+    bool _areManyWanted = false; // the user has been asked
     std::vector<Task<>> _tileUpdates; // that may still run
 };

@@ -69,18 +69,23 @@ std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
 Task<bool> FilesController::confirmAnotherTab()
 {
     auto& isWarning = context().settings().showTooManyDocumentsWarning;
-    if (!isWarning.value() || context().documents().tabbedDocs().count() < manyDocuments)
+    const bool areMany = context().documents().tabbedDocs().count() >= manyDocuments;
+    _areManyWanted = _areManyWanted && areMany;
+    if (!areMany || _areManyWanted || !isWarning.value())
         co_return true;
     const auto isWarningKept = co_await context().notifications().confirm(QStringLiteral("Warning"),
         QStringLiteral("Too many open documents may cause Quillmark PDF to become unstable. Open file anyway?"),
         QStringLiteral("Yes, open it"), QStringLiteral("Yes && don't show this again"), QStringLiteral("Cancel"));
     if (isWarningKept == false)
         isWarning.set(false);
-    co_return isWarningKept.has_value();
+    _areManyWanted = isWarningKept.has_value();
+    co_return _areManyWanted;
 }
 
 Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> file)
 {
+    if (!findTab(*file))
+        (void)co_await storedFile(*file)->openRead(); // what cannot be a document is not listed, but told
     co_await ensureKey(file);
     const auto recent = co_await updateOrCreateRecentFile(file->key, file->data);
     std::erase_if(_tileUpdates, [](const Task<>& update) { return update.isDone(); });
@@ -89,30 +94,39 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
     auto& documents = context().documents();
     const auto doc = co_await getOrCreateContextDoc(recent);
     co_await documents.tabDocument(doc);
-    co_return co_await documents.selectDocument(doc->docId);
+    const auto selection = co_await documents.selectDocument(doc->docId);
+    if (selection.status == ContextResponseType::Canceled) // it is open, and the user has turned to another one
+        co_return ContextResponseType::Successful;
+    co_return selection;
 }
 
 Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::shared_ptr<UserPdfFile> file)
 {
     const auto tab = findTab(file->key);
-    if (tab && !co_await discardOldVersion(tab))
+    if (tab && !co_await makeWayForNewVersion(tab))
         co_return tab;
     const ContextDocStub stub{.isTemporary = false, .isModified = false, .sourceKey = file->key};
     co_return (co_await context().documents().createContextDoc(file, stub)).result;
 }
 
-// True when the tab was closed, to make room for what somebody else has written into its file.
-Task<bool> FilesController::discardOldVersion(std::shared_ptr<ContextDoc> tab)
+// True when the tab has given its file free, because somebody else has written into that. A tab with unsaved changes
+// goes on beside the new version.
+Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab)
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
+    co_await tab->finishOpenEditors();
+    if (tab->hasUnsavedChanges.value()) {
+        co_await tab->leaveSource();
+        co_return true;
+    }
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"),
         QStringLiteral("You are loading a newer version of a document that is already open."),
-        QStringLiteral("Discard old"), QStringLiteral("Keep old"), Enter::Accepts);
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"));
     if (!isDiscarded)
         co_return false;
-    const auto response = co_await context().documents().removeContextDoc(tab, true);
-    co_return response.status != ContextResponseType::Canceled;
+    const auto response = co_await context().documents().removeContextDoc(tab);
+    co_return response.isSuccessful();
 }
 
 Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFile> file)
@@ -192,9 +206,23 @@ Task<std::vector<std::shared_ptr<IFile>>> FilesController::pickFiles()
     return serviceFactory().createFileService()->browseForFiles(documentFileTypes);
 }
 
+// From a copy: the file may be written anew while its pages are read. In a tab it may have unsaved changes.
 Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(std::shared_ptr<IFile> file)
 {
-    return serviceFactory().createPdfService()->open(std::move(file), false);
+    Hold edits;
+    if (const auto tab = findTab(*UserFile::create(file))) {
+        co_await tab->finishOpenEditors();
+        edits = co_await tab->lockEdits();
+        co_await tab->saveScratch();
+        if (tab->hasUnsavedChanges.value())
+            file = tab->scratch()->scratchFile();
+    }
+    const auto copy =
+        co_await serviceFactory().temporaryStorage()->addCopy(file, QUuid::createUuid().toString(QUuid::WithoutBraces));
+    edits.release();
+    const auto document = co_await serviceFactory().createPdfService()->open(copy, false);
+    co_await copy->remove(true); // its content stays until the document is closed
+    co_return document;
 }
 
 Task<> FilesController::buildDocument(QString title, std::shared_ptr<IFile> target, BuildDocumentsData buildData,

@@ -24,18 +24,30 @@ Point2D turnedWith(const IPdfPage& page, const Point2D& offset)
     return offset.transform(Matrix2D::createRotation(-Angle(page.rotation())));
 }
 
-// A square in the middle of what shows of the page; for a long text it grows downwards.
-std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, const QString& text)
+// A square in the middle of what shows of the page; for a long text it grows downwards. What does not fit on the page
+// is taken off the text: nobody could read it, and a whole book of outlines fills the memory.
+std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, QString& text)
 {
     constexpr double size = 200;
     constexpr double fontSize = 12;
     constexpr double lineHeight = ICanvasService::lineHeight * fontSize;
     constexpr double unlimited = 1e6;
+    constexpr int mostInLine = 100; // letters, and thin ones
     const auto& canvas = FrameworkSettings::canvas();
-    const auto outlines =
-        canvas.createText(text, QStringLiteral("Arial"), fontSize, Dimensions(size, unlimited), Matrix2D());
-    const double lines = std::ceil(canvas.computeBounds(outlines, 0).maxY() / lineHeight);
-    Rectangle2D box(page->cropBounds().center(), size, size);
+    const auto countLines = [&] {
+        const auto outlines =
+            canvas.createText(text, QStringLiteral("Arial"), fontSize, Dimensions(size, unlimited), Matrix2D());
+        return std::ceil(canvas.computeBounds(outlines, 0).maxY() / lineHeight);
+    };
+    const Rectangle2D shown = page->cropBounds();
+    const double pageHeight = std::abs(turnedWith(*page, {shown.width(), shown.height()}).y);
+    const double room = (pageHeight + size) / 2;
+    const double mostLines = std::max(1.0, std::floor(room / lineHeight));
+    text.truncate(static_cast<qsizetype>(mostLines * mostInLine));
+    double lines = countLines();
+    for (; lines > mostLines; lines = countLines())
+        text.truncate(static_cast<qsizetype>(text.size() * mostLines / lines));
+    Rectangle2D box(shown.center(), size, size);
     if (const double missing = lines * lineHeight - size; missing > 0)
         box = box.unite(box.translate(turnedWith(*page, {0, -missing})));
     return DataFreeText::createNew(page, text, box, fontSize, 0xFF000000);
@@ -187,7 +199,16 @@ Task<DocVM::Record> DocVM::createTextFromClipboard(std::shared_ptr<IPdfPage> pag
     if (!text || text->isEmpty())
         co_return nullptr;
     co_await toPool();
-    co_return createText(page, *text);
+    QString shown = *text;
+    auto record = createText(page, shown);
+    if (shown.size() < text->size()) {
+        co_await toUi();
+        const auto message = QStringLiteral("The text is too long for the page.");
+        _context.notifications()
+            .alert(QStringLiteral("Only the beginning was pasted"), message, SeverityLevel::Warning)
+            .forget();
+    }
+    co_return record;
 }
 
 Task<DocVM::Record> DocVM::createImageFromClipboard(std::shared_ptr<IPdfPage> page)

@@ -91,7 +91,7 @@ Task<> DocVM::clearAnnotations()
 {
     const bool isConfirmed =
         co_await _context.notifications().confirm(QStringLiteral("Clear annotations in current document"),
-            QStringLiteral("Which annotations would you like to clear?"), QStringLiteral("Clear All"),
+            QStringLiteral("Would you like to clear all annotations?"), QStringLiteral("Clear All"),
             QStringLiteral("Cancel"));
     const auto pageCount = static_cast<quint32>(getPageCount());
     if (!isConfirmed || pageCount == 0)
@@ -102,14 +102,18 @@ Task<> DocVM::clearAnnotations()
 
 Task<> DocVM::flattenAnnotations()
 {
-    const bool isConfirmed =
-        co_await _context.notifications().confirm(QStringLiteral("Do You Want To Flatten All Annotations?"),
-            QStringLiteral("You have selected to flatten all annotations associated with this document. If you proceed "
-                           "these annotations will become part of the document and will no longer be editable. Are you "
-                           "sure you wish to do this?"));
+    const bool includeForms = _context.settings().flattenFormFields.value();
+    const auto message = QStringLiteral(
+        "You have selected to flatten all annotations associated with this document. If you proceed these annotations "
+        "will become part of the document and will no longer be editable. %1 This cannot be undone, and neither can "
+        "your earlier changes. Are you sure you wish to do this?");
+    const auto rest = includeForms ? QStringLiteral("Notes stay.")
+                                   : QStringLiteral("Notes stay, and form fields can still be filled in.");
+    const bool isConfirmed = co_await _context.notifications().confirm(
+        QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(rest));
     if (!isConfirmed)
         co_return;
-    co_await getDataEditor()->flattenAnnotations(_context.settings().flattenFormFields.value());
+    co_await getDataEditor()->flattenAnnotations(includeForms);
     trackEvent(QStringLiteral("Flatten Document Annotations"));
 }
 

@@ -227,6 +227,8 @@ Task<> SelectionMenuVM::comment()
     const auto dialog = makeShared<TextEntryViewModel>(options);
     dialog->setText(markup->contents());
     co_await show(dialog);
+    if (!dialog->isDeleted() && dialog->text() == markup->contents())
+        co_return; // it was only read
     if (dialog->isDeleted() && markup->type() == PdfAnnotationType::Note)
         co_await _delegate.deleteSelectedAnnots(); // a note without its text is nothing
     else

@@ -17,6 +17,7 @@ public:
     // An encoded picture of the first page; empty when there is none.
     virtual Task<QByteArray> getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token) = 0;
     virtual QString getDocName(QUuid docId) const = 0;
+    virtual QString getDocFolder(QUuid docId) const = 0; // only where another document has the same name
     virtual Task<> closeDoc(QUuid docId) = 0; // asks about unsaved changes
 };
 

@@ -11,6 +11,7 @@ class TabItemVM : public ViewModelPartBase {
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the list of tabs.")
     Q_PROPERTY(QString name READ name NOTIFY nameChanged)
+    Q_PROPERTY(QString folder READ folder NOTIFY nameChanged) // tells it from another one of the same name
     Q_PROPERTY(
         CreateImageHandler createThumbnailHandler READ createThumbnailHandler NOTIFY createThumbnailHandlerChanged)
     PROPERTY(bool, hasUnsavedChanges, setHasUnsavedChanges)
@@ -22,6 +23,7 @@ public:
     const QUuid docId;
 
     QString name() const { return _delegate.getDocName(docId); }
+    QString folder() const { return _delegate.getDocFolder(docId); }
     CreateImageHandler createThumbnailHandler() const;
 
     void refreshName() { notify({"name"}); }

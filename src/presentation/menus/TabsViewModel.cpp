@@ -40,6 +40,7 @@ void TabsViewModel::addDocs(const std::vector<QUuid>& docIds)
         tabs.back()->setHasUnsavedChanges(_parent.hasUnsavedChanges(docId));
     }
     tabbedDocs.addRange(std::move(tabs));
+    refreshNames();
 }
 
 void TabsViewModel::removeDocs(const std::vector<QUuid>& docIds)
@@ -47,6 +48,7 @@ void TabsViewModel::removeDocs(const std::vector<QUuid>& docIds)
     for (const QUuid& docId : docIds)
         while (const auto tab = tryGetTab(docId))
             tabbedDocs.remove(tab);
+    refreshNames();
 }
 
 void TabsViewModel::clearDocs()
@@ -61,9 +63,10 @@ std::shared_ptr<TabItemVM> TabsViewModel::tryGetTab(QUuid docId) const
     return found == tabbedDocs.end() ? nullptr : *found;
 }
 
-void TabsViewModel::notifyDocNameChanged(QUuid docId)
+// Of all: what one is called decides whether another needs its folder beside its name.
+void TabsViewModel::refreshNames()
 {
-    if (const auto tab = tryGetTab(docId))
+    for (const auto& tab : tabbedDocs)
         tab->refreshName();
 }
 

@@ -27,7 +27,7 @@ public:
     void removeDocs(const std::vector<QUuid>& docIds);
     void clearDocs();
     std::shared_ptr<TabItemVM> tryGetTab(QUuid docId) const; // null when there is none
-    void notifyDocNameChanged(QUuid docId);
+    void notifyDocNameChanged(QUuid /*docId*/) { refreshNames(); }
     void refreshThumb(QUuid docId);
     void setIsDocUnsavedState(QUuid docId, bool hasUnsavedChanges);
 
@@ -38,6 +38,7 @@ public:
 
 private:
     Task<> onActivate() override;
+    void refreshNames();
     Task<> select(std::shared_ptr<TabItemVM> tab);
     TabItemVM* selectedDocInMarkup() const { return _selectedDoc.get(); }
 

@@ -8,6 +8,7 @@
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <presentation/dialogs/MessageViewModel.h>
 #include <presentation/dialogs/PrintAdvancedVM.h>
+#include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
 #include <presentation/start/WalkthroughViewModel.h>
@@ -15,6 +16,14 @@
 namespace {
 
 constexpr double zoomPrettifierFactor = 2;
+
+std::vector<QUuid> idsOf(const std::vector<std::shared_ptr<ContextDoc>>& documents)
+{
+    std::vector<QUuid> ids;
+    for (const auto& document : documents)
+        ids.push_back(document->docId);
+    return ids;
+}
 
 } // namespace
 
@@ -46,7 +55,7 @@ Task<> WorkspaceViewModel::onInitialize()
     keep(_context.files().recentFiles().changed.subscribe(onRecentFilesChanged));
     keep(documents.tabbedDocs().changed.subscribe([this](const auto& change) { onTabbedDocsChanged(change); }));
     keep(documents.selectedContextDoc().changed.subscribe([this](const auto&...) { showSelectedDocument().forget(); }));
-    addTabs(documents.tabbedDocs().items());
+    followTabs(documents.tabbedDocs().items()); // the menu reads them all when it becomes active
     co_await showSelectedDocument();
 }
 
@@ -59,12 +68,27 @@ Task<> WorkspaceViewModel::onActivate()
 // Nothing is lost if the program ends after this; what could not be stored is told by the failure.
 Task<> WorkspaceViewModel::onDeactivate()
 {
-    if (dynamic_cast<MessageViewModel*>(dialogVM()))
-        cancelDialog(); // a save may be waiting for an answer that nobody gives any more
+    co_await endDialogs();
     const auto documents = _context.documents().tabbedDocs().items();
     for (const Document& document : documents)
         co_await whileIs(document->savingState, LoadingState::Loading);
     co_await _context.suspend();
+}
+
+// A save may be waiting for an answer that nobody gives any more, and a note that is being typed belongs to its
+// document.
+Task<> WorkspaceViewModel::endDialogs()
+{
+    while (const auto dialog = _modal->current().value()) {
+        const auto note = std::dynamic_pointer_cast<TextEntryViewModel>(dialog);
+        if (note && note->commandSubmit.isEnabled())
+            note->commandSubmit.execute();
+        else if (std::dynamic_pointer_cast<MessageViewModel>(dialog))
+            cancelDialog();
+        else
+            co_return;
+        co_await whileIs(_modal->current(), dialog);
+    }
 }
 
 Task<> WorkspaceViewModel::onDispose()
@@ -210,18 +234,17 @@ std::shared_ptr<IViewModel> WorkspaceViewModel::getPageManagerVM()
 
 void WorkspaceViewModel::onTabbedDocsChanged(const CollectionChange<Document>& change)
 {
-    if (change.action == CollectionAction::Add)
-        addTabs(change.newItems);
-    else if (change.action != CollectionAction::Move)
+    if (change.action == CollectionAction::Add) {
+        followTabs(change.newItems);
+        menuVM()->addDocs(idsOf(change.newItems));
+    } else if (change.action != CollectionAction::Move)
         removeTabs(change.oldItems);
 }
 
-void WorkspaceViewModel::addTabs(const std::vector<Document>& documents)
+void WorkspaceViewModel::followTabs(const std::vector<Document>& documents)
 {
-    std::vector<QUuid> ids;
     for (const Document& document : documents) {
         const QUuid id = document->docId;
-        ids.push_back(id);
         auto& subscriptions = _tabSubscriptions[id];
         subscriptions.push_back(
             document->sourceName.changed.subscribe([this, id](const auto&...) { menuVM()->notifyDocNameChanged(id); }));
@@ -243,18 +266,14 @@ void WorkspaceViewModel::addTabs(const std::vector<Document>& documents)
         };
         subscriptions.push_back(document->pageAppearanceChanged.subscribe(onPagesChanged));
     }
-    menuVM()->addDocs(ids);
     countTabs();
 }
 
 void WorkspaceViewModel::removeTabs(const std::vector<Document>& documents)
 {
-    std::vector<QUuid> ids;
-    for (const Document& document : documents) {
-        ids.push_back(document->docId);
+    for (const Document& document : documents)
         _tabSubscriptions.erase(document->docId);
-    }
-    menuVM()->removeDocs(ids);
+    menuVM()->removeDocs(idsOf(documents));
     countTabs();
 }
 
@@ -283,16 +302,24 @@ QUuid WorkspaceViewModel::getSelectedDocId() const
 
 std::vector<QUuid> WorkspaceViewModel::getDocIds() const
 {
-    std::vector<QUuid> ids;
-    for (const Document& document : _context.documents().tabbedDocs())
-        ids.push_back(document->docId);
-    return ids;
+    return idsOf(_context.documents().tabbedDocs().items());
 }
 
 QString WorkspaceViewModel::getDocName(QUuid docId) const
 {
     const auto document = findDocument(docId);
     return document ? document->sourceName.value() : QString();
+}
+
+QString WorkspaceViewModel::getDocFolder(QUuid docId) const
+{
+    const auto document = findDocument(docId);
+    const auto isNamesake = [&](const Document& other) {
+        return other != document && other->sourceName.value() == document->sourceName.value();
+    };
+    if (!document || std::ranges::none_of(_context.documents().tabbedDocs(), isNamesake))
+        return {};
+    return document->sourcePath.value().section(u'/', -2, -2);
 }
 
 bool WorkspaceViewModel::hasUnsavedChanges(QUuid docId) const
@@ -334,9 +361,14 @@ Task<> WorkspaceViewModel::closeAllDocuments()
 
 Task<> WorkspaceViewModel::openFile(std::shared_ptr<UserFile> file)
 {
+    return openFiles({std::move(file)});
+}
+
+Task<> WorkspaceViewModel::openFiles(Files files)
+{
     if (isActive())
-        return open(std::move(file));
-    return _startupQueue.emplace_back(std::move(file)).opened.task();
+        return open(std::move(files));
+    return _startupQueue.emplace_back(std::move(files)).opened.task();
 }
 
 Task<> WorkspaceViewModel::openWaitingFiles()
@@ -345,9 +377,9 @@ Task<> WorkspaceViewModel::openWaitingFiles()
     if (std::exchange(_isOpeningThem, true))
         co_return;
     for (; !_startupQueue.empty(); _startupQueue.pop_front()) {
-        const WaitingFile next = _startupQueue.front();
+        const WaitingFiles next = _startupQueue.front();
         try {
-            co_await open(next.file);
+            co_await open(next.files);
             next.opened.complete();
         } catch (...) {
             next.opened.fail(std::current_exception());
@@ -358,29 +390,31 @@ Task<> WorkspaceViewModel::openWaitingFiles()
         showWorkspace();
 }
 
-Task<> WorkspaceViewModel::open(std::shared_ptr<UserFile> file)
+// One after the other. Whoever cancels one of them does not want the rest.
+Task<> WorkspaceViewModel::open(Files files, bool asCopies)
 {
     const auto self = sharedFrom(this);
-    const auto work = [&]() -> Task<> {
-        const auto response = co_await _context.files().open(file);
-        if (!isAny(response.status, {ContextResponseType::Successful, ContextResponseType::AlreadyExists}))
+    auto status = ContextResponseType::Successful;
+    for (const auto& file : files) {
+        const auto work = [&]() -> Task<> {
+            status = (co_await _context.files().open(file, asCopies)).status;
+            if (asCopies || !isAny(status, {ContextResponseType::Successful, ContextResponseType::AlreadyExists}))
+                co_return;
+            showWorkspace(); // another screen may lie above the document
+            commandShowTabbedDocuments.execute();
+        };
+        co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
+        if (status == ContextResponseType::Canceled)
             co_return;
-        showWorkspace(); // another screen may lie above the document
-        commandShowTabbedDocuments.execute();
-    };
-    co_await runTold(_context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(file->name), work);
+    }
 }
 
 Task<> WorkspaceViewModel::openReadOnly(QStringList paths)
 {
-    const auto self = sharedFrom(this);
-    for (const QString& path : paths) {
-        const auto work = [&]() -> Task<> {
-            co_await _context.files().open(UserFile::create(_presentation.fileAt(path)), true);
-        };
-        co_await runTold(
-            _context, *this, QStringLiteral("Quillmark cannot open “%1”").arg(path.section(u'/', -1)), work);
-    }
+    Files files;
+    for (const QString& path : paths)
+        files.push_back(UserFile::create(_presentation.fileAt(path)));
+    return open(std::move(files), true);
 }
 
 Task<> WorkspaceViewModel::openFilesBrowser()

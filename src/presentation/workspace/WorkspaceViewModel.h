@@ -71,6 +71,8 @@ class WorkspaceViewModel : public IMain,
     COMMAND(commandToggleMainMenuPinned, [this] { toggleMainMenuPinned(); })
 
 public:
+    using Files = std::vector<std::shared_ptr<UserFile>>;
+
     WorkspaceViewModel(PresentationServices services, IAppContext& context);
 
     Presentation& presentation() { return _presentation; }
@@ -79,6 +81,7 @@ public:
     using IMain::toggleFavourites;
     void toggleFavourites(bool isVisible) override;
     Task<> openFile(std::shared_ptr<UserFile> file) override;
+    Task<> openFiles(Files files);
     // One after the other, as new documents: nothing that is done to them reaches the files.
     Task<> openReadOnly(QStringList paths);
 
@@ -93,6 +96,7 @@ public:
     std::vector<QUuid> getDocIds() const override;
     int getDocCount() const override { return _context.documents().tabbedDocs().count(); }
     QString getDocName(QUuid docId) const override;
+    QString getDocFolder(QUuid docId) const override;
     bool hasUnsavedChanges(QUuid docId) const override;
     Task<QByteArray> getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token) override;
     Task<> selectDoc(QUuid docId) override;
@@ -127,12 +131,13 @@ private:
     Task<> onDeactivate() override;
     Task<> onDispose() override;
 
+    Task<> endDialogs();
     Task<> openWaitingFiles();
-    Task<> open(std::shared_ptr<UserFile> file);
+    Task<> open(Files files, bool asCopies = false);
     Task<> showSelectedDocument();
     void followDocument();
     void onTabbedDocsChanged(const CollectionChange<Document>& change);
-    void addTabs(const std::vector<Document>& documents);
+    void followTabs(const std::vector<Document>& documents);
     void removeTabs(const std::vector<Document>& documents);
     void countTabs();
     void enableSave();
@@ -179,11 +184,11 @@ private:
     const std::shared_ptr<ProtractorViewModel> _protractorVM;
 
     AsyncLock _documentLocker; // one change of the document after the other
-    struct WaitingFile {
-        std::shared_ptr<UserFile> file;
+    struct WaitingFiles {
+        Files files;
         TaskSource<> opened;
     };
-    std::deque<WaitingFile> _startupQueue; // they came while the workspace was not active
+    std::deque<WaitingFiles> _startupQueue; // they came while the workspace was not active
     bool _isOpeningThem = false;
     std::vector<Subscription> _subscriptions;
     std::vector<Subscription> _documentSubscriptions; // to the one that is shown

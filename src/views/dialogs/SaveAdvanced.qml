@@ -1,6 +1,7 @@
 import QtQuick
 import Quillmark.Presentation
 import Quillmark.Toolkit
+import Quillmark.Views
 
 DialogFrame {
     id: dialog
@@ -31,5 +32,9 @@ DialogFrame {
         text: "Keep only pages with annotations"
         checked: dialog.viewModel.isAnnotatedPagesOnly
         onEdited: value => dialog.viewModel.isAnnotatedPagesOnly = value
+    }
+    SettingNote {
+        width: parent.width
+        text: "All other pages also leave the open document. This cannot be undone."
     }
 }

@@ -44,7 +44,7 @@ Item {
                         required property TabItemVM item
                         width: documents.width
                         text: item.name
-                        detail: item.hasUnsavedChanges ? "Changed" : ""
+                        detail: item.folder || (item.hasUnsavedChanges ? "Changed" : "")
                         checked: item.isSelected
                         picture: Component {
                             Rectangle {
@@ -63,7 +63,7 @@ Item {
                         // What has not been saved is marked where the way out is.
                         IconButton {
                             objectName: "close"
-                            icon.name: tab.item.hasUnsavedChanges && !tab.hovered ? "Changed" : "Close"
+                            icon.name: tab.item.hasUnsavedChanges && !tab.hovered && !tab.checked ? "Changed" : "Close"
                             iconSize: Theme.iconSmall
                             text: "Close"
                             command: tab.item.commandClose
