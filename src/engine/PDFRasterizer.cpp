@@ -77,7 +77,8 @@ struct PDFRasterizer::Painter {
                     context, list.get(), device.get(), transform, fz_rect_from_irect(area), settings._cancel->cookie());
             });
         };
-        run(record.content);
+        const fz_rect region = fz_transform_rect(fz_rect_from_irect(area), fz_invert_matrix(transform));
+        run(record.denseContent ? record.denseContent->around(region) : record.content);
         for (const auto& [list, isFields] : record.layers)
             if (isFields ? settings._drawFields : settings._drawAnnotations)
                 run(list);

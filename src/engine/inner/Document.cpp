@@ -5,10 +5,14 @@
 
 namespace rudu::inner {
 
-State::State() = default;
+State::State()
+{
+    store.emptied = [this] { records.clear(); };
+}
 
 State::~State()
 {
+    store.leave();
     const UseStore use(store);
     changes.reset();
     pages.reset();

@@ -12,6 +12,7 @@ struct GuardedDevice {
     fz_device* target;
     const Cancel* cancel;
     int callsLeft;
+    qint64 pictureBytes;
 };
 
 GuardedDevice& guardOf(fz_device* device)
@@ -60,6 +61,8 @@ bool isNoPicture(fz_context* context, fz_image* image)
 void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matrix transform, float alpha,
     fz_color_params parameters)
 {
+    if (!fz_compressed_image_buffer(context, image)) // JPEG 2000, for one, comes decoded, and stays so in a record
+        guardOf(device).pictureBytes += qint64(image->w) * image->h * image->n;
     if (!isNoPicture(context, image))
         Forward<&fz_device::fill_image>::call(context, device, image, transform, alpha, parameters);
 }
@@ -125,7 +128,7 @@ void endWhatIsOpen(const fz_device& guarded, fz_device& target)
 
 } // namespace
 
-std::optional<int> runGuarded(
+std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
 {
     const DeviceHold device = guard(target, cancel);
@@ -136,7 +139,8 @@ std::optional<int> runGuarded(
     }
     if (cancel.isSet())
         return std::nullopt;
-    return maxCalls - guardOf(device.get()).callsLeft;
+    const GuardedDevice& guard = guardOf(device.get());
+    return Effort{maxCalls - guard.callsLeft, guard.pictureBytes};
 }
 
 } // namespace rudu::inner

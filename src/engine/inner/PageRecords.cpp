@@ -17,6 +17,10 @@ namespace {
 
 // About what is near the view: pages side by side, those before and after them, and some in the thumbnails.
 constexpr std::size_t maxRecords = 24;
+constexpr qint64 maxBytes = 1'000'000'000;
+// Beyond this only what may be on the screen: pages that take each other's place would be read again for each cell.
+constexpr qint64 maxKeptBytes = 100'000'000;
+constexpr std::size_t minRecords = 4;
 
 class Recorder {
 public:
@@ -39,8 +43,8 @@ private:
     DeviceHold _device;
 };
 
-// Answers the number of calls, or none when it was cancelled. `isCut` tells whether the rest could not be read.
-std::optional<int> runContent(const LoadedPage& page, fz_device& device, Cancel& cancel, bool& isCut)
+// Answers nothing when it was cancelled. `isCut` tells whether the rest could not be read.
+std::optional<Effort> runContent(const LoadedPage& page, fz_device& device, Cancel& cancel, bool& isCut)
 {
     const fz_matrix transform = page.toPageSpace();
     return runGuarded(device, cancel, [&](fz_context*, fz_device* guarded) {
@@ -59,15 +63,20 @@ bool recordContent(PageRecord& record, const Page& page, const LoadedPage& loade
 {
     std::optional<Recorder> recorder(std::in_place);
     bool isCut = false;
-    std::optional<int> calls = runContent(loaded, recorder->device(), cancel, isCut);
-    if (calls && isCut && coverBrokenPictures(page)) {
+    std::optional<Effort> effort = runContent(loaded, recorder->device(), cancel, isCut);
+    if (effort && isCut && coverBrokenPictures(page)) {
         recorder.emplace();
-        calls = runContent(loaded, recorder->device(), cancel, isCut);
+        effort = runContent(loaded, recorder->device(), cancel, isCut);
     }
-    if (!calls)
+    if (!effort)
         return false;
     record.content = recorder->finish();
-    record.contentCalls = *calls;
+    record.contentBytes = effort->calls * bytesOfACall + effort->pictureBytes;
+    constexpr int denseCalls = 10'000;
+    if (effort->calls >= denseCalls) {
+        record.denseContent = std::make_shared<DenseContent>(record.content, page.cropBox().height());
+        record.contentBytes *= 3; // the lists of its rows hold all of it twice more
+    }
     return true;
 }
 
@@ -240,7 +249,8 @@ RecordHold record(const Page& page, const PageRecord* older, bool isForPaper, Ca
 
     if (older && older->contentRevision == record->contentRevision) {
         record->content = older->content;
-        record->contentCalls = older->contentCalls;
+        record->denseContent = older->denseContent;
+        record->contentBytes = older->contentBytes;
     } else if (!recordContent(*record, page, loaded, cancel)) {
         return nullptr;
     }
@@ -308,6 +318,13 @@ void PageRecords::refresh(const PDFDoc& document)
     }
 }
 
+void PageRecords::clear()
+{
+    std::vector<RecordHold> records; // destroyed without the lock
+    const std::lock_guard lock(_mutex);
+    records.swap(_records);
+}
+
 RecordHold PageRecords::find(int pageNumber)
 {
     const std::lock_guard lock(_mutex);
@@ -323,11 +340,12 @@ void PageRecords::store(const RecordHold& record)
     const std::lock_guard lock(_mutex);
     std::erase_if(_records, [&](const RecordHold& other) { return other->pageNumber == record->pageNumber; });
     _records.push_back(record);
-    const auto calls = [&] {
+    const auto bytes = [&] {
         return std::accumulate(_records.begin(), _records.end(), qint64(0),
-            [](qint64 sum, const RecordHold& other) { return sum + other->contentCalls; });
+            [](qint64 sum, const RecordHold& other) { return sum + other->contentBytes; });
     };
-    while (_records.size() > maxRecords || (_records.size() > 1 && calls() > maxCalls))
+    while (_records.size() > maxRecords || (_records.size() > minRecords && bytes() > maxKeptBytes)
+        || (_records.size() > 1 && bytes() > maxBytes))
         _records.erase(_records.begin());
 }
 
