@@ -347,13 +347,15 @@ TEST(PDFRasterizer, aKnownPageIsDrawnWhileTheDocumentIsBusy)
 TEST(PDFRasterizer, manyThreadsDrawTheCellsOfOnePageAsOnePicture)
 {
     const auto document = PDFDoc::create();
-    const Page page = appendPage(*document, heavyContent(12'000) + "BT ET 1 0 0 rg 20 20 60 10 re f");
+    const QByteArray elsewhere =
+        QByteArray("0 -9 m 1 -9 l S\n").repeated(10'000); // dense pages are drawn by their rows
+    const Page page = appendPage(*document, elsewhere + heavyContent(2000) + "BT ET 1 0 0 rg 20 20 60 10 re f");
     appendMark(page, {45, 20});
     const Picture whole = draw(page, {0, 0, 100, 50}, 4);
     std::vector<std::thread> threads;
     for (int i = 0; i < 8; ++i)
         threads.emplace_back([&, i] {
-            for (int round = 0; round < 2; ++round) {
+            for (int round = 0; round < 5; ++round) {
                 const int x = 50 * (i % 2 + 0);
                 const int y = 10 * (i / 2);
                 const Picture cell = draw(page, Rectangle2D::from(x, y, 50, 10), 4);
