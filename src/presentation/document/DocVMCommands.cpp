@@ -19,6 +19,8 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 Task<> DocVM::undo()
 {
     const auto work = [this]() -> Task<> {
+        if (auto* const view = contextDoc()->view(); view && view->breakOff())
+            co_return;
         co_await contextDoc()->finishOpenEditors(); // what is being typed is the newest
         co_await getDataEditor()->undo();
     };
@@ -126,7 +128,11 @@ Task<> DocVM::importXfdf()
     QBuffer content;
     content.open(QIODevice::WriteOnly);
     co_await file->copyTo(content); // its first line tells how its text is encoded
-    co_await getDataEditor()->importXfdf(content.data());
+    try {
+        co_await getDataEditor()->importXfdf(content.data());
+    } catch (const ArgumentError&) {
+        throw FormatError(QStringLiteral("“%1” holds no annotations that can be read.").arg(file->name()));
+    }
     trackEvent(QStringLiteral("Import XFDF"));
 }
 

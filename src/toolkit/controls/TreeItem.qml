@@ -12,6 +12,8 @@ ListItem {
     signal toggled()
 
     leftPadding: Theme.control - Theme.tight + level * Theme.margin
+    Keys.onRightPressed: event => branch && !open ? toggled() : event.accepted = false
+    Keys.onLeftPressed: event => branch && open ? toggled() : event.accepted = false
 
     IconButton {
         parent: control
@@ -20,7 +22,7 @@ ListItem {
         visible: control.branch
         icon.name: control.open ? "ArrowDown" : "ArrowRight"
         iconSize: Theme.iconSmall - 4
-        text: control.open ? "Close" : "Open"
+        text: control.open ? "Collapse" : "Expand"
         ink: control.checked ? Theme.accentSoftInk : Theme.textMuted
         onClicked: control.toggled()
     }

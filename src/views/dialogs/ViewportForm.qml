@@ -27,7 +27,7 @@ DialogFrame {
                 from: 0
                 onValueModified: value => measure.valueEdited(value)
             }
-            Choice { id: unit; width: 88; onActivated: index => measure.unitEdited(index) }
+            Choice { id: unit; width: 88; Accessible.name: "Unit"; onActivated: index => measure.unitEdited(index) }
         }
     }
 
@@ -81,7 +81,7 @@ DialogFrame {
         }
         Field {
             width: parent.width
-            label: "Exact to"
+            label: "Rounded to"
             Choice {
                 objectName: "precision"
                 width: parent.width
@@ -94,7 +94,7 @@ DialogFrame {
     Toggle {
         objectName: "applyToDocument"
         width: parent.width
-        text: "Use it for every page"
+        text: "Use this scale on all pages"
         checked: dialog.viewModel.applyToDocument
         onEdited: value => dialog.viewModel.applyToDocument = value
     }

@@ -57,7 +57,12 @@ Column {
         }
     }
     Heading { text: "Lines over the pages" }
-    SelectionChoice { objectName: "overlay"; width: parent.width; selection: panel.viewModel.overlayModes }
+    SelectionChoice {
+        objectName: "overlay"
+        width: parent.width
+        selection: panel.viewModel.overlayModes
+        Accessible.name: "Lines over the pages"
+    }
     Toggle {
         objectName: "night"
         x: -Theme.inset
@@ -66,7 +71,7 @@ Column {
         checked: panel.viewModel.isNightMode
         onEdited: value => panel.viewModel.isNightMode = value
     }
-    Heading { text: "New documents" }
+    Heading { text: "Default view" }
     Label {
         objectName: "defaultView"
         width: parent.width
@@ -76,7 +81,7 @@ Column {
     }
     Row {
         spacing: Theme.gap
-        PushButton { objectName: "save"; text: "Show them like this"; command: panel.viewModel.commandSaveViewAndLayout }
-        PushButton { objectName: "reset"; text: "Reset"; command: panel.viewModel.commandResetViewAndLayout }
+        PushButton { objectName: "save"; text: "Set as default"; command: panel.viewModel.commandSaveViewAndLayout }
+        PushButton { objectName: "reset"; text: "Use default"; command: panel.viewModel.commandResetViewAndLayout }
     }
 }

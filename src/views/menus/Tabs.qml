@@ -12,9 +12,9 @@ Item {
     PanelHeader {
         id: header
         width: parent.width - Theme.control // the pin
-        title: "Open documents"
+        title: "Documents and layout"
 
-        IconButton { objectName: "explore"; icon.name: "Open"; text: "Open a file"; command: panel.viewModel.commandExplore }
+        IconButton { objectName: "explore"; icon.name: "Open"; text: "Files and settings"; command: panel.viewModel.commandExplore }
     }
     Flickable {
         anchors { fill: parent; topMargin: header.height }
@@ -44,15 +44,16 @@ Item {
                         required property TabItemVM item
                         width: documents.width
                         text: item.name
-                        detail: item.folder || (item.hasUnsavedChanges ? "Changed" : "")
+                        detail: item.folder || (item.hasUnsavedChanges ? "Unsaved changes" : "")
                         checked: item.isSelected
                         picture: Component {
                             Rectangle {
                                 implicitWidth: 40
                                 implicitHeight: 52
                                 color: Theme.sunken
+                                border { width: 1; color: Theme.line } // white paper on a white panel
                                 ImageAsync {
-                                    anchors.fill: parent
+                                    anchors { fill: parent; margins: 1 }
                                     imageHandler: tab.item.createThumbnailHandler
                                     stretch: ImageAsync.Uniform
                                 }

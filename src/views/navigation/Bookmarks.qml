@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -41,19 +40,19 @@ FocusScope {
                     visible: panel.viewModel.isAddMenuVisible
                     onClosed: panel.viewModel.isAddMenuVisible = false
 
-                    contentItem: Column {
+                    Column {
                         MenuEntry { objectName: "createTop"; text: "At the top"; command: panel.viewModel.commandCreateTop }
-                        MenuEntry { objectName: "createAfter"; text: "After the chosen one"; command: panel.viewModel.commandCreateAfter }
+                        MenuEntry { objectName: "createAfter"; text: "After the selected one"; command: panel.viewModel.commandCreateAfter }
                         MenuEntry {
                             objectName: "createInside"
-                            text: "Inside the chosen one"
+                            text: "Inside the selected one"
                             command: panel.viewModel.commandCreateInside
                         }
                         MenuEntry { objectName: "createBottom"; text: "At the bottom"; command: panel.viewModel.commandCreateBottom }
                     }
                 }
             }
-            IconButton { objectName: "edit"; icon.name: "Edit"; text: "Change"; command: panel.viewModel.commandEdit }
+            IconButton { objectName: "edit"; icon.name: "Edit"; text: "Edit"; command: panel.viewModel.commandEdit }
             IconButton {
                 objectName: "delete"
                 icon.name: "Delete"
@@ -69,7 +68,7 @@ FocusScope {
             IconButton {
                 objectName: "expansion"
                 icon.name: "Branches"
-                text: "Open or close all"
+                text: "Expand or collapse all"
                 checked: panel.viewModel.isModifyingExpansion
                 onClicked: panel.viewModel.isModifyingExpansion = !checked
 
@@ -80,45 +79,36 @@ FocusScope {
                     visible: panel.viewModel.isModifyingExpansion
                     onClosed: panel.viewModel.isModifyingExpansion = false
 
-                    contentItem: Column {
-                        MenuEntry { objectName: "expandAll"; text: "Open all"; command: panel.viewModel.commandExpandAll }
-                        MenuEntry { objectName: "collapseAll"; text: "Close all"; command: panel.viewModel.commandCollapseAll }
+                    Column {
+                        MenuEntry { objectName: "expandAll"; text: "Expand all"; command: panel.viewModel.commandExpandAll }
+                        MenuEntry { objectName: "collapseAll"; text: "Collapse all"; command: panel.viewModel.commandCollapseAll }
                     }
                 }
             }
             IconButton {
                 objectName: "sync"
                 icon.name: "CurrentPlace"
-                text: "Where am I?"
+                text: "Find the current page"
                 command: panel.viewModel.commandSyncCurrentPage
             }
             IconButton {
                 objectName: "follow"
                 icon.name: "InStep"
-                text: "Follow the pages"
+                text: "Follow the current page"
                 checked: panel.viewModel.isPageSyncingActive
                 onClicked: panel.viewModel.isPageSyncingActive = !checked
             }
         }
     }
-    ListView {
+    RowList {
         id: list
         objectName: "bookmarks"
-        readonly property int selectedIndex: panel.viewModel.bookmarks.flattenedCollection.indexOf(panel.viewModel.selectedBookmark)
-
         anchors { fill: parent; topMargin: bar.height; leftMargin: Theme.gap; rightMargin: Theme.gap }
         focus: true
-        clip: true
-        spacing: Theme.hair
-        boundsBehavior: Flickable.StopAtBounds
-        activeFocusOnTab: true
-        keyNavigationEnabled: true
-        highlightFollowsCurrentItem: false
         model: panel.viewModel.bookmarks.flattenedCollection
-        onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
-        Keys.onReturnPressed: panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(currentIndex))
-        Keys.onEnterPressed: event => Keys.returnPressed(event)
-        T.ScrollBar.vertical: ScrollBar { }
+        selectedIndex: panel.viewModel.bookmarks.flattenedCollection.indexOf(panel.viewModel.selectedBookmark)
+        scrollKey: panel.viewModel
+        onPicked: index => panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(index))
 
         // qmllint disable unqualified
         delegate: TreeItem {

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -79,32 +78,29 @@ FocusScope {
                     objectName: "previous"
                     icon.name: "ArrowUp"
                     iconSize: Theme.iconSmall
-                    text: "The one before"
+                    text: "Previous"
                     command: panel.viewModel.commandPrevious
                 }
                 IconButton {
                     objectName: "next"
                     icon.name: "ArrowDown"
                     iconSize: Theme.iconSmall
-                    text: "The next one"
+                    text: "Next"
                     command: panel.viewModel.commandNext
                 }
             }
         }
     }
-    ListView {
+    RowList {
         id: list
         objectName: "hits"
-        readonly property int selectedIndex: panel.viewModel.selectedIndex
-
         anchors { fill: parent; topMargin: form.height; leftMargin: Theme.gap; rightMargin: Theme.gap }
-        clip: true
+        spacing: 0
         reuseItems: true
-        boundsBehavior: Flickable.StopAtBounds
-        activeFocusOnTab: true
         model: panel.viewModel.results
-        onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
-        T.ScrollBar.vertical: ScrollBar { }
+        selectedIndex: panel.viewModel.selectedIndex
+        scrollKey: panel.viewModel
+        onPicked: index => panel.viewModel.commandSelectItem.execute(index)
 
         // qmllint disable unqualified
         delegate: ListItem {
@@ -127,6 +123,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0
-        emptyText: "Nothing was found."
+        emptyText: "Nothing was found in the pages' own text."
     }
 }
