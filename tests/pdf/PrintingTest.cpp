@@ -68,7 +68,7 @@ TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
         rudu::Page(page).appendAnnot(stamp);
         const auto document = PdfRuduDocument::create(engine, _manager);
         document->initialize();
-        await(document->print({}));
+        await(document->print({}, {}));
         const QByteArray pixels = _manager->jobs.back().drawPage({1, 1, 1, true});
         EXPECT_EQ(pixels, QByteArray::fromHex(isPrinted ? "FF0000FF" : "FFFFFFFF")) << flags;
         EXPECT_EQ(stamp.obj().find("F").asInt(), flags);
