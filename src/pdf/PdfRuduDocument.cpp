@@ -208,12 +208,6 @@ std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(const std::shared_ptr<IPd
     throw ArgumentError(QStringLiteral("The page is not one of this document."), QStringLiteral("page"));
 }
 
-QString PdfRuduDocument::fileName() const
-{
-    const auto file = _file.get();
-    return file ? file->name() : QString();
-}
-
 bool PdfRuduDocument::isPasswordProtected() const
 {
     return _isPasswordProtected;

@@ -7,10 +7,14 @@
 
 namespace rudu::inner {
 
-State::State() = default;
+State::State()
+{
+    store.emptied = [this] { records.clear(); };
+}
 
 State::~State()
 {
+    store.leave();
     const UseStore use(store);
     changes.reset();
     pages.reset();
@@ -232,6 +236,25 @@ EditLock::EditLock(const PDFDoc& document) : _lock(document)
     // The repaired document may have another tree, but the reader sees these pages.
     if (_hasRepaired && state.pages)
         PageTree(document).straighten();
+}
+
+LentEntry::LentEntry(const Obj& dictionary, const char* key, pdf_obj* value)
+    : _dictionary(dictionary), _key(key), _value(dictionary.find(key))
+{
+    put(value);
+}
+
+void LentEntry::put(pdf_obj* value) const
+{
+    pdf_document* const pdf = Access::pdf(*_dictionary.document());
+    const int attempted = std::exchange(pdf->repair_attempted, 1);
+    call([&](fz_context* context) {
+        if (value)
+            pdf_dict_puts(context, raw(_dictionary), _key, value);
+        else
+            pdf_dict_dels(context, raw(_dictionary), _key);
+    });
+    pdf->repair_attempted = attempted;
 }
 
 namespace {
