@@ -118,6 +118,10 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         key(pressed, modifiers);
         EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == page; })) << pressed;
     }
+    key(Qt::Key_F, Qt::ControlModifier);
+    ASSERT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); }));
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(viewer().hasActiveFocus());
 }
 
 TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
