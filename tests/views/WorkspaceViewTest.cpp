@@ -119,7 +119,11 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == page; })) << pressed;
     }
     key(Qt::Key_F, Qt::ControlModifier);
-    ASSERT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); }));
+    ASSERT_TRUE(waitUntil([&] {
+        const auto* const query = view().findChild<QQuickItem*>("query");
+        return query && query->hasActiveFocus();
+    }));
+    QTest::qWait(50); // the key asks for the field once more
     key(Qt::Key_Escape);
     EXPECT_TRUE(viewer().hasActiveFocus());
 }
