@@ -10,6 +10,7 @@ FocusScope {
     id: screen
 
     required property WorkspaceViewModel viewModel
+    readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null // of the shown document
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
@@ -73,8 +74,8 @@ FocusScope {
     }
 
     Binding {
-        target: (documentRegion.content as Document)?.viewer ?? null
-        when: target !== null
+        target: screen.viewer
+        when: screen.viewer !== null
         property: "coveredWidth"
         value: screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0
     }
@@ -82,10 +83,9 @@ FocusScope {
     // qmllint disable unqualified
     Loader {
         id: protractor
-        readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
         anchors.fill: freeRegion
-        active: screen.viewModel.protractor.isProtactorActive.value && viewer
-        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: protractor.viewer }
+        active: screen.viewModel.protractor.isProtactorActive.value && screen.viewer
+        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: screen.viewer }
     }
     // qmllint enable unqualified
 
