@@ -90,7 +90,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     WholeWrites<QSaveFile> file(path);
     const auto check = [&](bool isDone) {
         if (!isDone)
-            throw StorageError(QStringLiteral("Cannot write to '%1': %2").arg(folder, file.errorString()));
+            throw StorageError(QStringLiteral("Cannot write to “%1”: %2").arg(folder, file.errorString()));
     };
     check(file.open(QIODevice::WriteOnly));
     if (isPrivate)
@@ -103,12 +103,13 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     return path;
 }
 
+// What fails once it has begun leaves the complete file there: it is the only one.
 void writeOver(const QString& target, const QString& complete)
 {
     QFile from(complete);
     WholeWrites<QFile> to(target);
     if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
-        throw AccessDeniedError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+        throw AccessDeniedError(QStringLiteral("Cannot write “%1”: %2").arg(target, to.errorString()));
 
     // A full disk is found out before the old content is touched.
     const auto oldSize = to.size();
@@ -117,14 +118,20 @@ void writeOver(const QString& target, const QString& complete)
         to.resize(oldSize);
         throwStorageError(target, noSpace);
     }
+    const auto check = [&](bool isDone) {
+        if (isDone)
+            return;
+        const auto kept = QFileInfo(complete).dir().filePath(QStringLiteral("Saved ") + QFileInfo(target).fileName());
+        ::rename(QFile::encodeName(complete).constData(), QFile::encodeName(kept).constData());
+        throw StorageError(
+            QStringLiteral("Cannot write “%1”: %2. Its new content is in “%3”.").arg(target, to.errorString(), kept));
+    };
     for (qint64 rest = from.size(); rest > 0;) {
         const auto block = from.read(1 << 20);
-        if (block.isEmpty() || to.write(block) != block.size())
-            throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+        check(!block.isEmpty() && to.write(block) == block.size());
         rest -= block.size();
     }
-    if (!to.flush() || !to.resize(from.size()) || ::fsync(to.handle()) != 0)
-        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+    check(to.flush() && to.resize(from.size()) && ::fsync(to.handle()) == 0);
 }
 
 bool canAddFilesTo(const QString& folder)
@@ -136,9 +143,9 @@ bool canAddFilesTo(const QString& folder)
 
 void throwStorageError(const QString& path, int errorNumber)
 {
-    auto text = QStringLiteral("'%1': %2").arg(path, qt_error_string(errorNumber));
+    auto text = QStringLiteral("“%1”: %2").arg(path, qt_error_string(errorNumber));
     if (path.contains(QChar::ReplacementCharacter)) // stands for what no text can hold, so no call finds the file
-        text = QStringLiteral("'%1' has letters in its name that are not UTF-8. Please rename it.").arg(path);
+        text = QStringLiteral("“%1” has letters in its name that are not UTF-8. Please rename it.").arg(path);
     switch (errorNumber) {
     case ENOENT:
     case ENOTDIR:
@@ -160,9 +167,9 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     const auto folder = QFileInfo(target).absolutePath();
     const auto old = statusOf(target);
     if (old && !S_ISREG(old->st_mode))
-        throw StorageError(QStringLiteral("'%1' is not a file.").arg(path));
+        throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
     if (isReadOnlyFile(target))
-        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(QFileInfo(path).fileName()));
+        throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
     const bool isBeside = canAddFilesTo(folder);
     if (!isBeside && !old)
@@ -172,7 +179,7 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
     if (old) {
-        if (!isBeside || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
+        if (!isBeside || old->st_nlink > 1 || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
             return writeOver(target, complete);
         carryAttributes(target, complete);
         ::chmod(name.constData(), old->st_mode & 07777);
@@ -180,6 +187,15 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
     syncFolder(folder);
+}
+
+bool isWrittenOver(const QString& path)
+{
+    const auto target = followLinks(path);
+    const auto old = statusOf(target);
+    return old
+        && (old->st_nlink > 1 || old->st_uid != ::geteuid() || old->st_gid != ::getegid()
+            || !canAddFilesTo(QFileInfo(target).absolutePath()));
 }
 
 void replaceFile(const QString& path, const QByteArray& content)
@@ -203,10 +219,10 @@ std::optional<QByteArray> readFile(const QString& path)
         return std::nullopt;
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
     auto content = file.readAll();
     if (file.error() != QFileDevice::NoError)
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
     return content;
 }
 

@@ -2,7 +2,6 @@
 
 #include <framework/Guard.h>
 #include <framework/Logger.h>
-#include <framework/ReplaceFile.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PageCache.h>
 #include <pdf/RuduExtensions.h>
@@ -33,8 +32,9 @@ std::shared_ptr<rudu::PDFDoc> openEngine(const QString& path)
 {
     try {
         return rudu::PDFDoc::open(path);
-    } catch (const rudu::EngineError& error) {
-        throw FormatError(QStringLiteral("The file is damaged, or no PDF document: %1").arg(error.message()));
+    } catch (const rudu::EngineError&) {
+        RuduExtensions::log(std::current_exception());
+        throw FormatError(QStringLiteral("This file is damaged, or it is not a PDF."));
     }
 }
 
@@ -59,6 +59,11 @@ std::optional<QDateTime> readDate(const rudu::Obj& info, const char* key)
 bool isAsOpened(const rudu::PDFDoc& document)
 {
     return document.revision() == 0 && !document.hasGrown();
+}
+
+rudu::Unused unusedIn(bool reduceFileSize)
+{
+    return reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep;
 }
 
 } // namespace
@@ -317,8 +322,10 @@ Task<QByteArray> PdfRuduDocument::renderThumbnail(
         co_return QByteArray();
     Guard::isBetween(pageNumber, quint32(0), pageCount(), "pageNumber",
         QStringLiteral("pageNumber %1 > Pagecount %2").arg(pageNumber).arg(pageCount()));
-    const auto page = livePage(pageNumber);
-    co_return page ? co_await page->renderThumbnail(width, height, true, false, std::move(token)) : QByteArray();
+    if (const auto page = livePage(pageNumber))
+        co_return co_await page->renderThumbnail(
+            width, height, /*includeAnnotations=*/true, /*invertColor=*/false, std::move(token));
+    co_return QByteArray();
 }
 
 Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
@@ -331,7 +338,7 @@ Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
         co_return;
     const auto file = _file.get();
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
-    engine->saveAs(file->path(), reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+    engine->saveAs(file->path(), unusedIn(reduceFileSize));
 }
 
 Task<bool> PdfRuduDocument::saveChanges()
@@ -345,29 +352,22 @@ Task<bool> PdfRuduDocument::saveChanges()
     co_return engine->saveChanges(file->path());
 }
 
+bool PdfRuduDocument::losesContent(bool reduceFileSize) const
+{
+    const auto engine = ruduDocument();
+    return (reduceFileSize || !isAsOpened(*engine)) && engine->losesContent(unusedIn(reduceFileSize));
+}
+
 bool PdfRuduDocument::endsSignature(bool reduceFileSize) const
 {
     const auto engine = ruduDocument();
-    return (reduceFileSize || !isAsOpened(*engine))
-        && engine->endsSignature(reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+    return (reduceFileSize || !isAsOpened(*engine)) && engine->endsSignature(unusedIn(reduceFileSize));
 }
 
 bool PdfRuduDocument::leavesRemains() const
 {
     const auto engine = ruduDocument();
     return !isAsOpened(*engine) && engine->leavesRemains();
-}
-
-Task<> PdfRuduDocument::writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize)
-{
-    Guard::isNotNull(copy, "copy");
-    const auto self = shared_from_this();
-    co_await toPool();
-    const auto engine = ruduDocument();
-    if (!reduceFileSize && isAsOpened(*engine))
-        co_return co_await copyTo(copy);
-    replaceFile(copy->path(),
-        [&](QIODevice& file) { engine->write(file, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep); });
 }
 
 Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
@@ -379,7 +379,7 @@ Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
         const auto hold = co_await _saveLock.lock(); // nothing is added to it meanwhile
         co_return co_await file->copyTo(copy);
     }
-    engine->write(copy, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+    engine->write(copy, unusedIn(reduceFileSize));
 }
 
 Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)
@@ -409,6 +409,6 @@ Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
     QFile source(file->path());
     if (!source.open(QIODevice::ReadOnly))
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(file->path(), source.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(file->path(), source.errorString()));
     co_await target->copyFrom(source);
 }

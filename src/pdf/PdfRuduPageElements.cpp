@@ -9,6 +9,7 @@
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduShapes.h>
 #include <pdf/PdfRuduViewport.h>
+#include <ranges>
 
 namespace {
 
@@ -32,6 +33,23 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
     const int index = element->index() < 0 ? end : std::min(element->index(), end);
     elements.insert(elements.begin() + index, element);
     return index;
+}
+
+// The annotation itself, its pop-up windows (some programs leave several, and it names one), and the answers to it and
+// to these.
+std::vector<PdfRuduAnnotationBase::Ptr> withCompanions(
+    const PdfRuduAnnotationBase::Ptr& annotation, const std::vector<PdfRuduAnnotationBase::Ptr>& all)
+{
+    std::vector found{annotation};
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        const PdfRuduAnnotationBase::Ptr owner = found[i];
+        for (const auto& other : all)
+            if ((owner->ruduObject().find("Popup") == other->ruduObject()
+                    || other->ruduObject().find("Parent") == owner->ruduObject() || other->isAnswerTo(*owner))
+                && !std::ranges::count(found, other))
+                found.push_back(other);
+    }
+    return found;
 }
 
 } // namespace
@@ -143,9 +161,10 @@ void PdfRuduPage::attach(const AnnotationPtr& annotation)
         one->setPage(shared_from_this());
         one->setObjectState(PdfObjectState::Attached);
     };
-    const auto popup = annotation->takeDetachedPopup();
-    if (popup && popup->objectState() == PdfObjectState::Detached)
-        insert(popup);
+    for (const AnnotationPtr& companion : annotation->detachedCompanions() | std::views::reverse)
+        if (companion->objectState() == PdfObjectState::Detached)
+            insert(companion);
+    annotation->setDetachedCompanions({});
     insert(annotation);
     setAnnotations(std::move(list));
 }
@@ -163,14 +182,10 @@ void PdfRuduPage::detach(const AnnotationPtr& annotation)
         one->setIndex(index);
         one->setObjectState(PdfObjectState::Detached);
     };
-    remove(annotation);
-    if (const rudu::Obj popup = annotation->ruduObject().find("Popup")) {
-        const auto found = std::ranges::find(list, popup, &PdfRuduAnnotationBase::ruduObject);
-        if (found != list.end()) {
-            annotation->setDetachedPopup(*found);
-            remove(AnnotationPtr(*found));
-        }
-    }
+    Annotations gone = withCompanions(annotation, list);
+    std::ranges::for_each(gone, remove);
+    gone.erase(gone.begin());
+    annotation->setDetachedCompanions(std::move(gone));
     setAnnotations(std::move(list));
 }
 

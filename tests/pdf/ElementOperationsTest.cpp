@@ -128,21 +128,31 @@ TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlac
     EXPECT_EQ(announced([&] { _document->addElements({all[0]}); }), Events({"doc"})); // it is there already
 }
 
-// Another program's pop-up would keep the text of a deleted note in the file.
-TEST_F(ElementOperationsTest, popUpsLeaveAndComeBackWithTheirAnnotation)
+// Another program's pop-up would keep the text of a deleted note in the file. Some leave several.
+TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotation)
 {
     const auto note = add(everyKind().back());
     const auto behind = add(rectangle());
     {
         const EngineHold engine = _document->holdEngine();
-        rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
-        popup.obj().put("Parent", entriesOf(note));
-        entriesOf(note).put("Popup", popup.obj());
-        _document->livePage(1)->ruduPage().insertAnnot(1, popup);
+        rudu::Page page = _document->livePage(1)->ruduPage();
+        for (int i = 0; i < 2; ++i) {
+            rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
+            popup.obj().put("Parent", entriesOf(note));
+            entriesOf(note).put("Popup", popup.obj());
+            page.insertAnnot(1, popup);
+        }
+        rudu::Obj answered = entriesOf(note);
+        for (int i = 0; i < 2; ++i) { // the second answers the first
+            rudu::Annot answer = engine->createAnnot(rudu::AnnotType::Text, {0, 0, 20, 20});
+            answer.obj().put("IRT", answered);
+            page.appendAnnot(answer);
+            answered = answer.obj();
+        }
         _document->livePage(1)->reloadAnnotations();
     }
-    ASSERT_EQ(annotations().size(), 3);
-    EXPECT_EQ(behind->index(), 2);
+    ASSERT_EQ(annotations().size(), 6);
+    EXPECT_EQ(behind->index(), 3);
     const auto before = annotations();
     _document->detachElements({note});
     EXPECT_EQ(annotations(), std::vector{behind});
@@ -248,6 +258,31 @@ TEST_F(ElementOperationsTest, pointsOfTurnedShapesAreDraggedAndFindBack)
         EXPECT_EQ(announced([&] { _document->modifyShape(polygon, oldShape); }), Events({"Update1x0", "doc"}));
         EXPECT_EQ(described(), texts) << i;
     }
+}
+
+TEST_F(ElementOperationsTest, aTextBoxGrowsDownWithItsText)
+{
+    const auto text = std::dynamic_pointer_cast<IPdfFreeText>(
+        add(DataFreeText::createNew(page(), QStringLiteral("Hello"), {300, 500, 400, 520}, 10, ColorPalette::blue)));
+    const auto rewrite = [&](const QString& contents) {
+        const auto record = DataAnnotationBase::createFrom(text);
+        record->setContents(contents);
+        _document->update({record});
+    };
+    rewrite(QStringLiteral("Hello again")); // there is room for two lines
+    EXPECT_EQ(text->bounds(), Rectangle2D(300, 500, 400, 520));
+    rewrite(QString(100, u'x'));
+    EXPECT_NEAR(text->bounds().minY(), 520 - 5 * 11, 1);
+    EXPECT_EQ(text->bounds().maxY(), 520);
+    rewrite(QStringLiteral("Hello"));
+    EXPECT_TRUE(text->bounds().equals({300, 500, 400, 520}, 1e-6));
+
+    const auto larger = createEditArgs(*text);
+    larger->fontSize = 40;
+    const auto inverse = _document->editAnnots({larger});
+    EXPECT_LT(text->bounds().minY(), 520 - 40);
+    _document->editAnnots(inverse);
+    EXPECT_TRUE(text->bounds().equals({300, 500, 400, 520}, 1e-6));
 }
 
 TEST_F(ElementOperationsTest, editsAreUndoneExactly)
