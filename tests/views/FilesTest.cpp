@@ -86,6 +86,7 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     open("Lecture 7.pdf");
     pinFolder("Allotment");
     const auto explorer = showScreen<ExplorerViewModel>();
+    explorer->setIsUserFoldersActive(true);
     const auto folders = std::dynamic_pointer_cast<UserFoldersViewModel>(explorer->parts->selectedItem.value());
     ASSERT_TRUE(folders);
     const auto allotment = folders->folders->at(0);
