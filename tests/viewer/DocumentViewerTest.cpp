@@ -486,6 +486,19 @@ TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFingerAndTheNextOneBack)
     }
 }
 
+TEST_F(DocumentViewerTest, aFittedPageThatTurnsOutSmallerIsFittedAgain)
+{
+    const auto doc = openNew(3, [](rudu::PDFDoc& pdf) { pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 800, 600)); });
+    auto& viewer = show(doc);
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.layout()->stop();
+    const double before = viewer.displayScale();
+    await(doc->deletePages(PagesDeleteArgs({1}))); // as if the first one had not been so large
+    EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() > before; }));
+    EXPECT_TRUE(viewer.isFitted());
+    EXPECT_EQ(viewer.currentPage(), 1);
+}
+
 TEST_F(DocumentViewerTest, whoHasZoomedReadsOnLikeThat)
 {
     auto& viewer = show(openNew(30));

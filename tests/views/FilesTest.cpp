@@ -85,6 +85,7 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
         create(name);
     pinFolder("Allotment");
     const auto explorer = showScreen<ExplorerViewModel>();
+    explorer->setIsUserFoldersActive(true);
     const auto folders = std::dynamic_pointer_cast<UserFoldersViewModel>(explorer->parts->selectedItem.value());
     ASSERT_TRUE(folders);
     const auto allotment = folders->folders->at(0);
