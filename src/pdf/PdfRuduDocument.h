@@ -94,7 +94,7 @@ public:
     void reorderPages(const PagesReorderArgs& args) override;
 
     // PdfRuduDocumentPrinting.cpp.
-    Task<> print(std::function<void()> printCompletedCallback) override;
+    Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
 
     // Annotations and viewports: PdfRuduDocumentElements.cpp.
     void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) override;

@@ -5,7 +5,6 @@
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
 #include <platform/TileService.h>
-#include <QGuiApplication>
 #include <QImage>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -40,8 +39,6 @@ public:
 // The desktop's launchers, on a desktop that may refuse new ones.
 class RefusingTileService : public TileService {
 public:
-    RefusingTileService() : TileService({}) { }
-
     bool isRefusing = false;
 
     Task<bool> createOrUpdate(QString id, QString title, CreateThumbnail onCreateThumbnail) override
@@ -260,7 +257,7 @@ TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
     }
     EXPECT_EQ(open(files().recentFiles().at(2)), Response::NotFound);
     EXPECT_EQ(dialogs->shown,
-        std::vector<QString>{"Quillmark cannot open your file|Quillmark cannot access the selected file.|OK"});
+        std::vector<QString>{"Quillmark cannot open your file|The disk with “a.pdf” is not connected.|OK"});
 
     ASSERT_TRUE(QFile::rename(documentPath("unplugged"), documentPath("disk")));
     EXPECT_EQ(await(documents().saveDocument(shownDocument())).status, Response::Successful);
@@ -410,8 +407,8 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
 
     EXPECT_EQ(open(createFile("broken.png", "no picture")), Response::Failed);
     EXPECT_EQ(dialogs->shown,
-        std::vector<QString>{"Quillmark cannot open your file|Quillmark cannot access the "
-                             "selected file.|OK"});
+        std::vector<QString>{
+            "Quillmark cannot open your file|“broken.png” is damaged, or neither a PDF nor a picture.|OK"});
 }
 
 TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)
@@ -503,15 +500,6 @@ TEST_F(FilesTest, clearingTheRecentFilesUnpinsThem)
     EXPECT_EQ(files().recentFiles().count(), 0);
     EXPECT_FALSE(await(files().isPinned(file)));
     EXPECT_EQ(read("data/v2/RecentFiles.json"), "[]");
-}
-
-TEST_F(FilesTest, theProgramsTileNamesTheNewestFiles)
-{
-    for (const char* name : {"a.pdf", "b.pdf", "c.pdf", "d.pdf"})
-        open(createPdf(name));
-    stop();
-    const auto launcher = read("data/../applications/" + QGuiApplication::desktopFileName() + ".desktop");
-    EXPECT_TRUE(launcher.contains("Recent Files, d.pdf, c.pdf, b.pdf\n")) << launcher.toStdString();
 }
 
 TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)

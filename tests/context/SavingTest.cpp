@@ -112,7 +112,7 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     await(turn(*doc));
     program().settings_.isForceSaveAs.set(true);
     EXPECT_EQ(save(doc), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"a.pdf"});
+    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{path("a.pdf")});
 
     // Not over a file that another tab shows, however often the user tries.
     openTab("b.pdf", 4);

@@ -330,7 +330,7 @@ MarkupHistoryData ContextDoc::getMarkupHistory(const MarkupHistoryFilters& filte
     return _pdf->getMarkupHistory(filters, std::move(token));
 }
 
-Task<> ContextDoc::print(std::function<void()> printCompletedCallback)
+Task<> ContextDoc::print(std::function<void()> printCompletedCallback, QString nameWithoutTitle)
 {
-    return _pdf->print(std::move(printCompletedCallback));
+    return _pdf->print(std::move(printCompletedCallback), std::move(nameWithoutTitle));
 }

@@ -147,7 +147,7 @@ public:
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
     QString exportXfdf() override;
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
-    Task<> print(std::function<void()> printCompletedCallback) override;
+    Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
 
     // Saving. Edits go on meanwhile; those that a written file lacks stay counted as unsaved.
 

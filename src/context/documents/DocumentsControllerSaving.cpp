@@ -148,7 +148,7 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
 Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr failure)
 {
     Logger::write(failure, true);
-    const auto message = QStringLiteral("'%1'\n\n%2").arg(place, failureText(failure));
+    const auto message = QStringLiteral("'%1'\n\n%2").arg(place, textForUser(failure));
     return context().notifications().alert(QStringLiteral("Unable to save"), message, SeverityLevel::Error);
 }
 
@@ -199,9 +199,13 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
 {
     const auto files = serviceFactory().createFileService();
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
+    // A version of the same name most likely goes beside the document's file.
+    const bool isSameName = name == document->sourceName.value();
+    const auto source = isSameName && !document->isTemporary() ? document->sourceFile() : nullptr;
     while (true) {
-        const auto target = co_await (
-            name.trimmed().isEmpty() ? files->browseForSave(fileTypes) : files->browseForSave(fileTypes, name));
+        const auto target = co_await (source ? files->browseForSave(fileTypes, source->data)
+                : name.trimmed().isEmpty()   ? files->browseForSave(fileTypes)
+                                             : files->browseForSave(fileTypes, name));
         const auto isOpenIn = [&](const Doc& tab) { return tab->sourcePath.value() == target->path(); };
         if (!target || isOpenIn(document) || std::ranges::none_of(_tabs, isOpenIn))
             co_return target;
@@ -277,7 +281,7 @@ Task<> DocumentsController::share(Doc document)
         failure = std::current_exception();
     }
     Logger::write(failure, true);
-    const auto message = QStringLiteral("'%1'\n\n%2").arg(document->sourceName.value(), failureText(failure));
+    const auto message = QStringLiteral("'%1'\n\n%2").arg(document->sourceName.value(), textForUser(failure));
     co_await context().notifications().alert(QStringLiteral("Unable to share"), message, SeverityLevel::Error);
 }
 
@@ -286,7 +290,8 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
     std::exception_ptr failure;
     try {
         co_await document->finishOpenEditors();
-        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr));
+        const QString name = document->sourceName.value();
+        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr, name));
         co_return;
     } catch (const CanceledError&) {
         co_return;
@@ -295,7 +300,7 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
     }
     Logger::write(failure, true);
     co_await context().notifications().alert(
-        QStringLiteral("Unable to print"), failureText(failure), SeverityLevel::Error);
+        QStringLiteral("Unable to print"), textForUser(failure), SeverityLevel::Error);
 }
 
 // From a copy: the document keeps its other pages.
@@ -308,5 +313,5 @@ Task<> DocumentsController::printAnnotatedPages(Doc document)
     else if (!co_await confirmAllPages(QStringLiteral("print")))
         co_return;
     const auto closeCopy = [copy] { copy->dispose(); };
-    co_await copy->print(closeCopy);
+    co_await copy->print(closeCopy, document->sourceName.value());
 }

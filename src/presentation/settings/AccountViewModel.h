@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/Texts.h>
 #include <presentation/settings/SettingsPage.h>
 
 // Who the user is: the author of their annotations, and whom news is sent to. A form that is submitted or dropped.
@@ -9,10 +10,12 @@ class AccountViewModel : public SettingsPage {
     Q_PROPERTY(QString firstName READ firstName WRITE setFirstName NOTIFY firstNameChanged)
     Q_PROPERTY(QString lastName READ lastName WRITE setLastName NOTIFY lastNameChanged)
     PROPERTY(QString, email, setEmail)
+    Q_PROPERTY(bool isEmailWrong READ isEmailWrong NOTIFY emailChanged)
     PROPERTY(QString, company, setCompany)
     PROPERTY(QString, industry, setIndustry)
     PROPERTY(bool, requestUpdates, setRequestUpdates)
     PROPERTY(bool, isAuthorFormEditable, setIsAuthorFormEditable)
+    Q_PROPERTY(bool isSentToCampaign READ isSentToCampaign CONSTANT)
     Q_PROPERTY(QStringList industries READ industries CONSTANT)
     COMMAND(commandEditAuthorDetails, [this] { setIsAuthorFormEditable(true); })
     COMMAND(commandSubmitAuthorUpdate, [this] { submit(); })
@@ -28,6 +31,8 @@ public:
     void setFirstName(const QString& name) { setProperty(_firstName, name.trimmed(), {"firstName"}); }
     const QString& lastName() const { return _lastName; }
     void setLastName(const QString& name) { setProperty(_lastName, name.trimmed(), {"lastName"}); }
+    bool isSentToCampaign() const;
+    bool isEmailWrong() const { return !email().isEmpty() && !isValidEmailAddress(email()); }
     static QStringList industries();
 
     Q_SIGNAL void firstNameChanged();

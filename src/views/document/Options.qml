@@ -39,7 +39,6 @@ Flickable {
             icon.name: "EditProperties"
             text: "Save with options…"
             command: panel.viewModel.commandShowSaveAdvanced
-            IconPresenter { name: "ArrowRight"; size: Theme.iconSmall; color: Theme.textMuted }
         }
         DocumentAction { objectName: "print"; icon.name: "Print"; text: "Print…"; command: panel.document?.commandPrint ?? null }
         DocumentAction { objectName: "share"; icon.name: "Share"; text: "Share…"; command: panel.document?.commandShare ?? null }
@@ -60,7 +59,7 @@ Flickable {
                     PageNavigationMenuItem { icon: "Annotation"; title: "Annotations"; Annotations { viewModel: panel.document } }
                     PageNavigationMenuItem {
                         icon: "Pages"
-                        title: "Insert, turn and delete pages"
+                        title: "Insert, rotate and delete pages"
                         PageManipulation { viewModel: panel.document }
                     }
                     PageNavigationMenuItem { icon: "Info"; title: "About this file"; DocumentInfo { viewModel: panel.document } }

@@ -28,13 +28,12 @@ FocusScope {
         Field {
             width: parent.width
             label: "Password"
-            error: form.viewModel.isPasswordOk ? "" : "This is not the password."
+            error: form.viewModel.isPasswordOk ? "" : "Wrong password. Please try again."
 
-            TextBox {
+            PasswordBox {
                 objectName: "password"
                 width: parent.width
                 focus: true
-                echoMode: TextInput.Password
                 wrong: !form.viewModel.isPasswordOk
                 text: form.viewModel.password
                 onTextEdited: form.viewModel.password = text
@@ -43,7 +42,7 @@ FocusScope {
         PushButton {
             objectName: "unlock"
             anchors.horizontalCenter: parent.horizontalCenter
-            text: "Open"
+            text: "Unlock"
             primary: true
             command: form.viewModel.commandUnlock
             FormSubmit { }

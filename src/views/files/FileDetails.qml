@@ -51,11 +51,11 @@ Flickable {
             Word { text: "Folder" }
             Fact { text: details.viewModel.folder }
             Word { text: "Size" }
-            Fact { objectName: "size"; text: Qt.locale().formattedDataSize(details.viewModel.size) }
+            Fact { objectName: "size"; text: details.viewModel.sizeText }
             Word { text: "Changed" }
-            Fact { text: details.viewModel.dateModified.toLocaleString(Qt.locale(), Locale.ShortFormat) }
+            Fact { text: details.viewModel.modifiedText }
             Word { text: "Created" }
-            Fact { text: details.viewModel.dateCreated.toLocaleString(Qt.locale(), Locale.ShortFormat) }
+            Fact { text: details.viewModel.createdText }
         }
         Item { width: 1; height: Theme.tight }
         Row {
@@ -67,7 +67,7 @@ Flickable {
                 readonly property bool isPinned: details.viewModel.commandUnpin.isEnabled
                 visible: !details.viewModel.isPicture
                 icon.name: isPinned ? "Unpin" : "Pin"
-                text: isPinned ? "Unpin from start" : "Pin to start"
+                text: isPinned ? "Remove shortcut" : "Add shortcut"
                 enabled: !details.isPinning
                 command: isPinned ? details.viewModel.commandUnpin : details.viewModel.commandPin
             }

@@ -22,7 +22,13 @@ Column {
     Line {
         Half {
             label: "First name"
-            Entry { objectName: "firstName"; focus: true; value: form.viewModel.firstName; onTextEdited: form.viewModel.firstName = text }
+            Entry {
+                objectName: "firstName"
+                focus: true
+                value: form.viewModel.firstName
+                onTextEdited: form.viewModel.firstName = text
+                onEnabledChanged: if (enabled) forceActiveFocus()
+            }
         }
         Half { label: "Last name"; Entry { value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
     }
@@ -30,7 +36,8 @@ Column {
         Field {
             width: parent.width
             label: "E-mail address"
-            Entry { value: form.viewModel.email; onTextEdited: form.viewModel.email = text }
+            error: form.viewModel.isEmailWrong && !email.activeFocus ? "This is not an e-mail address." : ""
+            Entry { id: email; value: form.viewModel.email; onTextEdited: form.viewModel.email = text }
         }
     }
     Line {
@@ -52,8 +59,13 @@ Column {
     Toggle {
         width: parent.width
         enabled: form.isOpen
-        text: "Tell me by e-mail what is new"
+        text: "Send me news by e-mail"
         checked: form.viewModel.requestUpdates
         onEdited: value => form.viewModel.requestUpdates = value
+    }
+    SettingNote {
+        width: parent.width
+        visible: form.viewModel.isSentToCampaign
+        text: "With your e-mail address, these details go to the service that sends the news, also when you want none."
     }
 }

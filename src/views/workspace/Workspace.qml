@@ -15,10 +15,13 @@ FocusScope {
 
     // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
     readonly property int strip: Theme.rail + Theme.gap
-    readonly property bool isMenuBeside: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900
+    readonly property bool isPanelPinned: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full
+    readonly property bool isMenuBeside: isPanelPinned && width >= 900
+    readonly property int panelOver: isPanelPinned && !isMenuBeside && width >= 800 ? Theme.sidePanel : 0 // the pages
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
     readonly property int favourites: viewModel.favouritesVisibility.value
+    readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false // its panels need the room
 
     focus: true
     Keys.onEscapePressed: code.leave()
@@ -54,19 +57,26 @@ FocusScope {
         id: freeRegion
         anchors {
             fill: parent
-            leftMargin: screen.menuRoom + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
+            leftMargin: screen.menuRoom + screen.panelOver + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
             rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
         }
     }
     ViewRegion {
         id: documentRegion
         objectName: "document"
-        anchors.fill: freeRegion
+        anchors { fill: freeRegion; leftMargin: -screen.panelOver }
         focus: true
         enabled: screen.isDocumentFree
         onEnabledChanged: enabled && forceActiveFocus()
         viewModel: screen.viewModel.documentVM
         isRecyclingEnabled: true
+    }
+
+    Binding {
+        target: (documentRegion.content as Document)?.viewer ?? null
+        when: target !== null
+        property: "coveredWidth"
+        value: screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0
     }
 
     // qmllint disable unqualified
@@ -87,7 +97,7 @@ FocusScope {
 
     Fading {
         anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
-        isWanted: screen.viewModel.isPageIndicatorEnabled || indicator.isEditMode
+        isWanted: screen.viewModel.isPageIndicatorEnabled && !screen.isRestyling || indicator.isEditMode
         isUsed: indicator.isEditMode
 
         Surface {
@@ -105,7 +115,7 @@ FocusScope {
                     visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
                     focusPolicy: Qt.TabFocus
                     icon.name: "Back"
-                    text: "Where I was"
+                    text: "Back to where I was"
                     command: screen.viewModel.commandPageHistoryBack
                 }
                 PageIndicator {
@@ -151,7 +161,7 @@ FocusScope {
         container: freeRegion
         pages: documentRegion
         anchors { right: freeRegion.right; bottom: parent.bottom; rightMargin: Theme.gap; bottomMargin: 2 * Theme.wide }
-        visible: screen.viewModel.documentVM !== null
+        visible: screen.viewModel.documentVM !== null && !screen.isRestyling
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
         onTypingEnded: documentRegion.forceActiveFocus()
