@@ -121,8 +121,9 @@ class WithoutRemoved {
 public:
     explicit WithoutRemoved(const PDFDoc& document);
     ~WithoutRemoved();
-    // MuPDF replaces references to null in the open document when it writes it whole. These come back. Out of a plain
-    // list of objects they are taken until then: not every reader expects null there.
+    // MuPDF replaces references to null in the open document when it writes it whole. These come back, also those that
+    // an earlier run has left. Out of a plain list of objects they are taken until then: not every reader expects null
+    // there.
     void keepReferences();
 
 private:
