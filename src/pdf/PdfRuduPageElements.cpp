@@ -35,7 +35,8 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
     return index;
 }
 
-// The annotation itself, its pop-up window, and the answers to it and to these.
+// The annotation itself, its pop-up windows, of which some programs leave several and name one, and the answers to it
+// and to these.
 std::vector<PdfRuduAnnotationBase::Ptr> withCompanions(
     const PdfRuduAnnotationBase::Ptr& annotation, const std::vector<PdfRuduAnnotationBase::Ptr>& all)
 {
@@ -43,7 +44,8 @@ std::vector<PdfRuduAnnotationBase::Ptr> withCompanions(
     for (std::size_t i = 0; i < found.size(); ++i) {
         const PdfRuduAnnotationBase::Ptr owner = found[i];
         for (const auto& other : all)
-            if ((owner->ruduObject().find("Popup") == other->ruduObject() || other->isAnswerTo(*owner))
+            if ((owner->ruduObject().find("Popup") == other->ruduObject()
+                    || other->ruduObject().find("Parent") == owner->ruduObject() || other->isAnswerTo(*owner))
                 && !std::ranges::count(found, other))
                 found.push_back(other);
     }

@@ -128,18 +128,20 @@ TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlac
     EXPECT_EQ(announced([&] { _document->addElements({all[0]}); }), Events({"doc"})); // it is there already
 }
 
-// Another program's pop-up would keep the text of a deleted note in the file.
+// Another program's pop-up would keep the text of a deleted note in the file. Some leave several.
 TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotation)
 {
     const auto note = add(everyKind().back());
     const auto behind = add(rectangle());
     {
         const EngineHold engine = _document->holdEngine();
-        rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
-        popup.obj().put("Parent", entriesOf(note));
-        entriesOf(note).put("Popup", popup.obj());
         rudu::Page page = _document->livePage(1)->ruduPage();
-        page.insertAnnot(1, popup);
+        for (int i = 0; i < 2; ++i) {
+            rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
+            popup.obj().put("Parent", entriesOf(note));
+            entriesOf(note).put("Popup", popup.obj());
+            page.insertAnnot(1, popup);
+        }
         rudu::Obj answered = entriesOf(note);
         for (int i = 0; i < 2; ++i) { // the second answers the first
             rudu::Annot answer = engine->createAnnot(rudu::AnnotType::Text, {0, 0, 20, 20});
@@ -149,8 +151,8 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
         }
         _document->livePage(1)->reloadAnnotations();
     }
-    ASSERT_EQ(annotations().size(), 5);
-    EXPECT_EQ(behind->index(), 2);
+    ASSERT_EQ(annotations().size(), 6);
+    EXPECT_EQ(behind->index(), 3);
     const auto before = annotations();
     _document->detachElements({note});
     EXPECT_EQ(annotations(), std::vector{behind});

@@ -51,8 +51,9 @@ Item {
                                 implicitWidth: 40
                                 implicitHeight: 52
                                 color: Theme.sunken
+                                border { width: 1; color: Theme.line } // white paper on a white panel
                                 ImageAsync {
-                                    anchors.fill: parent
+                                    anchors { fill: parent; margins: 1 }
                                     imageHandler: tab.item.createThumbnailHandler
                                     stretch: ImageAsync.Uniform
                                 }

@@ -63,7 +63,7 @@ void WorkspaceCode::watchWindow()
 
 bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 {
-    if (watched != _window)
+    if (watched != _window || !_viewModel)
         return false;
     if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress)
         _viewModel->presentation().context.tools().noticePen();
@@ -77,8 +77,9 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         if (!isWorking(*event))
             stayAwake();
         break;
-    case QEvent::KeyPress: // it may lead to a control that has faded
-        stayAwake();
+    case QEvent::KeyPress: // leads to a control that has faded
+        if (const int key = static_cast<const QKeyEvent&>(*event).key(); key == Qt::Key_Tab || key == Qt::Key_Backtab)
+            stayAwake();
         break;
     case QEvent::MouseButtonPress: {
         const auto& press = static_cast<const QMouseEvent&>(*event);
@@ -102,7 +103,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 bool WorkspaceCode::closeMenu(const QPointF& press)
 {
     auto& hide = _viewModel->menuVM()->commandHide;
-    if (!_menu || !hide.isEnabled() || _menu->contains(_menu->mapFromScene(press)))
+    if (!_menu || !hide.isEnabled() || _viewModel->dialogVM() || _menu->contains(_menu->mapFromScene(press)))
         return false;
     const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
     if (popups && popups->childAt(press.x(), press.y())) // one of the menu's own may reach beyond it
