@@ -74,7 +74,7 @@ FocusScope {
 
     Binding {
         target: (documentRegion.content as Document)?.viewer ?? null
-        when: target !== null
+        when: (documentRegion.content as Document) !== null
         property: "coveredWidth"
         value: screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0
     }
