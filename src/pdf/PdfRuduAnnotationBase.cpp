@@ -85,6 +85,14 @@ PdfRuduAnnotationBase::Ptr PdfRuduAnnotationBase::createFrom(
     return wrapper;
 }
 
+rudu::AnnotType PdfRuduAnnotationBase::ruduTypeOf(PdfAnnotationType type)
+{
+    const auto* const found = std::ranges::find(annotationKinds, type, &Wrapper<rudu::AnnotType>::type);
+    if (found == std::end(annotationKinds))
+        throw InvalidOperationError(QStringLiteral("The associated annotation is not supported."));
+    return found->kind;
+}
+
 void PdfRuduAnnotationBase::refreshAnnotationWrapper()
 {
     _values.set(readValues());

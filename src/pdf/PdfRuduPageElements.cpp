@@ -35,8 +35,8 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
     return index;
 }
 
-// The annotation itself, its pop-up windows, of which some programs leave several and name one, and the answers to it
-// and to these.
+// The annotation itself, its pop-up windows (some programs leave several, and it names one), and the answers to it and
+// to these.
 std::vector<PdfRuduAnnotationBase::Ptr> withCompanions(
     const PdfRuduAnnotationBase::Ptr& annotation, const std::vector<PdfRuduAnnotationBase::Ptr>& all)
 {

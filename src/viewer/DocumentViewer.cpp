@@ -216,21 +216,26 @@ std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<I
 std::unique_ptr<IDocumentViewerLayout> DocumentViewer::createLayoutOf(DocLayoutMode mode)
 {
     const auto paged = [](int pagesPerScreen, int skipCount) {
-        return std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, true, skipCount);
+        return std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, /*isHorizontal=*/true, skipCount);
+    };
+    const auto grid = [](int skipCount) {
+        return std::make_unique<DocumentViewerGridLayout>(
+            2, spacing, /*isHorizontal=*/false, skipCount, /*isChild=*/false);
     };
     switch (mode) {
     case DocLayoutMode::Single:
         return paged(1, 0);
     case DocLayoutMode::SingleContinuous:
-        return std::make_unique<DocumentViewerStackLayout>(spacing, false, false, false);
+        return std::make_unique<DocumentViewerStackLayout>(
+            spacing, /*spaceEdges=*/false, /*isHorizontal=*/false, /*isChild=*/false);
     case DocLayoutMode::Double:
         return paged(2, 0);
     case DocLayoutMode::DoubleContinuous:
-        return std::make_unique<DocumentViewerGridLayout>(2, spacing, false, 0, false);
+        return grid(0);
     case DocLayoutMode::Cover:
         return paged(2, 1);
     case DocLayoutMode::CoverContinuous:
-        return std::make_unique<DocumentViewerGridLayout>(2, spacing, false, 1, false);
+        return grid(1);
     }
     throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such layout."));
 }
@@ -605,7 +610,7 @@ void DocumentViewer::tellFailure(const QString& consequence) const
     if (failure)
         Logger::write(failure, true);
     if (_context)
-        _context->notifications().notify(failure ? consequence + u' ' + failureText(failure) : consequence);
+        _context->notifications().notify(failure ? consequence + u' ' + textForUser(failure) : consequence);
 }
 
 // The pages

@@ -238,7 +238,7 @@ TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)
     EXPECT_EQ(annotations(view).at(0), Rectangle2D(Point2D(306, 396), 60, 40));
     EXPECT_NEAR(annotations(view).at(1).width(), 550.8, 0.01);
     ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
-    EXPECT_TRUE(dialogs->shown.front().startsWith("Unable to paste|"));
+    EXPECT_EQ(dialogs->shown.front(), "Unable to paste|“text.png” cannot be read.\n\n“half.png” cannot be read.|OK");
 }
 
 TEST_F(DocVMTest, copyingNothingLeavesTheClipboardAlone)

@@ -10,14 +10,6 @@
 #include <viewer/selection/SelectionVisual.h>
 #include <viewer/tools/PenToolPressure.h>
 
-Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
-
 namespace {
 
 using Selected = std::vector<std::shared_ptr<IPdfElement>>;

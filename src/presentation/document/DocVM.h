@@ -354,8 +354,12 @@ private:
     Task<> pasteCopiedElements();
     Task<> paste(std::shared_ptr<IPdfPage> page);
     Task<> pasteCopies(std::shared_ptr<IPdfPage> page);
-    Task<std::vector<Record>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
-    Task<DataEditor::Markups> addPasted(std::vector<Record> records, QStringList& failures);
+    struct Clip {
+        QString name; // for the user
+        Record record;
+    };
+    Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
+    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<> insertFromFile();

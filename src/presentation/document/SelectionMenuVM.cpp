@@ -222,7 +222,8 @@ Task<> SelectionMenuVM::flatten()
 {
     const bool isConfirmed =
         co_await _presentation.context.notifications().confirm(QStringLiteral("Flatten Annotation"),
-            QStringLiteral("Are you sure you want to flatten the selected annotations?"));
+            QStringLiteral("Are you sure you want to flatten the selected annotations? They become part of the page. "
+                           "This cannot be undone, and neither can your earlier changes."));
     if (!isConfirmed)
         co_return;
     std::vector<std::shared_ptr<IPdfAnnotation>> annotations;
@@ -243,7 +244,9 @@ Task<> SelectionMenuVM::comment()
     const auto markup = std::dynamic_pointer_cast<IPdfMarkup>(_delegate.getSelectedElements().front());
     const bool hasNote = !markup->contents().isEmpty();
     TextEntryViewModel::Options options;
-    options.title = hasNote ? QStringLiteral("Note from %1").arg(markup->author()) : QStringLiteral("Add Note");
+    options.title = !hasNote         ? QStringLiteral("Add Note")
+        : markup->author().isEmpty() ? QStringLiteral("Note")
+                                     : QStringLiteral("Note from %1").arg(markup->author());
     options.submitLabel = hasNote ? QStringLiteral("Update") : QStringLiteral("Save");
     options.deleteLabel = hasNote ? QStringLiteral("Delete Note") : QString();
     options.autoSelect = hasNote;

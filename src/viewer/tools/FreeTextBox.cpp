@@ -101,8 +101,8 @@ Task<> FreeTextBox::write()
     if (!_item) // it has gone already
         co_return;
     if (!_text.trimmed().isEmpty()) {
-        const auto record = DataFreeText::createNew(_page->page(), _text, textBounds(), _tool->thickness.value(),
-            _tool->color.value().withOpacity(_tool->opacity.value()));
+        const auto record =
+            DataFreeText::createNew(_page->page(), _text, textBounds(), _tool->thickness.value(), _tool->ink());
         const auto preview = _page->preview(*record);
         try {
             co_await _document->addAnnotation(record);

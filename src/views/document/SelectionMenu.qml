@@ -74,14 +74,14 @@ Item {
                 objectName: "strikeout"
                 visible: menu.viewModel.showStrikeoutOption
                 icon.name: "ToolTextStrikeout"
-                text: "Strike out"
+                text: "Strikeout"
                 command: menu.viewModel.commandStrikeoutSelectedText
             }
             IconButton {
                 objectName: "squiggle"
                 visible: menu.viewModel.showSquiggleOption
                 icon.name: "ToolTextSquiggly"
-                text: "Squiggle"
+                text: "Squiggly"
                 command: menu.viewModel.commandSquiggleSelectedText
             }
             IconButton {
@@ -95,7 +95,7 @@ Item {
                 objectName: "edit"
                 visible: menu.viewModel.showEditOption
                 icon.name: "EditProperties"
-                text: "Colour and size"
+                text: "Color and size"
                 checked: menu.viewModel.isEditing
                 onClicked: menu.viewModel.isEditing = !menu.viewModel.isEditing
             }
@@ -110,7 +110,7 @@ Item {
                 objectName: "comment"
                 visible: menu.viewModel.showCommentOption
                 icon.name: "Comment"
-                text: menu.viewModel.selectionHasNote ? "Read the note" : "Comment"
+                text: menu.viewModel.selectionHasNote ? "Open the note" : "Add a note"
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected
             }

@@ -115,7 +115,7 @@ FocusScope {
                     visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
                     focusPolicy: Qt.TabFocus
                     icon.name: "Back"
-                    text: "Where I was"
+                    text: "Back to where I was"
                     command: screen.viewModel.commandPageHistoryBack
                 }
                 PageIndicator {
