@@ -52,8 +52,13 @@ public:
     // The same for a working copy, which nobody else writes: the file grows by what has changed. False: this document
     // can only be written whole, which takes its time.
     virtual Task<bool> saveChanges() = 0;
-    virtual Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) = 0; // as it is now, and whole
+    // The document as it is now. The copy keeps what the file had when it was opened, and a digital signature with it,
+    // unless something was taken away since, or the size matters.
+    virtual Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) = 0;
     virtual Task<> writeTo(QIODevice& copy, bool reduceFileSize) = 0; // the same
+    virtual bool endsSignature(bool reduceFileSize) const = 0; // whether a valid one ends in such a copy
+    // Whether a valid signature keeps something readable in the copy that the document does not have any more.
+    virtual bool leavesRemains() const = 0;
     virtual Task<> saveAs(std::shared_ptr<IFile> target) = 0;
     virtual void followFile(std::shared_ptr<IFile> moved) = 0; // the document's file has moved: saves go there
     virtual Task<> copyTo(std::shared_ptr<IFile> target) = 0; // the file as last saved

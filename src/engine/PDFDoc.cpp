@@ -2,6 +2,7 @@
 
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
+#include <engine/inner/OpenedFile.h>
 #include <engine/inner/PageTree.h>
 #include <framework/ReplaceFile.h>
 
@@ -273,8 +274,41 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
     return revision;
 }
 
+// Whether the file can keep the bytes that it was opened with, and get what has changed at its end.
+static bool canBeAppended(const PDFDoc& document)
+{
+    return inner::ChangeLog::isPossibleFor(document) && inner::OpenedFile(document).isKnown();
+}
+
+// Whether that leaves something readable which the document does not have any more.
+static bool hasRemains(const PDFDoc& document)
+{
+    const inner::OpenedFile opened(document);
+    return std::ranges::any_of(
+        opened.laterObjects(), [&](int number) { return opened.hasObject(number) && !opened.isStillTold(number); });
+}
+
+bool PDFDoc::endsSignature(Unused unused) const
+{
+    const inner::EditLock lock(*this);
+    return _state->isSigned && (unused == Unused::Remove || !canBeAppended(*this));
+}
+
+bool PDFDoc::leavesRemains() const
+{
+    const inner::EditLock lock(*this);
+    return _state->isSigned && canBeAppended(*this) && hasRemains(*this);
+}
+
 void PDFDoc::write(QIODevice& device, Unused unused) const
 {
+    if (unused == Unused::Keep) {
+        const inner::EditLock lock(*this);
+        if (canBeAppended(*this) && (_state->isSigned || !(hasLongHistory() || hasRemains(*this)))) {
+            _state->records.refresh(*this);
+            return inner::ChangeLog(*this).writeAppended(device);
+        }
+    }
     writeRevision(*this, device, unused);
 }
 

@@ -50,7 +50,12 @@ public:
     void save(Unused unused = Unused::Keep);
     void saveAs(const QString& path, Unused unused = Unused::Keep); // from now on this is the document's file
     void saveAs(std::shared_ptr<QIODevice> device, Unused unused = Unused::Keep);
-    void write(QIODevice& device, Unused unused = Unused::Keep) const; // a copy; the document keeps its own file
+    // A copy for the user; the document keeps its own file. It begins with the bytes that the document was opened from,
+    // and has what was added behind them. But nothing that was taken away since can be read there, so then it is
+    // written whole, unless the document is signed: a signature ends when the bytes before it change.
+    void write(QIODevice& device, Unused unused = Unused::Keep) const;
+    bool endsSignature(Unused unused = Unused::Keep) const; // whether `write` does, for a valid one
+    bool leavesRemains() const; // whether `write` leaves something readable for the signature's sake
     QByteArray saveToBuffer(Unused unused = Unused::Keep) const;
     // Brings a working copy up to date, at the cost of what has changed: the file grows by that. The disk has it when
     // this returns. Nobody else may write the file, and the document counts as modified as before. False: this document

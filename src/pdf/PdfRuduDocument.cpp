@@ -345,6 +345,19 @@ Task<bool> PdfRuduDocument::saveChanges()
     co_return engine->saveChanges(file->path());
 }
 
+bool PdfRuduDocument::endsSignature(bool reduceFileSize) const
+{
+    const auto engine = ruduDocument();
+    return (reduceFileSize || !isAsOpened(*engine))
+        && engine->endsSignature(reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+}
+
+bool PdfRuduDocument::leavesRemains() const
+{
+    const auto engine = ruduDocument();
+    return !isAsOpened(*engine) && engine->leavesRemains();
+}
+
 Task<> PdfRuduDocument::writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize)
 {
     Guard::isNotNull(copy, "copy");

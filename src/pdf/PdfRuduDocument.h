@@ -77,6 +77,8 @@ public:
     Task<bool> saveChanges() override;
     Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) override;
     Task<> writeTo(QIODevice& copy, bool reduceFileSize) override;
+    bool endsSignature(bool reduceFileSize) const override;
+    bool leavesRemains() const override;
     Task<> saveAs(std::shared_ptr<IFile> target) override;
     void followFile(std::shared_ptr<IFile> moved) override;
     Task<> copyTo(std::shared_ptr<IFile> target) override;

@@ -1,5 +1,6 @@
 #include "DocumentsFixture.h"
 
+#include <document/SearchQueries.h>
 #include <support/Poppler.h>
 #include <support/Qpdf.h>
 #include <support/Samples.h>
@@ -13,6 +14,13 @@ protected:
     {
         replaceFile(path("a.pdf"), content);
         return openTab(fileRecord("a.pdf"));
+    }
+    Doc reopen()
+    {
+        restart();
+        const auto doc = documents().selectedContextDoc().value();
+        await(doc->noteDrawn());
+        return doc;
     }
     QByteArray workingCopyOf(const Doc& doc) const
     {
@@ -47,11 +55,50 @@ TEST_F(OtherReadersTest, nothingIsMissingAfterARestart)
         await(doc->saveScratch());
         expectWhole(workingCopyOf(doc));
 
-        restart();
-        doc = documents().selectedContextDoc().value();
+        doc = reopen();
         await(annotate(*doc, doc->pageCount.value()));
         EXPECT_EQ(save(doc), Response::Successful);
         expectWhole(contentOf("a.pdf"));
         EXPECT_EQ(close(doc), Response::Successful);
     }
+}
+
+TEST_F(OtherReadersTest, aSignatureEndsOnlyWhenTheUserWantsIt)
+{
+    const auto isValid = [&] {
+        QProcess process;
+        process.start("pdfsig", {path("a.pdf")});
+        EXPECT_TRUE(process.waitForFinished());
+        return process.readAll().contains("Signature is Valid");
+    };
+    const auto isRemovedReadable = [&] { return contentOf("a.pdf").contains("only for us"); };
+    auto doc = openTabWith(sample("signed.pdf"));
+    await(annotate(*doc, 1));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_TRUE(isValid());
+    doc = reopen();
+    await(annotate(*doc, 1));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_TRUE(isValid());
+    EXPECT_EQ(user().shown, std::vector<QString>());
+
+    const auto elements = doc->getPage(1)->searchAnnotations({});
+    await(doc->deleteElements({elements[1]}));
+    user().answers = {false};
+    for (int time = 0; time < 2; ++time) { // asked once
+        EXPECT_EQ(save(doc), Response::Successful);
+        EXPECT_TRUE(isValid() && isRemovedReadable());
+    }
+    EXPECT_EQ(user().shown.size(), 1u);
+
+    user().answers = {false};
+    program().fileService->picks.push_back(doc->sourceFile()->data);
+    EXPECT_EQ(await(documents().saveDocumentAs(doc, {.isOptimized = true})).status, Response::Canceled);
+    EXPECT_TRUE(isValid());
+
+    doc = reopen();
+    user().answers = {true};
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_FALSE(isValid() || isRemovedReadable());
+    qpdf::expectValid(contentOf("a.pdf"));
 }

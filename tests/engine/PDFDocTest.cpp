@@ -153,6 +153,57 @@ TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
     }
 }
 
+// What the user's file said stays as it is. But what somebody took away can be read nowhere in it.
+TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
+{
+    const auto made = newDocument(2);
+    for (const char* text : {"secret", ""})
+        addNote(*made, 1, text);
+    const QByteArray plain = made->saveToBuffer();
+    struct Case {
+        const char* name;
+        void (*edit)(PDFDoc& document);
+        bool isAppended, isSecretLeft;
+    };
+    const std::vector<Case> cases{
+        {"note added", [](PDFDoc& document) { addNote(document, 1, "third"); }, true, true},
+        {"note with a first text", [](PDFDoc& document) { document.page(1).annot(1).setContents("first"); }, true,
+            true},
+        {"title", [](PDFDoc& document) { document.setInfo("Title", QStringLiteral("Title")); }, true, true},
+        {"note removed", [](PDFDoc& document) { document.page(1).removeAnnot(0); }, false, false},
+        {"note with another text", [](PDFDoc& document) { document.page(1).annot(0).setContents("other"); }, false,
+            false},
+        {"page moved", [](PDFDoc& document) { document.reorderPages(1, {2, 1}); }, false, true},
+        {"page removed", [](PDFDoc& document) { document.removePage(1); }, false, false},
+    };
+    for (const QByteArray& file : {plain, qpdf::run(plain, {"--object-streams=generate"}, true)})
+        for (const Case& c : cases)
+            for (const bool isRestarted : {false, true}) {
+                SCOPED_TRACE(testing::Message() << c.name << (isRestarted ? ", restarted" : ""));
+                const QTemporaryDir folder;
+                const QString copy = folder.filePath("copy.pdf");
+                replaceFile(copy, file);
+                auto document = PDFDoc::open(copy);
+                c.edit(*document);
+                addNote(*document, document->pageCount(), "undone");
+                if (isRestarted) {
+                    document->saveChanges(copy);
+                    document = PDFDoc::open(copy);
+                }
+                Page last = document->page(document->pageCount());
+                last.removeAnnot(int(last.annots().size()) - 1);
+
+                const QByteArray saved = document->saveToBuffer();
+                qpdf::expectValid(saved);
+                EXPECT_EQ(saved.startsWith(file), c.isAppended);
+                EXPECT_EQ(order(*PDFDoc::open(saved)), order(*document));
+                EXPECT_EQ(notes(PDFDoc::open(saved)->page(1)), notes(document->page(1)));
+                const QByteArray readable = qpdf::run(saved, {"--qdf", "--object-streams=disable"}, true);
+                EXPECT_EQ(readable.contains("(secret)"), c.isSecretLeft);
+                EXPECT_FALSE(readable.contains("(undone)"));
+            }
+}
+
 TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
 {
     const QTemporaryDir folder;

@@ -1,5 +1,6 @@
-// sweep FILE [PASSWORD …]: does with one document what the program does with every document, and prints what came of
-// it: "ok", "refused" (it cannot be read at all), "locked" (none of the passwords opens it), or "failed" with the step.
+// sweep FILE [PASSWORD …]: does with one document what the program does with every document, also over a restart, and
+// lets other programs judge the files. Prints what came of it: "ok", "refused" (it cannot be read at all), "locked"
+// (none of the passwords opens it), or "failed" with the step.
 
 #include <engine/Field.h>
 #include <engine/Library.h>
@@ -10,7 +11,9 @@
 #include <algorithm>
 #include <condition_variable>
 #include <cstdio>
-#include <QFile>
+#include <framework/ReplaceFile.h>
+#include <QDir>
+#include <QProcess>
 #include <QTemporaryDir>
 #include <thread>
 
@@ -87,31 +90,132 @@ void readAnnotations(const PDFDoc& document)
 const std::vector<std::vector<Point2D>> stroke = {{{10, 10}, {20, 30}, {40, 30}}};
 const QString strokeId = QStringLiteral("the-stroke-of-the-sweep");
 
-void addStroke(PDFDoc& document)
+// It leaves no trace on the page, so every picture has to stay as it was.
+void addStroke(PDFDoc& document, int page)
 {
     Annot ink = document.createAnnot(AnnotType::Ink, {5, 5, 45, 35});
     ink.setUniqueId(strokeId);
     ink.setInkStrokes(stroke);
-    Obj form = document.createStream("1 0 0 RG 2 w 10 10 m 20 30 l 40 30 l S");
+    Obj form = document.createStream("10 10 m 20 30 l 40 30 l n");
     form.put("Type", Name{"XObject"});
     form.put("Subtype", Name{"Form"});
     form.put("BBox", ink.bounds());
     ink.setAppearance(form);
-    document.page(1).appendAnnot(ink);
+    document.page(page).appendAnnot(ink);
 }
 
-bool hasStroke(const PDFDoc& document)
+void requireStroke(const PDFDoc& document, int page)
 {
-    const std::vector<Annot> annots = document.page(1).annots();
-    return std::ranges::any_of(
-        annots, [](const Annot& annot) { return annot.uniqueId() == strokeId && annot.inkStrokes() == stroke; });
+    const std::vector<Annot> annots = document.page(page).annots();
+    if (std::ranges::none_of(
+            annots, [](const Annot& annot) { return annot.uniqueId() == strokeId && annot.inkStrokes() == stroke; }))
+        throw Error(QStringLiteral("The stroke is gone from page %1.").arg(page));
 }
 
-bool unlock(PDFDoc& document, int count, char** passwords)
+// What another program says about a file. Nothing when it takes too long.
+struct Answer {
+    int exitCode = -1;
+    QByteArray text;
+};
+Answer ask(const QString& program, const QStringList& arguments)
 {
-    return !document.isLocked() || std::any_of(passwords, passwords + count, [&](const char* password) {
-        return document.unlock(QString::fromUtf8(password));
-    });
+    constexpr int patienceMs = 20'000;
+    QProcess process;
+    process.start(program, arguments);
+    if (!process.waitForFinished(patienceMs)) {
+        process.kill();
+        process.waitForFinished();
+        return {};
+    }
+    return {process.exitCode(), process.readAllStandardOutput()};
+}
+
+// What other readers find in a file.
+struct Findings {
+    int faults = 0; // 1: such as they forgive; 2: worse
+    QByteArray text;
+    std::vector<QByteArray> pictures; // of the first pages
+};
+Findings findingsIn(const QString& path, const QString& password)
+{
+    const QTemporaryDir folder;
+    const QStringList key{"-upw", password, "-opw", password};
+    const int code = ask("qpdf", {"--check", "--password=" + password, path}).exitCode;
+    Findings findings{code == 0 ? 0 : code == 3 ? 1 : 2, ask("pdftotext", key + QStringList{path, "-"}).text, {}};
+    ask("pdftoppm", key + QStringList{"-r", "36", "-gray", "-l", "3", path, folder.filePath("page")});
+    for (const QString& name : QDir(folder.path()).entryList(QDir::Files))
+        findings.pictures.push_back(readFile(folder.filePath(name)).value());
+    return findings;
+}
+
+void requireSame(const Findings& before, const Findings& after)
+{
+    if (after.faults > before.faults)
+        throw Error(QStringLiteral("Others find the file damaged."));
+    if (before.faults > after.faults) // they may find more than before
+        return;
+    if (after.text != before.text)
+        throw Error(QStringLiteral("Others read another text."));
+    if (after.pictures != before.pictures)
+        throw Error(QStringLiteral("Others show other pages."));
+}
+
+// One document in its working copy, with a restart whenever somebody wants it.
+class Desk {
+public:
+    Desk(const QString& file, const QString& password) : _password(password)
+    {
+        replaceFile(copy, readFile(file).value());
+        restart();
+        if (document->wasRepaired()) {
+            document->saveAs(copy);
+            restart();
+        }
+    }
+
+    void restart()
+    {
+        if (document)
+            document->saveChanges(copy);
+        document = PDFDoc::open(copy);
+        document->unlock(_password);
+    }
+
+    QString save(const QString& name) const
+    {
+        const QString path = _folder.filePath(name);
+        replaceFile(path, document->saveToBuffer());
+        return path;
+    }
+
+private:
+    const QTemporaryDir _folder;
+    const QString _password;
+
+public:
+    const QString copy = _folder.filePath(QStringLiteral("copy.pdf"));
+    std::shared_ptr<PDFDoc> document;
+};
+
+// A note that was saved and then taken away can be read nowhere in the next file.
+void requireErased(const QString& file, const QString& password)
+{
+    const QString text = QStringLiteral("the note of the sweep");
+    Desk first(file, password);
+    Annot note = first.document->createAnnot(AnnotType::Text, {10, 10, 30, 30});
+    note.setContents(text);
+    first.document->page(1).appendAnnot(note);
+    const QString noted = first.save(QStringLiteral("noted.pdf"));
+    Desk second(noted, password);
+    Page page = second.document->page(1);
+    page.removeAnnot(int(page.annots().size()) - 1);
+    second.restart();
+    const QStringList options{"--password=" + password, "--decrypt", "--qdf", "--object-streams=disable"};
+    const auto contains = [&](const QString& path) {
+        return ask("qpdf", options + QStringList{path, "-"}).text.contains(text.toLatin1());
+    };
+    if (!contains(noted) || contains(second.save(QStringLiteral("erased.pdf"))))
+        throw Error(QStringLiteral("The note can still be read."));
 }
 
 int report(const char* result, const QString& message = {})
@@ -129,10 +233,14 @@ int main(int argc, char** argv)
         return 2;
     }
     initialize();
+    const QString path = QFile::decodeName(argv[1]);
+    QString password;
     std::shared_ptr<PDFDoc> document;
     try {
-        document = PDFDoc::open(QFile::decodeName(argv[1]));
-        if (!unlock(*document, argc - 2, argv + 2))
+        document = PDFDoc::open(path);
+        for (int i = 2; i < argc && document->isLocked(); ++i)
+            document->unlock(password = QString::fromUtf8(argv[i]));
+        if (document->isLocked())
             return report("locked");
         if (document->pageCount() == 0)
             return report("refused", QStringLiteral("no pages"));
@@ -151,20 +259,26 @@ int main(int argc, char** argv)
         readFields(*document);
         step = "annotations";
         readAnnotations(*document);
-        step = "edit";
-        addStroke(*document);
+        step = "restart";
+        Desk desk(path, password);
+        const Findings before = findingsIn(path, password);
+        const int last = desk.document->pageCount();
+        addStroke(*desk.document, 1);
+        desk.restart();
+        step = "working copy";
+        requireSame(before, findingsIn(desk.copy, password));
         step = "save";
-        const QTemporaryDir folder;
-        const QString copy = folder.filePath(QStringLiteral("copy.pdf"));
-        document->saveAs(copy);
+        addStroke(*desk.document, last);
+        const QString saved = desk.save(QStringLiteral("saved.pdf"));
+        requireSame(before, findingsIn(saved, password));
         step = "reopen";
-        const auto again = PDFDoc::open(copy);
-        unlock(*again, argc - 2, argv + 2);
-        step = "compare";
-        if (!hasStroke(*again))
-            throw Error(QStringLiteral("The stroke is gone."));
-        if (again->pageCount() != document->pageCount())
+        const Desk again(saved, password);
+        requireStroke(*again.document, 1);
+        requireStroke(*again.document, last);
+        if (last != document->pageCount())
             throw Error(QStringLiteral("Pages are gone."));
+        step = "erase";
+        requireErased(path, password);
         return report("ok");
     } catch (const std::exception& error) {
         return report("failed", QString::fromLatin1(step) + QStringLiteral(": ") + QString::fromUtf8(error.what()));

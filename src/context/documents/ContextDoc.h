@@ -132,6 +132,8 @@ public:
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
+    // What the user wants: a digital signature, or that nobody can read any more what was taken away.
+    std::optional<bool> isSignatureKept;
 
     // Reading
 
@@ -158,6 +160,9 @@ public:
     Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     Task<> saveToSourceAndRefresh();
+    // What that does to a digital signature, as `IPdfDocument` tells it.
+    Task<bool> endsSignature(bool isOptimized);
+    Task<bool> leavesRemains();
     // Makes a file that was written from the document its source.
     Task<> updateSourceFile(
         QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);

@@ -105,7 +105,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
-        const auto content = co_await openWhole(isOptimized);
+        const auto content = co_await openWhole(isOptimized || !isSignatureKept.value_or(true));
         edits.release();
         co_await file->copyFrom(*content);
         co_return saved;
@@ -118,6 +118,22 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     _sourceFile = nullptr;
     _sourcePath.set(QString());
     co_return noteSavePoint();
+}
+
+Task<bool> ContextDoc::endsSignature(bool isOptimized)
+{
+    const auto self = sharedFrom(this);
+    co_await ensurePdfDocIsReady();
+    co_await toPool();
+    co_return _pdf->endsSignature(isOptimized);
+}
+
+Task<bool> ContextDoc::leavesRemains()
+{
+    const auto self = sharedFrom(this);
+    co_await ensurePdfDocIsReady();
+    co_await toPool();
+    co_return _pdf->leavesRemains();
 }
 
 Task<> ContextDoc::copyTo(std::shared_ptr<IFile> file)

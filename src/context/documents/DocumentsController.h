@@ -75,6 +75,7 @@ private:
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document, QString name);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);
+    Task<bool> confirmForSignature(Doc document, bool isRewritten);
     Task<> alertNotSaved(QString place, std::exception_ptr failure);
     Task<bool> confirmAllPages(QString operation);
     Task<bool> finishOpenEditors(std::vector<Doc> docs);

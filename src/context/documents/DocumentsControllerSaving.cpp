@@ -93,6 +93,8 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     std::exception_ptr failure;
     try {
         co_await document->finishOpenEditors();
+        if (!co_await confirmForSignature(document, false))
+            co_return ContextResponseType::Canceled;
         co_await document->saveToSourceAndRefresh();
         document->setSavingState(LoadingState::LoadSuccessful);
         co_return ContextResponseType::Successful;
@@ -116,6 +118,27 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     if (isSavedElsewhere)
         co_return std::nullopt;
     co_return ContextResponseType::Failed;
+}
+
+// A digital signature stays valid as long as the file is only added to. But then everybody can still read in it what was
+// taken away. False: nothing is to be written.
+Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritten)
+{
+    auto& notifications = context().notifications();
+    if (co_await document->endsSignature(isRewritten)) {
+        const auto message = QStringLiteral("The document is signed. Saved like this, its signature becomes invalid.\n\n"
+                                            "Would you like to save it all the same?");
+        co_return co_await notifications.confirm(QStringLiteral("The signature becomes invalid"), message,
+            QStringLiteral("Save"), QStringLiteral("Cancel"));
+    }
+    if (!isRewritten && !document->isSignatureKept && co_await document->leavesRemains()) {
+        const auto message = QStringLiteral("The document is signed. The signature stays valid only if the file keeps all "
+                                            "that it had, so others can still find there what you have removed or "
+                                            "replaced.");
+        document->isSignatureKept = !co_await notifications.confirm(QStringLiteral("Keep the signature?"), message,
+            QStringLiteral("Remove for good"), QStringLiteral("Keep the signature"));
+    }
+    co_return true;
 }
 
 Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr failure)
@@ -144,6 +167,10 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
                 co_return ContextResponseType::Canceled;
             }
             options.isAnnotatedPagesOnly = false;
+        }
+        if (!co_await confirmForSignature(document, options.isOptimized || options.isAnnotatedPagesOnly)) {
+            co_await withLoggedFailure(removeIfEmpty(target));
+            co_return ContextResponseType::Canceled;
         }
         co_await saveToTarget(document, target, options);
         document->setSavingState(LoadingState::LoadSuccessful);
@@ -237,6 +264,8 @@ Task<> DocumentsController::share(Doc document)
     Guard::isNotNull(document, "document");
     std::exception_ptr failure;
     try {
+        if (!co_await confirmForSignature(document, false))
+            co_return;
         const auto copy = co_await cloneDocScratchToTempFile(document);
         co_await serviceFactory().createShareService()->share(copy.result);
         co_return;

@@ -1,5 +1,6 @@
 #include <engine/inner/ChangeLog.h>
 
+#include <engine/inner/OpenedFile.h>
 #include <framework/ReplaceFile.h>
 
 #include <QCryptographicHash>
@@ -47,13 +48,27 @@ template <class Listed> std::vector<std::pair<int, int>> runsOf(const Listed& li
     return runs;
 }
 
+// Of these objects, takes out those that the given one names, and adds them to the others.
+void follow(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
+{
+    if (pdf_is_indirect(context, object)) {
+        if (later.erase(pdf_to_num(context, object)) > 0)
+            found.push_back(pdf_to_num(context, object));
+        return;
+    }
+    for (int i = 0; i < pdf_array_len(context, object); ++i)
+        follow(context, pdf_array_get(context, object, i), later, found);
+    for (int i = 0; i < pdf_dict_len(context, object); ++i)
+        follow(context, pdf_dict_get_val(context, object, i), later, found);
+}
+
 } // namespace
 
 bool ChangeLog::isPossibleFor(const PDFDoc& document)
 {
     const EditLock settled(document); // only then it is known whether the document was repaired
     const State& state = Access::state(document);
-    return state.source && !state.isLocked && !state.wasRepaired && !state.hadWrongGenerations;
+    return state.source && !state.isLocked && !state.wasRepaired;
 }
 
 qint64 ChangeLog::wholeSize(const QByteArray& content)
@@ -68,6 +83,14 @@ qint64 ChangeLog::wholeSize(const QByteArray& content)
             return end;
     }
     return content.size();
+}
+
+bool ChangeLog::isAllBehind(qint64 offset, Source& source)
+{
+    QByteArray mark(markSize, '\0');
+    while (source.read(offset, mark.data(), markSize) == markSize && mark.startsWith(markStart))
+        offset += markSize + mark.mid(markStart.size(), lengthDigits).toLongLong();
+    return offset == source.size();
 }
 
 ChangeLog::ChangeLog(const PDFDoc& document)
@@ -98,10 +121,9 @@ void ChangeLog::begin(const QString& path)
 {
     const Source& source = *Access::state(_document).source;
     _file.close();
-    _written.clear();
     _revision = 0;
     _chain = 0;
-    _lastXref = Access::pdf(_document)->startxref;
+    takeOverSections();
 
     // The mark of an empty section tells where the opened bytes end, even if the first real one is torn.
     const QByteArray start = markOf({});
@@ -120,6 +142,22 @@ void ChangeLog::begin(const QString& path)
     openFile(path);
     _end = _file.size();
     keep(std::move(all));
+}
+
+// Those of earlier runs. The first one of this run also lists their objects, so that the chain stays short.
+void ChangeLog::takeOverSections()
+{
+    const EditLock lock(_document);
+    const OpenedFile opened(_document);
+    pdf_document* const pdf = Access::pdf(_document);
+    _written.clear();
+    _openedSize = opened.isKnown() ? opened.size() : 0;
+    _openedXref = opened.isKnown() ? opened.xref() : pdf->startxref;
+    for (const int number : opened.isKnown() ? opened.laterObjects() : std::set<int>()) {
+        const pdf_xref_entry* const entry =
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
+        _written[number] = {{}, nullptr, entry->ofs, entry->gen};
+    }
 }
 
 void ChangeLog::openFile(const QString& path)
@@ -157,14 +195,13 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     pdf_document* const pdf = Access::pdf(_document);
     Section next;
     next.revision = _document.revision();
-    next.isWhole = _chain >= longestChain;
+    next.isWhole = _chain == 0 || _chain >= longestChain;
     if (pdf->num_incremental_sections == 0) // then every object counts as changed
         return next;
 
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
-    const int encryption =
-        call([&](fz_context* context) { return pdf_to_num(context, pdf_dict_gets(context, trailer, "Encrypt")); });
+    const int encryption = encryptionNumber();
     const auto& unreadable = Access::state(_document).unreadable;
     QByteArray body;
     for (int number = 1; number < count; ++number) {
@@ -192,7 +229,50 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     if (next.isWhole)
         listed.insert(_written.begin(), _written.end()); // the new ones stay
     next.xref = offset + markSize + body.size();
-    const qint64 previous = next.isWhole ? pdf->startxref : _lastXref;
+    body += closing(std::move(listed), count, next.xref, next.isWhole ? _openedXref : _lastXref, true);
+    next.bytes = markOf(body) + body;
+    return next;
+}
+
+void ChangeLog::writeAppended(QIODevice& file)
+{
+    const EditLock lock(_document);
+    const OpenedFile opened(_document);
+    pdf_document* const pdf = Access::pdf(_document);
+    const auto entryOf = [&](int number) {
+        return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
+    };
+    std::set<int> later = opened.laterObjects();
+    std::vector<int> needed;
+    std::erase_if(later, [&](int number) {
+        const bool isOld = opened.hasObject(number);
+        if (isOld && number != encryptionNumber())
+            needed.push_back(number);
+        return isOld;
+    });
+    call([&](fz_context* context) { follow(context, pdf_trailer(context, pdf), later, needed); });
+    for (std::size_t i = 0; i < needed.size(); ++i)
+        call([&](fz_context* context) { follow(context, entryOf(needed[i])->obj, later, needed); });
+
+    QByteArray body = "\n";
+    std::map<int, Written> listed{{0, {{}, nullptr, 0, 65535}}};
+    for (const int number : needed) {
+        listed[number] = describe(*entryOf(number), {}, opened.size() + body.size());
+        body += fullText(*entryOf(number), number, pdf->crypt);
+    }
+    const int objectCount = std::max(opened.objectCount(), listed.rbegin()->first + 1);
+    body += closing(std::move(listed), objectCount, opened.size() + body.size(), opened.xref(), false);
+    Access::state(_document).source->copyTo(file, opened.size());
+    if (file.write(body) != body.size())
+        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(file.errorString()));
+}
+
+// The references to these objects, which stand right behind them, and the trailer.
+QByteArray ChangeLog::closing(
+    std::map<int, Written> listed, int objectCount, qint64 offset, qint64 previous, bool isCopy)
+{
+    pdf_document* const pdf = Access::pdf(_document);
+    pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
     // Behind a table, some readers no longer find what stands in streams of objects. So a table follows tables only.
     const bool isStream =
         call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
@@ -200,20 +280,32 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
         pdf_obj* const copy = pdf_copy_dict(context, trailer);
         for (const char* key : {"Type", "W", "Index", "Filter", "DecodeParms", "Length", "XRefStm"})
             pdf_dict_dels(context, copy, key);
-        pdf_dict_put_int(context, copy, PDF_NAME(Size), count + isStream);
+        pdf_dict_dels(context, copy, changesKey);
+        pdf_dict_put_int(context, copy, PDF_NAME(Size), objectCount + isStream);
         pdf_dict_put_int(context, copy, PDF_NAME(Prev), previous);
-        pdf_dict_puts(context, copy, changesKey, PDF_TRUE);
+        if (isCopy) {
+            pdf_obj* const opened = pdf_new_array(context, pdf, 2);
+            pdf_dict_puts_drop(context, copy, changesKey, opened);
+            pdf_array_push_int(context, opened, _openedSize);
+            pdf_array_push_int(context, opened, _openedXref);
+        }
         return copy;
     }));
+    QByteArray text;
     if (isStream) {
-        listed[count] = {{}, nullptr, next.xref, 0};
-        body += streamOf(listed, ending.get(), count);
+        listed[objectCount] = {{}, nullptr, offset, 0};
+        text = streamOf(listed, ending.get(), objectCount);
     } else {
-        body += tableOf(listed) + "trailer\n" + print(ending.get()) + '\n';
+        text = tableOf(listed) + "trailer\n" + print(ending.get()) + '\n';
     }
-    body += "startxref\n" + QByteArray::number(next.xref) + "\n%%EOF\n";
-    next.bytes = markOf(body) + body;
-    return next;
+    return text + "startxref\n" + QByteArray::number(offset) + "\n%%EOF\n";
+}
+
+int ChangeLog::encryptionNumber() const
+{
+    return call([&](fz_context* context) {
+        return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, Access::pdf(_document)), "Encrypt"));
+    });
 }
 
 ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const

@@ -17,11 +17,16 @@ public:
     static bool isPossibleFor(const PDFDoc& document);
     // The size of this content without a last section that was not written to its end.
     static qint64 wholeSize(const QByteArray& content);
+    // Whether nothing but such sections follows from here on.
+    static bool isAllBehind(qint64 offset, Source& source);
 
     explicit ChangeLog(const PDFDoc& document);
 
     // The file of before, also when its folder was renamed, goes on growing. Any other one is replaced.
     void save(const QString& path);
+    // For the user's file: what it was when it was opened, and behind that one section with all that has changed since.
+    // New objects that nothing leads to stay out.
+    void writeAppended(QIODevice& file);
 
 private:
     // An object as it was written last. The stream's buffer is kept, so that no other one can have its address.
@@ -41,11 +46,14 @@ private:
 
     bool isOurs(const QString& path) const;
     void begin(const QString& path);
+    void takeOverSections();
     void openFile(const QString& path);
     void write(const QByteArray& bytes);
     void keep(Section section);
 
     Section makeSection(qint64 offset);
+    QByteArray closing(std::map<int, Written> listed, int objectCount, qint64 offset, qint64 previous, bool isCopy);
+    int encryptionNumber() const; // its description's
     Written describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const;
     QByteArray fullText(const pdf_xref_entry& entry, int number, pdf_crypt* crypt);
     static QByteArray tableOf(const std::map<int, Written>& listed);
@@ -55,6 +63,8 @@ private:
     const PDFDoc& _document; // owns this
     WholeWrites<QFile> _file;
     qint64 _end = 0; // of what is safe on the disk
+    qint64 _openedSize = 0; // of the user's file, with which this one begins; 0 when nobody knows
+    qint64 _openedXref = 0; // what the first section builds on
     qint64 _lastXref = 0;
     int _chain = 0; // sections that a reader has to follow one by one
     quint64 _revision = 0;

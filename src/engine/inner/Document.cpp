@@ -82,6 +82,8 @@ private:
         constexpr int deepest = 100;
         const bool isArray = pdf_is_array(context, object);
         const int size = isArray ? pdf_array_len(context, object) : pdf_dict_len(context, object);
+        if (!isArray)
+            findSignature(context, object);
         for (int i = 0; i < size && depth < deepest; ++i) {
             pdf_obj* const entry = isArray ? pdf_array_get(context, object, i) : pdf_dict_get_val(context, object, i);
             if (!pdf_is_indirect(context, entry))
@@ -100,7 +102,7 @@ private:
         if (entry->type != 'n')
             return;
         if (entry->gen == pdf_to_gen(context, reference))
-            _isFound[number] = true;
+            _isFound[std::size_t(number)] = true;
         else
             _expectedGenerations[number] = pdf_to_gen(context, reference);
     }
@@ -109,14 +111,25 @@ private:
     // program have written wrong ones, but not for streams: there the generation may be part of the key.
     void mendGenerations()
     {
-        for (const auto& [number, expected] : _expectedGenerations) {
-            if (_isFound[number]
-                || call([&](fz_context* context) { return pdf_obj_num_is_stream(context, _state.pdf, number); }))
-                continue;
-            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _state.pdf, number); })->gen =
-                static_cast<unsigned short>(expected);
-            _state.hadWrongGenerations = true;
-        }
+        for (const auto& [number, expected] : _expectedGenerations)
+            if (!_isFound[std::size_t(number)])
+                call([&](fz_context* context) {
+                    if (pdf_obj_num_is_stream(context, _state.pdf, number))
+                        return;
+                    pdf_xref_ensure_incremental_object(context, _state.pdf, number); // so that it is written anew
+                    pdf_get_xref_entry_no_null(context, _state.pdf, number)->gen =
+                        static_cast<unsigned short>(expected);
+                });
+    }
+
+    // What a signature covers is all but its own digits. Once the file has been written whole, they are elsewhere.
+    void findSignature(fz_context* context, pdf_obj* dictionary)
+    {
+        pdf_obj* const range = pdf_dict_get(context, dictionary, PDF_NAME(ByteRange));
+        char sign = '<';
+        if (_state.source && range)
+            _state.source->read(pdf_to_int64(context, pdf_array_get(context, range, 1)), &sign, 1);
+        _state.isSigned |= range && sign == '<';
     }
 
     // MuPDF trusts what a damaged stream says to be its length, and leaves that object out of the saved file.

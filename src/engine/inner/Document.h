@@ -11,7 +11,8 @@ namespace rudu::inner {
 
 class ChangeLog;
 
-// An entry of the trailer, in files that have grown with the edits.
+// An entry of the trailer, in working copies that have grown with the edits: where the user's file ends in them, and
+// its `startxref`.
 constexpr char changesKey[] = "QuillmarkChanges";
 
 // What the document is inside.
@@ -34,7 +35,7 @@ struct State {
     quint64 savedRevision = 0;
     bool isSettled = false;
     bool wasRepaired = false; // while it was settled, or before
-    bool hadWrongGenerations = false; // only a file that is written whole is rid of them
+    bool isSigned = false; // by a signature that holds as long as the file is only added to
     std::unordered_set<int> unreadable; // they count as null here, but others may read them in the file
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;

@@ -80,11 +80,11 @@ qint64 Source::read(qint64 offset, char* target, qint64 count)
     return _device->read(target, qMin(count, _size - offset));
 }
 
-void Source::copyTo(QIODevice& target)
+void Source::copyTo(QIODevice& target, qint64 size)
 {
     QByteArray block(1 << 20, Qt::Uninitialized);
-    for (qint64 offset = 0; offset < _size;) {
-        const qint64 count = read(offset, block.data(), block.size());
+    for (qint64 offset = 0; offset < size;) {
+        const qint64 count = read(offset, block.data(), qMin(block.size(), size - offset));
         if (count <= 0)
             throw StorageError(QStringLiteral("The document cannot be read any more. Save it under another name."));
         if (target.write(block.constData(), count) != count)

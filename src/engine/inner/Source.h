@@ -18,7 +18,8 @@ public:
 
     qint64 size() const { return _size; } // the file itself may grow
     qint64 read(qint64 offset, char* target, qint64 count);
-    void copyTo(QIODevice& target);
+    void copyTo(QIODevice& target) { copyTo(target, _size); }
+    void copyTo(QIODevice& target, qint64 size); // the first so many bytes
     int handle() const; // of the file; -1 when there is none
     // Keeps the bytes in memory, because the device is about to be overwritten.
     void detachFrom(const QIODevice& device);

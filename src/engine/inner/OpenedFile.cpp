@@ -1,0 +1,159 @@
+#include <engine/inner/OpenedFile.h>
+
+#include <engine/inner/ChangeLog.h>
+
+namespace rudu::inner {
+
+namespace {
+
+// As long as it lives, MuPDF reads the document as it was in this section.
+class Earlier {
+public:
+    Earlier(pdf_document* pdf, int section) : _pdf(pdf) { _pdf->xref_base = section; }
+    ~Earlier() { _pdf->xref_base = 0; }
+
+private:
+    pdf_document* _pdf;
+};
+
+bool isText(fz_context* context, pdf_obj* object)
+{
+    return pdf_is_string(context, object) && pdf_to_str_len(context, object) > 0;
+}
+
+// Some programs write the text of a box or field into its drawing only.
+bool isTextInDrawing(fz_context* context, pdf_obj* annotation)
+{
+    pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
+    return pdf_name_eq(context, kind, PDF_NAME(FreeText))
+        ? !isText(context, pdf_dict_get(context, annotation, PDF_NAME(Contents)))
+        : pdf_name_eq(context, kind, PDF_NAME(Widget)) && !pdf_dict_get_inheritable(context, annotation, PDF_NAME(V));
+}
+
+bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now);
+
+// Also of a stream, once its content is known to be the same.
+bool areEntriesTold(fz_context* context, pdf_obj* before, pdf_obj* now)
+{
+    for (int i = 0; i < pdf_dict_len(context, before); ++i) {
+        pdf_obj* const key = pdf_dict_get_key(context, before, i);
+        bool isDerived = pdf_name_eq(context, key, PDF_NAME(AP)) && !isTextInDrawing(context, before);
+        for (pdf_obj* const name :
+            {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter), PDF_NAME(DecodeParms)})
+            isDerived |= pdf_name_eq(context, key, name) != 0;
+        if (!isDerived && !isTold(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))
+            return false;
+    }
+    return true;
+}
+
+// Entries may have been added, and lists may have grown at their end.
+bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now)
+{
+    constexpr float rounding = 0.001F; // of what a working copy has
+    if (pdf_objcmp(context, before, now) == 0)
+        return true;
+    pdf_obj* const meant = pdf_resolve_indirect(context, before);
+    if (!meant || pdf_is_null(context, meant))
+        return true;
+    if (!now || pdf_is_indirect(context, before) || pdf_is_indirect(context, now))
+        return false;
+    if (pdf_is_number(context, before) && pdf_is_number(context, now))
+        return std::abs(pdf_to_real(context, before) - pdf_to_real(context, now)) < rounding;
+    if (pdf_is_string(context, before))
+        return !isText(context, before);
+    if (pdf_is_name(context, before))
+        return pdf_name_eq(context, before, PDF_NAME(Off)) != 0;
+    if (pdf_is_dict(context, before))
+        return pdf_is_dict(context, now) && areEntriesTold(context, before, now);
+    const int count = pdf_array_len(context, before);
+    if (!pdf_is_array(context, before) || count > pdf_array_len(context, now))
+        return false;
+    for (int i = 0; i < count; ++i)
+        if (!isTold(context, pdf_array_get(context, before, i), pdf_array_get(context, now, i)))
+            return false;
+    return true;
+}
+
+BufferHold contentOf(pdf_document* pdf, int number)
+{
+    return BufferHold(call([&](fz_context* context) {
+        return pdf_obj_num_is_stream(context, pdf, number) ? pdf_load_stream_number(context, pdf, number) : nullptr;
+    }));
+}
+
+bool haveSameContent(const BufferHold& one, const BufferHold& other)
+{
+    return one && other ? one->len == other->len && std::memcmp(one->data, other->data, one->len) == 0 : one == other;
+}
+
+} // namespace
+
+OpenedFile::OpenedFile(const PDFDoc& document)
+    : _state(Access::state(document)), _section(_state.pdf->num_incremental_sections), _size(_state.source->size()),
+      _xref(_state.pdf->startxref)
+{
+    const pdf_document* const pdf = _state.pdf;
+    const auto end = [&] {
+        return call([&](fz_context* context) {
+            return pdf_dict_gets(context, pdf->xref_sections[_section].trailer, changesKey);
+        });
+    };
+    if (!end())
+        return;
+    call([&](fz_context* context) {
+        _size = pdf_to_int64(context, pdf_array_get(context, end(), 0));
+        _xref = pdf_to_int64(context, pdf_array_get(context, end(), 1));
+    });
+    while (_section < pdf->num_xref_sections && end())
+        ++_section;
+    _isKnown = _size > 0 && _section < pdf->num_xref_sections && ChangeLog::isAllBehind(_size, *_state.source);
+}
+
+int OpenedFile::objectCount() const
+{
+    return call([&](fz_context* context) {
+        return pdf_dict_get_int(context, _state.pdf->xref_sections[_section].trailer, PDF_NAME(Size));
+    });
+}
+
+std::set<int> OpenedFile::laterObjects() const
+{
+    std::set<int> numbers;
+    for (int section = 0; section < _section; ++section)
+        for (const pdf_xref_subsec* part = _state.pdf->xref_sections[section].subsec; part; part = part->next)
+            for (int i = 0; i < part->len; ++i)
+                if (part->table[i].type != 0)
+                    numbers.insert(part->start + i);
+    numbers.erase(0); // the head of the list of free ones
+    for (const int number : _state.unreadable)
+        numbers.erase(number);
+    return numbers;
+}
+
+bool OpenedFile::hasObject(int number) const
+{
+    for (int section = _section; section < _state.pdf->num_xref_sections; ++section)
+        for (const pdf_xref_subsec* part = _state.pdf->xref_sections[section].subsec; part; part = part->next)
+            if (number >= part->start && number < part->start + part->len && part->table[number - part->start].type)
+                return part->table[number - part->start].type != 'f';
+    return false;
+}
+
+bool OpenedFile::isStillTold(int number) const
+{
+    pdf_document* const pdf = _state.pdf;
+    try {
+        const BufferHold content = contentOf(pdf, number);
+        pdf_obj* const now =
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->obj; });
+        const Earlier earlier(pdf, _section);
+        const ObjHold before(call([&](fz_context* context) { return pdf_load_object(context, pdf, number); }));
+        return haveSameContent(contentOf(pdf, number), content)
+            && call([&](fz_context* context) { return isTold(context, before.get(), now); });
+    } catch (const EngineError&) {
+        return false;
+    }
+}
+
+} // namespace rudu::inner
