@@ -186,6 +186,7 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
+    Task<> storeOpenEditors() override;
     // Keeps what is being typed on a page, until it says that it is done.
     void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
     void drop(const IPageEditor& editor);

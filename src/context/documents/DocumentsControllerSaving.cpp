@@ -92,7 +92,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     QString message;
     std::exception_ptr failure;
     try {
-        co_await document->finishOpenEditors();
+        co_await document->storeOpenEditors();
         if (!co_await confirmForSignature(document, false))
             co_return ContextResponseType::Canceled;
         co_await document->saveToSourceAndRefresh();
@@ -120,21 +120,23 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     co_return ContextResponseType::Failed;
 }
 
-// A digital signature stays valid as long as the file is only added to. But then everybody can still read in it what was
-// taken away. False: nothing is to be written.
+// A digital signature stays valid as long as the file is only added to. But then everybody can still read in it what
+// was taken away. False: nothing is to be written.
 Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritten)
 {
     auto& notifications = context().notifications();
     if (co_await document->endsSignature(isRewritten)) {
-        const auto message = QStringLiteral("The document is signed. Saved like this, its signature becomes invalid.\n\n"
-                                            "Would you like to save it all the same?");
-        co_return co_await notifications.confirm(QStringLiteral("The signature becomes invalid"), message,
-            QStringLiteral("Save"), QStringLiteral("Cancel"));
+        const auto message =
+            QStringLiteral("The document is signed. Saved like this, its signature becomes invalid.\n\n"
+                           "Would you like to save it all the same?");
+        co_return co_await notifications.confirm(
+            QStringLiteral("The signature becomes invalid"), message, QStringLiteral("Save"), QStringLiteral("Cancel"));
     }
     if (!isRewritten && !document->isSignatureKept && co_await document->leavesRemains()) {
-        const auto message = QStringLiteral("The document is signed. The signature stays valid only if the file keeps all "
-                                            "that it had, so others can still find there what you have removed or "
-                                            "replaced.");
+        const auto message =
+            QStringLiteral("The document is signed. The signature stays valid only if the file keeps all "
+                           "that it had, so others can still find there what you have removed or "
+                           "replaced.");
         document->isSignatureKept = !co_await notifications.confirm(QStringLiteral("Keep the signature?"), message,
             QStringLiteral("Remove for good"), QStringLiteral("Keep the signature"));
     }
