@@ -140,7 +140,7 @@ std::vector<std::shared_ptr<IPdfAnnotation>> AnnotationSearchQuery::run(
 
 std::array<QString, 3> DocumentSearchResult::extractResultSet() const
 {
-    const qsizetype start = ambientContent.indexOf(result);
+    const qsizetype start = ambientContent.indexOf(result, ambientStart);
     if (start < 0)
         return {QString(), result, QString()};
     return {ambientContent.left(start), result, ambientContent.mid(start + result.size())};

@@ -76,6 +76,7 @@ struct DocumentSearchResult {
     QString result; // the matched text
     QString ambientContent; // the text around it
     Rectangle2D region;
+    qsizetype ambientStart = 0; // from where on the match is looked for in that text
 
     // The text before the match, the match, and the text after it.
     std::array<QString, 3> extractResultSet() const;

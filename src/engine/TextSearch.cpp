@@ -154,7 +154,10 @@ private:
             : std::find_if(std::make_reverse_iterator(last),
                   std::make_reverse_iterator(_letters.begin() + std::ptrdiff_t(end)), isBetweenWords)
                   .base();
-        hit.ambientText = plainText(std::size_t(from - _letters.begin()), std::size_t(to - _letters.begin())).trimmed();
+        const QString before = plainText(std::size_t(from - _letters.begin()), begin);
+        const QString around = before + hit.text + plainText(end, std::size_t(to - _letters.begin()));
+        hit.ambientText = around.trimmed();
+        hit.ambientStart = before.size() - around.indexOf(hit.ambientText);
 
         int line = -1;
         for (std::size_t i = begin; i < end; ++i) {

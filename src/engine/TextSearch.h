@@ -8,6 +8,7 @@ struct TextHit {
     int pageNumber = 0;
     QString text; // as it stands on the page
     QString ambientText; // with what stands around it
+    qsizetype ambientStart = 0; // of the hit in it
     std::vector<TextQuad2D> quads; // one for each line that it touches, in page space
 };
 

@@ -21,7 +21,7 @@ void PdfRuduDocument::searchText(const QString& pattern, bool isCaseSensitive, b
             page = std::size_t(pageNumber) <= pages.size() ? pages[std::size_t(pageNumber) - 1] : nullptr;
         }
         if (page) // else it was deleted meanwhile
-            found({page, hit.text, hit.ambientText, hit.quads.front().bounds()});
+            found({page, hit.text, hit.ambientText, hit.quads.front().bounds(), hit.ambientStart});
     }
 }
 

@@ -28,8 +28,8 @@ Angle checked(Angle resolution)
 
 } // namespace
 
-RadialServiceItem::RadialServiceItem(QString label, QString icon, Angle resolution)
-    : _label(std::move(label)), _icon(std::move(icon)), _resolution(checked(resolution))
+RadialServiceItem::RadialServiceItem(QString label, QString icon, Angle resolution, int place)
+    : _label(std::move(label)), _icon(std::move(icon)), _resolution(checked(resolution)), _place(place)
 {
 }
 
@@ -40,7 +40,7 @@ std::shared_ptr<RadialServiceItem> RadialServiceItem::create(int type, const QSt
         throw ArgumentOutOfRangeError(
             QStringLiteral("type"), QStringLiteral("The wheel has no such entry."), QString::number(type));
     return std::make_shared<RadialServiceItem>(
-        label, QString::fromLatin1(kind->icon), Angle::fromDegrees(kind->resolutionInDegrees));
+        label, QString::fromLatin1(kind->icon), Angle::fromDegrees(kind->resolutionInDegrees), type);
 }
 
 RadialService::RadialService(std::vector<std::shared_ptr<IWheelDevice>> devices, ItemFactory itemFactory)
@@ -80,7 +80,7 @@ void RadialService::follow(IWheelDevice& device)
 std::shared_ptr<IRadialServiceItem> RadialService::addItem(int type, const QString& label)
 {
     const Item item = _itemFactory(type, label);
-    _items.push_back(item);
+    _items.insert(std::ranges::upper_bound(_items, item->place(), {}, &RadialServiceItem::place), item);
     return item;
 }
 
@@ -135,6 +135,8 @@ void RadialService::onControlAcquired()
 
 void RadialService::onTurned(int steps)
 {
+    if (!_isEnabled)
+        return;
     if (_highlighted >= 0) {
         const int count = static_cast<int>(_items.size());
         return setHighlighted(((_highlighted + steps) % count + count) % count);
@@ -145,7 +147,7 @@ void RadialService::onTurned(int steps)
 
 void RadialService::onPressed(bool isPressed)
 {
-    if (isPressed)
+    if (isPressed && _isEnabled)
         return _longPress.start();
     if (!_longPress.isActive())
         return; // it has opened the menu
@@ -182,6 +184,15 @@ void RadialService::setHighlighted(int index)
         _idle.start();
     if (std::exchange(_highlighted, index) != index)
         changed();
+}
+
+void RadialService::setEnabled(bool isEnabled)
+{
+    _isEnabled = isEnabled;
+    if (isEnabled)
+        return;
+    _longPress.stop();
+    setHighlighted(-1);
 }
 
 // An entry that is selected already is selected anew: what it has shown may have been closed since.

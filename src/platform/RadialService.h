@@ -12,14 +12,15 @@ class RadialServiceItem : public IRadialServiceItem {
     ObservableReadOnly<IRadialServiceItem, bool> _isSelectedFace{_isSelected};
 
 public:
-    // The icon is one of the kit's.
-    RadialServiceItem(QString label, QString icon, Angle resolution);
+    // The icon is one of the kit's. `place` orders the menu.
+    RadialServiceItem(QString label, QString icon, Angle resolution, int place = 0);
 
     // Fails for a type that there is not.
     static std::shared_ptr<RadialServiceItem> create(int type, const QString& label);
 
     QString label() const override { return _label; }
     const QString& icon() const { return _icon; }
+    int place() const { return _place; }
     Angle resolution() const override { return _resolution; }
     ObservableReadOnly<IRadialServiceItem, bool>& isSelected() override { return _isSelectedFace; }
 
@@ -29,6 +30,7 @@ private:
     const QString _label;
     const QString _icon;
     const Angle _resolution;
+    const int _place;
 };
 
 // Gives the wheel to one of its entries at a time. A long press opens the menu of them: turning moves through it, a
@@ -53,6 +55,7 @@ public:
     std::vector<Entry> entries() const override;
     int highlighted() const override { return _highlighted; }
     void pick(int index) override;
+    void setEnabled(bool isEnabled) override;
 
 private:
     using Item = std::shared_ptr<RadialServiceItem>;
@@ -72,6 +75,7 @@ private:
     std::vector<Subscription> _subscriptions;
     std::vector<Item> _items;
     Point2D _place; // of the wheel, while it lies on the screen
+    bool _isEnabled = true;
     int _highlighted = -1; // in the menu; none while it is closed
     QTimer _longPress;
     QTimer _idle; // closes a menu that somebody has forgotten

@@ -113,6 +113,11 @@ bool SystemService::hasTouch() const
     return hasDevice(QInputDevice::DeviceType::TouchScreen);
 }
 
+bool SystemService::hasPen() const
+{
+    return hasDevice(QInputDevice::DeviceType::Stylus) || hasDevice(QInputDevice::DeviceType::Airbrush);
+}
+
 bool SystemService::hasMouse() const
 {
     return hasDevice(QInputDevice::DeviceType::Mouse);

@@ -19,6 +19,7 @@ public:
     explicit SystemService(const DeviceNames& names);
 
     bool hasTouch() const override;
+    bool hasPen() const override;
     bool hasMouse() const override;
     bool hasKeyboard() const override;
     bool hasInternetAccess() const override;

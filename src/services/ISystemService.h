@@ -13,6 +13,7 @@ public:
     virtual ~ISystemInfo() = default;
 
     virtual bool hasTouch() const = 0;
+    virtual bool hasPen() const = 0; // some desktops know of one only once it was used
     virtual bool hasMouse() const = 0;
     virtual bool hasKeyboard() const = 0;
     virtual bool hasInternetAccess() const = 0;

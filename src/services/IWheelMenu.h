@@ -17,7 +17,9 @@ public:
     };
     virtual std::vector<Entry> entries() const = 0;
     virtual int highlighted() const = 0; // −1 while the menu is closed
-    virtual void pick(int index) = 0; // and close it
+    virtual void pick(int index) = 0; // and close it; −1 picks none
+    // While nobody sees what it changes, the wheel does nothing.
+    virtual void setEnabled(bool isEnabled) = 0;
 
     Event<> changed;
 };

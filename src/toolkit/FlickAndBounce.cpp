@@ -116,7 +116,7 @@ void FlickAndBouncePanel::setPadding(double padding)
         Q_EMIT paddingChanged();
 }
 
-// In another container, or one of another size, the panel is back at its place.
+// In another container the panel is back at its place.
 void FlickAndBouncePanel::followContainer()
 {
     auto* const now = container();
@@ -126,10 +126,18 @@ void FlickAndBouncePanel::followContainer()
         disconnect(_followedContainer, nullptr, this, nullptr);
     _followedContainer = now;
     if (now) {
-        connect(now, &QQuickItem::widthChanged, this, &FlickAndBouncePanel::resetTranslations);
-        connect(now, &QQuickItem::heightChanged, this, &FlickAndBouncePanel::resetTranslations);
+        connect(now, &QQuickItem::widthChanged, this, &FlickAndBouncePanel::followSize);
+        connect(now, &QQuickItem::heightChanged, this, &FlickAndBouncePanel::followSize);
     }
     resetTranslations();
+}
+
+// Whoever has moved it finds it where it was, as far as there is room.
+void FlickAndBouncePanel::followSize()
+{
+    const QPointF place = nearestTo(_offset);
+    if (!_offset.isNull())
+        moveTo(place.x(), place.y());
 }
 
 std::pair<QPointF, QPointF> FlickAndBouncePanel::limits() const
@@ -140,6 +148,13 @@ std::pair<QPointF, QPointF> FlickAndBouncePanel::limits() const
     const QPointF place = parentItem()->mapToItem(around, position()); // without the offset
     return {QPointF(_padding, _padding) - place,
         QPointF(around->width() - width() - _padding, around->height() - height() - _padding) - place};
+}
+
+QPointF FlickAndBouncePanel::nearestTo(const QPointF& offset) const
+{
+    const auto [first, last] = limits();
+    return {qBound(first.x(), offset.x(), qMax(first.x(), last.x())),
+        qBound(first.y(), offset.y(), qMax(first.y(), last.y()))};
 }
 
 void FlickAndBouncePanel::moveTo(double x, double y)

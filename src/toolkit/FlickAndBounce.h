@@ -43,6 +43,7 @@ public:
     QPointF offset() const { return _offset; }
     // Where the panel may come to rest: from the first to the last offset.
     std::pair<QPointF, QPointF> limits() const;
+    QPointF nearestTo(const QPointF& offset) const; // within these
 
     // Also beyond the limits.
     Q_INVOKABLE void moveTo(double x, double y);
@@ -72,6 +73,7 @@ private:
     bool mayDrag(const QPointF& point) const;
     void letGo();
     void followContainer();
+    void followSize();
     void place(const QPointF& offset);
 
     QPointer<QQuickItem> _container;

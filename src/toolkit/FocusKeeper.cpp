@@ -6,7 +6,24 @@
 FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
     connect(&window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::follow);
+    window.installEventFilter(this);
     follow();
+}
+
+bool FocusKeeper::eventFilter(QObject*, QEvent* event)
+{
+    switch (event->type()) {
+    case QEvent::KeyPress:
+        _isOnKeys = true;
+        return false;
+    case QEvent::MouseButtonPress:
+    case QEvent::TabletPress:
+    case QEvent::TouchBegin:
+        _isOnKeys = false;
+        return false;
+    default:
+        return false;
+    }
 }
 
 void FocusKeeper::follow()
@@ -18,7 +35,16 @@ void FocusKeeper::follow()
         return;
     connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::leaveHidden);
     leaveHidden();
+    markRow();
     showReached();
+}
+
+// A list gives its current row the focus without a reason, and so the row would not show it.
+void FocusKeeper::markRow()
+{
+    const auto* const content = _focused ? _focused->parentItem() : nullptr;
+    if (_isOnKeys && content && content->parentItem() && content->parentItem()->inherits("QQuickItemView"))
+        _focused->setProperty("focusReason", Qt::TabFocusReason);
 }
 
 void FocusKeeper::showReached()
@@ -28,7 +54,7 @@ void FocusKeeper::showReached()
         return;
     constexpr QMarginsF room(0, 12, 0, 12);
     for (auto* around = _focused->parentItem(); around; around = around->parentItem())
-        if (around->inherits("QQuickFlickable") && !around->inherits("QQuickItemView")) // those follow by themselves
+        if (around->inherits("QQuickFlickable") && !around->property("highlightFollowsCurrentItem").toBool())
             scrollIntoView(around, _focused, room);
 }
 

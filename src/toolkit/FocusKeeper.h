@@ -3,18 +3,24 @@
 #include <QQuickWindow>
 
 // Keeps the keys of its window where somebody sees what they do. Qt leaves the focus in a field whose panel has been
-// hidden: here it goes back to what is around the panel. And what Tab leads to is scrolled into sight.
+// hidden: here it goes back to what is around the panel. And what Tab or, in a list, the arrows lead to shows that, and
+// is scrolled into sight.
 class FocusKeeper : public QObject {
     Q_OBJECT
 
 public:
     explicit FocusKeeper(QQuickWindow& window);
 
+protected:
+    bool eventFilter(QObject* watched, QEvent* event) override;
+
 private:
     void follow();
+    void markRow();
     void showReached();
     void leaveHidden();
 
     QQuickWindow& _window;
     QPointer<QQuickItem> _focused;
+    bool _isOnKeys = false; // the user, and not on the pointer
 };

@@ -3,7 +3,9 @@
 #include <drawing/Conversions.h>
 #include <toolkit/PointerRoute.h>
 
+#include <QElapsedTimer>
 #include <QGuiApplication>
+#include <QScopedValueRollback>
 #include <QStyleHints>
 #include <ranges>
 
@@ -31,11 +33,29 @@ bool isSecondHand(const QMouseEvent& event)
         || type == Puck;
 }
 
-// The stock controls never see these: a slider below an item that can be dragged would not move.
+// The stock controls never see these: a slider below an item that can be dragged would not move, and a `MouseArea` is
+// not told that a pen was taken from it.
 bool isOfPen(const QEvent& event)
 {
     return event.type() == QEvent::TabletPress || event.type() == QEvent::TabletMove
         || event.type() == QEvent::TabletRelease;
+}
+
+bool isWithin(const PointerSample& first, const PointerSample& second, int milliseconds)
+{
+    return second.timestampMs - first.timestampMs <= static_cast<quint64>(milliseconds);
+}
+
+bool isDouble(const PointerSample& first, const PointerSample& second)
+{
+    return first.type == second.type
+        && isWithin(first, second, QGuiApplication::styleHints()->mouseDoubleClickInterval())
+        && first.point.distanceTo(second.point) <= doubleTapDistance;
+}
+
+bool isShown(const QQuickItem* item)
+{
+    return item && item->window() && item->isVisible() && item->isEnabled();
 }
 
 } // namespace
@@ -57,7 +77,9 @@ struct PointerHub::Pointer {
     std::weak_ptr<PointerListener> owner;
     PointerRoute route;
     PointerSample pressed;
+    QElapsedTimer sincePress;
     bool mayTap = false;
+    bool isSecondPress = false; // of a double click on a stock control
     // Where its owner knows it to be.
     Point2D told;
 
@@ -165,7 +187,9 @@ bool PointerHub::eventFilter(QObject* watched, QEvent* event)
     const bool isTaken = filter(*event);
     if (!isTaken && !isOfPen(*event))
         return false;
-    event->setAccepted(isTaken); // what is not accepted comes again as a mouse event
+    if (!isTaken)
+        passOn(static_cast<const QTabletEvent&>(*event));
+    event->accept();
     return true;
 }
 
@@ -269,6 +293,8 @@ bool PointerHub::filterTouch(const QTouchEvent& event)
         if (!isOurs)
             others.push_back(point);
     }
+    if (pressedFingers().empty())
+        leaveNothingLit();
     if (others.size() == event.points().size())
         return false;
     if (!others.empty()) {
@@ -283,7 +309,7 @@ bool PointerHub::filterWheel(const QWheelEvent& event)
 {
     const PointerRoute route = PointerRoute::find(_window, toPortable(event.position()));
     return !route.isStockScroller()
-        && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); });
+        && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); }).has_value();
 }
 
 bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
@@ -292,15 +318,32 @@ bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
         return false;
     const Point2D center = toPortable(event.position());
     const PinchStep step{center, center, 1 + event.value()};
-    return PointerRoute::find(_window, center).offer([&](PointerListener& listener) { return listener.pinched(step); });
+    const auto offer = [&](PointerListener& listener) { return listener.pinched(step); };
+    return PointerRoute::find(_window, center).offer(offer).has_value();
 }
 
-// The fingers that the stock controls have, without those that they must not see.
-void PointerHub::passOn(QTouchEvent& event)
+// To the stock controls alone.
+void PointerHub::passOn(QEvent& event)
 {
-    _isPassingOn = true;
+    const QScopedValueRollback passingOn(_isPassingOn, true);
     QCoreApplication::sendEvent(&_window, &event);
-    _isPassingOn = false;
+}
+
+void PointerHub::passOn(const QTabletEvent& pen)
+{
+    const auto passAs = [&](QEvent::Type type) {
+        QMouseEvent mouse(type, pen.position(), pen.position(), pen.globalPosition(), pen.button(), pen.buttons(),
+            pen.modifiers(), Qt::MouseEventSynthesizedByApplication);
+        mouse.setTimestamp(pen.timestamp());
+        passOn(mouse);
+    };
+    if (pen.type() == QEvent::TabletMove)
+        return passAs(QEvent::MouseMove);
+    if (pen.type() == QEvent::TabletRelease)
+        return passAs(QEvent::MouseButtonRelease);
+    passAs(QEvent::MouseButtonPress);
+    if (pointerOf(PointerType::Pen)->isSecondPress)
+        passAs(QEvent::MouseButtonDblClick);
 }
 
 std::shared_ptr<PointerHub::Pointer> PointerHub::pointerOf(PointerType type, int deviceId)
@@ -331,15 +374,24 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
 
     pointer.follow(sample);
     pointer.pressed = pointer.latest;
+    pointer.sincePress.start();
     pointer.told = sample.point;
     pointer.isPressed = true;
     pointer.isForStockControls = false;
     pointer.mayTap = false;
-    pointer.route = {};
-    if (pointer.type == PointerType::Touch && isHandResting())
-        return true;
-
     pointer.route = PointerRoute::find(_window, sample.point);
+    const QPointer<QQuickItem> top = pointer.route.top();
+    const bool isOnSomething = top;
+
+    const auto first = std::exchange(_lastPress, {});
+    const bool isSecond = first && isDouble(first->press, pointer.pressed);
+    pointer.isSecondPress = isSecond && first->taker == top;
+    // It was meant for what the first one has closed, not for the page behind.
+    const bool isLate = isSecond && !isShown(first->taker) && !pointer.route.isStockControl();
+    if (isLate || isOfWritingHand(pointer)) {
+        pointer.route = {};
+        return true;
+    }
     pointer.tellOnlookers(pointer.route.stops());
     pointer.mayTap = sample.buttons == Qt::LeftButton;
     if (const Pointers fingers = pressedFingers(); fingers.size() > 1)
@@ -347,7 +399,7 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
             finger->mayTap = false;
 
     const PointerSample press = pointer.pressed;
-    const bool isTaken = !pointer.route.isStockControl() && pointer.route.offer([&](PointerListener& listener) {
+    const auto offer = [&](PointerListener& listener) {
         const auto life = listener.life();
         const PointerListener* const before = alive(pointer.owner);
         if (!listener.pointerPressed(press))
@@ -355,9 +407,24 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
         if (!life.expired() && alive(pointer.owner) == before)
             capture(press.pointerId, listener);
         return true;
-    });
-    pointer.isForStockControls = !isTaken && !alive(pointer.owner);
+    };
+    const auto taker = pointer.route.isStockControl() ? std::nullopt : pointer.route.offer(offer);
+    pointer.isForStockControls = !taker && !alive(pointer.owner);
+    if (isOnSomething && !isSecond)
+        _lastPress = {press, taker ? taker->item : top};
     return !pointer.isForStockControls;
+}
+
+// The hand lies beside its pen. Further away, the other one may press a control, but not move the page that is written
+// on.
+bool PointerHub::isOfWritingHand(const Pointer& finger)
+{
+    constexpr double reach = 400;
+    if (finger.type != PointerType::Touch || !isHandResting())
+        return false;
+    const auto pen = pointerOf(PointerType::Pen);
+    return pen->isPressed || !finger.route.isStockControl()
+        || finger.pressed.point.distanceTo(pen->latest.point) <= reach;
 }
 
 bool PointerHub::move(Pointer& pointer, const PointerSample& sample)
@@ -400,9 +467,10 @@ void PointerHub::cancel(Pointer& pointer)
 {
     pointer.waiting.clear();
     pointer.mayTap = false;
-    const PointerSample latest = pointer.latest;
+    PointerSample last = pointer.latest;
+    last.timestampMs = pointer.pressed.timestampMs + static_cast<quint64>(pointer.sincePress.elapsed());
     if (PointerListener* owner = alive(std::exchange(pointer.owner, {})))
-        runGuarded([&] { owner->pointerCanceled(latest); });
+        runGuarded([&] { owner->pointerCanceled(last); });
     pointer.tellOnlookers({});
 }
 
@@ -454,17 +522,11 @@ void PointerHub::tellPinches()
 void PointerHub::tellTap(const Pointer& pointer)
 {
     const PointerSample tap = pointer.pressed;
-    const QStyleHints& hints = *QGuiApplication::styleHints();
-    const auto isWithin = [](const PointerSample& first, const PointerSample& second, int milliseconds) {
-        return second.timestampMs - first.timestampMs <= static_cast<quint64>(milliseconds);
-    };
     if (!pointer.mayTap || pointer.route.isStockControl()
-        || !isWithin(tap, pointer.latest, hints.mousePressAndHoldInterval()))
+        || !isWithin(tap, pointer.latest, QGuiApplication::styleHints()->mousePressAndHoldInterval()))
         return;
 
-    const bool isSecond = _lastTap && _lastTap->type == tap.type
-        && isWithin(*_lastTap, tap, hints.mouseDoubleClickInterval())
-        && _lastTap->point.distanceTo(tap.point) <= doubleTapDistance;
+    const bool isSecond = _lastTap && isDouble(*_lastTap, tap);
     _lastTap = isSecond ? std::nullopt : std::optional(tap);
     pointer.route.offer(
         [&](PointerListener& listener) { return isSecond ? listener.doubleTapped(tap) : listener.tapped(tap); });
@@ -497,6 +559,17 @@ void PointerHub::penLeft()
     const auto pen = pointerOf(PointerType::Pen);
     endUnseen(*pen);
     pen->tellOnlookers({});
+    leaveNothingLit();
+}
+
+// Whoever lifts a finger or takes the pen away points at nothing any more. Qt goes on as if they did.
+void PointerHub::leaveNothingLit()
+{
+    const auto leave = [this] {
+        QEvent event(QEvent::Leave);
+        passOn(event);
+    };
+    QMetaObject::invokeMethod(this, leave, Qt::QueuedConnection); // the controls are still to hear of the end
 }
 
 bool PointerHub::isHandResting() const

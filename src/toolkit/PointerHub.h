@@ -3,6 +3,7 @@
 #include <toolkit/PointerSample.h>
 
 #include <QDeadlineTimer>
+#include <QPointer>
 #include <QQuickWindow>
 #include <QWheelEvent>
 #include <span>
@@ -52,7 +53,8 @@ private:
 // controls, and so does everything on a stock control that lies on top.
 //
 // A pointer is pressed once and released once; other buttons in between are moves with other flags. While a pen is near
-// the screen, and for half a second after, fingers are the writing hand and are ignored.
+// the screen, and for half a second after, fingers near it are the writing hand and are ignored. The other hand may
+// press controls as long as the pen does not write.
 class PointerHub : public QObject {
     Q_OBJECT
 
@@ -67,6 +69,8 @@ public:
     bool capture(quint32 pointerId, PointerListener& owner);
     // The owner lets go of the pointer and hears no more of it; until its end it reaches nobody.
     void release(quint32 pointerId, const PointerListener& owner);
+    // A pen is near: fingers may be the hand that holds it.
+    bool isHandResting() const;
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -84,10 +88,12 @@ private:
     bool filterTouch(const QTouchEvent& event);
     bool filterWheel(const QWheelEvent& event);
     bool filterTouchpad(const QNativeGestureEvent& event);
-    void passOn(QTouchEvent& event);
+    void passOn(QEvent& event);
+    void passOn(const QTabletEvent& pen);
 
     std::shared_ptr<Pointer> pointerOf(PointerType type, int deviceId = 0);
     Pointers pressedFingers() const;
+    bool isOfWritingHand(const Pointer& finger);
 
     // Each answers whether the pointer belongs to a listener, or to nobody, and so its event must not go on.
     bool press(Pointer& pointer, const PointerSample& sample);
@@ -102,12 +108,17 @@ private:
 
     void penCameNear();
     void penLeft();
-    bool isHandResting() const;
+    void leaveNothingLit();
 
     QQuickWindow& _window;
     Pointers _pointers;
     quint32 _lastId = 0;
     std::optional<PointerSample> _lastTap;
+    struct Press {
+        PointerSample press;
+        QPointer<QQuickItem> taker;
+    };
+    std::optional<Press> _lastPress; // the first of a double click, maybe
     bool _isPassingOn = false;
 
     bool _isPenInRange = false;

@@ -90,6 +90,7 @@ PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point
 {
     PointerRoute route;
     QQuickItem* const top = topmostItemAt(*window.contentItem(), toQt(point));
+    route._top = top;
     route._isStockControl = top && listenersOf(*top).empty();
     for (QQuickItem* item = top; item; item = item->parentItem()) {
         for (const auto& listener : listenersOf(*item))

@@ -19,26 +19,29 @@ public:
     // True for the first one that ever listens to the item.
     static bool add(QQuickItem& item, PointerListener& listener);
 
+    // What is pressed: an item that listens, or a stock control. Null where there is neither.
+    QQuickItem* top() const { return _top; }
     const Stops& stops() const { return _stops; }
     // A stock control lies on top: presses are for it alone.
     bool isStockControl() const { return _isStockControl; }
     // Something between the point and the first listener scrolls by itself.
     bool isStockScroller() const { return _isStockScroller; }
 
-    // Asks one after the other until somebody takes what is offered. Whoever fails has not taken it.
-    template <class F> bool offer(F ask) const
+    // Asks one after the other until somebody takes what is offered, and answers who. Whoever fails has not taken it.
+    template <class F> std::optional<Stop> offer(F ask) const
     {
         for (const Stop& stop : Stops(_stops)) { // a copy: what is asked may lead to the next press
             bool isTaken = false;
             if (PointerListener* listener = stop.listener.lock().get())
                 runGuarded([&] { isTaken = ask(*listener); });
             if (isTaken)
-                return true;
+                return stop;
         }
-        return false;
+        return {};
     }
 
 private:
+    QPointer<QQuickItem> _top;
     Stops _stops;
     bool _isStockControl = false;
     bool _isStockScroller = false;

@@ -20,7 +20,7 @@ DocumentViewer::DocumentViewer(QQuickItem* parent)
 {
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, _input);
-    _wheelTurned = _wheel.turned.subscribe([this] { takeRotation(); });
+    _wheelTurned = _wheel.turned.subscribe([this] { whenFree([this] { takeRotation(); }); });
     load(); // the parent may be in a window already
 }
 
@@ -127,7 +127,8 @@ void DocumentViewer::leaveDocument()
     _documentEvents.clear();
     _forms->hide();
     _isFitted = false;
-    _layoutEvents.reset();
+    _waitingMoves.clear();
+    _layoutEvents.clear();
     _layout.reset();
     _pages.clear();
     if (_document && _document->view() == this)
@@ -146,7 +147,7 @@ void DocumentViewer::onLoadingStateChanged(DocLoadingState state)
 
 void DocumentViewer::showDocument()
 {
-    _layoutEvents.reset();
+    _layoutEvents.clear();
     _layout.reset();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
@@ -243,9 +244,12 @@ void DocumentViewer::createLayout()
     auto layout = createLayoutOf(_docLayoutMode);
     layout->rotation = _wheel.rotation;
     configure(*layout);
-    _layoutEvents = layout->viewportChanged.subscribe(
-        [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); });
-    _drawn = layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); });
+    _layoutEvents.push_back(layout->viewportChanged.subscribe(
+        [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); }));
+    _layoutEvents.push_back(layout->resumed.subscribe( // in the midst of what ends the stroke
+        [this] { QMetaObject::invokeMethod(this, &DocumentViewer::makeWaitingMoves, Qt::QueuedConnection); }));
+    _layoutEvents.push_back(
+        layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); }));
 
     const int page = std::clamp(_currentPage, 1, static_cast<int>(_pages.size()));
     layout->apply({_pages.begin(), _pages.end()}, _fitMode);
@@ -371,7 +375,7 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
         const QScopedValueRollback internal(_isInternalChange, true);
         setDisplayScale(1);
         setScrollOffset({});
-        _layoutEvents.reset();
+        _layoutEvents.clear();
         _layout.reset();
         createLayout();
     }
@@ -412,6 +416,20 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
     Q_EMIT triggerPageNavigationChanged();
 }
 
+void DocumentViewer::whenFree(std::function<void()> move)
+{
+    if (_layout && _layout->isSuspended())
+        _waitingMoves.push_back(std::move(move));
+    else
+        move();
+}
+
+void DocumentViewer::makeWaitingMoves()
+{
+    for (auto& move : std::exchange(_waitingMoves, {}))
+        runGuarded([&] { whenFree(std::move(move)); });
+}
+
 void DocumentViewer::navigateTo(int pageNumber, bool useAnimations)
 {
     if (_layout)
@@ -442,11 +460,18 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
     else if (old)
         old->cancel();
     _input.resetCursor();
+    putDownSelection();
     if (_tool) {
         _tool->setScale(layoutScale());
         _tool->processVisiblePages(*this, getVisiblePages());
     }
     Q_EMIT toolChanged();
+}
+
+bool DocumentViewer::isWriting(const PointerSample& sample) const
+{
+    const bool isHand = sample.type == PointerType::Pen || (sample.type == PointerType::Touch && _useTouchToAnnotate);
+    return isHand && !sample.isBarrelPressed() && _tool && _tool->isWriting();
 }
 
 void DocumentViewer::setSelector(QObject* selector)
@@ -499,6 +524,12 @@ void DocumentViewer::selectText(std::shared_ptr<const TextSelectionArgs> selecti
 void DocumentViewer::selectNone()
 {
     selectText(nullptr);
+}
+
+void DocumentViewer::putDownSelection()
+{
+    if (_selection)
+        _selection->putDown();
 }
 
 bool DocumentViewer::zoomToSelection()
@@ -612,12 +643,14 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
 
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 {
-    const auto page = getPage(static_cast<int>(pageNumber));
-    if (!_layout || !page || page->visiblePage().contains(region))
-        return;
-    const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
-    const Point2D corner = centre - _layout->viewport().relativeCenter() / _layout->scale();
-    _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
+    whenFree([=, this] {
+        const auto page = getPage(static_cast<int>(pageNumber));
+        if (!_layout || !page || page->visiblePage().contains(region))
+            return;
+        const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
+        const Point2D corner = centre - _layout->viewport().relativeCenter() / _layout->scale();
+        _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
+    });
 }
 
 void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)

@@ -131,6 +131,8 @@ public:
 
     const std::shared_ptr<IDocumentHandler>& tool() const { return _tool; }
     void setTool(std::shared_ptr<IDocumentHandler> tool);
+    // A pen, or a finger that may, writes wherever it comes down.
+    bool isWriting(const PointerSample& sample) const;
     // An object that is an IDocumentHandler as well.
     QObject* selector() const { return _selector; }
     void setSelector(QObject* selector);
@@ -144,6 +146,8 @@ public:
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     void selectNone();
+    // What was just selected, or put on the page, follows the pen; from now on, this writes there.
+    void putDownSelection();
 
     // Lets a form field be filled in. False for one that cannot be.
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
@@ -169,6 +173,8 @@ public:
 
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
+    // Nothing moves the pages under a pen: what would waits until the stroke has ended.
+    void whenFree(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
     Q_INVOKABLE void pageUp();
     Q_INVOKABLE void pageDown();
@@ -229,6 +235,7 @@ private:
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
+    void makeWaitingMoves();
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
     // Hand the properties on to pages and layout.
@@ -276,8 +283,8 @@ private:
     std::stop_source _preparation;
     std::vector<std::shared_ptr<DocumentViewerPage>> _pages;
     std::unique_ptr<IDocumentViewerLayout> _layout;
-    Subscription _layoutEvents;
-    Subscription _drawn;
+    std::vector<Subscription> _layoutEvents;
+    std::vector<std::function<void()>> _waitingMoves;
 };
 
 #undef VIEWER_PROPERTY

@@ -23,6 +23,8 @@ public:
     // change.
     virtual void setScale(double) { }
     virtual void processVisiblePages(DocumentViewer&, const std::vector<std::shared_ptr<DocumentViewerPage>>&) { }
+    // Pens and erasers write wherever they come down, also on what is selected.
+    virtual bool isWriting() const { return false; }
     // A stroke is being drawn. The tool finishes it, even if another one is taken meanwhile.
     virtual bool isInStroke() const { return false; }
     // It is no longer the tool: any other gesture under way ends here.

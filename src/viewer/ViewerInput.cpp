@@ -30,13 +30,38 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
     const auto& document = _viewer.document();
     const bool isOpen = document && document->loadingState.value() == DocLoadingState::Opened;
     const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // a wheel is pressed by accident
-    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, {_viewer, press})) {
+    if (takeBackFinger(press))
+        return true;
+    const DocumentInput input(_viewer, press);
+    if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, input)) {
         _viewer.hideAllForms();
+        if (_viewer.tool() && _viewer.tool()->isWriting() && !input.isSelecting())
+            _viewer.selectNone();
+        if (press.type == PointerType::Touch)
+            _firstFinger = press;
         return true;
     }
+    return scroll(press);
+}
+
+bool ViewerInput::scroll(const PointerSample& press)
+{
     if (!_viewer.layout() || !_viewer.layout()->navigation().pointerPressed(press))
         return false;
     _scrollingPointers.insert(press.pointerId);
+    return true;
+}
+
+// Two fingers that land together scroll and zoom, also where one finger writes: what the first has begun goes.
+bool ViewerInput::takeBackFinger(const PointerSample& second)
+{
+    constexpr quint64 togetherMs = 100;
+    const auto first = std::exchange(_firstFinger, {});
+    if (!first || second.type != PointerType::Touch || second.timestampMs > first->timestampMs + togetherMs
+        || !PointerHub::of(*_viewer.window()).capture(first->pointerId, *this))
+        return false;
+    scroll(*first);
+    scroll(second);
     return true;
 }
 
@@ -89,8 +114,10 @@ bool ViewerInput::tapped(const PointerSample& tap)
 {
     if (tap.pointerId == _catcher)
         return true; // it meant the movement, not what lies under the finger
-    if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap)))
+    if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap))) {
+        _viewer.putDownSelection(); // may have been touched by accident
         return true;
+    }
     _viewer.hideAllForms();
     return false;
 }
@@ -138,8 +165,9 @@ bool ViewerInput::wheelTurned(const QWheelEvent& event)
 void ViewerInput::pressKey(QKeyEvent& event) const
 {
     constexpr double line = 48;
+    constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are commands
     auto* const layout = _viewer.layout();
-    if (!layout || layout->isSuspended()) {
+    if (!layout || layout->isSuspended() || event.modifiers() & others) {
         event.ignore();
         return;
     }
@@ -155,9 +183,9 @@ void ViewerInput::pressKey(QKeyEvent& event) const
     const int all = static_cast<int>(_viewer.pages().size());
     switch (event.key()) {
     case Qt::Key_PageUp:
-        return layout->pageUp();
+        return scroll({0, -layout->viewport().height()}, -1);
     case Qt::Key_PageDown:
-        return layout->pageDown();
+        return scroll({0, layout->viewport().height()}, 1);
     case Qt::Key_Up:
         return scroll({0, -line}, -1);
     case Qt::Key_Down:

@@ -35,6 +35,8 @@ private:
     using Handling = bool (IDocumentHandler::*)(const DocumentInput&);
 
     bool offer(Handling process, const DocumentInput& input) const;
+    bool scroll(const PointerSample& press);
+    bool takeBackFinger(const PointerSample& second);
     void offerMove(const PointerSample& sample);
     bool addBookmark(const DocumentInput& place) const;
     static Task<> zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap);
@@ -42,5 +44,6 @@ private:
     DocumentViewer& _viewer;
     std::set<quint32> _scrollingPointers; // those that nobody else wanted
     quint32 _catcher = 0; // the finger that stopped the pages last
+    std::optional<PointerSample> _firstFinger; // that a tool has taken
     Qt::CursorShape _cursor = Qt::ArrowCursor;
 };

@@ -75,6 +75,37 @@ TEST_F(ToolsTest, theToolThatWasReallyInHandIsRemembered)
     EXPECT_EQ(context().settings().lastToolId.value(), tool(ToolType::Pan)->id);
 }
 
+TEST_F(ToolsTest, aPenWritesAtOnceAndWithoutOneNothingDoes)
+{
+    system->isPenThere = false;
+    start();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // a click on a form leaves no dot
+    start();
+    tools().noticePen();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pen1);
+    tools().selectTool(ToolType::Pan);
+    start();
+    tools().noticePen();
+    EXPECT_EQ(tools().currentTool().value()->type, ToolType::Pan); // was chosen
+}
+
+TEST_F(ToolsTest, withoutAPenToolsAreForFingers)
+{
+    system->isPenThere = false;
+    system->isTouchThere = true;
+    start();
+    auto& isForFingers = context().settings().useTouchToAnnotate;
+    tools().selectTool(ToolType::Pan);
+    EXPECT_FALSE(isForFingers.value());
+    tools().selectTool(ToolType::NoteInsert);
+    EXPECT_TRUE(isForFingers.value());
+    start();
+    tools().noticePen(); // some desktops know of a pen only when it writes
+    EXPECT_FALSE(context().settings().useTouchToAnnotate.value());
+    tools().selectTool(ToolType::Eraser);
+    EXPECT_FALSE(context().settings().useTouchToAnnotate.value());
+}
+
 TEST_F(ToolsTest, damagedListsAreRepaired)
 {
     write("data/v2/AvailableTools.json", R"([

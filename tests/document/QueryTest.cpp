@@ -71,4 +71,7 @@ TEST(SearchResult, splitsTheTextAroundTheMatch)
         hit.ambientContent = ambient;
         EXPECT_EQ(hit.extractResultSet(), parts);
     }
+    hit.ambientContent = "an open pen";
+    hit.ambientStart = 8;
+    EXPECT_EQ(hit.extractResultSet(), (std::array<QString, 3>{"an open ", "pen", ""}));
 }

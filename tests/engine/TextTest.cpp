@@ -195,6 +195,7 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     EXPECT_EQ(divided.quads.size(), 2);
     EXPECT_EQ(
         divided.ambientText, "The cat sat with the other Cat on a concatenated mat, wellknown to all of the cats and");
+    EXPECT_EQ(divided.ambientStart, 36);
     TextSearch steps(*text.document, "cat", false, false);
     EXPECT_EQ(steps.run(), TextSearch::Result::Page); // between the pages the caller can stop
     EXPECT_EQ(steps.run(), TextSearch::Result::Found);

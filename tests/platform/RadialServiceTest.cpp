@@ -22,8 +22,8 @@ protected:
 
     const std::shared_ptr<Wheel> wheel = std::make_shared<Wheel>();
     RadialService service{{wheel}, RadialServiceItem::create};
-    const std::shared_ptr<IRadialServiceItem> protractor = service.addItem(1, "Protractor");
     const std::shared_ptr<IRadialServiceItem> opacity = service.addItem(2, "Opacity");
+    const std::shared_ptr<IRadialServiceItem> protractor = service.addItem(1, "Protractor"); // is always the first
 };
 
 } // namespace
@@ -39,6 +39,10 @@ TEST_F(RadialServiceTest, theWheelBelongsToTheSelectedEntryOnly)
     EXPECT_TRUE(degrees.empty() && clicks.empty());
 
     service.trySelectItem(opacity);
+    service.setEnabled(false); // behind another screen
+    wheel->turned(1);
+    press();
+    service.setEnabled(true);
     wheel->turned(1);
     wheel->turned(-2);
     press();

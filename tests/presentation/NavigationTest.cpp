@@ -246,6 +246,10 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
     panel->commandFindNext.execute();
     EXPECT_EQ(document.currentPage(), 3);
     EXPECT_FALSE(panel->commandPrevious.isEnabled());
+    panel->commandFindNext.execute();
+    await(document.getDataEditor()->deletePages(std::vector{document.getPage(3)}));
+    EXPECT_EQ(pages(), (std::vector{4, 5}));
+    EXPECT_EQ(panel->selectedIndex(), 0) << "the hit is the same";
     panel->setQuery("");
     EXPECT_TRUE(panel->results.isEmpty());
     EXPECT_EQ(panel->selectedIndex(), -1);
@@ -260,6 +264,7 @@ TEST_F(NavigationTest, pagesAreFilteredByWhatTheUserTypes)
         {"4-", {4}},
         {"0-2", {2}},
         {"8-4000000000", {8, 9}},
+        {"15", {15}}, // not all of them
         {"x", {}},
         {"", {}},
     };

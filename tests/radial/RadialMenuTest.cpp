@@ -146,6 +146,25 @@ TEST_F(RadialMenuTest, aTypedSizeStaysWithinTheToolsBounds)
     }
 }
 
+TEST_F(RadialMenuTest, aFavouriteStaysInHandAndIsTheOneThatIsMarked)
+{
+    auto& tools = context().tools();
+    expand(45);
+    const auto favourite = await(tools.addFavourite(Pen1, 1, 3, ColorPalette::yellow)).result;
+    const auto pen = inHand();
+    tools.selectTool(favourite);
+    menu->type(&at(180), "9"); // the box was left for the favourite
+    EXPECT_EQ(pen->thickness.value(), 9);
+    EXPECT_EQ(inHand(), favourite);
+    menu->tapCentre();
+    EXPECT_FALSE(at(45).isActive());
+    const auto count = tools.getFavourites().count();
+    tap(135); // adds what is in hand
+    EXPECT_TRUE(waitUntil([&] { return tools.getFavourites().count() > count; }));
+    EXPECT_EQ(tools.getFavourites().items().back()->color.value(), ColorPalette::yellow);
+    EXPECT_EQ(inHand(), favourite);
+}
+
 TEST_F(RadialMenuTest, aShadeGoesToTheMenusOwnToolAndIsOfferedFromThenOn)
 {
     expand(90);

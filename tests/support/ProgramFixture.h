@@ -88,6 +88,18 @@ public:
     }
 };
 
+// A computer with a pen, unless a test takes it away.
+class TestSystem : public SystemService {
+public:
+    TestSystem() : SystemService({"Maker", "Tablet", "", "", ""}) { }
+
+    bool isPenThere = true;
+    bool isTouchThere = false;
+
+    bool hasPen() const override { return isPenThere; }
+    bool hasTouch() const override { return isTouchThere; }
+};
+
 // The whole program without its window, with data folders of its own for each test.
 class ProgramTest : public testing::Test {
 protected:
@@ -104,8 +116,7 @@ protected:
         AppContextSettings services;
         services.fileService = makeShared<FileService>();
         services.pdfService = std::make_shared<PdfService>();
-        services.systemService =
-            std::make_shared<SystemService>(SystemService::DeviceNames{"Maker", "Tablet", "", "", ""});
+        services.systemService = system;
         services.cryptoService = std::make_shared<CryptoService>();
         services.toastService = toasts;
         services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
@@ -166,6 +177,7 @@ protected:
     }
     static bool isSecondProcess() { return qEnvironmentVariableIsSet(sharedFolder); }
 
+    const std::shared_ptr<TestSystem> system = std::make_shared<TestSystem>();
     const std::shared_ptr<ScriptedDialogs> dialogs = std::make_shared<ScriptedDialogs>();
     const std::shared_ptr<FakeToastService> toasts = std::make_shared<FakeToastService>();
     const std::shared_ptr<FakeAnalyticsService> analytics = std::make_shared<FakeAnalyticsService>();

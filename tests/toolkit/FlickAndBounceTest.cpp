@@ -15,6 +15,7 @@ protected:
                 objectName: "panel"
                 width: 100; height: 100
                 PushButton { width: 50; height: 50; text: "Tap"; onClicked: clicks += 1 }
+                MouseArea { x: 50; width: 50; height: 50; onClicked: clicks += 1 }
                 Item { y: 50; width: 50; height: 50; FlickAndBouncePanel.ignored: true }
             }
         })");
@@ -65,6 +66,22 @@ TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
     EXPECT_EQ(panel->offset(), QPointF());
 }
 
+TEST_F(FlickAndBounceTest, whatAPenHasDraggedCanBePressedAgain)
+{
+    PointerHub::of(desk.window);
+    for (const int place : {20, 70}) {
+        desk.penDown({place + 0.0, 20});
+        for (int way = 0; way <= 40; way += 10)
+            desk.penMove({place + way + 0.0, 20});
+        desk.penUp({place + 40.0, 20});
+        EXPECT_NE(panel->offset(), QPointF());
+        panel->resetTranslations();
+        view->setProperty("clicks", 0);
+        drag({place + 0.0, 20}, {}, 1);
+        EXPECT_EQ(view->property("clicks"), 1) << place;
+    }
+}
+
 TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
 {
     drag({70, 70}, {30, 0}, 8); // the right edge is near
@@ -92,5 +109,7 @@ TEST_F(FlickAndBounceTest, itsLimitsDoNotDependOnWhereItIsNow)
     EXPECT_EQ(panel->limits().first.x(), 10);
     EXPECT_EQ(panel->limits().second, QPointF(290, 240));
     view->setWidth(500);
-    EXPECT_EQ(panel->offset(), QPointF());
+    EXPECT_EQ(panel->offset().x(), 50);
+    view->setWidth(120); // as far as there is room
+    EXPECT_EQ(panel->offset().x(), 10);
 }

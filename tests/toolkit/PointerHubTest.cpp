@@ -76,12 +76,23 @@ public:
     explicit StockControl(QQuickItem* parent) : QQuickItem(parent) { setAcceptedMouseButtons(Qt::LeftButton); }
 
     int presses = 0;
+    int doubleClicks = 0;
     int releases = 0;
     int losses = 0;
+    bool isClosing = false; // goes with its first click
 
 protected:
     void mousePressEvent(QMouseEvent*) override { ++presses; }
-    void mouseReleaseEvent(QMouseEvent*) override { ++releases; }
+    void mouseDoubleClickEvent(QMouseEvent* event) override
+    {
+        ++doubleClicks;
+        event->ignore();
+    }
+    void mouseReleaseEvent(QMouseEvent*) override
+    {
+        ++releases;
+        setVisible(!isClosing);
+    }
     void mouseUngrabEvent() override { ++losses; }
 };
 
@@ -142,16 +153,9 @@ TEST(PointerHub, stockControlsGetWhatNobodyTakes)
     auto& control = desk.add<StockControl>({0, 0, 400, 300});
     auto& sheet = desk.add({0, 0, 200, 300});
     Witness page(sheet, false);
-    EXPECT_FALSE(desk.penDown({10, 10}));
-    EXPECT_FALSE(desk.penUp({10, 10}));
-    page.heard();
-    // So Qt makes mouse events of it, which nobody needs to be offered again.
-    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
-        QMouseEvent again(type, {10, 10}, {10, 10}, {10, 10}, Qt::LeftButton,
-            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier, &desk.penDevice());
-        QCoreApplication::sendEvent(&desk.window, &again);
-    }
-    EXPECT_EQ(page.heard(), "");
+    desk.penDown({10, 10});
+    desk.penUp({10, 10});
+    EXPECT_EQ(page.heard(), "pressed tapped"); // not once more as a mouse
     EXPECT_EQ(std::exchange(control.presses, 0), 1);
     EXPECT_EQ(std::exchange(control.releases, 0), 1);
 
@@ -268,6 +272,60 @@ TEST(PointerHub, writingHandIsIgnored)
     EXPECT_TRUE(!isHeard || sinceThePenLeft.elapsed() >= 500);
     EXPECT_TRUE(waitUntil(touch));
     EXPECT_GE(sinceThePenLeft.elapsed(), 500);
+}
+
+TEST(PointerHub, theOtherHandPressesControlsWhileThePenIsUp)
+{
+    Desk desk;
+    desk.window.resize(1000, 300);
+    Witness page(desk.add({0, 0, 1000, 300}));
+    auto& control = desk.add<StockControl>({200, 0, 800, 50});
+    const auto pressesAt = [&](const QPoint& place) {
+        desk.fingerDown(1, place);
+        desk.fingerUp(1, place);
+        return std::exchange(control.presses, 0);
+    };
+    desk.pen(QEvent::TabletEnterProximity, {});
+    desk.pen(QEvent::TabletMove, {20, 200}, Qt::NoButton);
+    EXPECT_EQ(pressesAt({300, 20}), 0); // the hand that holds the pen
+    EXPECT_EQ(pressesAt({800, 20}), 1);
+    EXPECT_EQ(pressesAt({800, 200}), 0);
+    EXPECT_EQ(page.heard(), "");
+    desk.penDown({20, 200});
+    EXPECT_EQ(pressesAt({800, 20}), 0);
+    desk.penUp({20, 200});
+    desk.pen(QEvent::TabletLeaveProximity, {});
+}
+
+TEST(PointerHub, aDoubleClickIsOneForPensToo)
+{
+    for (const PointerType type : {PointerType::Pen, PointerType::Mouse}) {
+        Desk desk;
+        Witness page(desk.add({0, 0, 400, 300}));
+        auto& control = desk.add<StockControl>({0, 0, 100, 100});
+        const auto clickAt = [&](quint64 time) {
+            if (type == PointerType::Pen) {
+                desk.pen(QEvent::TabletPress, {50, 50}, Qt::LeftButton, Qt::LeftButton, 0.5, time);
+                desk.pen(QEvent::TabletRelease, {50, 50}, Qt::NoButton, Qt::LeftButton, 0, time + 50);
+            } else {
+                desk.mouse(QEvent::MouseButtonPress, {50, 50}, Qt::LeftButton, Qt::LeftButton, time);
+                desk.mouse(QEvent::MouseButtonRelease, {50, 50}, Qt::NoButton, Qt::LeftButton, time + 50);
+            }
+        };
+        clickAt(1'000);
+        clickAt(1'200);
+        clickAt(3'000);
+        EXPECT_EQ(control.presses, 3);
+        EXPECT_EQ(control.doubleClicks, type == PointerType::Pen ? 1 : 0); // Qt tells those of a mouse
+
+        // What goes with the first click takes the second one along: it was not meant for the page behind.
+        control.isClosing = true;
+        clickAt(5'000);
+        clickAt(5'200);
+        EXPECT_EQ(page.heard(), "");
+        clickAt(5'400);
+        EXPECT_EQ(page.heard(), "pressed released tapped");
+    }
 }
 
 TEST(PointerHub, lostPointerIsCanceledAndTheNextPressWorks)

@@ -531,7 +531,8 @@ TEST_F(DocumentViewerTest, arrowsTurnAPageWhereItEnds)
         {Qt::Key_Right, 2},
         {Qt::Key_Down, 3},
         {Qt::Key_Left, 2},
-        {Qt::Key_PageDown, 2}, // these stay on their page
+        {Qt::Key_PageDown, 3},
+        {Qt::Key_PageUp, 2},
         {Qt::Key_End, 30},
         {Qt::Key_Right, 30},
         {Qt::Key_Home, 1},

@@ -46,10 +46,10 @@ protected:
 
     Point2D offset() const { return scroller.view().bottomLeft(); }
 
-    PointerSample finger(const Point2D& point)
+    PointerSample finger(const Point2D& point, quint32 id = 1)
     {
         PointerSample sample;
-        sample.pointerId = 1;
+        sample.pointerId = id;
         sample.type = PointerType::Touch;
         sample.point = point;
         sample.timestampMs = now;
@@ -142,16 +142,16 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
 TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)
 {
     scroller.pointerPressed(finger({100, 200}));
-    scroller.pointerPressed(finger({200, 100}));
+    scroller.pointerPressed(finger({200, 100}, 2));
     scroller.pinched({{150, 150}, {150, 150}, 2});
     scroller.pointerReleased(finger({100, 200}));
     for (const double x : {197, 193}) { // rolls off the glass
         now += 8;
-        const PointerSample sample = finger({x, 100});
+        const PointerSample sample = finger({x, 100}, 2);
         scroller.pointerMoved({&sample, 1});
     }
     const Point2D place = offset();
-    scroller.pointerReleased(finger({193, 100}));
+    scroller.pointerReleased(finger({193, 100}, 2));
     EXPECT_EQ(restingPlace(), place);
 }
 
@@ -165,8 +165,14 @@ TEST_F(ScrollerTest, whatAPalmHasMovedGoesBackWhenItsPenComes)
     EXPECT_EQ(scroller.zoom(), 1);
 
     drag({200, 200}, {200, 100}, 50); // half a second: somebody has scrolled
+    now += 2'000; // and holds the page
     scroller.pointerCanceled(finger({200, 100}));
     EXPECT_NEAR(offset().y, 5100, 11);
+
+    const Point2D before = offset();
+    drag({200, 200}, {200, 180}, 50); // a hand that settled
+    scroller.pointerCanceled(finger({200, 180}));
+    EXPECT_EQ(offset(), before);
 }
 
 TEST_F(ScrollerTest, theWheelScrollsAndZooms)
@@ -253,14 +259,18 @@ TEST_F(ScrollerTest, aScrollBarLeadsToTheEnd)
     EXPECT_EQ(offset().y, 9700);
     EXPECT_EQ(offset().x, 300);
 
-    EXPECT_FALSE(desk.penDown({394, 100})); // writes beside the thumb
+    desk.penDown({394, 100}); // writes beside the thumb
     desk.penUp({394, 100});
     EXPECT_EQ(offset().y, 9700);
-    EXPECT_TRUE(desk.penDown({394, 275}));
+    desk.penDown({394, 275});
     desk.penMove({394, 0});
     desk.frame();
     desk.penUp({394, 0});
     EXPECT_EQ(offset().y, 0);
+
+    drag({380, 20}, {380, 300}, 5); // a finger that misses it by a little
+    lift();
+    EXPECT_EQ(offset().y, 9700);
 }
 
 TEST_F(ScrollerTest, whoHearsOfTheEndOfAJumpMayBeginTheNext)

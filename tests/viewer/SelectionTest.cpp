@@ -8,6 +8,7 @@
 #include <support/Widgets.h>
 #include <viewer/selection/DocumentSelectionHandler.h>
 #include <viewer/selection/SelectionVisual.h>
+#include <viewer/tools/PenToolPressure.h>
 
 Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
 Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
@@ -182,6 +183,25 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     await(doc->undo());
     await(doc->undo());
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
+}
+
+TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    const Rectangle2D before = rectangle->bounds();
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    selected.add(rectangle); // just pasted, say
+    draw({{200, 110}, {220, 110}});
+    settle();
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
+    EXPECT_EQ(annotations().size(), 1);
+
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    draw({{200, 110}, {220, 110}});
+    settle();
+    EXPECT_EQ(annotations().size(), 2);
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
+    EXPECT_TRUE(selected.isEmpty());
 }
 
 TEST_F(SelectionTest, smallCorrectionsAreNoTapsBesideTheSelection)

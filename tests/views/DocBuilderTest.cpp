@@ -66,6 +66,16 @@ TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
     EXPECT_TRUE(waitUntil([&] { return !isMarked(0) && isMarked(2); }));
 }
 
+TEST_F(DocBuilderViewTest, aRemovedFileIsClosed)
+{
+    await(builder->addFiles({file("Garden plan.pdf", 6), file("Water.pdf", 2)}));
+    show(*builder);
+    QTest::qWait(500); // pictures come
+    const std::weak_ptr source = builder->arrangements.at(0)->source;
+    builder->commandDeleteArrangement.execute(builder->arrangements.at(0));
+    EXPECT_TRUE(waitUntil([&] { return source.expired(); }));
+}
+
 TEST_F(DocBuilderViewTest, withoutFilesItAsksForSome)
 {
     resize(1100, 700);

@@ -120,6 +120,45 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
     }
 }
 
+TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
+{
+    open(6);
+    context().tools().selectTool(ToolType::Pen1);
+    viewer().forceActiveFocus();
+    const double scale = viewer().displayScale();
+    const QPointF start = place({300, 400});
+    desk().penDown(start);
+    desk().penMove(start + QPointF(20, 0));
+    key(Qt::Key_Plus, Qt::ControlModifier);
+    key(Qt::Key_Space);
+    workspace->documentVM()->showRegion(workspace->documentVM()->contextDoc()->getPage(5), {10, 10, 20, 20});
+    QTest::qWait(50);
+    EXPECT_EQ(place({300, 400}), start);
+    desk().penUp(start + QPointF(20, 0));
+    EXPECT_TRUE(waitUntil([&] { return viewer().currentPage() == 5 && viewer().displayScale() > scale; }));
+}
+
+// The page number stands where the last line of a page is written.
+TEST_F(WorkspaceViewTest, whatFadesInStaysAwayFromThePen)
+{
+    const auto document = open(3);
+    context().tools().selectTool(ToolType::Pen1);
+    const QQuickItem& number = item("pageIndicator");
+    const QPointF spot = number.mapToScene({10, 10});
+    ASSERT_TRUE(number.isVisible());
+    desk().penDown(spot - QPointF(0, 200));
+    desk().penUp(spot - QPointF(0, 200));
+    desk().pen(QEvent::TabletMove, spot, Qt::NoButton);
+    desk().penDown(spot);
+    desk().penUp(spot);
+    const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
+    EXPECT_TRUE(waitUntil([&] { return dots() == 2; }));
+    EXPECT_TRUE(waitUntil([&] { return !number.isVisible(); }));
+    context().tools().selectTool(ToolType::Pan);
+    desk().pen(QEvent::TabletMove, spot, Qt::NoButton);
+    EXPECT_TRUE(number.isVisible());
+}
+
 TEST_F(WorkspaceViewTest, theDeleteKeyTakesWhatIsSelected)
 {
     const auto document = open(1);
@@ -354,6 +393,12 @@ TEST_F(WorkspaceViewTest, strokesRunAlongTheRulersOfATurnedPage)
         EXPECT_LE(ruler.project(figure.startPoint).distanceTo(figure.startPoint), 1.1); // half its thickness
     EXPECT_GT(ink->bounds().height(), 20);
 
+    drag(besideTheRuler(-200, 8), besideTheRuler(-200, -30)); // beyond the middle there is none
+    ASSERT_TRUE(waitUntil([&] { return annotations().size() == 2; }));
+    const Point2D end = toPage(besideTheRuler(-200, -30));
+    EXPECT_LT(annotations().back()->bounds().center().distanceTo(end), 30);
+    EXPECT_GT(std::max(annotations().back()->bounds().width(), annotations().back()->bounds().height()), 20);
+
     press("inset");
     EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
 }
@@ -368,12 +413,13 @@ TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
     drag(before, before + QPointF(300, 100));
     EXPECT_EQ(middle(), before + QPointF(300, 100));
     resize(600, 400);
-    EXPECT_EQ(middle(), QPointF(600, 400));
+    const QPointF corner = viewer().mapToScene({viewer().width(), viewer().height()});
+    EXPECT_EQ(middle(), corner);
     press("protractor"); // hidden and shown again
     EXPECT_TRUE(waitUntil([&] { return !view().findChild<QQuickItem*>("inset"); }));
     press("protractor");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
-    EXPECT_EQ(middle(), QPointF(600, 400));
+    EXPECT_EQ(middle(), corner);
 }
 
 TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
@@ -388,7 +434,7 @@ TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("angle"); }));
     auto& protractor = *workspace->protractor();
     for (const auto& [degrees, isPrecise, label] : std::vector<Case>{{300.3, true, "59.7°"}, {300.3, false, "60°"},
-             {-90, false, "90°"}, {180, true, "180°"}, {359.7, false, "0°"}, {725.25, true, "5.3°"}}) {
+             {-90, false, "90°"}, {180, true, "180.0°"}, {359.7, false, "0°"}, {725.25, true, "5.3°"}}) {
         protractor.isProtractorPrecise.set(isPrecise);
         protractor.protractorAngle.set(Angle::fromDegrees(degrees));
         EXPECT_EQ(item("angle").property("text").toString(), QString(label)) << degrees;

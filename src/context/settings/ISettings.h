@@ -73,6 +73,8 @@ public:
 
     // Tools
     ObservableSetting<bool> useTouchToAnnotate{*this, "UseTouchToAnnotate", false, Local | Reset};
+    Setting<bool> isTouchToAnnotateSettled{*this, "TouchToAnnotateSettled", false, Local | Reset};
+    Setting<bool> isTouchToAnnotateAssumed{*this, "TouchToAnnotateAssumed", false, Local | Reset}; // by the program
     Setting<QUuid> lastToolId{*this, "LastToolID", {}, Local | Reset};
     Setting<QUuid> textReviewMenuCurrent{*this, "TextReviewMenuCurrent", {}, Local | Reset}; // the menu's last tool
     ObservableSetting<bool> eraserErasesAllAnnotations{*this, "EraserErasesAllAnnotations", false};

@@ -22,6 +22,8 @@ public:
     virtual void selectTool(ToolPtr tool) = 0;
     virtual ToolPtr selectTool(ToolType type) = 0;
     virtual const std::vector<ToolPtr>& getTools() const = 0;
+    // A pen is at work, maybe for the first time: then it writes at once, unless another tool was chosen.
+    virtual void noticePen() = 0;
 
     virtual const List<Tool>& getFavourites() const = 0;
     // Of some types one is enough: then the answer is `AlreadyExists`, with that one. The last form always adds.

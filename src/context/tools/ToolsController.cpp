@@ -2,6 +2,7 @@
 #include <context/settings/ISettings.h>
 #include <context/tools/ToolKind.h>
 #include <context/tools/ToolsController.h>
+#include <services/ISystemService.h>
 
 namespace {
 
@@ -82,6 +83,11 @@ Task<> ToolsController::onInitialize()
     co_await initializeFavourites();
     co_await withNotedFailure(load(*_signatures));
     initializeCurrentTool();
+    ISettings& settings = context().settings();
+    _touchSettled = settings.useTouchToAnnotate.changed.subscribe([&settings](bool, bool) {
+        settings.isTouchToAnnotateSettled.set(true);
+        settings.isTouchToAnnotateAssumed.set(false);
+    });
 }
 
 Task<> ToolsController::initializeTools()
@@ -131,10 +137,40 @@ void ToolsController::initializeCurrentTool()
     ToolPtr tool = findTool(*_availableTools, &Tool::id, lastId);
     if (!tool)
         tool = findTool(*_favouriteTools, &Tool::id, lastId);
-    if (!tool || ToolKind::has(tool->type, ToolKind::SingleAction))
-        tool = findTool(
-            *_availableTools, &Tool::type, settings.useTouchToAnnotate.value() ? ToolType::Pan : ToolType::Pen1);
-    setCurrentTool(tool);
+    if (tool && !ToolKind::has(tool->type, ToolKind::SingleAction))
+        return setCurrentTool(tool);
+    const bool isWriting = isPenKnown() && !settings.useTouchToAnnotate.value();
+    tool = findTool(*_availableTools, &Tool::type, isWriting ? ToolType::Pen1 : ToolType::Pan);
+    context().analytics().trackToolSelection(tool);
+    _currentTool.set(tool); // not remembered: nobody has chosen it
+}
+
+bool ToolsController::isPenKnown() const
+{
+    return context().settings().userUsingPen.value() || context().systemInfo().hasPen();
+}
+
+void ToolsController::noticePen()
+{
+    ISettings& settings = context().settings();
+    if (!_currentTool.value() || std::exchange(_isPenNoticed, true))
+        return;
+    settings.userUsingPen.set(true);
+    if (settings.isTouchToAnnotateAssumed.value())
+        settings.useTouchToAnnotate.set(false);
+    if (settings.lastToolId.value().isNull())
+        selectTool(ToolType::Pen1);
+}
+
+// Where there is no pen, a finger does what a tool is for, or nothing would happen. What the user decides stays.
+void ToolsController::letFingersWrite(const Tool& tool)
+{
+    ISettings& settings = context().settings();
+    if (tool.type == ToolType::Pan || settings.isTouchToAnnotateSettled.value() || isPenKnown()
+        || !context().systemInfo().hasTouch())
+        return;
+    settings.useTouchToAnnotate.set(true);
+    settings.isTouchToAnnotateAssumed.set(true);
 }
 
 Task<> ToolsController::onSuspend()
@@ -160,6 +196,7 @@ void ToolsController::selectTool(ToolPtr tool)
     const bool isKnown = _availableTools->items().contains(tool) || _favouriteTools->items().contains(tool);
     Guard::isInRange(
         isKnown || tool == _currentTool.value(), "tool", QStringLiteral("Tool not found in available set of tools"));
+    letFingersWrite(*tool);
     setCurrentTool(std::move(tool));
 }
 
@@ -169,6 +206,7 @@ ITools::ToolPtr ToolsController::selectTool(ToolType type)
     checkSelectable(type, "type");
     const ToolPtr tool = findTool(*_availableTools, &Tool::type, type);
     Guard::isInRange(tool != nullptr, "type", QStringLiteral("Tool not found"));
+    letFingersWrite(*tool);
     setCurrentTool(tool);
     return tool;
 }

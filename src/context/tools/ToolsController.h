@@ -16,6 +16,7 @@ public:
     void selectTool(ToolPtr tool) override;
     ToolPtr selectTool(ToolType type) override;
     const std::vector<ToolPtr>& getTools() const override;
+    void noticePen() override;
 
     const List<Tool>& getFavourites() const override;
     Task<ToolResponse> addFavourite(ToolPtr tool) override;
@@ -38,10 +39,14 @@ private:
     void initializeCurrentTool();
 
     void setCurrentTool(ToolPtr tool);
+    bool isPenKnown() const;
+    void letFingersWrite(const Tool& tool);
 
     // They exist once the controller is initialised.
     std::optional<DataCollection<Tool>> _availableTools;
     std::optional<DataCollection<Tool>> _favouriteTools;
     std::optional<DataCollection<Signature>> _signatures;
     std::vector<Subscription> _toolChanges;
+    Subscription _touchSettled;
+    bool _isPenNoticed = false;
 };

@@ -47,6 +47,7 @@ class IDocSearchVMDelegate {
 public:
     virtual ~IDocSearchVMDelegate() = default;
 
+    virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
     // `found` gets each hit on the pool, in the order of the document.
     virtual Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) = 0;

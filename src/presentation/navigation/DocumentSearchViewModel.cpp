@@ -120,6 +120,16 @@ void DocumentSearchViewModel::select(int index)
     enableCommands();
 }
 
+void DocumentSearchViewModel::removeHits(int first, int count)
+{
+    if (_selectedIndex >= first + count)
+        setProperty(_selectedIndex, _selectedIndex - count, {"selectedIndex"});
+    else if (_selectedIndex >= first)
+        select(-1);
+    results.removeRange(first, count);
+    enableCommands();
+}
+
 void DocumentSearchViewModel::enableCommands()
 {
     commandNext.setIsEnabled(_selectedIndex + 1 < results.count());
@@ -128,6 +138,13 @@ void DocumentSearchViewModel::enableCommands()
 
 void DocumentSearchViewModel::refreshPageNumbers()
 {
+    for (int end = results.count(), first = end; end > 0; end = first) {
+        const auto page = results.at(end - 1).page;
+        while (first > 0 && results.at(first - 1).page == page)
+            --first;
+        if (_document.getPage(int(page->pageNumber())) != page)
+            removeHits(first, end - first);
+    }
     for (const DocumentSearchHit& hit : results)
         if (hit.row)
             hit.row->refreshPageNumber();

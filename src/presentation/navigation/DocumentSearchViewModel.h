@@ -71,7 +71,7 @@ public:
     void setQuery(const QString& query);
     int selectedIndex() const { return _selectedIndex; }
 
-    void refreshPageNumbers(); // pages came or went
+    void refreshPageNumbers(); // pages came or went, and with them their hits
 
     Q_SIGNAL void queryChanged();
     Q_SIGNAL void selectedIndexChanged();
@@ -86,6 +86,7 @@ private:
     void findNext();
     void clearSearch();
     void select(int index);
+    void removeHits(int first, int count);
     void enableCommands();
 
     IDocSearchVMDelegate& _document;

@@ -283,7 +283,7 @@ std::set<quint32> MarkupHistoryViewModel::extractPagesFromFilter(const QString& 
             start = start == 0 ? number : std::min(start, number);
             end = std::max(end, number);
         }
-        for (quint32 page = start; page > 0 && page <= std::min(end, pageCount); ++page)
+        for (quint32 page = start; page > 0 && page <= std::min(end, std::max(start, pageCount)); ++page)
             pages.insert(page);
     }
     return pages;

@@ -19,14 +19,20 @@ public:
 
     CreateImageHandler createThumbnailHandler() const override
     {
-        return [page = page, cache = _cache](Dimensions size, std::stop_token token) {
+        // Markup keeps this function until it collects its garbage: the file must not stay open for that long.
+        return [weakPage = std::weak_ptr(page), weakCache = std::weak_ptr(_cache)](
+                   Dimensions size, std::stop_token token) {
+            const auto page = weakPage.lock();
+            const auto cache = weakCache.lock();
             const auto width = static_cast<quint32>(size.width());
             const auto height = static_cast<quint32>(size.height());
-            return cache->getThumb(page->pageNumber(), width, height, std::move(token));
+            return page && cache ? cache->getThumb(page->pageNumber(), width, height, std::move(token)) : noPicture();
         };
     }
     PaperSize paperSize() const override { return shownSize(*page); }
 
 private:
+    static Task<QByteArray> noPicture() { co_return {}; }
+
     const std::shared_ptr<ThumbCache> _cache;
 };

@@ -3,8 +3,6 @@
 #include <drawing/Conversions.h>
 #include <geometry/LocalNumbers.h>
 
-#include <QLocale>
-
 RadialDialCode::~RadialDialCode()
 {
     _stroke->findRulers = [](const QQuickItem&) { return std::vector<Line2D>(); };
@@ -79,11 +77,12 @@ void RadialDialCode::followBounds()
 
 void RadialDialCode::updateRotationVisual()
 {
-    const double steps = _protractor->isProtractorPrecise.value() ? 10 : 1;
+    const bool isPrecise = _protractor->isProtractorPrecise.value();
+    const double steps = isPrecise ? 10 : 1;
     const double exact = _protractor->protractorAngle.value().actual().degrees();
     setDegrees(std::round(exact * steps) / steps);
     const double smaller = exact <= 180 ? degrees() : 360 - degrees();
-    setLabel(localNumber(std::round(smaller * steps) / steps, QLocale::FloatingPointShortest) + Angle::degreeSymbol);
+    setLabel(localNumber(smaller, isPrecise ? 1 : 0) + Angle::degreeSymbol);
 }
 
 std::vector<Line2D> RadialDialCode::findRulers(const QQuickItem& item) const

@@ -19,6 +19,8 @@ void RadialDialStroke::start(const PointerInput& input)
     double nearest = snapThreshold;
     _followed.reset();
     for (const Line2D& ruler : _rulers) {
+        if ((ruler.point2 - ruler.point1).dot(input.point - ruler.point1) < 0)
+            continue; // beyond the centre, where none lies
         const double distance = ruler.project(input.point).distanceTo(input.point);
         if (distance > nearest)
             continue;

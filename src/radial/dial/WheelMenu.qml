@@ -14,7 +14,9 @@ Surface {
     height: row.height + 2 * Theme.gap
     elevation: 2
 
-    WheelMenuCode { id: code; viewModel: menu.viewModel }
+    WheelMenuCode { id: code; viewModel: menu.viewModel; isEnabled: menu.enabled }
+    Shortcut { sequence: "Escape"; enabled: menu.visible; onActivated: code.close() }
+    MouseArea { objectName: "beside"; anchors { fill: parent; margins: -10000 } z: -1; onPressed: code.close() }
 
     Row {
         id: row

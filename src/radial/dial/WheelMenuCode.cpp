@@ -6,6 +6,20 @@ void WheelMenuCode::setViewModel(WorkspaceViewModel* viewModel)
     Q_EMIT viewModelChanged();
     if (const auto& menu = viewModel->presentation().wheelMenu)
         _changed = menu->changed.subscribe([this] { refresh(); });
+    tellWheel();
+}
+
+void WheelMenuCode::setIsEnabled(bool isEnabled)
+{
+    _isEnabled = isEnabled;
+    Q_EMIT isEnabledChanged();
+    tellWheel();
+}
+
+void WheelMenuCode::tellWheel()
+{
+    if (const auto menu = _viewModel ? _viewModel->presentation().wheelMenu : nullptr)
+        menu->setEnabled(_isEnabled);
 }
 
 void WheelMenuCode::refresh()

@@ -10,19 +10,26 @@ class WheelMenuCode : public NotifyBase {
     PROPERTY(QStringList, labels, setLabels)
     PROPERTY(QStringList, icons, setIcons)
     PROPERTY(int, highlighted, setHighlighted, -1) // −1: the menu is closed
+    Q_PROPERTY(bool isEnabled READ isEnabled WRITE setIsEnabled NOTIFY isEnabledChanged REQUIRED) // so is the wheel
 
 public:
     WheelMenuCode() : NotifyBase(Owner::Markup) { }
 
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
+    bool isEnabled() const { return _isEnabled; }
+    void setIsEnabled(bool isEnabled);
     Q_INVOKABLE void pick(int index) noexcept;
+    Q_INVOKABLE void close() noexcept { pick(-1); }
 
+    Q_SIGNAL void isEnabledChanged();
     Q_SIGNAL void viewModelChanged();
 
 private:
     void refresh();
+    void tellWheel();
 
     QPointer<WorkspaceViewModel> _viewModel;
     Subscription _changed;
+    bool _isEnabled = true;
 };

@@ -16,10 +16,6 @@ Item {
     signal typed() // and nothing more will come
     signal customValueChanged(string text) // somebody has left the box
 
-    Accessible.role: Accessible.Button
-    Accessible.name: button.label
-    Accessible.onPressAction: clicked()
-
     RadialSector {
         id: sector
         anchors.fill: parent
@@ -39,7 +35,12 @@ Item {
         onClicked: control.button.isNumeric ? customValue.forceActiveFocus() : control.clicked()
     }
 
-    Column {
+    Column { // what is seen, so that others know its place
+        Accessible.role: Accessible.Button
+        Accessible.name: control.button.tip === "" ? control.button.label : "%1 %2".arg(control.button.label).arg(control.button.tip)
+        Accessible.checkable: true
+        Accessible.checked: control.button.isActive
+        Accessible.onPressAction: control.clicked()
         x: Math.round(control.width / 2 + (control.isColor ? 84 : 87) * Math.cos(control.direction) - width / 2)
         y: Math.round(control.height / 2 + (control.isColor ? 84 : 87) * Math.sin(control.direction) - (control.isColor ? height / 2 : 25))
         spacing: 1

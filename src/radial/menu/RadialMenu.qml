@@ -9,6 +9,7 @@ FlickAndBounce {
     id: menu
 
     required property WorkspaceViewModel viewModel
+    required property Item pages // where two taps may call the menu
 
     signal typingEnded() // whoever shows the menu has the focus again
 
@@ -16,7 +17,8 @@ FlickAndBounce {
     height: 324
     containmentMask: hand
 
-    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: code.isOpen ? 162 : 22 }
+    // As large as the disc until that has gone, or a tap on it would reach the page.
+    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 22 }
 
     Item {
         id: disc
@@ -159,5 +161,12 @@ FlickAndBounce {
     }
 
     // Last, so that it also goes last: what the buttons show is its own.
-    RadialMenuCode { id: code; panel: menu; viewModel: menu.viewModel; onPageChanged: arrival.restart(); onTypingEnded: menu.typingEnded() }
+    RadialMenuCode {
+        id: code
+        panel: menu
+        pages: menu.pages
+        viewModel: menu.viewModel
+        onPageChanged: arrival.restart()
+        onTypingEnded: menu.typingEnded()
+    }
 }

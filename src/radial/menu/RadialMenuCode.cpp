@@ -47,8 +47,13 @@ void RadialMenuCode::setPanel(FlickAndBouncePanel* panel)
 {
     _panel = panel;
     Q_EMIT panelChanged();
-    if (auto* const container = panel->container())
-        PointerHub::listen(*container, *this);
+}
+
+void RadialMenuCode::setPages(QQuickItem* pages)
+{
+    _pages = pages;
+    Q_EMIT pagesChanged();
+    PointerHub::listen(*pages, *this);
 }
 
 void RadialMenuCode::setViewModel(WorkspaceViewModel* viewModel)
@@ -57,6 +62,7 @@ void RadialMenuCode::setViewModel(WorkspaceViewModel* viewModel)
     Q_EMIT viewModelChanged();
     const auto refresh = [this](const auto&...) { refreshBindings(); };
     _toolChanges.clear();
+    _toolChanges.push_back(context().tools().currentTool().changed.subscribe(refresh));
     for (const auto& tool : context().tools().getTools()) {
         _toolChanges.push_back(tool->thickness.changed.subscribe(refresh));
         _toolChanges.push_back(tool->opacity.changed.subscribe(refresh));
@@ -112,7 +118,8 @@ bool RadialMenuCode::doubleTapped(const PointerSample& tap)
         return false;
     close(0);
     const Point2D way = tap.relativeTo(*_panel).point - toPortable(_panel->boundingRect().center());
-    _panel->moveBy(way.x, way.y);
+    const QPointF place = _panel->nearestTo(_panel->offset() + toQt(way));
+    _panel->moveTo(place.x(), place.y());
     open();
     return true;
 }
@@ -209,8 +216,9 @@ void RadialMenuCode::run(const RadialRow&, AddFavourite action)
     auto& tools = context().tools();
     if (action.type)
         tools.addFavourite(*action.type).forget();
-    else if (const auto tool = getCurrentTool())
+    else if (const auto tool = tools.currentTool().value())
         tools.addFavourite(tool).forget();
+    _viewModel->menuVM()->setIsFavouritesVisible(true);
 }
 
 void RadialMenuCode::run(const RadialRow& row, PickColor)
@@ -257,8 +265,8 @@ void RadialMenuCode::type(RadialButton* button, const QString& text) noexcept
     runGuarded([&] {
         bool isNumber = false;
         const float typed = QLocale().toFloat(text.trimmed(), &isNumber);
-        const auto tool = isNumber && std::isfinite(typed) && text != button->tip() ? getCurrentTool() : nullptr;
-        if (tool)
+        const auto& tool = _currentTool; // not taken in hand: the box may be left for another tool
+        if (tool && isNumber && std::isfinite(typed) && text != button->tip())
             tool->thickness.set(std::clamp(typed, sizesOf(*tool).least, sizesOf(*tool).most));
         Q_EMIT button->tipChanged();
     });
@@ -351,13 +359,10 @@ QString RadialMenuCode::tipOf(const RadialRow& row) const
 
 bool RadialMenuCode::isActive(const RadialRow& row) const
 {
-    if (!_currentTool)
-        return false;
     if (does<PickColor>(row))
-        return colorOf(row) == _currentTool->color.value();
-    if (does<SelectReviewTool>(row))
-        return ToolKind::has(_currentTool->type, ToolKind::TextReview);
-    return does<SelectTool>(row) && toolType(row) == _currentTool->type;
+        return _currentTool && colorOf(row) == _currentTool->color.value();
+    const bool isTool = does<SelectTool>(row) || does<SelectReviewTool>(row);
+    return isTool && findTool(*toolType(row)) == context().tools().currentTool().value(); // or a favourite is in hand
 }
 
 bool RadialMenuCode::isCurrentToolSized() const

@@ -50,6 +50,7 @@ class RadialMenuCode : public NotifyBase, public PointerListener {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(FlickAndBouncePanel* panel READ panel WRITE setPanel NOTIFY panelChanged REQUIRED) // what floats
+    Q_PROPERTY(QQuickItem* pages READ pages WRITE setPages NOTIFY pagesChanged REQUIRED) // where two taps call it
     Q_PROPERTY(WorkspaceViewModel* viewModel READ viewModel WRITE setViewModel NOTIFY viewModelChanged REQUIRED)
     Q_PROPERTY(RadialMenuTheme theme READ theme NOTIFY viewModelChanged)
     PROPERTY(bool, isOpen, setIsOpen)
@@ -68,6 +69,8 @@ public:
 
     FlickAndBouncePanel* panel() const { return _panel; }
     void setPanel(FlickAndBouncePanel* panel);
+    QQuickItem* pages() const { return _pages; }
+    void setPages(QQuickItem* pages);
     WorkspaceViewModel* viewModel() const { return _viewModel; }
     void setViewModel(WorkspaceViewModel* viewModel);
     RadialMenuTheme theme() const;
@@ -91,6 +94,7 @@ public:
     bool doubleTapped(const PointerSample& tap) override;
 
     Q_SIGNAL void panelChanged();
+    Q_SIGNAL void pagesChanged();
     Q_SIGNAL void viewModelChanged();
     Q_SIGNAL void typingEnded(); // the keys belong to the document again
 
@@ -128,6 +132,7 @@ private:
     double currentValue() const; // of the tool, as the page on show counts
 
     QPointer<FlickAndBouncePanel> _panel;
+    QPointer<QQuickItem> _pages;
     QPointer<WorkspaceViewModel> _viewModel;
     std::vector<Subscription> _toolChanges;
     std::vector<RadialPage> _navigation{RadialPage::TopMenu};

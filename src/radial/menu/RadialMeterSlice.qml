@@ -13,10 +13,6 @@ Item {
 
     signal clicked()
 
-    Accessible.role: Accessible.Button
-    Accessible.name: label.text
-    Accessible.onPressAction: clicked()
-
     RadialSector {
         anchors.fill: parent
         visible: area.containsMouse || control.step.isActive
@@ -53,6 +49,11 @@ Item {
     }
     Label {
         id: label
+        Accessible.role: Accessible.Button
+        Accessible.name: text
+        Accessible.checkable: true
+        Accessible.checked: control.step.isActive
+        Accessible.onPressAction: control.clicked()
         x: Math.round(control.width / 2 + 108 * Math.cos(control.direction) - width / 2)
         y: Math.round(control.height / 2 + 108 * Math.sin(control.direction) - height / 2)
         text: control.step.value

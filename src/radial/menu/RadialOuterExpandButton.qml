@@ -12,10 +12,6 @@ Item {
 
     signal clicked()
 
-    Accessible.role: Accessible.Button
-    Accessible.name: text
-    Accessible.onPressAction: clicked()
-
     RadialSector {
         id: sector
         anchors.fill: parent
@@ -29,6 +25,9 @@ Item {
     }
     MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; containmentMask: sector; onClicked: control.clicked() }
     IconStrokes {
+        Accessible.role: Accessible.Button
+        Accessible.name: control.text
+        Accessible.onPressAction: control.clicked()
         readonly property real direction: (control.angle - 90) * Math.PI / 180
         x: Math.round(control.width / 2 + 145 * Math.cos(direction) - width / 2)
         y: Math.round(control.height / 2 + 145 * Math.sin(direction) - height / 2)

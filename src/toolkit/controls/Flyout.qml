@@ -8,6 +8,7 @@ T.Popup {
     id: flyout
 
     readonly property T.AbstractButton opener: parent as T.AbstractButton
+    property Item _before: null // had the keys
 
     function reach(item: var, isForward: bool) { item.nextItemInFocusChain(isForward).forceActiveFocus(Qt.TabFocusReason) }
 
@@ -16,11 +17,14 @@ T.Popup {
     margins: Theme.gap
     padding: Theme.gap
     closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent
-    onAboutToShow: focus = opener?.visualFocus ?? false
-    onActiveFocusChanged: if (activeFocus) Qt.callLater(reach, contentItem, true) // qmllint disable
-    onAboutToHide: {
-        if (focus && contentItem.Window.activeFocusItem === contentItem.Window.contentItem) // unless it has gone elsewhere
-            opener.forceActiveFocus(Qt.TabFocusReason)
+    onAboutToShow: {
+        _before = parent.Window.activeFocusItem
+        focus = opener?.visualFocus ?? false
+    }
+    onActiveFocusChanged: if (activeFocus && focus) Qt.callLater(reach, contentItem, true) // qmllint disable
+    onClosed: {
+        if (_before && parent.Window.activeFocusItem === parent.Window.contentItem) // nobody has taken the keys meanwhile
+            _before.forceActiveFocus(focus ? Qt.TabFocusReason : Qt.OtherFocusReason)
     }
 
     background: Surface { elevation: 2 }

@@ -13,7 +13,7 @@ T.ToolTip {
     readonly property bool isLeft: beside && button.mapToItem(null, 0, 0).x > button.Window.width / 2
 
     visible: text !== "" && (held || button.hovered && !isRead)
-    delay: held ? 0 : 600
+    delay: button.pressed ? 0 : 600
     x: !beside ? (button.width - width) / 2 : isLeft ? -width - Theme.gap : button.width + Theme.gap
     y: beside ? (button.height - height) / 2 : -height - Theme.gap
     margins: Theme.gap

@@ -12,6 +12,7 @@ T.ItemDelegate {
     property alias command: runner.command
     property alias commandParameter: runner.parameter
     property string detail
+    property bool isFile: false // its name is cut in the middle: how it ends counts
     property bool styled: false // parts of the text are marked, as by <b>
     property Component picture: null
     property bool within: false // the way to what is chosen leads through this row
@@ -47,8 +48,9 @@ T.ItemDelegate {
                 textFormat: control.styled ? Text.StyledText : Text.PlainText
                 color: control.ink
                 font.weight: (control.checked || control.within) && !control.styled ? Font.DemiBold : Font.Normal
-                wrapMode: Text.Wrap
-                maximumLineCount: 2
+                wrapMode: control.isFile ? Text.NoWrap : Text.Wrap
+                maximumLineCount: control.isFile ? 1 : 2
+                elide: control.isFile ? Text.ElideMiddle : Text.ElideRight
             }
             Label { Layout.fillWidth: true; visible: text !== ""; text: control.detail; muted: true; font.pixelSize: Theme.caption }
         }
@@ -63,6 +65,6 @@ T.ItemDelegate {
             radius: parent.radius
             color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
         }
-        FocusRing { visible: control.visualFocus }
+        FocusRing { anchors.margins: 0; visible: control.visualFocus } // all of it, also at the edge of a list
     }
 }

@@ -107,7 +107,7 @@ T.ItemDelegate {
         x: (control.width + control.sheet.width) / 2 - width - Theme.tight
         y: control.height - control.padding - control.words - Theme.gap - control.sheet.height + Theme.tight
         z: 1
-        visible: end.children.length > 0 && !control.lifted && (control.hovered || control.checked && !control.choosing)
+        visible: end.children.length > 0 && !control.lifted && (control.hovered || control.checked)
         width: end.width
         height: end.height
         radius: Theme.radius

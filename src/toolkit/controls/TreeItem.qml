@@ -12,6 +12,8 @@ ListItem {
     signal toggled()
 
     leftPadding: Theme.control - Theme.tight + level * Theme.margin
+    Keys.onRightPressed: event => branch && !open ? toggled() : event.accepted = false
+    Keys.onLeftPressed: event => branch && open ? toggled() : event.accepted = false
 
     IconButton {
         parent: control

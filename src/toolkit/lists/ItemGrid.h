@@ -76,5 +76,6 @@ private:
     int _columns = 1;
     double _offset = 0;
     double _sight = 0;
+    bool _haveItemsChanged = false;
     std::deque<Cell> _cells; // also some that wait to be used again
 };

@@ -29,8 +29,9 @@ FocusScope {
     property real itemHeight: Theme.control
     property bool canReorder: false    // a finger rests on the item first: otherwise it scrolls
     property Component carried: null   // the picture of the item in the hand
-    property string scrollKey          // lists with the same key take over each other's place
+    property var scrollKey: null       // lists with the same key take over each other's place
     property real padding: 0           // room around an item that is scrolled into view
+    property real covered: 0           // by what lies over the lower end: the last row can be scrolled out from under it
 
     readonly property ListSelection selection: selection
     readonly property ListReorder reorder: reorder
@@ -61,7 +62,7 @@ FocusScope {
         const top = Math.floor(index / columns) * itemHeight
         const lowest = Math.max(0, grid.contentHeight - height)
         glide.stop()
-        grid.contentY = Math.min(lowest, Math.max(0, top + itemHeight + padding - height, Math.min(grid.contentY, top - padding)))
+        grid.contentY = Math.min(lowest, Math.max(0, top + itemHeight + padding + covered - height, Math.min(grid.contentY, top - padding)))
     }
 
     // Items that get another size leave the first one in sight at the top.
@@ -106,7 +107,7 @@ FocusScope {
         anchors.horizontalCenter: parent.horizontalCenter
         width: control.columns * cellWidth
         height: parent.height
-        contentHeight: Math.ceil(cells.count / control.columns) * control.itemHeight
+        contentHeight: Math.ceil(cells.count / control.columns) * control.itemHeight + control.covered
         clip: true
         interactive: reorder.count === 0 && !mouse.active && !control.isHeld
         boundsBehavior: Flickable.StopAtBounds

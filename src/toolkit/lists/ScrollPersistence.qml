@@ -6,20 +6,20 @@ QtObject {
     id: keeper
 
     required property Flickable view
-    property string key
+    property var key: null // a text or an object
 
     property bool _isMade: false
     property bool _isSettled: false
     readonly property Connections _connections: Connections {
         target: keeper.view
-        enabled: keeper._isMade && keeper.key !== ""
+        enabled: keeper._isMade && keeper.key !== null
         function onContentHeightChanged() { keeper.settle() } // a list has its height only once it has its items
         function onMovementStarted() { keeper._isSettled = true }
         function onContentYChanged() { Qt.callLater(keeper.remember) } // qmllint disable
     }
 
     function settle() {
-        const offset = ScrollPlaces.offsets[key] ?? 0
+        const offset = ScrollPlaces.offsets.get(key) ?? 0
         if (_isSettled || view.height <= 0 || view.contentHeight < offset + view.height)
             return
         view.contentY = offset
@@ -27,12 +27,12 @@ QtObject {
     }
     function remember() {
         if (_isSettled)
-            ScrollPlaces.offsets[key] = view.contentY
+            ScrollPlaces.offsets.set(key, view.contentY)
     }
 
     Component.onCompleted: {
         _isMade = true
-        if (key !== "")
+        if (key !== null)
             Qt.callLater(settle) // qmllint disable
     }
 }

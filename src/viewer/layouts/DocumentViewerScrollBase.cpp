@@ -72,6 +72,7 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
         _currentView = {};
     }));
     _subscriptions.push_back(_scroller.resized.subscribe([this] { onResized(); }));
+    _subscriptions.push_back(_scroller.resumed.subscribe([this] { resumed(); }));
     _subscriptions.push_back(_scroller.viewChanged.subscribe([this] {
         if (_scroller.isLoaded())
             onViewChanged(_scroller.view(), _scroller.zoom());
@@ -236,6 +237,7 @@ void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<d
     _scroller.changeView(offset, zoom, useAnimations);
     if (_scroller.isJumping()) // the pages make ready for where it ends
         onViewChanged(Rectangle2D::from(_scroller.limit(offset, zoom), _scroller.width(), _scroller.height()), zoom);
+    _isUnderWay = _scroller.isJumping();
 }
 
 void DocumentViewerScrollBase::onLoaded()
@@ -284,8 +286,11 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     Guard::isPositive(scale, "scale");
     const bool isFirst = _currentView.isEmpty();
     const bool isSameScale = isFirst || equalTo(scale, _scale, scalePrecision);
-    if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01))
+    if (!_isChild && !isFirst && isSameScale && view.equals(_currentView, 0.01)) {
+        if (std::exchange(_isUnderWay, false)) // until now, what lies over the pages was where the jump began
+            viewportChanged(*this, _viewport, _scale);
         return;
+    }
     _currentView = view;
     _scale = scale;
     updatePages(view, scale);
@@ -428,16 +433,29 @@ Task<> DocumentViewerScrollBase::zoomToLine(std::shared_ptr<IDocumentViewerPage>
     const auto line = text ? text->findElementAt(pagePoint, TextElementType::Line, 0.5) : nullptr;
     co_await toUi();
     throwIfCancellationRequested(life);
-    if (line)
-        zoomToRegion(*page, line->bounds(), 125, true);
-    else
-        zoomInto(canvasPoint);
+    if (!line)
+        co_return zoomInto(canvasPoint);
+    const double scaleBefore = _scale;
+    zoomToRegion(*page, line->bounds(), 125, true);
+    noteNear(scaleBefore);
 }
 
+// Or back, if nobody has moved since the last double tap.
 void DocumentViewerScrollBase::zoomInto(const Point2D& canvasPoint)
 {
     constexpr double factor = 5;
+    const auto last = std::exchange(_near, {});
+    if (last && last->first.equals(_currentView, 1))
+        return zoomTo(canvasPoint, last->second);
+    const double scaleBefore = _scale;
     zoomTo(canvasPoint, _scale * factor);
+    noteNear(scaleBefore);
+}
+
+void DocumentViewerScrollBase::noteNear(double scaleBefore)
+{
+    if (_scale > scaleBefore)
+        _near = {_currentView, scaleBefore};
 }
 
 // The pages are visible as soon as they are drawn; what takes longer fades in as a white sheet.

@@ -15,6 +15,8 @@ public:
     // For a layout that shows one screen among others: the place of its view beside the screen that is shown. Fits its
     // pages anew.
     void updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation);
+    // Begins at the top, at the scale and in the column of the screen that was read before.
+    void readOn(double scale, double column) { changeView({column, 0}, scale, false); }
 
     QQuickItem& view() override { return _scroller; }
     PointerListener& navigation() override { return _scroller; }
@@ -81,6 +83,7 @@ private:
     void zoomInto(const Point2D& canvasPoint);
     void zoomToRegion(const IDocumentViewerPage& page, const Rectangle2D& region, double padding, bool highlight);
     Task<> zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint);
+    void noteNear(double scaleBefore);
 
     Task<> renderLater(std::chrono::milliseconds wait);
     std::vector<Task<>> renderVisible() const;
@@ -99,6 +102,7 @@ private:
     Pages _pages;
 
     Rectangle2D _currentView; // as the scroller has it
+    bool _isUnderWay = false; // an animated jump was announced, and has not arrived
     Rectangle2D _renderedView; // when it was last drawn
     Rectangle2D _viewport; // as last published
     Point2D _offset; // of a child among its neighbours
@@ -118,6 +122,9 @@ private:
         double scale;
     };
     std::optional<Fitted> _fitted;
+
+    // The view that a double tap led to, and the scale that it came from.
+    std::optional<std::pair<Rectangle2D, double>> _near;
 
     Pages _nearPages; // those that are not out of range
     std::vector<Rectangle2D> _fieldCells; // what is drawn ahead, in this order

@@ -17,7 +17,7 @@ DocumentViewerSingleLayout::DocumentViewerSingleLayout(
     Guard::isPositive(pagesPerScreen, "pagesPerScreen");
     Guard::isTrue(skipCount < pagesPerScreen,
         QStringLiteral("skipCount must be less than the number of pages per screen."), "skipCount");
-    _flipEvents[0] = _flipView.selectionChanged.subscribe([this](int, int index) { showScreen(index); });
+    _flipEvents[0] = _flipView.selectionChanged.subscribe([this](int from, int to) { showNext(from, to); });
     _flipEvents[1] = _flipView.resized.subscribe([this] { fitScreens(false); });
 }
 
@@ -133,6 +133,16 @@ void DocumentViewerSingleLayout::turn(int screens)
     _flipView.select(std::clamp(_flipView.selectedIndex() + screens, 0, last), _flipView.animatesTurns());
 }
 
+void DocumentViewerSingleLayout::showPage(int pageNumber, bool useAnimations)
+{
+    if (isFitted())
+        return goTo(pageNumber, _fitMode, useAnimations);
+    const int index = screenIndexOf(pageNumber);
+    const bool isSelected = index == _flipView.selectedIndex();
+    _flipView.select(index, useAnimations && _flipView.animatesTurns());
+    layoutAt(index).showPage(placeOf(pageNumber), useAnimations && isSelected);
+}
+
 void DocumentViewerSingleLayout::goTo(int pageNumber, PageFitMode mode, bool useAnimations)
 {
     const int index = screenIndexOf(pageNumber);
@@ -220,10 +230,23 @@ void DocumentViewerSingleLayout::showScreen(int index)
         if (std::abs(i - index) > screensAhead)
             _screens[i].layout.reset();
     auto& screen = layoutAt(index);
-    _selectedViewport = screen.viewportChanged.subscribe(
+    _selectedEvents[0] = screen.viewportChanged.subscribe(
         [this, &screen](auto&, const Rectangle2D& viewport, double scale) { takeViewport(screen, viewport, scale); });
-    _selectedDrawn = screen.drawn.subscribe([this] { drawn(); });
+    _selectedEvents[1] = screen.resumed.subscribe([this] { resumed(); });
+    _selectedEvents[2] = screen.drawn.subscribe([this] { drawn(); });
     fitScreens(true);
+}
+
+// Whoever has zoomed reads on like that.
+void DocumentViewerSingleLayout::showNext(int from, int to)
+{
+    const auto* const left = from < static_cast<int>(_screens.size()) ? _screens[from].layout.get() : nullptr;
+    const bool isZoomed = left && left->viewport().hasDimensions() && !left->isFitted();
+    const double scale = _scale;
+    const double column = _viewport.minX();
+    showScreen(to);
+    if (isZoomed)
+        layoutAt(to).readOn(scale, column);
 }
 
 // The neighbours are fitted as if they stood beside the view, so their pages know how near they are.

@@ -34,6 +34,7 @@ public:
     void pageDown() override;
     void turn(int screens) override;
     void setAnimatesTurns(bool animates) override { _flipView.setAnimatesTurns(animates); }
+    void showPage(int pageNumber, bool useAnimations) override;
     void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
     void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
@@ -58,6 +59,7 @@ private:
     DocumentViewerStackLayout& layoutOf(int pageNumber) const { return layoutAt(screenIndexOf(pageNumber)); }
     DocumentViewerStackLayout* selected() const;
 
+    void showNext(int from, int to);
     void showScreen(int index);
     void fitScreens(bool includeSelected);
     void takeViewport(DocumentViewerStackLayout& screen, const Rectangle2D& viewport, double scale);
@@ -70,8 +72,7 @@ private:
     mutable ViewerFlipView _flipView;
     mutable std::vector<Screen> _screens; // their layouts are made when they are needed
     std::array<Subscription, 2> _flipEvents;
-    Subscription _selectedViewport;
-    Subscription _selectedDrawn;
+    std::array<Subscription, 3> _selectedEvents; // of the screen that is shown
 
     Rectangle2D _viewport;
     ReadOnlySet<int> _visiblePages;

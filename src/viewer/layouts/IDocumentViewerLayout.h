@@ -29,13 +29,15 @@ public:
 
     // With the visible area in viewport points, and the scale.
     Event<IDocumentViewerLayout&, const Rectangle2D&, double> viewportChanged;
+    // Nobody draws any more.
+    Event<> resumed;
     Event<> drawn; // all that is seen of the pages
 
     // What the viewer shows; it lives as long as the layout.
     virtual QQuickItem& view() = 0;
     // Scrolls, zooms and turns pages by the pointers that nobody else wanted.
     virtual PointerListener& navigation() = 0;
-    // Ends all movement: somebody touches the pages. Answers whether there was any.
+    // Ends all movement: somebody touches the pages. Answers whether one could see any.
     virtual bool stop() = 0;
     // Somebody draws: the pages are to stay where they are.
     virtual bool isSuspended() const = 0;

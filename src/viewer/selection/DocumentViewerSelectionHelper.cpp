@@ -56,6 +56,7 @@ std::shared_ptr<DocumentViewerPage> DocumentViewerSelectionHelper::page() const
 
 void DocumentViewerSelectionHelper::onAnnotationsSelected(const CollectionChange<std::shared_ptr<IPdfElement>>& change)
 {
+    _isInHand = true;
     if (!change.newItems.empty() && change.newItems.front()->page() != _page)
         setPage(change.newItems.front()->page());
     const auto isHere = [this](const auto& element) { return element->page() == _page; };
@@ -246,6 +247,7 @@ void DocumentViewerSelectionHelper::showFrame()
         if (!item)
             return;
         _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
+        _frame->isForPage = [this](const PointerSample& sample) { return !_isInHand && _viewer.isWriting(sample); };
         connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
         _frameEvents.push_back(_frame->dragging.subscribe(
             [this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));

@@ -27,6 +27,8 @@ public:
 
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
+    // What was just selected, or put on the page, follows a pen, until the pen has something else to do.
+    void putDown() { _isInHand = false; }
     // The view has changed, and maybe the pages.
     void followView();
 
@@ -62,6 +64,7 @@ private:
     DocumentViewer::SelectedText& _text;
     std::vector<Subscription> _events;
 
+    bool _isInHand = true;
     std::shared_ptr<IPdfPage> _page;
     Subscription _pageEvents;
     Rectangle2D _bounds;

@@ -77,6 +77,12 @@ SelectionVisual::Part SelectionVisual::partAt(const Point2D& point, PointerType 
     return {};
 }
 
+SelectionVisual::Part SelectionVisual::partFor(const PointerSample& sample) const
+{
+    const Part part = partAt(sample.relativeTo(*this).point, sample.type);
+    return part.kind == Part::Inside && isForPage && isForPage(sample) ? Part() : part;
+}
+
 bool SelectionVisual::contains(const QPointF& point) const
 {
     return partAt(toPortable(point), PointerType::Touch).kind != Part::None;
@@ -105,7 +111,7 @@ Qt::CursorShape SelectionVisual::cursorOf(const Part& part) const
 
 void SelectionVisual::pointerHovered(const PointerSample& sample)
 {
-    setCursor(cursorOf(partAt(sample.relativeTo(*this).point, sample.type)));
+    setCursor(cursorOf(partFor(sample)));
 }
 
 // What is dragged
@@ -114,7 +120,7 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
 {
     if (isBusy())
         return true;
-    const Part part = partAt(press.relativeTo(*this).point, press.type);
+    const Part part = partFor(press);
     if (part.kind == Part::None || !(press.buttons & Qt::LeftButton))
         return false;
     _drag = DragGesture::start(*this, *this, press);

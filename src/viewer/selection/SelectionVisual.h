@@ -34,6 +34,9 @@ public:
     bool isBusy() const { return _part.kind != Part::None; }
     bool isDragging() const { return _isDragging; }
 
+    // Whether the pointer writes on the page instead of moving the selection; the handles are there for all.
+    std::function<bool(const PointerSample&)> isForPage;
+
     // Where the pointer is, and how far it has moved the selection.
     Event<const Point2D&, const Point2D&> dragging;
     Event<const Matrix2D&> transformed;
@@ -78,6 +81,7 @@ private:
     Rectangle2D paddedBounds() const { return bounds().pad(padding()); }
     Point2D turnPoint() const;
     Part partAt(const Point2D& point, PointerType type) const;
+    Part partFor(const PointerSample& sample) const;
     Qt::CursorShape cursorOf(const Part& part) const;
 
     void drag(const DragGestureArgs& step);

@@ -1,5 +1,7 @@
 #include <viewer/surface/ViewerScrollBar.h>
 
+#include <drawing/Conversions.h>
+
 #include <QPainter>
 
 ViewerScrollBar::ViewerScrollBar(QQuickItem& view, Qt::Orientation orientation)
@@ -33,15 +35,20 @@ double ViewerScrollBar::thumbStart() const
 
 bool ViewerScrollBar::pointerPressed(const PointerSample& press)
 {
-    if (press.type == PointerType::Touch)
-        return false; // a finger that starts at the edge drags the page
     const double position = along(press.relativeTo(*this).point);
     const bool isOnThumb = position >= thumbStart() && position <= thumbStart() + thumbLength();
-    if (press.type == PointerType::Pen && !isOnThumb)
-        return false; // it writes up to the edge of the page
+    if (press.type != PointerType::Mouse && !isOnThumb)
+        return false; // a pen writes up to the edge of the page, and a finger drags it from there
     _grip = isOnThumb ? position - thumbStart() : thumbLength() / 2;
     pointerMoved({&press, 1});
     return true;
+}
+
+bool ViewerScrollBar::catches(const PointerSample& finger)
+{
+    constexpr double reach = 12;
+    const QRectF area = boundingRect().adjusted(-reach, -reach, reach, reach);
+    return isVisible() && area.contains(toQt(finger.relativeTo(*this).point)) && pointerPressed(finger);
 }
 
 void ViewerScrollBar::pointerMoved(std::span<const PointerSample> samples)

@@ -23,6 +23,8 @@ public:
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;
+    // For a finger that was offered to the page: it may miss the thumb by a little.
+    bool catches(const PointerSample& finger);
 
 protected:
     void geometryChange(const QRectF& now, const QRectF& before) override;

@@ -4,6 +4,7 @@
 #include <viewer/surface/ViewerScrollBar.h>
 
 #include <deque>
+#include <map>
 #include <QGuiApplication>
 #include <QStyleHints>
 
@@ -66,9 +67,9 @@ private:
 
 // Fingers that move the canvas.
 struct ViewerScroller::Drag {
-    int fingers = 1;
+    std::map<quint32, PointerSample> presses; // of those that are down
+    bool isOfWritingHand = true; // unless one that was cancelled says otherwise
     Point2D start;
-    quint64 startMs = 0;
     Point2D offsetBefore;
     double zoomBefore = 1;
     std::optional<Point2D> previous; // none right after a pinch: the finger that stays is somewhere
@@ -172,31 +173,36 @@ Hold ViewerScroller::suspend()
     stop();
     _drag.reset();
     return Hold([scroller = QPointer(this)] {
-        if (scroller)
-            --scroller->_suspensions;
+        if (scroller && --scroller->_suspensions == 0)
+            scroller->resumed();
     });
 }
 
 bool ViewerScroller::pointerPressed(const PointerSample& press)
 {
-    if (press.type != PointerType::Touch || _suspensions > 0)
+    if (press.type != PointerType::Touch || _suspensions > 0 || _heldBar)
         return false;
     stop();
-    if (_drag) {
-        ++_drag->fingers;
-        return true;
+    for (auto* const bar : {_verticalBar.get(), _horizontalBar.get()})
+        if (!_drag && bar->catches(press)) {
+            _heldBar = bar;
+            return true;
+        }
+    if (!_drag) {
+        _drag = std::make_unique<Drag>();
+        _drag->start = press.point;
+        _drag->offsetBefore = _offset;
+        _drag->zoomBefore = _zoom;
+        _drag->previous = press.point;
     }
-    _drag = std::make_unique<Drag>();
-    _drag->start = press.point;
-    _drag->startMs = press.timestampMs;
-    _drag->offsetBefore = _offset;
-    _drag->zoomBefore = _zoom;
-    _drag->previous = press.point;
+    _drag->presses[press.pointerId] = press;
     return true;
 }
 
 void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
 {
+    if (_heldBar)
+        return _heldBar->pointerMoved(samples);
     if (!_drag)
         return;
     for (const PointerSample& sample : samples)
@@ -218,9 +224,10 @@ void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
 
 void ViewerScroller::pointerReleased(const PointerSample& last)
 {
-    if (!_drag)
+    if (std::exchange(_heldBar, nullptr) || !_drag)
         return;
-    if (--_drag->fingers > 0) {
+    _drag->presses.erase(last.pointerId);
+    if (!_drag->presses.empty()) {
         _drag->previous.reset();
         _drag->trail.clear();
         return;
@@ -237,21 +244,28 @@ void ViewerScroller::fling(const Point2D& speed)
         glide(speed * -slownessMs, slownessMs);
 }
 
-// The hand that writes often lands just before its pen is seen: what it has moved goes back.
+// The hand that writes often lands before its pen is seen, and settles: what it has moved goes back. What the other one
+// has pushed stays.
 void ViewerScroller::pointerCanceled(const PointerSample& last)
 {
     constexpr quint64 shortMs = 300;
-    if (!_drag)
+    constexpr double shortWay = 40;
+    _heldBar = nullptr;
+    const auto finger = _drag ? _drag->presses.extract(last.pointerId) : decltype(_drag->presses)::node_type();
+    if (!finger)
         return;
-    if (last.timestampMs <= _drag->startMs + shortMs)
-        moveTo(_drag->offsetBefore, _drag->zoomBefore);
-    if (--_drag->fingers == 0)
-        _drag.reset();
+    const PointerSample& press = finger.mapped();
+    const bool isShort = last.timestampMs <= press.timestampMs + shortMs;
+    _drag->isOfWritingHand &= isShort || last.point.distanceTo(press.point) < shortWay;
+    if (!_drag->presses.empty())
+        return;
+    if (const auto drag = std::move(_drag); drag->isOfWritingHand)
+        moveTo(drag->offsetBefore, drag->zoomBefore);
 }
 
 bool ViewerScroller::pinched(const PinchStep& step)
 {
-    if (_suspensions > 0)
+    if (_suspensions > 0 || _heldBar)
         return false;
     stop();
     if (_drag) {
@@ -354,11 +368,14 @@ void ViewerScroller::show()
     _verticalBar->show(view.minY(), height(), extent(_zoom).height());
 }
 
+// Where a page ends, a step cannot keep the place under the fingers: the next ones still mean the same place.
 void ViewerScroller::zoomAbout(const Point2D& from, const Point2D& to, double factor)
 {
     const double zoom = _zoomRange.fitIn(_zoom * factor);
-    const Point2D canvasPoint = (_offset + from - padding(_zoom)) / _zoom;
+    const bool goesOn = _zoomed && _zoomed->point == from && _zoomed->offset == _offset && _zoomed->zoom == _zoom;
+    const Point2D canvasPoint = goesOn ? _zoomed->canvasPoint : (_offset + from - padding(_zoom)) / _zoom;
     moveTo(canvasPoint * zoom + padding(zoom) - to, zoom);
+    _zoomed = {to, canvasPoint, _offset, _zoom};
 }
 
 void ViewerScroller::glide(const Point2D& distance, double slownessMs)
@@ -381,7 +398,8 @@ void ViewerScroller::glide(const Point2D& distance, double slownessMs)
 
 bool ViewerScroller::stop()
 {
-    const bool wasMoving = _motion->state() == QAbstractAnimation::Running;
+    constexpr double atRest = 12; // the last of the way takes a second: nobody sees it
+    const bool wasMoving = isJumping() || _distanceLeft.length() > atRest;
     _motion->stop();
     _distanceLeft = {};
     if (const auto end = std::exchange(_jumpEnd, {}))

@@ -44,7 +44,7 @@ public:
     // Goes to an offset at a zoom. An animated jump is announced at its end only.
     void changeView(const Point2D& offset, double zoom, bool useAnimations);
     bool isJumping() const { return _jumpEnd.has_value(); }
-    // Ends all movement, and answers whether there was any. A jump is at its end then.
+    // Ends all movement, and answers whether one could see any. A jump is at its end then.
     bool stop();
     // Whether there is more of the canvas that way.
     bool canScroll(const Point2D& way) const { return limit(_offset + way, _zoom) != _offset; }
@@ -56,6 +56,7 @@ public:
     Event<> unloaded;
     Event<> resized;
     Event<> viewChanged;
+    Event<> resumed; // the last hold was given back
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;
@@ -95,9 +96,19 @@ private:
     bool _isLoaded = false;
     int _suspensions = 0;
 
+    // The last step of zooming, and the place on the canvas that it was about.
+    struct Zoomed {
+        Point2D point;
+        Point2D canvasPoint;
+        Point2D offset;
+        double zoom;
+    };
+    std::optional<Zoomed> _zoomed;
+
     std::unique_ptr<Motion> _motion;
     std::optional<std::pair<Point2D, double>> _jumpEnd;
     Point2D _distanceLeft;
     std::unique_ptr<Drag> _drag;
+    ViewerScrollBar* _heldBar = nullptr; // by a finger
     std::unique_ptr<Trail> _touchpad;
 };

@@ -19,6 +19,8 @@ public:
     PdfAnnotationType targetType = PdfAnnotationType::Unknown;
     AnnotationSearchQuery::Predicate filter;
 
+    bool isWriting() const override { return true; }
+
 protected:
     void start(const PointerInput& first) override;
     void apply(std::span<const PointerInput> inputs) override;

@@ -12,6 +12,7 @@ class LaserInkTool : public ToolPathBase {
 public:
     LaserInkTool(IAppContext& context, std::shared_ptr<Tool> tool);
 
+    bool isWriting() const override { return true; }
     void cancel() override;
 
 protected:

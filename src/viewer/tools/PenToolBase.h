@@ -13,6 +13,8 @@ public:
     {
     }
 
+    bool isWriting() const override { return true; }
+
 protected:
     // The drawing of a finished stroke. Without a thickness the path is an outline to fill.
     struct Ink {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float smallestDot = 0.5F; // of the width: a full stop is set lightly, but is to be seen
+constexpr float smallestDot = 1; // of the width: a full stop is set lightly, but is to be seen
 
 } // namespace
 

@@ -11,6 +11,7 @@ ListItem {
     required property Command commandDelete
 
     text: viewModel.fileName
+    isFile: true
     detail: viewModel.summary
     within: viewModel.hasSelectedPage
     onHoveredChanged: viewModel.isHovering = hovered

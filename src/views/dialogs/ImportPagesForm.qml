@@ -39,6 +39,7 @@ DialogFrame {
     }
 
     // qmllint disable
+    Shortcut { sequences: [StandardKey.SelectAll]; enabled: dialog.isOpen; onActivated: list.selection.selectAll() }
     ItemList {
         id: list
         objectName: "pages"

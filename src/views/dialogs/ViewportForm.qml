@@ -27,7 +27,7 @@ DialogFrame {
                 from: 0
                 onValueModified: value => measure.valueEdited(value)
             }
-            Choice { id: unit; width: 88; onActivated: index => measure.unitEdited(index) }
+            Choice { id: unit; width: 88; Accessible.name: "Unit"; onActivated: index => measure.unitEdited(index) }
         }
     }
 

@@ -23,6 +23,12 @@ Column {
                     "#ff8f70", "#f0963e", "#94ff5f", "#3496c7", "#7670c2", "#d0d0d0",
                     "#c14522", "#fda13b", "#16d59d", "#004b70", "#ff6fa6", "#e7e7e7",
                     "#822f2f", "#fd683b", "#78ffd7", "#204eff", "#ff3583", "#ffffff"]
+            readonly property list<string> names: [
+                "Coral", "Yellow", "Green", "Blue", "Pink", "Black",
+                "Light red", "Golden yellow", "Olive green", "Sky blue", "Violet", "Dark gray",
+                "Salmon", "Orange", "Light green", "Steel blue", "Lavender", "Gray",
+                "Rust", "Light orange", "Mint", "Navy blue", "Rose", "Light gray",
+                "Brown", "Orange red", "Aquamarine", "Royal blue", "Magenta", "White"]
             Swatch {
                 required property string modelData
                 required property int index
@@ -36,7 +42,7 @@ Column {
                         panel.viewModel.pickColor(value)
                 }
                 objectName: modelData
-                text: modelData
+                text: swatches.names[index]
                 value: modelData
                 checked: !panel.viewModel.isMultiColorSelection && Qt.colorEqual(panel.viewModel.selectedColor.value, modelData)
                 onClicked: panel.viewModel.pickColor(value)
@@ -47,6 +53,7 @@ Column {
     Label { text: "Opacity"; muted: true; font.pixelSize: Theme.caption; topPadding: Theme.gap }
     ValueSlider {
         objectName: "opacity"
+        name: "Opacity"
         from: 0
         to: 100
         unit: "%"

@@ -25,6 +25,9 @@ FocusScope {
         useTouchToAnnotate: view.viewModel.useTouchToAnnotate.value
         animatePageTransitions: view.viewModel.animatePageTransitions.value
         doubleTapAction: view.viewModel.doubleTapAction.value
+        Accessible.role: Accessible.Document
+        Accessible.focusable: true
+        Accessible.name: "%1, page %2 of %3".arg(view.viewModel.name).arg(view.viewModel.currentPage).arg(view.viewModel.pageCount)
     }
 
     SelectionMenu { anchors.fill: parent; viewModel: view.viewModel.selectionMenuVM; selection: pages.selectionArea }

@@ -129,10 +129,16 @@ void DocumentCode::link()
 void DocumentCode::take(const QString& property)
 {
     const auto isMeant = [&](const Link& link) { return property == QLatin1String(link.property); };
+    const auto apply = [this](const Link& link) {
+        _viewer->whenFree([self = QPointer(this), &link] {
+            if (self)
+                link.apply(*self->_viewer, *self->_viewModel);
+        });
+    };
     if (const auto* const link = std::ranges::find_if(links, isMeant); link != std::end(links))
-        link->apply(*_viewer, *_viewModel);
+        apply(*link);
     else if (const auto* const trigger = std::ranges::find_if(triggers, isMeant); trigger != std::end(triggers))
-        trigger->apply(*_viewer, *_viewModel);
+        apply(*trigger);
     else if (property == u"tool")
         takeTool();
 }

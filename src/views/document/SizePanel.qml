@@ -11,6 +11,7 @@ Column {
     Label { text: panel.viewModel.title; muted: true; font.pixelSize: Theme.caption; topPadding: Theme.gap }
     ValueSlider {
         objectName: panel.viewModel.title
+        name: panel.viewModel.title
         from: panel.viewModel.minSize
         to: panel.viewModel.maxSize
         value: panel.viewModel.size

@@ -57,7 +57,12 @@ Column {
         }
     }
     Heading { text: "Lines over the pages" }
-    SelectionChoice { objectName: "overlay"; width: parent.width; selection: panel.viewModel.overlayModes }
+    SelectionChoice {
+        objectName: "overlay"
+        width: parent.width
+        selection: panel.viewModel.overlayModes
+        Accessible.name: "Lines over the pages"
+    }
     Toggle {
         objectName: "night"
         x: -Theme.inset

@@ -11,6 +11,7 @@ Row {
     FolderColumn {
         objectName: "items"
         items: browser.viewModel.parts
+        scrollKey: browser.viewModel.folder + "/" + browser.viewModel.name
         onChosen: item => (item as FileViewModel)?.commandOpen.execute()
     }
     ViewRegion { height: parent?.height ?? 0; viewModel: browser.viewModel.parts.selectedItem.value }

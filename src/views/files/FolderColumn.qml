@@ -1,11 +1,10 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
 
 // The folders and files of one level.
-ListView {
+RowList {
     id: list
 
     required property SingleSelect items
@@ -16,17 +15,11 @@ ListView {
     height: parent?.height ?? 0
     leftMargin: Theme.gap
     rightMargin: Theme.gap
-    spacing: Theme.hair
-    clip: true
-    boundsBehavior: Flickable.StopAtBounds
-    activeFocusOnTab: true
     model: items.items
     currentIndex: items.selectedIndex.value
-    T.ScrollBar.vertical: ScrollBar { }
     Keys.onUpPressed: list.items.selectedIndex.value = Math.max(0, currentIndex - 1)
     Keys.onDownPressed: list.items.selectedIndex.value = Math.min(count - 1, currentIndex + 1)
-    Keys.onReturnPressed: list.chosen(items.selectedItem.value)
-    Keys.onEnterPressed: event => Keys.returnPressed(event)
+    onPicked: chosen(items.selectedItem.value)
 
     Separator { parent: list; standing: true; anchors.right: parent.right; height: parent.height }
 

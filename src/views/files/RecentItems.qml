@@ -22,7 +22,6 @@ GridView {
     boundsBehavior: Flickable.StopAtBounds
     activeFocusOnTab: true
     T.ScrollBar.vertical: ScrollBar { }
-    Keys.onReleased: if (currentItem) (currentItem as ImageListItem).focusReason = Qt.TabFocusReason // shows where the keys have led
     Keys.onReturnPressed: grid.currentItem && grid.chosen((grid.currentItem as ImageListItem).subject as FileViewModel)
     Keys.onEnterPressed: event => Keys.returnPressed(event)
 

@@ -22,6 +22,7 @@ Flickable {
         FolderColumn {
             objectName: "folders"
             items: part.viewModel.folders
+            scrollKey: "folders"
 
             // qmllint disable unqualified
             footer: ListItem {

@@ -11,6 +11,7 @@ Item {
     readonly property int shown: viewModel.visibilityState.value === MainMenuVisibility.Full ? viewModel.subMenu.value?.id ?? 0 : 0
 
     SidebarCode { id: code }
+    Shortcut { sequence: "F11"; onActivated: code.toggleFullscreen(fullscreen.Window.window) }
 
     component RailButton: IconButton {
         width: 48

@@ -51,8 +51,9 @@ Item {
                                 implicitWidth: 40
                                 implicitHeight: 52
                                 color: Theme.sunken
+                                border { width: 1; color: Theme.line } // white paper on a white panel
                                 ImageAsync {
-                                    anchors.fill: parent
+                                    anchors { fill: parent; margins: 1 }
                                     imageHandler: tab.item.createThumbnailHandler
                                     stretch: ImageAsync.Uniform
                                 }
@@ -63,7 +64,7 @@ Item {
                         // What has not been saved is marked where the way out is.
                         IconButton {
                             objectName: "close"
-                            icon.name: tab.item.hasUnsavedChanges && !tab.hovered ? "Changed" : "Close"
+                            icon.name: tab.item.hasUnsavedChanges && !tab.hovered && !tab.checked ? "Changed" : "Close"
                             iconSize: Theme.iconSmall
                             text: "Close"
                             command: tab.item.commandClose

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -41,7 +40,7 @@ FocusScope {
                     visible: panel.viewModel.isAddMenuVisible
                     onClosed: panel.viewModel.isAddMenuVisible = false
 
-                    contentItem: Column {
+                    Column {
                         MenuEntry { objectName: "createTop"; text: "At the top"; command: panel.viewModel.commandCreateTop }
                         MenuEntry { objectName: "createAfter"; text: "After the chosen one"; command: panel.viewModel.commandCreateAfter }
                         MenuEntry {
@@ -80,7 +79,7 @@ FocusScope {
                     visible: panel.viewModel.isModifyingExpansion
                     onClosed: panel.viewModel.isModifyingExpansion = false
 
-                    contentItem: Column {
+                    Column {
                         MenuEntry { objectName: "expandAll"; text: "Open all"; command: panel.viewModel.commandExpandAll }
                         MenuEntry { objectName: "collapseAll"; text: "Close all"; command: panel.viewModel.commandCollapseAll }
                     }
@@ -101,24 +100,15 @@ FocusScope {
             }
         }
     }
-    ListView {
+    RowList {
         id: list
         objectName: "bookmarks"
-        readonly property int selectedIndex: panel.viewModel.bookmarks.flattenedCollection.indexOf(panel.viewModel.selectedBookmark)
-
         anchors { fill: parent; topMargin: bar.height; leftMargin: Theme.gap; rightMargin: Theme.gap }
         focus: true
-        clip: true
-        spacing: Theme.hair
-        boundsBehavior: Flickable.StopAtBounds
-        activeFocusOnTab: true
-        keyNavigationEnabled: true
-        highlightFollowsCurrentItem: false
         model: panel.viewModel.bookmarks.flattenedCollection
-        onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
-        Keys.onReturnPressed: panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(currentIndex))
-        Keys.onEnterPressed: event => Keys.returnPressed(event)
-        T.ScrollBar.vertical: ScrollBar { }
+        selectedIndex: panel.viewModel.bookmarks.flattenedCollection.indexOf(panel.viewModel.selectedBookmark)
+        scrollKey: panel.viewModel
+        onPicked: index => panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(index))
 
         // qmllint disable unqualified
         delegate: TreeItem {

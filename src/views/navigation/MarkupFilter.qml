@@ -15,7 +15,12 @@ Column {
         width: parent.width
         spacing: Theme.tight
 
-        SelectionChoice { objectName: "order"; width: parent.width - open.width - parent.spacing; selection: filter.viewModel.sortOptions }
+        SelectionChoice {
+            objectName: "order"
+            width: parent.width - open.width - parent.spacing
+            selection: filter.viewModel.sortOptions
+            Accessible.name: "Order"
+        }
         IconButton {
             id: open
             objectName: "filter"

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -20,34 +19,28 @@ FocusScope {
         width: parent.width - 2 * x
         viewModel: panel.viewModel
     }
-    ListView {
+    RowList {
         id: list
         objectName: "markup"
         anchors { fill: parent; topMargin: filter.y + filter.height + Theme.gap; leftMargin: Theme.gap; rightMargin: Theme.gap }
         focus: true
-        clip: true
-        spacing: Theme.hair
-        boundsBehavior: Flickable.StopAtBounds
-        activeFocusOnTab: true
-        keyNavigationEnabled: true
-        highlightFollowsCurrentItem: false
         model: panel.viewModel.results
-        Keys.onReturnPressed: panel.viewModel.commandSelectItem.execute(panel.viewModel.results.at(currentIndex))
-        Keys.onEnterPressed: event => Keys.returnPressed(event)
-        T.ScrollBar.vertical: ScrollBar { }
+        selectedIndex: panel.viewModel.results.indexOf(panel.viewModel.selectedItem)
+        scrollKey: panel.viewModel
+        onPicked: index => panel.viewModel.commandSelectItem.execute(panel.viewModel.results.at(index))
 
         // qmllint disable unqualified
         delegate: ListItem {
             id: row
-            required property MarkupHistoryItemViewModel item
+            required property MarkupHistoryItemViewModel item // for a moment none, when the rows are exchanged
             width: ListView.view.width
-            text: "Page %1".arg(item.pageNumber)
-            detail: item.author + ", " + item.dateLabel
+            text: "Page %1".arg(item?.pageNumber)
+            detail: item?.author + ", " + item?.dateLabel
             checked: item === panel.viewModel.selectedItem
-            picture: Component { ToolSpot { icon: row.item.icon; value: row.item.color } }
+            picture: Component { ToolSpot { icon: row.item?.icon ?? ""; value: row.item?.color ?? "transparent" } }
             onClicked: panel.viewModel.commandSelectItem.execute(item)
 
-            Label { text: row.item.markupCount; muted: true; font.pixelSize: Theme.caption }
+            Label { text: row.item?.markupCount ?? ""; muted: true; font.pixelSize: Theme.caption }
             Item { width: Theme.gap; height: 1 }
         }
         // qmllint enable unqualified

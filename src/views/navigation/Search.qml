@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -92,19 +91,16 @@ FocusScope {
             }
         }
     }
-    ListView {
+    RowList {
         id: list
         objectName: "hits"
-        readonly property int selectedIndex: panel.viewModel.selectedIndex
-
         anchors { fill: parent; topMargin: form.height; leftMargin: Theme.gap; rightMargin: Theme.gap }
-        clip: true
+        spacing: 0
         reuseItems: true
-        boundsBehavior: Flickable.StopAtBounds
-        activeFocusOnTab: true
         model: panel.viewModel.results
-        onSelectedIndexChanged: selectedIndex < 0 || positionViewAtIndex(selectedIndex, ListView.Contain)
-        T.ScrollBar.vertical: ScrollBar { }
+        selectedIndex: panel.viewModel.selectedIndex
+        scrollKey: panel.viewModel
+        onPicked: index => panel.viewModel.commandSelectItem.execute(index)
 
         // qmllint disable unqualified
         delegate: ListItem {

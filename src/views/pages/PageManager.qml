@@ -9,6 +9,16 @@ ScreenFrame {
 
     required property PageManagerVM viewModel
 
+    component OtherDocument: PushButton { // in a narrow window only its icon
+        id: button
+        property string title
+        width: text === "" ? Theme.control : implicitWidth
+        leftPadding: text === "" ? Theme.inset : Theme.margin
+        text: screen.width < 900 ? "" : title // qmllint disable unqualified
+        Accessible.name: title
+        Hint { text: button.text === "" ? button.title : "" }
+    }
+
     color: Theme.desk
     title: "Pages"
     onBack: viewModel.commandExit.execute()
@@ -24,6 +34,8 @@ ScreenFrame {
                 typed: false
                 from: 60
                 to: 200
+                stepSize: 10
+                name: "Size of the pages"
                 value: thumbs.zoom
                 onMoved: value => thumbs.zoom = value
             }
@@ -34,16 +46,16 @@ ScreenFrame {
                 color: Theme.textMuted
             }
         },
-        IconButton {
+        OtherDocument {
             objectName: "import"
             icon.name: "Import"
-            text: "Copy pages from another document"
+            title: "Copy pages from…"
             command: screen.viewModel.commandImportPages
         },
-        IconButton {
+        OtherDocument {
             objectName: "merge"
             icon.name: "Merge"
-            text: "Merge with other documents"
+            title: "Merge with…"
             command: screen.viewModel.commandMergeDoc
         },
         IconButton {

@@ -28,16 +28,20 @@ FocusScope {
     property bool showsFiles: false        // the pages come from several: where another one begins stands its name
     readonly property ThumbViewCode code: code
 
+    property IThumbVM _focused: null
+
     function showFocusPage() {
-        if (focusPage > 0 && code.pages && focusPage <= code.pages.count)
-            isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
+        const page = code.pages?.at(focusPage - 1) ?? null
+        if (!page || page === _focused) // only its number has changed: who works elsewhere stays there
+            return
+        _focused = page
+        isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
     }
 
     function scrollTo(index: int) { list.scrollTo(index) }
 
     Keys.onDeletePressed: code.hasSelection && code.deletePages()
-    onFocusPageChanged: showFocusPage()
-    Component.onCompleted: Qt.callLater(showFocusPage) // qmllint disable
+    onFocusPageChanged: Qt.callLater(showFocusPage) // qmllint disable
 
     ThumbViewCode { id: code }
 
@@ -50,6 +54,7 @@ FocusScope {
         items: code.pages
         selectedItems: code.selectedPages
         isMultiple: true
+        covered: strip.visible ? strip.height + 2 * Theme.gap : 0
         itemWidth: Math.floor(control.zoom / 100 * 160) // between two pixels, pictures are blurred, and slow to draw
         itemHeight: itemWidth + 15
         canReorder: code.isEditModeEnabled && !code.isSelectingRange && code.commandPageReorder
@@ -94,8 +99,6 @@ FocusScope {
 
             IconButton {
                 visible: control.commandDeletePages && thumb.hovered
-                width: 36
-                height: 36
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)
@@ -156,6 +159,7 @@ FocusScope {
     }
     component PagesButton: IconButton { enabled: code.hasSelection }
     ToolStrip {
+        id: strip
         objectName: "strip"
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.gap }
         visible: code.isToolbarVisible && code.isEditModeEnabled && !code.isSelectingRange
@@ -164,7 +168,7 @@ FocusScope {
         PushButton {
             id: menuButton
             objectName: "menu"
-            width: 124
+            width: Math.max(124, implicitWidth)
             quiet: true
             checked: menu.visible
             icon.name: "ArrowUp"

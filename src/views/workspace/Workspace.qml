@@ -17,10 +17,12 @@ FocusScope {
     readonly property int strip: Theme.rail + Theme.gap
     readonly property bool isMenuBeside: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
+    readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
     readonly property int favourites: viewModel.favouritesVisibility.value
 
     focus: true
     Keys.onEscapePressed: code.leave()
+    onIsPanelOpenChanged: isPanelOpen || code.returnKeys()
 
     WorkspaceCode { id: code; viewModel: screen.viewModel; menu: menuRegion; pages: documentRegion }
 
@@ -33,7 +35,8 @@ FocusScope {
 
         width: childrenRect.width
         height: childrenRect.height
-        enabled: screen.isDocumentFree // or Tab would lead behind another screen
+        // Tab would lead behind another screen, and what fades would take a stroke.
+        enabled: screen.isDocumentFree && isShown
         opacity: isShown ? 1 : 0
         visible: isShown || opacity > 0
         Behavior on opacity { NumberAnimation { duration: isShown ? Theme.quick : Theme.slow } }
@@ -47,14 +50,18 @@ FocusScope {
     component EditKey: Key { enabled: screen.isDocumentFree || screen.arePagesFree }
     // qmllint enable unqualified
 
-    ViewRegion {
-        id: documentRegion
-        objectName: "document"
+    Item { // what floats keeps to it
+        id: freeRegion
         anchors {
             fill: parent
             leftMargin: screen.menuRoom + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
             rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
         }
+    }
+    ViewRegion {
+        id: documentRegion
+        objectName: "document"
+        anchors.fill: freeRegion
         focus: true
         enabled: screen.isDocumentFree
         onEnabledChanged: enabled && forceActiveFocus()
@@ -66,7 +73,7 @@ FocusScope {
     Loader {
         id: protractor
         readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
-        anchors.fill: parent
+        anchors.fill: freeRegion
         active: screen.viewModel.protractor.isProtactorActive.value && viewer
         sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: protractor.viewer }
     }
@@ -141,13 +148,20 @@ FocusScope {
     }
     RadialMenu {
         objectName: "radialMenu"
-        anchors { right: documentRegion.right; bottom: parent.bottom; rightMargin: Theme.gap; bottomMargin: 2 * Theme.wide }
+        container: freeRegion
+        pages: documentRegion
+        anchors { right: freeRegion.right; bottom: parent.bottom; rightMargin: Theme.gap; bottomMargin: 2 * Theme.wide }
         visible: screen.viewModel.documentVM !== null
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
         onTypingEnded: documentRegion.forceActiveFocus()
     }
-    WheelMenu { objectName: "wheelMenu"; anchors.centerIn: documentRegion; viewModel: screen.viewModel }
+    WheelMenu {
+        objectName: "wheelMenu"
+        anchors.centerIn: freeRegion
+        enabled: screen.isDocumentFree
+        viewModel: screen.viewModel
+    }
     ViewRegion {
         id: menuRegion
         objectName: "menu"

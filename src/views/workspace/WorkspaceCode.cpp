@@ -1,5 +1,6 @@
 #include <views/workspace/WorkspaceCode.h>
 
+#include <context/tools/ITools.h>
 #include <drawing/Conversions.h>
 #include <toolkit/PointerRoute.h>
 #include <toolkit/ViewHelpers.h>
@@ -23,6 +24,14 @@ void WorkspaceCode::stayAwake()
     _idle.start();
     if (!wasAwake)
         Q_EMIT isAwakeChanged();
+}
+
+void WorkspaceCode::rest()
+{
+    if (!isAwake())
+        return;
+    _idle.stop();
+    Q_EMIT isAwakeChanged();
 }
 
 void WorkspaceCode::setViewModel(WorkspaceViewModel* viewModel)
@@ -56,10 +65,18 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 {
     if (watched != _window)
         return false;
+    if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress)
+        _viewModel->presentation().context.tools().noticePen();
     switch (event->type()) {
     case QEvent::MouseMove:
+        if (static_cast<const QMouseEvent&>(*event).source() == Qt::MouseEventNotSynthesized) // or it is a pen's
+            stayAwake();
+        break;
     case QEvent::TabletMove:
     case QEvent::TouchUpdate:
+        if (!isWorking(*event))
+            stayAwake();
+        break;
     case QEvent::KeyPress: // it may lead to a control that has faded
         stayAwake();
         break;
@@ -69,9 +86,13 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         return closeMenu(press.scenePosition()) && isMouse && isOnPages(press.scenePosition());
     }
     case QEvent::TabletPress:
-    case QEvent::TouchBegin:
-        closeMenu(static_cast<QPointerEvent*>(event)->point(0).scenePosition());
-        break;
+    case QEvent::TouchBegin: {
+        const QPointF press = static_cast<QPointerEvent*>(event)->point(0).scenePosition();
+        const bool isForPages = isWorking(*event) && isOnPages(press);
+        if (isForPages)
+            rest();
+        return closeMenu(press) && isForPages && event->type() == QEvent::TouchBegin;
+    }
     default:
         break;
     }
@@ -81,7 +102,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 bool WorkspaceCode::closeMenu(const QPointF& press)
 {
     auto& hide = _viewModel->menuVM()->commandHide;
-    if (!_menu || !hide.isEnabled() || _menu->contains(_menu->mapFromScene(press)))
+    if (!_menu || !hide.isEnabled() || _viewModel->dialogVM() || _menu->contains(_menu->mapFromScene(press)))
         return false;
     const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
     if (popups && popups->childAt(press.x(), press.y())) // one of the menu's own may reach beyond it
@@ -90,11 +111,30 @@ bool WorkspaceCode::closeMenu(const QPointF& press)
     return true;
 }
 
+// Whoever writes, or works with another tool, would have what he calls up in the way of his next stroke. With the hand
+// in hand, people who have only a pen get these controls, too.
+bool WorkspaceCode::isWorking(const QEvent& event) const
+{
+    IAppContext& context = _viewModel->presentation().context;
+    const auto tool = context.tools().currentTool().value();
+    const bool isTouch = event.type() == QEvent::TouchBegin || event.type() == QEvent::TouchUpdate;
+    return tool && tool->type != ToolType::Pan
+        && (!isTouch || context.settings().useTouchToAnnotate.value() || PointerHub::of(*_window).isHandResting());
+}
+
 // A click that puts the menu away leaves no dot. Pens go on writing: nobody taps with them to close something.
 bool WorkspaceCode::isOnPages(const QPointF& press) const
 {
     const auto route = PointerRoute::find(*_window, toPortable(press));
     return _pages && !route.stops().empty() && _pages->isAncestorOf(route.stops().front().item);
+}
+
+void WorkspaceCode::returnKeys()
+{
+    const auto* const focused = _window ? _window->activeFocusItem() : nullptr;
+    const bool isInMenu = focused && _menu->isAncestorOf(focused) && !focused->property("visualFocus").toBool();
+    if (_pages && (isInMenu || !focused || focused == _window->contentItem()))
+        _pages->forceActiveFocus();
 }
 
 void WorkspaceCode::leave()

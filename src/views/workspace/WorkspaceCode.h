@@ -10,7 +10,8 @@
 
 // What the workspace does beside showing its regions: it hears of every pointer in the window, whoever takes it.
 //
-// Controls that fade show while it is awake: until nothing has moved and no page was turned for three seconds.
+// Controls that fade show while it is awake: until nothing has moved and no page was turned for three seconds. What
+// works on the page does not wake it.
 class WorkspaceCode : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -30,6 +31,8 @@ public:
     bool isAwake() const { return _idle.isActive(); }
     Q_INVOKABLE void stayAwake();
 
+    // The menu's panel has closed: the keys are the document's again, unless somebody is on the way with Tab.
+    Q_INVOKABLE void returnKeys();
     // Closes what lies in front: an open panel of the menu, or else the screen above the documents.
     Q_INVOKABLE void leave();
 
@@ -45,6 +48,8 @@ private:
     static QStringList documents(const QList<QUrl>& urls); // their paths
     void watchWindow();
     bool eventFilter(QObject* window, QEvent* event) override;
+    void rest();
+    bool isWorking(const QEvent& event) const; // a pen's or a finger's
     bool closeMenu(const QPointF& press); // true: it was open
     bool isOnPages(const QPointF& press) const;
 

@@ -26,7 +26,6 @@ Surface {
         IconButton {
             objectName: "zoomLevel"
             width: 48
-            height: 32
             focusPolicy: Qt.TabFocus
             text: "Fit"
             hintBeside: true
@@ -42,7 +41,7 @@ Surface {
                 x: -width - Theme.inset
                 y: (parent.height - height) / 2
 
-                contentItem: Column {
+                Column {
                     Preset { text: "Whole page"; icon.name: "FitPage"; command: controls.viewModel.commandZoomToPage }
                     Preset { text: "Page width"; icon.name: "FitWidth"; command: controls.viewModel.commandZoomToWidth }
                     Preset { text: "Page height"; icon.name: "FitHeight"; command: controls.viewModel.commandZoomToHeight }

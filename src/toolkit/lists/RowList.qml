@@ -1,0 +1,31 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+
+// Rows of unequal height, one of which is the chosen one. The arrow keys lead through them, and Enter picks.
+ListView {
+    id: list
+
+    property int selectedIndex: -1 // is brought into sight, and the arrows go on from there
+    property var scrollKey: null   // a text or an object: shown again with the same one, the list stands where it was left
+
+    signal picked(int index)
+
+    clip: true
+    spacing: Theme.hair
+    boundsBehavior: Flickable.StopAtBounds
+    activeFocusOnTab: true
+    keyNavigationEnabled: true
+    highlightFollowsCurrentItem: false // but for the keys, see `FocusKeeper`
+    T.ScrollBar.vertical: ScrollBar { }
+    Keys.onReturnPressed: event => event.isAutoRepeat || currentIndex < 0 || picked(currentIndex)
+    Keys.onEnterPressed: event => Keys.returnPressed(event)
+    onSelectedIndexChanged: {
+        if (selectedIndex < 0)
+            return
+        currentIndex = selectedIndex
+        positionViewAtIndex(selectedIndex, ListView.Contain)
+    }
+
+    ScrollPersistence { view: list; key: list.scrollKey }
+}
