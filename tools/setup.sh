@@ -10,9 +10,16 @@ installMissingPackages() {
         [[ $(dpkg-query -W -f='${Status}' "$package" 2>/dev/null) == "install ok installed" ]] || missing+=("$package")
     done < <(grep -v -e '^#' -e '^$' tools/packages.txt)
     ((${#missing[@]})) || return 0
-    echo "Installing: ${missing[*]}"
     local asRoot=()
-    ((EUID == 0)) || asRoot=(sudo)
+    echo "Installing: ${missing[*]}"
+    if ((EUID != 0)); then
+        asRoot=(sudo)
+        command -v sudo >/dev/null && sudo -v || {
+            printf '%s\n' "You may not install packages. Run this as root, then start again:" \
+                "apt-get update && apt-get install --no-install-recommends ${missing[*]}" >&2
+            exit 1
+        }
+    fi
     "${asRoot[@]}" apt-get update -qq
     "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }

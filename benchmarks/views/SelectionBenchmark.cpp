@@ -1,6 +1,7 @@
 #include "../support/ShownProgram.h"
 
 #include <document/DataShapes.h>
+#include <QTemporaryFile>
 #include <viewer/tools/ToolHandlerConverter.h>
 
 // What the hand feels that selects among thousands of drawings, or much text: how long the UI thread works, and in
@@ -85,8 +86,9 @@ void amongDrawingsWhileSaving(benchmark::State& state)
     };
     tap(); // the first one makes the frame and the menu
     for (auto _ : state) {
-        const QTemporaryDir folder;
-        const auto copy = makeShared<FileWrapper>(folder.filePath("b.pdf"), StorageType::External);
+        QTemporaryFile copy;
+        if (!copy.open())
+            return state.SkipWithError("Nothing can be written.");
         const auto saving = hand.document().getPage(1)->document()->writeTo(copy, false);
         for (int i = 0; !saving.isDone(); ++i) {
             hand.take(ToolType::Pan);

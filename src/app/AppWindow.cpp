@@ -3,7 +3,8 @@
 #include <QGuiApplication>
 #include <QScreen>
 
-AppWindow::AppWindow(std::function<void()> closed) : _closed(std::move(closed))
+AppWindow::AppWindow(const Bootstrapper& bootstrapper, std::function<void()> closed)
+    : _bootstrapper(bootstrapper), _closed(std::move(closed))
 {
     _engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
 }
@@ -25,27 +26,60 @@ void AppWindow::show(SplashViewModel& splash)
 
 void AppWindow::show(const char* property, ViewModelBase* viewModel)
 {
-    if (_window) {
+    const bool isNew = !_window;
+    if (isNew)
+        make(property, viewModel);
+    else
         _window->setProperty(property, QVariant::fromValue(viewModel));
-        return;
-    }
+    if (!_isPlaced)
+        restorePlace();
+    if (isNew)
+        _window->show();
+}
+
+void AppWindow::make(const char* property, ViewModelBase* viewModel)
+{
     if (_markup->isError())
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
-    constexpr int titleBar = 40;
-    const QSize room = QGuiApplication::primaryScreen()->availableSize() - QSize(0, titleBar);
     std::unique_ptr<QObject> made(
-        _markup->createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)},
-            {QStringLiteral("width"), std::min(1200, room.width())},
-            {QStringLiteral("height"), std::min(900, room.height())}}));
+        _markup->createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
     made.release(); // NOLINT(bugprone-unused-return-value): it is the window
     _focusKeeper = std::make_unique<FocusKeeper>(*_window);
-    QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [closed = _closed](bool isVisible) {
-        if (!isVisible)
-            closed();
+    QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [this](bool isVisible) {
+        if (isVisible)
+            return;
+        keepPlace();
+        _closed();
     });
+}
+
+// As the user left it, as far as the screen has room. While a slow start is on its way, nobody knows that yet.
+void AppWindow::restorePlace()
+{
+    _isPlaced = _bootstrapper.workspace() != nullptr;
+    const ISettings* const settings = _isPlaced ? &_bootstrapper.context().settings() : nullptr;
+    const QSize size =
+        settings ? QSize(int(settings->windowWidth.value()), int(settings->windowHeight.value())) : QSize(1200, 900);
+    constexpr int titleBar = 40;
+    _window->resize(size.boundedTo(QGuiApplication::primaryScreen()->availableSize() - QSize(0, titleBar)));
+    if (settings && settings->isWindowMaximized.value())
+        _window->setWindowStates(Qt::WindowMaximized);
+}
+
+void AppWindow::keepPlace() const
+{
+    if (!_isPlaced)
+        return;
+    ISettings& settings = _bootstrapper.context().settings();
+    const auto states = _window->windowStates();
+    settings.isWindowMaximized.set(states.testFlag(Qt::WindowMaximized));
+    if (states & (Qt::WindowMaximized | Qt::WindowFullScreen))
+        return;
+    settings.windowWidth.set(quint32(_window->width()));
+    settings.windowHeight.set(quint32(_window->height()));
 }
 
 void AppWindow::raise(const QString& activationToken)

@@ -10,7 +10,7 @@
 
 class AppWindow : public IAppWindow {
 public:
-    explicit AppWindow(std::function<void()> closed);
+    AppWindow(const Bootstrapper& bootstrapper, std::function<void()> closed);
 
     void load() override;
     void show(SplashViewModel& splash) override;
@@ -21,10 +21,15 @@ public:
 
 private:
     void show(const char* property, ViewModelBase* viewModel);
+    void make(const char* property, ViewModelBase* viewModel);
+    void restorePlace();
+    void keepPlace() const;
 
+    const Bootstrapper& _bootstrapper;
+    const std::function<void()> _closed;
+    bool _isPlaced = false;
     QQmlEngine _engine;
     std::unique_ptr<QQmlComponent> _markup;
     std::unique_ptr<QQuickWindow> _window; // goes before the state that it shows
     std::unique_ptr<FocusKeeper> _focusKeeper;
-    const std::function<void()> _closed;
 };

@@ -11,8 +11,7 @@ Window {
     property WorkspaceViewModel workspace: null
 
     minimumWidth: 500
-    minimumHeight: 500
-    visible: true
+    minimumHeight: 400 // what a small tablet leaves of its screen at twice the size
     title: workspace?.docTitle || "Quillmark"
     color: Theme.desk
 

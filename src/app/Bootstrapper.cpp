@@ -34,11 +34,16 @@ std::optional<bool> parseSwitch(const QString& argument, const QString& name)
     return std::nullopt;
 }
 
-// What whoever installs the program has written for all of its users; empty without such a file.
+// What whoever installs the program has written for all of its users; empty without a file that can be read.
 QJsonObject readDeployment()
 {
     const QString path = QCoreApplication::applicationDirPath() + QStringLiteral("/../share/quillmark/deployment.json");
-    return QJsonDocument::fromJson(readFile(path).value_or(QByteArray())).object();
+    try {
+        return QJsonDocument::fromJson(readFile(path).value_or(QByteArray())).object();
+    } catch (...) {
+        Logger::write(std::current_exception(), true);
+        return {};
+    }
 }
 
 // Only safe pages are opened from there.
@@ -85,16 +90,17 @@ Task<AppContextSettings> Bootstrapper::createServices()
     services.fileService = std::make_shared<FileService>();
     services.pdfService = std::make_shared<PdfService>(std::make_shared<PrintManager>());
     services.systemService = co_await SystemService::createService();
-    services.toastService = std::make_shared<ToastService>(iconName);
     services.shareService = std::make_shared<ShareService>();
     services.cryptoService = std::make_shared<CryptoService>();
-    const TileService::Logos logos{iconName, iconName, iconName};
-    services.tileServiceFactory = [logos] { return std::make_shared<TileService>(logos); };
+    services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
     services.dialogServiceFactory = [this]() -> std::shared_ptr<IDialogService> {
         if (!hasUser())
             return std::make_shared<TerminalDialogService>();
         return std::make_shared<SheetDialogService>([this] { return _workspace; });
     };
+    const auto alert = [dialogs = services.dialogServiceFactory](
+                           const QString& title, const QString& message) { dialogs()->send(title, message).forget(); };
+    services.toastService = std::make_shared<ToastService>(iconName, alert);
     if (_reporting.analytics())
         services.analyticsService = _reporting.analytics();
     services.campaignService = _reporting.campaign();

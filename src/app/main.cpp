@@ -90,7 +90,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     TaskSource<> end;
     const auto endProgram = [&end] { end.complete(); };
     Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
-    AppWindow window(endProgram);
+    AppWindow window(bootstrapper, endProgram);
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     std::vector<Task<>> openings{serve(app, std::move(request))};
@@ -113,11 +113,13 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         co_await takePicture(window.window(), picturePath);
         endProgram();
     }
+    QDeadlineTimer reportsEnd; // of all, also of those that suspending sends
     while (true) {
         co_await end.task();
         instance.reset(); // who starts the program now gets a window of its own
         window.window().hide();
         co_await waitForEndOf(openings);
+        reportsEnd = ReportQueue::longestFlush;
         if (co_await app.onSuspending())
             break;
         end = {};
@@ -126,7 +128,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         window.window().show();
         co_await app.onResuming();
     }
-    co_await bootstrapper.reporting().flush();
+    co_await bootstrapper.reporting().flush(reportsEnd);
 }
 
 Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)

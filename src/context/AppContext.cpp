@@ -1,24 +1,33 @@
 #include <context/AppContext.h>
+#include <framework/Delay.h>
 #include <framework/ReplaceFile.h>
 #include <framework/Steps.h>
 #include <services/FileLoggingService.h>
 
+using namespace std::chrono_literals;
+
 namespace {
 
-std::unique_ptr<QLockFile> lockData(const IDirectory& folder)
+// Waits for a program that is ending: its window has gone, but it still stores what its user did.
+Task<std::unique_ptr<QLockFile>> lockData(QString folder)
 {
-    auto lock = std::make_unique<QLockFile>(folder.path() + "/Lock");
+    auto lock = std::make_unique<QLockFile>(folder + "/Lock");
     lock->setStaleLockTime(0); // a process that ended without warning holds it no longer; age says nothing
-    constexpr int childrensStartInMs = 500; // of a program that crashed: for a moment they hold what it held
-    if (lock->tryLock(childrensStartInMs))
-        return lock;
-    // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It can
-    // be removed only when nobody holds it.
-    if (lock->removeStaleLockFile() && lock->tryLock())
-        return lock;
-    if (lock->error() == QLockFile::LockFailedError)
-        throw InvalidOperationError(QStringLiteral("Quillmark is already running."));
-    throw StorageError(QStringLiteral("Quillmark cannot write into its folder '%1'.").arg(folder.path()));
+    constexpr auto pause = 50ms;
+    constexpr int childrensStart = 10; // of a program that crashed: for a moment they hold what it held
+    constexpr int longestEnd = 100;
+    for (int attempt = 0; !lock->tryLock(); ++attempt) {
+        if (lock->error() != QLockFile::LockFailedError)
+            throw StorageError(QStringLiteral("Quillmark cannot write into its folder '%1'.").arg(folder));
+        // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It
+        // can be removed only when nobody holds it.
+        if (attempt == childrensStart && lock->removeStaleLockFile())
+            continue;
+        if (attempt == longestEnd)
+            throw InvalidOperationError(QStringLiteral("Quillmark is already running."));
+        co_await delay(pause);
+    }
+    co_return lock;
 }
 
 std::shared_ptr<SettingsStore> openSettings(const IDirectory& folder)
@@ -36,10 +45,10 @@ QString textOf(const std::vector<std::exception_ptr>& failures)
 
 } // namespace
 
-AppContext::AppContext(AppContextSettings services)
-    : _services(std::move(services)), _dataLock(lockData(*_services.fileService->localStore())), _files(*this, *this),
-      _analytics(*this, *this), _settings(*this, *this, openSettings(*_services.fileService->localStore()),
-                                    openSettings(*_services.fileService->roamingStore())),
+AppContext::AppContext(AppContextSettings services, std::unique_ptr<QLockFile> dataLock)
+    : _services(std::move(services)), _dataLock(std::move(dataLock)), _files(*this, *this), _analytics(*this, *this),
+      _settings(*this, *this, openSettings(*_services.fileService->localStore()),
+          openSettings(*_services.fileService->roamingStore())),
       _translation(*this, *this), _notifications(*this, *this), _navigation(*this, *this), _tools(*this, *this),
       _documents(*this, *this), _campaign(*this, *this),
       _controllers{&_files, &_analytics, &_settings, &_translation, &_notifications, &_navigation, &_tools, &_documents,
@@ -56,7 +65,8 @@ AppContext::~AppContext()
 
 Task<std::shared_ptr<AppContext>> AppContext::create(AppContextSettings settings)
 {
-    const std::shared_ptr<AppContext> context(new AppContext(std::move(settings)));
+    auto dataLock = co_await lockData(settings.fileService->localStore()->path());
+    const std::shared_ptr<AppContext> context(new AppContext(std::move(settings), std::move(dataLock)));
     co_await context->initialize();
     co_return context;
 }

@@ -73,7 +73,7 @@ public:
     Task<> reset() override;
 
 private:
-    explicit AppContext(AppContextSettings services);
+    AppContext(AppContextSettings services, std::unique_ptr<QLockFile> dataLock);
 
     std::shared_ptr<IDirectory> localStorage() const override { return _localStorage; }
     std::shared_ptr<IDirectory> roamingStorage() const override { return _roamingStorage; }

@@ -43,5 +43,5 @@ public:
     virtual MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token = {}) = 0;
 
     // The callback runs exactly once, when printing has ended, however it ended.
-    virtual Task<> print(std::function<void()> printCompletedCallback = {}) = 0;
+    virtual Task<> print(std::function<void()> printCompletedCallback = {}, QString nameWithoutTitle = {}) = 0;
 };

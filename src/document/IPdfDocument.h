@@ -54,8 +54,8 @@ public:
     virtual Task<bool> saveChanges() = 0;
     // The document as it is now. The copy keeps what the file had when it was opened, and a digital signature with it,
     // unless something was taken away since, or the size matters.
-    virtual Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) = 0;
-    virtual Task<> writeTo(QIODevice& copy, bool reduceFileSize) = 0; // the same
+    virtual Task<> writeTo(QIODevice& copy, bool reduceFileSize) = 0;
+    virtual bool losesContent(bool reduceFileSize) const = 0; // what only other programs can read is left out of it
     virtual bool endsSignature(bool reduceFileSize) const = 0; // whether a valid one ends in such a copy
     // Whether a valid signature keeps something readable in the copy that the document does not have any more.
     virtual bool leavesRemains() const = 0;

@@ -144,6 +144,18 @@ void fillEmptyStreams(pdf_document* pdf)
         }
 }
 
+// Each free number costs a line in the list of references.
+bool hasMostlyFreeNumbers(pdf_document* pdf)
+{
+    constexpr int worthwhile = 1000;
+    const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
+    int free = 0;
+    for (int number = 1; number < count; ++number)
+        free +=
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->type == 'f'; });
+    return free > worthwhile && free > count / 2;
+}
+
 constexpr int leaveUnusedOut = 1;
 constexpr int renumber = 2; // the next level joins equal objects, and so makes one page of two that look the same
 
@@ -258,10 +270,13 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
                 QStringLiteral("The document cannot be saved before its password is given."));
         state.records.refresh(document);
         fillEmptyStreams(state.pdf);
+        inner::WithoutRemoved hidden(document);
+        hidden.keepReferences();
         revision = state.revision;
         // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
         // would write one that nobody can read.
-        if (unused == Unused::Keep || document.trailer().find("Encrypt")) {
+        const bool isRenumbered = unused == Unused::Remove || hasMostlyFreeNumbers(state.pdf);
+        if (!isRenumbered || document.trailer().find("Encrypt")) {
             writePdf(state.pdf, device, writeOptions(leaveUnusedOut));
             return revision;
         }
@@ -300,11 +315,23 @@ bool PDFDoc::leavesRemains() const
     return _state->isSigned && canBeAppended(*this) && hasRemains(*this);
 }
 
+bool PDFDoc::isAppended(Unused unused) const
+{
+    return unused == Unused::Keep && canBeAppended(*this)
+        && (_state->isSigned || !(hasLongHistory() || hasRemains(*this)));
+}
+
+bool PDFDoc::losesContent(Unused unused) const
+{
+    const inner::EditLock lock(*this);
+    return !_state->unreadable.empty() && !isAppended(unused);
+}
+
 void PDFDoc::write(QIODevice& device, Unused unused) const
 {
-    if (unused == Unused::Keep) {
+    {
         const inner::EditLock lock(*this);
-        if (canBeAppended(*this) && (_state->isSigned || !(hasLongHistory() || hasRemains(*this)))) {
+        if (isAppended(unused)) {
             _state->records.refresh(*this);
             return inner::ChangeLog(*this).writeAppended(device);
         }
@@ -326,13 +353,6 @@ void PDFDoc::save(Unused unused)
         throw InvalidOperationError(QStringLiteral("The document has no file yet: save it under a name."));
 }
 
-// Whether a new file cannot take the place of this one, so that its content is exchanged.
-static bool isWrittenOver(const QFile& file)
-{
-    const QFileInfo info(QFileInfo(file).canonicalFilePath());
-    return info.exists() && (!QFileInfo(info.path()).isWritable() || info.ownerId() != geteuid());
-}
-
 void PDFDoc::saveAs(const QString& path, Unused unused)
 {
     const std::lock_guard saving(_state->saving);
@@ -340,8 +360,8 @@ void PDFDoc::saveAs(const QString& path, Unused unused)
     replaceFile(path, [&](QIODevice& complete) {
         revision = writeRevision(*this, complete, unused);
         const inner::ReadLock lock(*this);
-        if (const QFile file(path); _state->source && isWrittenOver(file))
-            _state->source->detachFrom(file);
+        if (_state->source && isWrittenOver(path))
+            _state->source->detachFrom(QFile(path));
     });
     const inner::ReadLock lock(*this);
     _state->fileName = path;

@@ -54,6 +54,8 @@ public:
     // and has what was added behind them. But nothing that was taken away since can be read there, so then it is
     // written whole, unless the document is signed: a signature ends when the bytes before it change.
     void write(QIODevice& device, Unused unused = Unused::Keep) const;
+    // Whether `write` leaves something out that other programs may be able to read.
+    bool losesContent(Unused unused = Unused::Keep) const;
     bool endsSignature(Unused unused = Unused::Keep) const; // whether `write` does, for a valid one
     bool leavesRemains() const; // whether `write` leaves something readable for the signature's sake
     QByteArray saveToBuffer(Unused unused = Unused::Keep) const;
@@ -105,6 +107,7 @@ public:
 
 private:
     friend struct inner::Access;
+    bool isAppended(Unused unused) const; // by `write`
     explicit PDFDoc(std::unique_ptr<inner::State> state);
 
     std::unique_ptr<inner::State> _state;

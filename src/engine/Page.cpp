@@ -148,6 +148,7 @@ void Page::insertAnnot(int index, const Annot& annot)
     if (!list.isArray())
         list = _dictionary.put("Annots", NewArray());
     list.insert(index, annot.obj());
+    inner::Access::state(*_dictionary.document()).removed.erase(annot.obj().number());
     annot.obj().put("P", _dictionary);
 }
 
@@ -160,7 +161,9 @@ void Page::appendAnnot(const Annot& annot)
 void Page::removeAnnot(int index)
 {
     const inner::EditLock lock(*_dictionary.document());
-    _dictionary.find("Annots").eraseAt(index);
+    Obj list = _dictionary.find("Annots");
+    inner::Access::state(*_dictionary.document()).removed.insert(list.at(index).number());
+    list.eraseAt(index);
 }
 
 void Page::removeAnnot(const Annot& annot)

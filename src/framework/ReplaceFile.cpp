@@ -103,6 +103,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     return path;
 }
 
+// What fails once it has begun leaves the complete file there: it is the only one.
 void writeOver(const QString& target, const QString& complete)
 {
     QFile from(complete);
@@ -117,14 +118,20 @@ void writeOver(const QString& target, const QString& complete)
         to.resize(oldSize);
         throwStorageError(target, noSpace);
     }
+    const auto check = [&](bool isDone) {
+        if (isDone)
+            return;
+        const auto kept = QFileInfo(complete).dir().filePath(QStringLiteral("Saved ") + QFileInfo(target).fileName());
+        ::rename(QFile::encodeName(complete).constData(), QFile::encodeName(kept).constData());
+        throw StorageError(
+            QStringLiteral("Cannot write '%1': %2. Its new content is in '%3'.").arg(target, to.errorString(), kept));
+    };
     for (qint64 rest = from.size(); rest > 0;) {
         const auto block = from.read(1 << 20);
-        if (block.isEmpty() || to.write(block) != block.size())
-            throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+        check(!block.isEmpty() && to.write(block) == block.size());
         rest -= block.size();
     }
-    if (!to.flush() || !to.resize(from.size()) || ::fsync(to.handle()) != 0)
-        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+    check(to.flush() && to.resize(from.size()) && ::fsync(to.handle()) == 0);
 }
 
 bool canAddFilesTo(const QString& folder)
@@ -172,7 +179,7 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
     if (old) {
-        if (!isBeside || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
+        if (!isBeside || old->st_nlink > 1 || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
             return writeOver(target, complete);
         carryAttributes(target, complete);
         ::chmod(name.constData(), old->st_mode & 07777);
@@ -180,6 +187,15 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
     syncFolder(folder);
+}
+
+bool isWrittenOver(const QString& path)
+{
+    const auto target = followLinks(path);
+    const auto old = statusOf(target);
+    return old
+        && (old->st_nlink > 1 || old->st_uid != ::geteuid() || old->st_gid != ::getegid()
+            || !canAddFilesTo(QFileInfo(target).absolutePath()));
 }
 
 void replaceFile(const QString& path, const QByteArray& content)

@@ -119,6 +119,13 @@ QString readableGigaBytes(quint64 bytes)
     return readable(bytes, bytesInGigabyte, " GB");
 }
 
+QString readableDate(const QDateTime& date)
+{
+    const QLocale locale;
+    const QString format = locale.dateTimeFormat(QLocale::ShortFormat).remove(QStringLiteral(":ss"));
+    return locale.toString(date.toLocalTime(), format);
+}
+
 QString readableFileSize(quint64 bytes)
 {
     if (bytes < bytesInKilobyte)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QString>
 
 // Texts for people to read, in the numbers of their language, and the checks and conversions that Qt lacks.
@@ -23,3 +24,6 @@ QString readableMegaBytes(quint64 bytes);
 QString readableGigaBytes(quint64 bytes);
 // In the largest unit that gives one or more.
 QString readableFileSize(quint64 bytes);
+
+// Date and time where the user is, as the user writes them, without seconds. Empty for none.
+QString readableDate(const QDateTime& date);

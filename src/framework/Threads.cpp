@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <csignal>
 #include <deque>
 #include <fstream>
 #include <map>
@@ -26,6 +27,23 @@ bool isRunnable(pid_t thread)
     const auto nameEnd = stat.rfind(") ");
     return nameEnd != std::string::npos && stat[nameEnd + 2] == 'R';
 }
+
+// Where the handler of a fatal signal can run when the thread's own stack is full: a part of that, kept free for it.
+class SignalStack {
+public:
+    SignalStack()
+    {
+        const stack_t own{.ss_sp = _room, .ss_flags = 0, .ss_size = sizeof _room};
+        ::sigaltstack(&own, &_before);
+    }
+    ~SignalStack() { ::sigaltstack(&_before, nullptr); }
+    SignalStack(const SignalStack&) = delete;
+    SignalStack& operator=(const SignalStack&) = delete;
+
+private:
+    char _room[64 << 10];
+    stack_t _before{};
+};
 
 // Threads for work of all kinds: one for each core, and more while work waits in line behind threads that are blocked.
 // They end when there are too many again, or nothing to do.
@@ -99,6 +117,7 @@ private:
 
     void work()
     {
+        const SignalStack signalStack;
         std::unique_lock guard(_mutex);
         _threads.insert(gettid());
         while (_surplus == 0 && waitForWork(guard)) {

@@ -55,8 +55,8 @@ public:
     const rudu::Annot& ruduAnnotation() const { return _ruduAnnotation; }
 
     // A pop-up window leaves the page together with its annotation, and waits here to come back.
-    void setDetachedPopup(Ptr popup) { _detachedPopup = std::move(popup); }
-    Ptr takeDetachedPopup() { return std::exchange(_detachedPopup, nullptr); }
+    void setDetachedPopups(std::vector<Ptr> popups) { _detachedPopups = std::move(popups); }
+    std::vector<Ptr> takeDetachedPopups() { return std::exchange(_detachedPopups, {}); }
 
     // These are called while the engine is held.
     void refreshAnnotationWrapper(); // after something changed the annotation in the file
@@ -80,6 +80,6 @@ protected:
 private:
     const rudu::Annot _ruduAnnotation;
     const PdfAnnotationType _type;
-    Ptr _detachedPopup;
+    std::vector<Ptr> _detachedPopups;
     Published<const AnnotationValues> _values;
 };

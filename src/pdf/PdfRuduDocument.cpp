@@ -2,7 +2,6 @@
 
 #include <framework/Guard.h>
 #include <framework/Logger.h>
-#include <framework/ReplaceFile.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PageCache.h>
 #include <pdf/RuduExtensions.h>
@@ -59,6 +58,11 @@ std::optional<QDateTime> readDate(const rudu::Obj& info, const char* key)
 bool isAsOpened(const rudu::PDFDoc& document)
 {
     return document.revision() == 0 && !document.hasGrown();
+}
+
+rudu::Unused unusedIn(bool reduceFileSize)
+{
+    return reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep;
 }
 
 } // namespace
@@ -331,7 +335,7 @@ Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
         co_return;
     const auto file = _file.get();
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
-    engine->saveAs(file->path(), reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+    engine->saveAs(file->path(), unusedIn(reduceFileSize));
 }
 
 Task<bool> PdfRuduDocument::saveChanges()
@@ -345,29 +349,22 @@ Task<bool> PdfRuduDocument::saveChanges()
     co_return engine->saveChanges(file->path());
 }
 
+bool PdfRuduDocument::losesContent(bool reduceFileSize) const
+{
+    const auto engine = ruduDocument();
+    return (reduceFileSize || !isAsOpened(*engine)) && engine->losesContent(unusedIn(reduceFileSize));
+}
+
 bool PdfRuduDocument::endsSignature(bool reduceFileSize) const
 {
     const auto engine = ruduDocument();
-    return (reduceFileSize || !isAsOpened(*engine))
-        && engine->endsSignature(reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+    return (reduceFileSize || !isAsOpened(*engine)) && engine->endsSignature(unusedIn(reduceFileSize));
 }
 
 bool PdfRuduDocument::leavesRemains() const
 {
     const auto engine = ruduDocument();
     return !isAsOpened(*engine) && engine->leavesRemains();
-}
-
-Task<> PdfRuduDocument::writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize)
-{
-    Guard::isNotNull(copy, "copy");
-    const auto self = shared_from_this();
-    co_await toPool();
-    const auto engine = ruduDocument();
-    if (!reduceFileSize && isAsOpened(*engine))
-        co_return co_await copyTo(copy);
-    replaceFile(copy->path(),
-        [&](QIODevice& file) { engine->write(file, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep); });
 }
 
 Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
@@ -379,7 +376,7 @@ Task<> PdfRuduDocument::writeTo(QIODevice& copy, bool reduceFileSize)
         const auto hold = co_await _saveLock.lock(); // nothing is added to it meanwhile
         co_return co_await file->copyTo(copy);
     }
-    engine->write(copy, reduceFileSize ? rudu::Unused::Remove : rudu::Unused::Keep);
+    engine->write(copy, unusedIn(reduceFileSize));
 }
 
 Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)

@@ -75,8 +75,8 @@ public:
     Task<QByteArray> renderThumbnail(quint32 pageNumber, quint32 width, quint32 height, std::stop_token token) override;
     Task<> save(std::stop_token token, bool reduceFileSize) override;
     Task<bool> saveChanges() override;
-    Task<> writeTo(std::shared_ptr<IFile> copy, bool reduceFileSize) override;
     Task<> writeTo(QIODevice& copy, bool reduceFileSize) override;
+    bool losesContent(bool reduceFileSize) const override;
     bool endsSignature(bool reduceFileSize) const override;
     bool leavesRemains() const override;
     Task<> saveAs(std::shared_ptr<IFile> target) override;
@@ -94,7 +94,7 @@ public:
     void reorderPages(const PagesReorderArgs& args) override;
 
     // PdfRuduDocumentPrinting.cpp.
-    Task<> print(std::function<void()> printCompletedCallback) override;
+    Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
 
     // Annotations and viewports: PdfRuduDocumentElements.cpp.
     void modifyLinePoints(const std::shared_ptr<IPdfLine>& markup, const Line2D& line) override;

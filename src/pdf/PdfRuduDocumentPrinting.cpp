@@ -35,7 +35,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
 
 } // namespace
 
-Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback)
+Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QString nameWithoutTitle)
 {
     // Whoever lets go of the job last, and for whatever reason: the callback runs then at the latest.
     const auto completion = std::make_shared<Hold>(std::move(printCompletedCallback));
@@ -45,7 +45,7 @@ Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback)
     Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
 
     PrintJob job;
-    job.title = title();
+    job.title = title().isEmpty() ? nameWithoutTitle : title();
     job.options = {PrintOption::Copies, PrintOption::MediaSize, PrintOption::Orientation, PrintOption::MediaType,
         PrintOption::PrintQuality, PrintOption::Annotations, PrintOption::AutoRotate, PrintOption::PageRange,
         PrintOption::Border, PrintOption::ScaleType};

@@ -9,6 +9,7 @@
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduShapes.h>
 #include <pdf/PdfRuduViewport.h>
+#include <ranges>
 
 namespace {
 
@@ -143,9 +144,9 @@ void PdfRuduPage::attach(const AnnotationPtr& annotation)
         one->setPage(shared_from_this());
         one->setObjectState(PdfObjectState::Attached);
     };
-    const auto popup = annotation->takeDetachedPopup();
-    if (popup && popup->objectState() == PdfObjectState::Detached)
-        insert(popup);
+    for (const auto& popup : annotation->takeDetachedPopups() | std::views::reverse)
+        if (popup->objectState() == PdfObjectState::Detached)
+            insert(popup);
     insert(annotation);
     setAnnotations(std::move(list));
 }
@@ -164,13 +165,15 @@ void PdfRuduPage::detach(const AnnotationPtr& annotation)
         one->setObjectState(PdfObjectState::Detached);
     };
     remove(annotation);
-    if (const rudu::Obj popup = annotation->ruduObject().find("Popup")) {
-        const auto found = std::ranges::find(list, popup, &PdfRuduAnnotationBase::ruduObject);
-        if (found != list.end()) {
-            annotation->setDetachedPopup(*found);
-            remove(AnnotationPtr(*found));
-        }
-    }
+    // Some programs leave several of them, and the annotation names one.
+    const rudu::Obj named = annotation->ruduObject().find("Popup");
+    Annotations popups;
+    std::ranges::copy_if(list, std::back_inserter(popups), [&](const AnnotationPtr& one) {
+        const rudu::Obj object = one->ruduObject();
+        return (named && object == named) || object.find("Parent") == annotation->ruduObject();
+    });
+    std::ranges::for_each(popups, remove);
+    annotation->setDetachedPopups(std::move(popups));
     setAnnotations(std::move(list));
 }
 

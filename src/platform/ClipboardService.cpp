@@ -77,7 +77,7 @@ Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
     const auto* content = QGuiApplication::clipboard()->mimeData();
     for (const auto& url : content ? content->urls() : QList<QUrl>()) {
         const QFileInfo file(url.toLocalFile());
-        if (file.isFile() && isSupportedImageExtension(u'.' + file.suffix()))
+        if (file.isFile() && isSupportedImageExtension(u'.' + file.suffix().toLower()))
             images.push_back(std::make_shared<FileWrapper>(file.filePath(), StorageType::External));
     }
     co_return images;
@@ -97,8 +97,12 @@ Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat for
         file = co_await readContent(offered);
     co_await toPool();
     if (offered != wanted) {
-        if (image.isNull())
-            image.loadFromData(file);
+        if (image.isNull()) {
+            QBuffer source(&file);
+            QImageReader reader(&source);
+            reader.setAutoTransform(true); // phones store photos as their sensor lies, and how to turn them
+            image = reader.read();
+        }
         QBuffer encoded(&file);
         encoded.open(QIODevice::WriteOnly | QIODevice::Truncate);
         image.save(&encoded, encoder);

@@ -7,7 +7,6 @@
 #include <platform/FileWrapper.h>
 
 #include <filesystem>
-#include <QFileDialog>
 #include <QGuiApplication>
 #include <QStandardPaths>
 #include <QWindow>
@@ -36,12 +35,16 @@ QString patterns(const std::vector<QString>& extensions)
     return result.join(u' ');
 }
 
-std::shared_ptr<QFileDialog> createDialog(QFileDialog::FileMode mode)
+// What a dialog for opening shows: these types under a name that the user knows.
+QString filterOf(const std::vector<QString>& extensions)
 {
-    auto dialog = makeShared<QFileDialog>();
-    dialog->setFileMode(mode);
-    dialog->setDirectory(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-    return dialog;
+    const auto accepts = [&](const char* extension) {
+        return std::ranges::find(extensions, extension) != extensions.end();
+    };
+    const auto name = !accepts(".jpg") ? QStringLiteral("Documents")
+        : accepts(".pdf")              ? QStringLiteral("PDF files and pictures")
+                                       : QStringLiteral("Pictures");
+    return QStringLiteral("%1 (%2)").arg(name, patterns(extensions));
 }
 
 // Shows the desktop's own dialog where there is one. Empty when the user cancels.
@@ -104,8 +107,22 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 
 FileService::FileService()
     : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),
-      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore))
+      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore)),
+      _lastFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation))
 {
+}
+
+// Begins where the user has chosen something last, since the program runs.
+std::shared_ptr<QFileDialog> FileService::createDialog(QFileDialog::FileMode mode)
+{
+    auto dialog = makeShared<QFileDialog>();
+    dialog->setFileMode(mode);
+    dialog->setOption(QFileDialog::HideNameFilterDetails);
+    dialog->setDirectory(_lastFolder);
+    QObject::connect(dialog.get(), &QFileDialog::filesSelected, dialog.get(),
+        [self = shared_from_this()](
+            const QStringList& chosen) { self->_lastFolder = QFileInfo(chosen.first()).absolutePath(); });
+    return dialog;
 }
 
 std::vector<QString> FileService::supportedImageFileTypes() const
@@ -116,7 +133,7 @@ std::vector<QString> FileService::supportedImageFileTypes() const
 Task<std::shared_ptr<IFile>> FileService::browseForFile(std::vector<QString> fileTypes)
 {
     const auto dialog = createDialog(QFileDialog::ExistingFile);
-    dialog->setNameFilter(patterns(fileTypes));
+    dialog->setNameFilter(filterOf(fileTypes));
     const auto chosen = co_await choose(dialog);
     if (chosen.isEmpty())
         co_return nullptr;
@@ -126,7 +143,7 @@ Task<std::shared_ptr<IFile>> FileService::browseForFile(std::vector<QString> fil
 Task<std::vector<std::shared_ptr<IFile>>> FileService::browseForFiles(std::vector<QString> fileTypes)
 {
     const auto dialog = createDialog(QFileDialog::ExistingFiles);
-    dialog->setNameFilter(patterns(fileTypes));
+    dialog->setNameFilter(filterOf(fileTypes));
     std::vector<std::shared_ptr<IFile>> files;
     const auto chosen = co_await choose(dialog);
     for (const auto& path : chosen)

@@ -4,6 +4,8 @@
 #include <platform/FutureAccessList.h>
 #include <services/IFileService.h>
 
+#include <QFileDialog>
+
 // The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.
 class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
 public:
@@ -36,6 +38,7 @@ public:
         std::shared_ptr<IDirectory> directory, std::vector<QString> fileTypes) override;
 
 private:
+    std::shared_ptr<QFileDialog> createDialog(QFileDialog::FileMode mode);
     Task<> saveFutureAccess();
     // The path under the token if an item is there; an entry whose item is gone leaves the list.
     Task<QString> findItem(QString token);
@@ -44,4 +47,5 @@ private:
     const std::shared_ptr<IDirectory> _roamingStore;
     const std::shared_ptr<IDirectory> _temporaryStore;
     FutureAccessList _futureAccess;
+    QString _lastFolder; // of what the user chose
 };

@@ -117,6 +117,7 @@ public:
 
         _printer->addItems(QPrinterInfo::availablePrinterNames());
         _printer->addItem(QStringLiteral("Save as PDF file"));
+        _printer->setCurrentText(QPrinterInfo::defaultPrinterName());
         _form->addRow(QStringLiteral("Printer"), _printer);
         for (const auto option : _running->job.options)
             addOption(option);
@@ -200,7 +201,8 @@ private:
         if (_mediaSize) {
             auto sizes = QPrinterInfo::printerInfo(_printer->currentText()).supportedPageSizes();
             if (sizes.isEmpty())
-                for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A5, QPageSize::Letter, QPageSize::Legal})
+                for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A1, QPageSize::A0,
+                         QPageSize::A5, QPageSize::Letter, QPageSize::Legal})
                     sizes.append(QPageSize(id));
             const QSignalBlocker quiet(_mediaSize);
             _mediaSize->clear();
@@ -264,7 +266,10 @@ private:
         chooser->setNameFilter(QStringLiteral("*.pdf"));
         chooser->setDefaultSuffix(QStringLiteral("pdf"));
         chooser->setDirectory(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
-        chooser->selectFile(safeFileName(_running->job.title) + QStringLiteral(".pdf"));
+        auto name = safeFileName(_running->job.title);
+        if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
+            name += QStringLiteral(".pdf");
+        chooser->selectFile(name);
         connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& name) mutable {
             order.fileName = name;
             place(order);

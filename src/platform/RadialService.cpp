@@ -147,6 +147,8 @@ void RadialService::onTurned(int steps)
 
 void RadialService::onPressed(bool isPressed)
 {
+    if (std::exchange(_isPressed, isPressed) == isPressed)
+        return; // some keyboards repeat a key that is held as if it were new
     if (isPressed && _isEnabled)
         return _longPress.start();
     if (!_longPress.isActive())

@@ -76,6 +76,7 @@ private:
     std::vector<Item> _items;
     Point2D _place; // of the wheel, while it lies on the screen
     bool _isEnabled = true;
+    bool _isPressed = false;
     int _highlighted = -1; // in the menu; none while it is closed
     QTimer _longPress;
     QTimer _idle; // closes a menu that somebody has forgotten

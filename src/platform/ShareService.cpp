@@ -10,6 +10,7 @@
 #include <QDesktopServices>
 #include <QFile>
 #include <QFileInfo>
+#include <QRandomGenerator>
 #include <QUrl>
 
 namespace {
@@ -27,6 +28,31 @@ Task<bool> call(QDBusMessage message)
     co_return co_await answer.task();
 }
 
+// The portal answers a call at once; a signal tells later what became of it.
+class PortalRequest : public QObject {
+    Q_OBJECT
+
+public:
+    const QString token = QStringLiteral("quillmark%1").arg(QRandomGenerator::global()->generate());
+    const TaskSource<bool> isServed; // also when the user has canceled it
+
+    PortalRequest()
+    {
+        auto bus = QDBusConnection::sessionBus();
+        const QString caller = bus.baseService().mid(1).replace(u'.', u'_');
+        const QString path = QStringLiteral("/org/freedesktop/portal/desktop/request/%1/%2").arg(caller, token);
+        bus.connect({}, path, QStringLiteral("org.freedesktop.portal.Request"), QStringLiteral("Response"), this,
+            SLOT(onResponse(uint, QVariantMap)));
+    }
+
+private:
+    Q_SLOT void onResponse(uint response, const QVariantMap& /*results*/)
+    {
+        constexpr uint failed = 2;
+        isServed.complete(response != failed);
+    }
+};
+
 Task<bool> mail(QString path)
 {
     QFile file(path);
@@ -36,10 +62,12 @@ Task<bool> mail(QString path)
         QStringLiteral("/org/freedesktop/portal/desktop"), QStringLiteral("org.freedesktop.portal.Email"),
         QStringLiteral("ComposeEmail"));
     const QList<QDBusUnixFileDescriptor> attachments{QDBusUnixFileDescriptor(file.handle())};
-    const QVariantMap options{{QStringLiteral("subject"), QFileInfo(path).completeBaseName()},
+    const auto request = std::make_shared<PortalRequest>();
+    const QVariantMap options{{QStringLiteral("handle_token"), request->token},
+        {QStringLiteral("subject"), QFileInfo(path).completeBaseName()},
         {QStringLiteral("attachment_fds"), QVariant::fromValue(attachments)}};
     message.setArguments({QString(), options});
-    return call(message);
+    co_return co_await call(message) && co_await request->isServed.task();
 }
 
 Task<bool> showInFolder(QString path)
@@ -63,3 +91,5 @@ Task<> ShareService::share(std::shared_ptr<IFile> file)
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absolutePath())))
         throw InvalidOperationError(QStringLiteral("No mail program and no file manager takes the file."));
 }
+
+#include "ShareService.moc"

@@ -1,14 +1,11 @@
-#include <framework/Guard.h>
 #include <framework/ReplaceFile.h>
 #include <platform/NoticeXml.h>
 #include <platform/TileService.h>
 
-#include <map>
+#include <QCoreApplication>
 #include <QCryptographicHash>
 #include <QDir>
 #include <QFileInfo>
-#include <QGuiApplication>
-#include <QProcess>
 #include <QStandardPaths>
 
 namespace {
@@ -49,25 +46,14 @@ QString entryArgument(const QString& argument)
     return entryText(quoted + u'"');
 }
 
-// A program's launcher opens the files that the desktop knows it for; a document's launcher opens that document.
-enum class Launcher { Program, Document };
-
-void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const QString& arguments, Launcher launcher)
+void writeLauncher(const QString& path, const NoticeXml::Notice& notice, const QString& arguments)
 {
-    const auto comment = QStringList(notice.texts.begin() + 1, notice.texts.end()).join(QStringLiteral(", "));
     const QUrl image(notice.image);
-    const std::map<QString, QString> values{{"NAME", entryText(notice.texts.front())}, {"COMMENT", entryText(comment)},
-        {"ICON", entryText(image.isLocalFile() ? image.toLocalFile() : notice.image)},
-        {"EXEC", entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments}};
-    QFile form(QStringLiteral(":/quillmark.desktop.in"));
-    Guard::isValid(form.open(QIODevice::ReadOnly), QStringLiteral("The launcher's template is missing."));
-    QString entry;
-    for (const QString& line : QString::fromUtf8(form.readAll()).trimmed().split(u'\n')) {
-        const auto value = values.find(line.section(u'@', 1, 1));
-        if (launcher == Launcher::Program || !line.startsWith(u"MimeType="))
-            entry += (value == values.end() ? line : line.section(u'@', 0, 0) + value->second) + u'\n';
-    }
-    replaceFile(path, entry.toUtf8());
+    const QStringList lines{QStringLiteral("[Desktop Entry]"), QStringLiteral("Type=Application"),
+        QStringLiteral("Categories=Office;Viewer;"), QStringLiteral("Name=") + entryText(notice.texts.front()),
+        QStringLiteral("Icon=") + entryText(image.isLocalFile() ? image.toLocalFile() : notice.image),
+        QStringLiteral("Exec=") + entryArgument(QCoreApplication::applicationFilePath()) + u' ' + arguments, {}};
+    replaceFile(path, lines.join(u'\n').toUtf8());
 }
 
 QString binding(const char* name, const char* fallback, const QString& image, const std::vector<QString>& texts)
@@ -98,7 +84,7 @@ Task<> writeTile(QString id, QString title, ITileService::CreateThumbnail create
     auto notice = NoticeXml::read(content);
     if (notice.texts.empty())
         notice.texts.push_back(QStringLiteral("Quillmark"));
-    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id), Launcher::Document);
+    writeLauncher(tilePath(id), notice, QStringLiteral("--tile ") + entryArgument(id));
 }
 
 } // namespace
@@ -134,19 +120,10 @@ Task<bool> TileService::updateIfExists(QString id, QString title, CreateThumbnai
     co_return true;
 }
 
-Task<bool> TileService::updatePrimary(QString title, std::vector<QString> recentFiles)
+// Installing writes the program's launcher, and nobody else: everybody can read there, and what it starts must not
+// change with the copy of the program that happens to run.
+Task<bool> TileService::updatePrimary(QString /*title*/, std::vector<QString> /*recentFiles*/)
 {
-    const auto content = createPrimaryNotification(_logos, title, recentFiles);
-    const auto path = launcherPath(QGuiApplication::desktopFileName());
-    co_await toPool();
-    // The launcher bears the program's name; what the tile shows stands below it.
-    auto notice = NoticeXml::read(content);
-    notice.texts.insert(notice.texts.begin(), QStringLiteral("Quillmark"));
-    const bool isNew = !QFileInfo::exists(path);
-    writeLauncher(path, notice, QStringLiteral("%F"), Launcher::Program);
-    // It hides an installed launcher of that name, so the desktop must learn here which files the program opens.
-    if (isNew)
-        QProcess::startDetached(QStringLiteral("update-desktop-database"), {QFileInfo(path).path()});
     co_return true;
 }
 
@@ -156,15 +133,4 @@ QString TileService::createNotification(
     return tile(binding("TileSquare150x150PeekImageAndText04", "TileSquarePeekImageAndText04", squareImage, {title})
         + binding("TileWide310x150ImageAndText01", "TileWideImageAndText01", wideImage, {title})
         + binding("TileSquare310x310ImageAndText01", nullptr, largeImage, {title}));
-}
-
-QString TileService::createPrimaryNotification(
-    const Logos& logos, const QString& title, const std::vector<QString>& recentFiles)
-{
-    std::vector<QString> four{title};
-    four.insert(four.end(), recentFiles.begin(), recentFiles.begin() + std::min<size_t>(4, recentFiles.size()));
-    const std::vector<QString> three(four.begin(), four.begin() + std::min<size_t>(4, four.size()));
-    return tile(binding("TileSquare150x150PeekImageAndText01", "TileSquarePeekImageAndText01", logos.normal, three)
-        + binding("TileWide310x150PeekImage02", "TileWidePeekImage02", logos.wide, four)
-        + binding("TileSquare310x310ImageAndTextOverlay03", nullptr, logos.large, three));
 }

@@ -27,7 +27,7 @@ class ToastListener : public QObject, public std::enable_shared_from_this<ToastL
     Q_OBJECT
 
 public:
-    ToastListener()
+    explicit ToastListener(ToastService::ShowOtherwise showOtherwise) : _showOtherwise(std::move(showOtherwise))
     {
         auto bus = QDBusConnection::sessionBus();
         bus.connect(server, serverPath, server, QStringLiteral("ActionInvoked"), this,
@@ -57,18 +57,27 @@ public:
             _readsMarkup ? NoticeXml::escaped(body) : body, actions, hints, notice.isLong ? 25'000 : 7'000});
 
         const auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message), this);
-        connect(answer, &QDBusPendingCallWatcher::finished, this, [this, onActivated](QDBusPendingCallWatcher* call) {
+        const auto onAnswer = [this, onActivated, summary, body](QDBusPendingCallWatcher* call) {
             const QDBusPendingReply<quint32> id = *call;
             if (!id.isValid())
-                Logger::write(
-                    SeverityLevel::Warning, QStringLiteral("A notice was not shown: ") + id.error().message());
+                showOtherwise(summary, body, id.error().message());
             else if (onActivated)
                 _toasts[id.value()] = onActivated;
             call->deleteLater();
-        });
+        };
+        connect(answer, &QDBusPendingCallWatcher::finished, this, onAnswer);
     }
 
 private:
+    void showOtherwise(const QString& summary, const QString& body, const QString& reason)
+    {
+        Logger::write(SeverityLevel::Information, QStringLiteral("The desktop shows no notices: ") + reason);
+        if (_showOtherwise && body.isEmpty())
+            _showOtherwise(QStringLiteral("Quillmark"), summary);
+        else if (_showOtherwise)
+            _showOtherwise(summary, body);
+    }
+
     Q_SLOT void onToastActivated(quint32 id, const QString& /*action*/)
     {
         // Taken out first: what it runs may show the next toast.
@@ -77,12 +86,13 @@ private:
     }
     Q_SLOT void onToastDismissed(quint32 id) { _toasts.erase(id); }
 
+    const ToastService::ShowOtherwise _showOtherwise;
     std::unordered_map<quint32, std::function<void()>> _toasts;
     bool _readsMarkup = true; // unless the server says otherwise
 };
 
-ToastService::ToastService(QString logoPath)
-    : _logoPath(std::move(logoPath)), _listener(std::make_shared<ToastListener>())
+ToastService::ToastService(QString logoPath, ShowOtherwise showOtherwise)
+    : _logoPath(std::move(logoPath)), _listener(std::make_shared<ToastListener>(std::move(showOtherwise)))
 {
     if (_logoPath.isNull())
         throw MissingArgumentError(QStringLiteral("logoPath"));

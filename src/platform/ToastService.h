@@ -8,7 +8,10 @@ class ToastListener;
 // Notices through the desktop's notification server.
 class ToastService : public IToastService {
 public:
-    explicit ToastService(QString logoPath);
+    // Shows a text where no such server runs, as on some small desktops.
+    using ShowOtherwise = std::function<void(const QString& title, const QString& message)>;
+
+    explicit ToastService(QString logoPath, ShowOtherwise showOtherwise = {});
     ~ToastService() override;
 
     void create(QString message, bool isShortDuration, bool isSilent, std::function<void()> onActivated) override;

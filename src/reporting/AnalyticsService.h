@@ -31,6 +31,7 @@ public:
     void trackTiming(const QString& category, const QString& variable, std::chrono::milliseconds time,
         const QString& label) override;
     Task<> flush() override { return _queue->flush(); }
+    Task<> flush(QDeadlineTimer end) { return _queue->flush(end); }
 
     SeverityLevel minimumLevel() const override { return SeverityLevel::Warning; }
     void write(SeverityLevel level, const QString& message, const std::optional<LogProperties>& properties,

@@ -13,7 +13,7 @@ public:
     CampaignService(const QUrl& address, const QString& writeKey, campaign::Context context);
 
     void open(const QString& path, const QUuid& installation) { _queue->open(path, installation); }
-    Task<> flush() { return _queue->flush(); }
+    Task<> flush(QDeadlineTimer end) { return _queue->flush(end); }
 
     Task<> identifyUser(QString userId, CampaignUserInfo info, bool doAddTags) override;
     Task<> aliasUser(QString newUserId, QString oldUserId) override;

@@ -6,6 +6,7 @@
 #include <QJsonObject>
 #include <QLocale>
 #include <QNetworkRequest>
+#include <QRegularExpression>
 #include <QSysInfo>
 #include <reporting/PrivateTexts.h>
 
@@ -74,8 +75,11 @@ void LogReportingService::send(
     send({{"type", "event"}, {"name", withoutPrivateTexts(line).left(longestName)}, {"properties", facts}});
 }
 
-void LogReportingService::reportCrash(const QString& callStack)
+void LogReportingService::reportCrash(QString callStack)
 {
+    // Each line begins with the path of a program or library, which may lie in the user's home folder.
+    static const QRegularExpression folder(QStringLiteral("^.*/"), QRegularExpression::MultilineOption);
+    callStack.remove(folder);
     const QJsonObject exception{
         {"type", "Crash"}, {"message", callStack.section(u'\n', 0, 0)}, {"stackTrace", callStack}};
     send({{"type", "managedError"}, {"processId", 0}, {"processName", QCoreApplication::applicationName()},

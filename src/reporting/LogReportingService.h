@@ -13,9 +13,9 @@ public:
     LogReportingService(const QUrl& address, const QString& appSecret);
 
     void open(const QString& path, const QUuid& installation) { _queue->open(path, installation); }
-    Task<> flush() { return _queue->flush(); }
+    Task<> flush(QDeadlineTimer end) { return _queue->flush(end); }
 
-    void reportCrash(const QString& callStack);
+    void reportCrash(QString callStack);
 
     SeverityLevel minimumLevel() const override { return SeverityLevel::Warning; }
     void write(SeverityLevel level, const QString& message, const std::optional<LogProperties>& properties,

@@ -2,6 +2,6 @@
 
 #include <QString>
 
-// A log line without what it says of the user's files: the rest from the first absolute path on, and everything between
-// quotation marks. What is logged on this device keeps them.
+// A log line without what it says of the user's files: the rest from the first absolute path on, everything between
+// quotation marks, and the title of a document. What is logged on this device keeps them.
 QString withoutPrivateTexts(QString line);

@@ -10,7 +10,6 @@ namespace {
 
 constexpr auto firstPause = 10s;
 constexpr auto longestPause = 1h;
-constexpr auto longestFlush = 2s;
 constexpr auto longestRequest = 30s;
 
 // Ends with the program.
@@ -37,11 +36,12 @@ std::shared_ptr<ReportThread> sharedThread()
     return thread;
 }
 
-// Later it may go through: no network, a busy service.
-bool isTemporary(const QNetworkReply& answer)
+// The service has the reports, or refuses them for good. Else they may go through later: no network, one that wants a
+// login first, a busy service.
+bool isSettled(const QNetworkReply& answer)
 {
     const int status = answer.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
-    return status < 400 || status >= 500 || status == 408 || status == 429;
+    return status / 100 == 2 || (status / 100 == 4 && status != 408 && status != 429);
 }
 
 } // namespace
@@ -157,7 +157,7 @@ QByteArrayList ReportQueue::nextBatch() const
 void ReportQueue::onAnswer(const QNetworkReply& answer, qsizetype count)
 {
     _underWay = 0;
-    if (answer.error() != QNetworkReply::NoError && isTemporary(answer)) {
+    if (!isSettled(answer)) {
         _timer.start(_pause);
         _pause = std::min<std::chrono::milliseconds>(_pause * 2, longestPause);
         return endFlush();
@@ -171,12 +171,12 @@ void ReportQueue::onAnswer(const QNetworkReply& answer, qsizetype count)
         _timer.start(_period);
 }
 
-Task<> ReportQueue::flush()
+Task<> ReportQueue::flush(QDeadlineTimer end)
 {
     const TaskSource<> sent;
-    QMetaObject::invokeMethod(this, [this, sent] {
+    QMetaObject::invokeMethod(this, [this, sent, end] {
         _flushes.push_back(sent);
-        QTimer::singleShot(longestFlush, this, [sent] { sent.complete(); });
+        QTimer::singleShot(int(end.remainingTime()), this, [sent] { sent.complete(); });
         send();
     });
     return sent.task();

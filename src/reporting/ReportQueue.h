@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <functional>
+#include <QDeadlineTimer>
 #include <QFile>
 #include <QNetworkAccessManager>
 #include <QTimer>
@@ -28,6 +29,7 @@ public:
         QNetworkRequest request;
         QByteArray body;
     };
+    static constexpr std::chrono::seconds longestFlush{2}; // a program that is ending has no more time
     using MakePost = std::function<Post(const QByteArrayList& batch, const QByteArray& installation)>;
 
     // Nothing is sent before the first period has passed.
@@ -38,8 +40,8 @@ public:
     void open(const QString& path, const QUuid& installation);
     // Done when the file has it.
     Task<> add(QByteArray entry);
-    // Sends everything now. Done when that has worked, has failed, or takes too long for a program that is ending.
-    Task<> flush();
+    // Sends everything now. Done when that has worked or has failed, or at the given time.
+    Task<> flush(QDeadlineTimer end = longestFlush);
 
 private:
     ReportQueue(Limits limits, std::chrono::milliseconds period, MakePost makePost);

@@ -70,14 +70,14 @@ void Reporting::begin(const QString& folder, const QUuid& installation) const
         _campaign->open(reports.filePath(QStringLiteral("Campaign")), installation);
 }
 
-Task<> Reporting::flush() const
+Task<> Reporting::flush(QDeadlineTimer end) const
 {
     std::vector<Task<>> flushes;
     if (_log)
-        flushes.push_back(_log->flush());
+        flushes.push_back(_log->flush(end));
     if (_analytics)
-        flushes.push_back(_analytics->flush());
+        flushes.push_back(_analytics->flush(end));
     if (_campaign)
-        flushes.push_back(_campaign->flush());
+        flushes.push_back(_campaign->flush(end));
     return all(std::move(flushes));
 }

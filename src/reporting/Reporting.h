@@ -1,10 +1,9 @@
 #pragma once
 
-#include <framework/Task.h>
+#include <reporting/ReportQueue.h>
 #include <services/ISystemService.h>
 
 #include <QJsonObject>
-#include <QUuid>
 
 class AnalyticsService;
 class CampaignService;
@@ -31,8 +30,8 @@ public:
 
     // What waits in the folder is sent from then on, and so is the crash of an earlier run.
     void begin(const QString& folder, const QUuid& installation) const;
-    // Before the program ends: sends what it can in two seconds. The rest waits for the next start.
-    Task<> flush() const;
+    // Before the program ends: sends what it can until then. The rest waits for the next start.
+    Task<> flush(QDeadlineTimer end = ReportQueue::longestFlush) const;
 
 private:
     std::shared_ptr<AnalyticsService> _analytics;

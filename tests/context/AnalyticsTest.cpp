@@ -125,8 +125,10 @@ TEST_F(AnalyticsTest, theMailingListLearnsOfNewUsersAndChangedMinds)
     EXPECT_FALSE(context().settings().userIsSubscribedChanged.value());
 
     startWithCampaign();
-    context().settings().userEmail.set("ann");
-    context().campaign().triggerUpdateCampaign();
+    context().settings().userEmail.set("ann"); // mistyped by somebody who wants no more mails
+    context().settings().userIsSubscribedChanged.set(true);
+    update(1);
+    EXPECT_EQ(campaigns->calls, std::vector<QString>{"unsubscribe"});
     EXPECT_EQ(context().settings().campaignSubscriptionId.value(), userId);
 }
 

@@ -46,9 +46,10 @@ private:
 TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
 {
     start();
-    EXPECT_THROW(await(AppContext::create(services())), InvalidOperationError);
+    const auto next = AppContext::create(services());
+    EXPECT_FALSE(waitUntil([&] { return next.isDone(); }, 1000));
     stop();
-    EXPECT_NO_THROW(start());
+    EXPECT_NO_THROW(await(await(next)->suspend()));
 }
 
 TEST_F(AppContextTest, aCrashDoesNotLockTheDataForEver)

@@ -43,6 +43,11 @@ public:
     {
         return browseForSave(std::move(fileTypes), QString());
     }
+    Task<std::shared_ptr<IFile>> browseForSave(
+        std::vector<FileTypeChoice> fileTypes, std::shared_ptr<IFile> suggestedTarget) override
+    {
+        return browseForSave(std::move(fileTypes), suggestedTarget->path());
+    }
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString suggestedName) override
     {
         suggestions.push_back(suggestedName);

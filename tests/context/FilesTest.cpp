@@ -5,7 +5,6 @@
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
 #include <platform/TileService.h>
-#include <QGuiApplication>
 #include <QImage>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -40,8 +39,6 @@ public:
 // The desktop's launchers, on a desktop that may refuse new ones.
 class RefusingTileService : public TileService {
 public:
-    RefusingTileService() : TileService({}) { }
-
     bool isRefusing = false;
 
     Task<bool> createOrUpdate(QString id, QString title, CreateThumbnail onCreateThumbnail) override
@@ -503,15 +500,6 @@ TEST_F(FilesTest, clearingTheRecentFilesUnpinsThem)
     EXPECT_EQ(files().recentFiles().count(), 0);
     EXPECT_FALSE(await(files().isPinned(file)));
     EXPECT_EQ(read("data/v2/RecentFiles.json"), "[]");
-}
-
-TEST_F(FilesTest, theProgramsTileNamesTheNewestFiles)
-{
-    for (const char* name : {"a.pdf", "b.pdf", "c.pdf", "d.pdf"})
-        open(createPdf(name));
-    stop();
-    const auto launcher = read("data/../applications/" + QGuiApplication::desktopFileName() + ".desktop");
-    EXPECT_TRUE(launcher.contains("Recent Files, d.pdf, c.pdf, b.pdf\n")) << launcher.toStdString();
 }
 
 TEST_F(FilesTest, picturesOfFilesAreDrawnOnce)

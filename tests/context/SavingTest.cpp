@@ -112,7 +112,7 @@ TEST_F(SavingTest, saveAsMakesThePickedFileTheDocumentsOwn)
     await(turn(*doc));
     program().settings_.isForceSaveAs.set(true);
     EXPECT_EQ(save(doc), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"a.pdf"});
+    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{path("a.pdf")});
 
     // Not over a file that another tab shows, however often the user tries.
     openTab("b.pdf", 4);
@@ -185,6 +185,33 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
 }
 
 // Of a large document each writing takes seconds.
+// Others may read what is a fault to this engine. It stays in the file, or the file stays as it is.
+TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
+{
+    createPdf("a.pdf", 2, [](rudu::PDFDoc& engine) {
+        rudu::Obj page = engine.page(1).obj();
+        page.put("Extra", engine.createObject(rudu::NewDict())).put("Key", rudu::Name{"AName"});
+    });
+    replaceFile(path("a.pdf"), contentOf("a.pdf").replace("/AName", "/A ame"));
+    const auto doc = openTab(fileRecord("a.pdf"));
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("a.pdf")), 1);
+    const QByteArray saved = contentOf("a.pdf");
+    EXPECT_TRUE(saved.contains("/A ame"));
+
+    await(doc->deletePages(PagesDeleteArgs({2})));
+    EXPECT_EQ(save(doc), Response::Canceled); // no other name was picked
+    EXPECT_EQ(contentOf("a.pdf"), saved);
+    createPdf("b.pdf", 1);
+    pick("b.pdf");
+    EXPECT_EQ(save(doc), Response::Successful);
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("b.pdf")), 2);
+    EXPECT_EQ(contentOf("a.pdf"), saved);
+}
+
 TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
 {
     const auto doc = openTab("a.pdf");

@@ -204,6 +204,55 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
             }
 }
 
+// Bookmarks, the structure of the text and the form name pages and what stands on them, also when it was deleted.
+TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
+{
+    const auto made = newDocument(3);
+    Obj names = made->catalog().put("Names", NewArray());
+    for (int page = 1; page <= 3; ++page) {
+        made->page(page).obj().put("Contents", made->createStream("% page " + QByteArray::number(page)));
+        const Annot note = addNote(*made, page, QStringLiteral("note %1").arg(page));
+        Obj field = made->createObject(NewDict());
+        field.put("V", QStringLiteral("value %1").arg(page));
+        Annot widget = made->createAnnot(AnnotType::Widget, {50, 10, 70, 30});
+        field.put("Kids", NewArray()).append(widget.obj());
+        widget.obj().put("Parent", field);
+        made->page(page).appendAnnot(widget);
+        for (const Obj& named : {made->page(page).obj(), note.obj(), field})
+            names.append(named);
+    }
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath("copy.pdf");
+    made->saveAs(copy);
+    for (const bool isRestarted : {false, true}) {
+        auto document = PDFDoc::open(copy);
+        const Page second = document->page(2);
+        const Annot third = document->page(3).annot(0);
+        document->removePage(2);
+        document->page(2).removeAnnot(0);
+        const QString other = folder.filePath("other.pdf");
+        document->saveChanges(other);
+        if (isRestarted)
+            document = PDFDoc::open(other);
+        const auto expectLeft = [&](const std::vector<QByteArray>& texts) {
+            const QByteArray saved = document->saveToBuffer();
+            qpdf::expectValid(saved);
+            const QByteArray readable = qpdf::run(saved, {"--qdf", "--object-streams=disable"}, true);
+            for (const QByteArray text :
+                {"% page 1", "note 1", "value 1", "% page 2", "note 2", "value 2", "% page 3", "note 3", "value 3"})
+                EXPECT_EQ(readable.contains(text), std::ranges::count(texts, text) > 0) << text.toStdString();
+        };
+        expectLeft({"% page 1", "note 1", "value 1", "% page 3", "value 3"});
+        if (isRestarted)
+            continue;
+        document->insertPage(2, second);
+        document->page(3).insertAnnot(0, third);
+        EXPECT_EQ(document->catalog().find("Names").at(3), second.obj());
+        EXPECT_EQ(document->catalog().find("Names").size(), 9);
+        expectLeft({"% page 1", "note 1", "value 1", "% page 2", "note 2", "value 2", "% page 3", "note 3", "value 3"});
+    }
+}
+
 TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
 {
     const QTemporaryDir folder;
@@ -239,6 +288,31 @@ TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
     const QByteArray information = qpdf::run(saved, {"--show-object=7"}, false);
     EXPECT_TRUE(information.contains("/Title (Early)")) << information.toStdString();
     EXPECT_EQ(notes(PDFDoc::open(saved)->page(2)), std::vector<QString>{"early"});
+}
+
+TEST(PDFDoc, pageLabelsStayWithTheirPages)
+{
+    const auto document = newDocument(4);
+    Obj labels = document->catalog().put("PageLabels", NewDict()).put("Nums", NewArray());
+    for (const auto& [index, style] : {std::pair(0, "r"), {2, "D"}}) { // i, ii, 1, 2
+        labels.append(index);
+        labels.append(NewDict()).put("S", Name{style});
+    }
+    const auto expectLabels = [&](const QByteArray& expected) {
+        const auto again = PDFDoc::open(document->saveToBuffer());
+        const Obj pairs = again->catalog().find("PageLabels").find("Nums");
+        QByteArray present;
+        for (int i = 0; i < pairs.size(); i += 2)
+            present += QByteArray::number(pairs.at(i).asInt().value()) + *pairs.at(i + 1).find("S").asName() + ' ';
+        EXPECT_EQ(present, expected);
+    };
+    document->removePage(1);
+    expectLabels("0r 1D ");
+    document->insertPage(2, document->createPage({0, 0, 500, 100}));
+    expectLabels("0r 2D ");
+    document->removePage(1);
+    document->removePage(1);
+    expectLabels("0D ");
 }
 
 // As when a page was duplicated, or several blank ones were made.

@@ -124,6 +124,16 @@ TEST_F(ReplaceFile, followsLinksAlsoToFilesThatAreNotThereYet)
     EXPECT_EQ(read(path("new.pdf")), "first");
 }
 
+TEST_F(ReplaceFile, aFileKeepsItsOtherNames)
+{
+    const auto file = create("a.pdf", "old and long");
+    const auto other = path("b.pdf");
+    ASSERT_EQ(::link(QFile::encodeName(file).constData(), QFile::encodeName(other).constData()), 0);
+    replaceFile(file, "new");
+    EXPECT_EQ(read(other), "new");
+    EXPECT_EQ(names(), (QStringList{"a.pdf", "b.pdf"}));
+}
+
 TEST_F(ReplaceFile, keepsModeAttributesAndCreationDate)
 {
     const auto file = create("a.pdf", "old");

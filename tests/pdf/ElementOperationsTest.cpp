@@ -128,21 +128,23 @@ TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlac
     EXPECT_EQ(announced([&] { _document->addElements({all[0]}); }), Events({"doc"})); // it is there already
 }
 
-// Another program's pop-up would keep the text of a deleted note in the file.
+// Another program's pop-up would keep the text of a deleted note in the file. Some leave several.
 TEST_F(ElementOperationsTest, popUpsLeaveAndComeBackWithTheirAnnotation)
 {
     const auto note = add(everyKind().back());
     const auto behind = add(rectangle());
     {
         const EngineHold engine = _document->holdEngine();
-        rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
-        popup.obj().put("Parent", entriesOf(note));
-        entriesOf(note).put("Popup", popup.obj());
-        _document->livePage(1)->ruduPage().insertAnnot(1, popup);
+        for (int i = 0; i < 2; ++i) {
+            rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
+            popup.obj().put("Parent", entriesOf(note));
+            entriesOf(note).put("Popup", popup.obj());
+            _document->livePage(1)->ruduPage().insertAnnot(1, popup);
+        }
         _document->livePage(1)->reloadAnnotations();
     }
-    ASSERT_EQ(annotations().size(), 3);
-    EXPECT_EQ(behind->index(), 2);
+    ASSERT_EQ(annotations().size(), 4);
+    EXPECT_EQ(behind->index(), 3);
     const auto before = annotations();
     _document->detachElements({note});
     EXPECT_EQ(annotations(), std::vector{behind});

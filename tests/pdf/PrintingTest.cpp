@@ -36,7 +36,7 @@ TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
     engine->appendPage(page);
     const auto document = PdfRuduDocument::create(engine, _manager);
     document->initialize();
-    await(document->print({}));
+    await(document->print({}, {}));
 
     ASSERT_EQ(_manager->jobs.size(), 1);
     const PrintJob& job = _manager->jobs.front();
@@ -55,21 +55,22 @@ TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
     const auto count = [&] { ++calls; };
     const auto document = PdfRuduDocument::create(rudu::PDFDoc::open(numberedPdf(1)), _manager);
 
-    await(document->print(count));
+    await(document->print(count, "scan.pdf"));
+    EXPECT_EQ(_manager->jobs.front().title, "scan.pdf"); // the document has no title
     EXPECT_EQ(calls, 0);
     _manager->jobs.front().completed();
     _manager->jobs.clear();
     EXPECT_EQ(calls, 1);
 
-    await(document->print(count)); // replaced before it came to an end
+    await(document->print(count, {})); // replaced before it came to an end
     _manager->jobs.clear();
     EXPECT_EQ(calls, 2);
 
     _manager->isReady = false;
-    EXPECT_THROW(await(document->print(count)), InvalidOperationError);
+    EXPECT_THROW(await(document->print(count, {})), InvalidOperationError);
     EXPECT_EQ(calls, 3);
 
-    EXPECT_THROW(await(PdfRuduDocument::create(rudu::PDFDoc::open(numberedPdf(1)))->print(count)), Error);
+    EXPECT_THROW(await(PdfRuduDocument::create(rudu::PDFDoc::open(numberedPdf(1)))->print(count, {})), Error);
     EXPECT_EQ(calls, 4);
 }
 

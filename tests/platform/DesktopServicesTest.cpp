@@ -151,12 +151,14 @@ TEST(ToastService, describesANoticeToTheLetter)
             + R"(<text id="2">B</text></binding></visual></toast>)");
 }
 
-TEST(ToastService, runsTheActionOfANoticeOnce)
+TEST(ToastService, runsTheActionOfANoticeOnceAndTellsWhatTheDesktopDoesNot)
 {
     NotificationServer server;
     if (!SessionBus::isReached("org.freedesktop.Notifications"))
         GTEST_SKIP() << "An earlier test has connected this process to another bus: run this one alone.";
-    ToastService toasts("logo.png");
+    QString shownOtherwise;
+    const auto alert = [&](const QString& title, const QString& message) { shownOtherwise = title + '|' + message; };
+    ToastService toasts("logo.png", alert);
     int opened = 0;
     toasts.create("Saved", "a < b", true, true, [&] { ++opened; });
     ASSERT_TRUE(waitUntil([&] { return !server.shown.isEmpty(); }));
@@ -171,11 +173,16 @@ TEST(ToastService, runsTheActionOfANoticeOnce)
     ASSERT_TRUE(waitUntil([&] { return server.shown.size() == 2; }));
     EXPECT_EQ(server.shown.back(), "Next|||");
     EXPECT_EQ(opened, 1);
+    EXPECT_EQ(shownOtherwise, "");
+
+    server.leave();
+    toasts.create("The stroke was not kept.", true, true, {});
+    EXPECT_TRUE(waitUntil([&] { return shownOtherwise == "Quillmark|The stroke was not kept."; }));
 }
 
 TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
 {
-    TileService tiles({"n.png", "w.png", "l.png"});
+    TileService tiles;
     std::vector<Dimensions> asked;
     const ITileService::CreateThumbnail thumbnail = [&](QString, Dimensions size) -> Task<QUrl> {
         asked.push_back(size);
@@ -201,17 +208,6 @@ TEST(TileService, pinsADocumentAsALauncherThatCarriesItsToken)
     EXPECT_FALSE(await(tiles.exists(id)));
 }
 
-TEST(TileService, listsUpToFourRecentFiles)
-{
-    const auto content =
-        TileService::createPrimaryNotification({"n", "w", "l"}, "Recent Files", {"A&B", "2", "3", "4", "5"});
-    EXPECT_TRUE(content.startsWith("<tile><visual version='2'><binding template='TileSquare150x150PeekImageAndText01' "
-                                   "fallback='TileSquarePeekImageAndText01'><image id='1' src='n'/><text id='1'>Recent "
-                                   "Files</text><text id='2'>A&amp;B</text>"));
-    EXPECT_EQ(content.count("<text id='5'>4</text>"), 1);
-    EXPECT_FALSE(content.contains(">5<"));
-}
-
 TEST(ClipboardService, givesTextPicturesAndImageFiles)
 {
     ClipboardService service;
@@ -221,7 +217,7 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
 
     const QTemporaryDir folder;
     QList<QUrl> urls{QUrl::fromLocalFile(folder.path()), QUrl("https://example.org/a.png")};
-    for (const auto* name : {"a.png", "b.PNG", "c.pdf"}) {
+    for (const auto* name : {"a.png", "b.JPG", "c.pdf"}) {
         QFile file(folder.filePath(name));
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         urls.push_back(QUrl::fromLocalFile(file.fileName()));
@@ -231,8 +227,8 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     files->setText(folder.filePath("a.png")); // as file managers do
     QGuiApplication::clipboard()->setMimeData(files);
     const auto images = await(service.tryGetImages());
-    ASSERT_EQ(images.size(), 1u);
-    EXPECT_EQ(images.front()->name(), "a.png");
+    ASSERT_EQ(images.size(), 2u);
+    EXPECT_EQ(images.back()->name(), "b.JPG"); // as cameras write it
     EXPECT_FALSE(await(service.tryGetText())); // files are no text
 
     QImage picture(3, 2, QImage::Format_RGB32);

@@ -119,6 +119,7 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_EQ(read(path("Version 1.2.pdf")), "precious");
 
     const auto cancelled = service->browseForFile({".pdf"});
+    EXPECT_EQ(openDialog()->directory().path(), QDir(path("")).path()); // where the user was last
     openDialog()->reject();
     EXPECT_FALSE(await(cancelled));
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);

@@ -12,6 +12,8 @@ class NotificationServer : public QObject {
 public:
     NotificationServer() { _bus.offer("org.freedesktop.Notifications", "/org/freedesktop/Notifications", this); }
 
+    void leave() { _bus.withdraw("org.freedesktop.Notifications"); }
+
     QStringList shown; // "summary|body|actions|silent"
 
 public Q_SLOTS:

@@ -3,6 +3,7 @@
 
 #include <platform/ShareService.h>
 #include <QDBusArgument>
+#include <QDBusContext>
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
 #include <QDesktopServices>
@@ -12,13 +13,14 @@
 
 namespace {
 
-class MailPortal : public QObject {
+class MailPortal : public QObject, protected QDBusContext {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.freedesktop.portal.Email")
 
 public:
     QString subject;
     QByteArray attachment;
+    uint response = 0;
 
 public Q_SLOTS:
     QDBusObjectPath ComposeEmail(const QString& /*window*/, const QVariantMap& options)
@@ -27,7 +29,13 @@ public Q_SLOTS:
         const auto files = qdbus_cast<QList<QDBusUnixFileDescriptor>>(options["attachment_fds"]);
         attachment.resize(100);
         attachment.resize(::read(files.at(0).fileDescriptor(), attachment.data(), 100));
-        return QDBusObjectPath("/request");
+        const QString caller = message().service().mid(1).replace('.', '_');
+        const auto path =
+            "/org/freedesktop/portal/desktop/request/" + caller + '/' + options["handle_token"].toString();
+        auto answer = QDBusMessage::createSignal(path, "org.freedesktop.portal.Request", "Response");
+        answer.setArguments({response, QVariantMap()});
+        connection().send(answer);
+        return QDBusObjectPath(path);
     }
 };
 
@@ -68,15 +76,22 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
 
     ShareService service;
     const auto file = createFile("My notes.v2.pdf", "%PDF");
+    constexpr uint sent = 0, canceled = 1, hasNoMailProgram = 2;
+    for (const uint response : {sent, canceled}) {
+        portal.response = response;
+        await(service.share(file));
+        EXPECT_EQ(portal.subject, "My notes.v2");
+        EXPECT_EQ(portal.attachment, "%PDF");
+        EXPECT_TRUE(manager.shown.isEmpty());
+    }
+    const QStringList address(QUrl::fromLocalFile(file->path()).toString(QUrl::FullyEncoded));
+    portal.response = hasNoMailProgram;
     await(service.share(file));
-    EXPECT_EQ(portal.subject, "My notes.v2");
-    EXPECT_EQ(portal.attachment, "%PDF");
-    EXPECT_TRUE(manager.shown.isEmpty());
+    EXPECT_EQ(std::exchange(manager.shown, {}), address);
 
     bus.withdraw("org.freedesktop.portal.Desktop");
     await(service.share(file));
-    ASSERT_EQ(manager.shown.size(), 1);
-    EXPECT_EQ(QUrl(manager.shown.front()).toLocalFile(), file->path());
+    EXPECT_EQ(manager.shown, address);
 }
 
 TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRuns)

@@ -20,9 +20,13 @@ protected:
 
 TEST_F(NewDocumentTest, opensWithTheStoredDefaults)
 {
-    openAgain();
+    for (const auto& [country, paper] : {std::pair("en_US", PageType::USLetter), {"en_GB", PageType::A4}}) {
+        QLocale::setDefault(QLocale(country));
+        openAgain();
+        EXPECT_EQ(form->selectedPageSize.value().type(), paper) << country;
+    }
+    QLocale::setDefault(QLocale::system());
     EXPECT_EQ(form->title(), "New Document");
-    EXPECT_EQ(form->selectedPageSize.value().type(), PageType::A0);
     EXPECT_EQ(form->selectedColor.option.name(), "White");
     EXPECT_EQ(form->selectedBackgroundPattern.value(), PageOverlayMode::Notebook);
 

@@ -87,7 +87,7 @@ TEST_F(SignaturesTest, managingDeletesWithoutInserting)
     EXPECT_TRUE(dialogs->shown.empty());
 }
 
-TEST_F(SignaturesTest, aSignatureThatCannotBeStoredIsNotShownAsSaved)
+TEST_F(SignaturesTest, aSignatureThatCannotBeStoredIsNotShownAsSavedAndNotLost)
 {
     ASSERT_TRUE(QDir().mkpath(path("data/v2/Signatures.json/in the way")));
     const auto dialog = open(false);
@@ -98,4 +98,8 @@ TEST_F(SignaturesTest, aSignatureThatCannotBeStoredIsNotShownAsSaved)
     EXPECT_TRUE(dialogs->shown[0].startsWith("Unable to store the signature")) << dialogs->shown[0].toStdString();
     EXPECT_TRUE(dialog->signatures.isEmpty());
     QDir(path("data/v2/Signatures.json")).removeRecursively();
+    ASSERT_TRUE(waitUntil([&] { return dialog->createSignatureVM(); })); // as it was drawn
+    dialog->createSignatureVM()->commandSave.execute();
+    ASSERT_TRUE(waitUntil([&] { return dialog->signatures.count() == 1; }));
+    EXPECT_EQ(dialog->signatures.at(0)->name(), "Ann");
 }

@@ -18,6 +18,12 @@
 
 namespace {
 
+int fillStack(int depth) // NOLINT(misc-no-recursion)
+{
+    volatile char room[1000] = {char(depth)};
+    return depth == 0 ? 0 : fillStack(depth + 1) + room[0];
+}
+
 class ReportingTest : public testing::Test {
 protected:
     static QJsonObject deployment(const QString& address)
@@ -92,15 +98,16 @@ TEST_F(ReportingTest, whatIsRefusedForGoodDoesNotHoldUpTheRest)
     Collector collector;
     const Reporting reporting(deployment(collector.address()));
     begin(reporting);
-    for (const char* status : {"400 Bad Request", "503 Service Unavailable", "200 OK"}) {
+    for (const char* status : {"400 Bad Request", "302 Found", "503 Service Unavailable", "200 OK"}) {
         collector.status = status;
         reporting.analytics()->trackScreen(status);
         await(reporting.flush());
     }
     const auto hits = entries(collector, "/batch ");
-    ASSERT_EQ(hits.size(), 4); // the second one twice
-    EXPECT_EQ(field(hits[1], "cd"), "503 Service Unavailable");
-    EXPECT_EQ(field(hits[2], "cd"), "503 Service Unavailable");
+    QStringList screens;
+    for (const auto& hit : hits)
+        screens << field(hit, "cd").left(3);
+    EXPECT_EQ(screens.join(' '), "400 302 302 503 302 503 200"); // again and again until they are taken
 }
 
 TEST_F(ReportingTest, warningsArriveWithoutWhatTheySayOfTheUsersFiles)
@@ -132,6 +139,7 @@ TEST(PrivateTexts, areCutOut)
         {"It doesn't work, can't it?", "It doesn't work, can't it?"},
         {"Cannot open /home/ann/My letters/a.pdf now", "Cannot open …"},
         {"“a.pdf” is missing", "… is missing"},
+        {"importing pages from Title:Ann with Bob vs Zoë with 3 pages.", "importing pages from Title:… with 3 pages."},
         {"5 of 7 and/or 8 - File.cpp - Line:7", "5 of 7 and/or 8 - File.cpp - Line:7"},
     };
     for (const auto& [line, expected] : cases)
@@ -145,11 +153,13 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     if (qEnvironmentVariableIsSet(folderOfParent)) {
         const Reporting reporting(deployment(collector.address()));
         reporting.begin(qEnvironmentVariable(folderOfParent), installation);
-        ::raise(SIGSEGV);
+        runOnPool([] { fillStack(1); }); // where documents are read
+        ::pause();
     }
     const pid_t child = ::fork();
     if (child == 0) {
         qputenv(folderOfParent, folder.path().toUtf8());
+        qputenv("ASAN_OPTIONS", "use_sigaltstack=0"); // the program has no sanitizer that keeps room for the handler
         const QByteArray program = QCoreApplication::applicationFilePath().toUtf8();
         ::execl(program.constData(), program.constData(), "--gtest_filter=ReportingTest.aCrashIsToldOnceByTheNextStart",
             nullptr);
@@ -168,7 +178,8 @@ TEST_F(ReportingTest, aCrashIsToldOnceByTheNextStart)
     ASSERT_EQ(logs.size(), 1);
     EXPECT_EQ(logs[0][u"type"], "managedError");
     const QString text = logs[0][u"exception"][u"stackTrace"].toString();
-    EXPECT_TRUE(text.startsWith("Signal 11\n") && text.count('\n') > 3) << text.toStdString();
+    EXPECT_TRUE(text.startsWith("Signal 11\nreporting_tests(") && text.count('\n') > 3) << text.toStdString();
+    EXPECT_FALSE(text.contains('/')) << text.toStdString(); // a folder may name the user
 }
 
 TEST_F(ReportingTest, theMailingServiceLearnsWhoTheUserIs)

@@ -38,12 +38,13 @@ inline QImage pictureOf(const QImage& window, const QQuickItem& item)
     return window.copy(item.mapRectToScene(item.boundingRect()).toAlignedRect());
 }
 
-// A view's type has a number behind the name of its file; other items give nothing.
+// A view's type has a number behind the name of its file; other items give nothing, nor do places that show any view.
 inline QString viewNameOf(const QQuickItem& item)
 {
     const QByteArray type = item.metaObject()->className();
     const auto end = type.indexOf("_QML");
-    return end > 0 && item.metaObject()->indexOfProperty("viewModel") >= 0 ? type.left(end) : QString();
+    const bool isView = item.metaObject()->indexOfProperty("viewModel") >= 0 && !item.inherits("ViewRegion");
+    return end > 0 && isView ? type.left(end) : QString();
 }
 
 // Views that stand in others need no test of their own to be seen.

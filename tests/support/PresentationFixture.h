@@ -30,6 +30,10 @@ public:
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString) override { co_return pick; }
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, std::shared_ptr<IFile>) override
+    {
+        co_return pick;
+    }
     Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString>) override { co_return pick; }
     Task<std::shared_ptr<IDirectory>> browseForDirectory() override { co_return pickedFolder; }
 };

@@ -120,7 +120,7 @@ protected:
         services.cryptoService = std::make_shared<CryptoService>();
         services.toastService = toasts;
         services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
-        services.tileServiceFactory = [] { return std::make_shared<TileService>(TileService::Logos()); };
+        services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
         services.analyticsService = analytics;
         return services;
     }

@@ -453,17 +453,35 @@ TEST_F(DocumentViewerTest, aStrokeIsInThePagesOwnPoints)
     }
 }
 
-TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFinger)
+TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFingerAndTheNextOneBack)
 {
     auto& viewer = show(openNew(3));
     viewer.setFitMode(PageFitMode::FitPage);
     const double before = viewer.displayScale();
-    for (int i = 0; i < 2; ++i) {
-        desk.fingerDown(1, {200, 100});
-        desk.fingerUp(1, {200, 100});
+    for (const int factor : {5, 1, 5}) {
+        for (int i = 0; i < 2; ++i) {
+            desk.fingerDown(1, {200, 100});
+            desk.fingerUp(1, {200, 100});
+        }
+        EXPECT_TRUE(waitUntil([&] { return std::abs(viewer.displayScale() - factor * before) < 0.001; })) << factor;
+        viewer.layout()->stop();
     }
-    EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() > before; }));
-    EXPECT_NEAR(viewer.displayScale(), 5 * before, 0.001);
+}
+
+TEST_F(DocumentViewerTest, whoHasZoomedReadsOnLikeThat)
+{
+    auto& viewer = show(openNew(30));
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    const double scale = 3 * viewer.displayScale();
+    viewer.setDisplayScale(scale);
+    viewer.layout()->stop();
+    for (const int page : {2, 20, 19}) {
+        viewer.setCurrentPage(page);
+        viewer.layout()->stop();
+        EXPECT_EQ(viewer.currentPage(), page);
+        EXPECT_NEAR(viewer.displayScale(), scale, 0.001) << page;
+    }
 }
 
 TEST_F(DocumentViewerTest, keysMoveByAScreen)

@@ -1,3 +1,4 @@
+#include <drawing/Conversions.h>
 #include <gtest/gtest.h>
 #include <support/Await.h>
 #include <support/Desk.h>
@@ -137,6 +138,19 @@ TEST_F(ScrollerTest, aPinchKeepsThePointUnderTheFingers)
     scroller.pinched({{100, 200}, {100, 200}, 0.001});
     EXPECT_EQ(scroller.zoom(), 0.2);
     EXPECT_EQ(scroller.padding(0.2), Point2D(100, 0)); // a canvas that is narrower lies in the middle
+}
+
+// From a canvas that is narrower than the window, where each step would shift the place a little.
+TEST_F(ScrollerTest, theWheelZoomsToThePlaceUnderThePointer)
+{
+    scroller.changeView({0, 0}, 0.2, false);
+    const Point2D pointer(150, 100);
+    const auto place = [&] { return (pointer + offset() - scroller.padding(scroller.zoom())) / scroller.zoom(); };
+    const Point2D before = place();
+    for (int notch = 0; notch < 12; ++notch)
+        scroller.wheelTurned(
+            {toQt(pointer), toQt(pointer), {}, {0, 120}, {}, Qt::ControlModifier, Qt::NoScrollPhase, false});
+    EXPECT_TRUE(place().equalTo(before, 1)) << place().toString().toStdString();
 }
 
 TEST_F(ScrollerTest, theLastFingerOfAPinchThrowsNothing)

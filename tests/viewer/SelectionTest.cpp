@@ -243,6 +243,17 @@ TEST_F(SelectionTest, theFirstTapOnANewPageCounts)
     EXPECT_EQ(selected.items(), Selected{second});
 }
 
+TEST_F(SelectionTest, whoFollowsTheSelectionHearsOfTheEndOfAJump)
+{
+    selected.add(addRectangle({100, 60, 200, 100}, ColorPalette::red));
+    QRectF told;
+    QObject watch;
+    QObject::connect(&viewer, &DocumentViewer::selectionAreaChanged, &watch, [&] { told = viewer.selectionArea(); });
+    const double before = viewer.selectionArea().top();
+    viewer.layout()->goTo({0, 100}, true);
+    EXPECT_TRUE(waitUntil([&] { return told.top() == before - 100; }));
+}
+
 TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(add(DataLine::createNew(page().page(),

@@ -83,6 +83,7 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
 {
     for (const char* name : {"Allotment/Plans/Garden plan.pdf", "Allotment/Plans/Roof.pdf", "Allotment/Rules.pdf"})
         create(name);
+    open("Lecture 7.pdf");
     pinFolder("Allotment");
     const auto explorer = showScreen<ExplorerViewModel>();
     const auto folders = std::dynamic_pointer_cast<UserFoldersViewModel>(explorer->parts->selectedItem.value());
@@ -99,6 +100,7 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     press("open");
     press("history");
     EXPECT_TRUE(explorer->isHistoryActive());
+    QTest::qWait(500);
     takePictures(*item("part").property("content").value<QQuickItem*>());
     press("blank");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("create") != nullptr; }));

@@ -36,6 +36,8 @@ TEST_F(SignaturesTest, isDrawnNamedAndChosen)
 {
     const auto dialog = makeShared<SignatureSelectionViewModel>(context(), true);
     show(*dialog);
+    view().forceActiveFocus();
+    EXPECT_TRUE(item("create").hasActiveFocus());
     press("create");
     const auto form = dialog->createSignatureVM();
     ASSERT_TRUE(form);
@@ -49,7 +51,8 @@ TEST_F(SignaturesTest, isDrawnNamedAndChosen)
     ASSERT_TRUE(waitUntil([&] { return dialog->selectedSignature() != nullptr; }));
     EXPECT_EQ(dialog->selectedSignature()->data->path.size->width(), width);
     takePictures();
-    press("insert");
+    EXPECT_TRUE(row("grid", 0).hasActiveFocus()); // without a pointer, too
+    QTest::keyClick(&desk().window, Qt::Key_Return);
     EXPECT_NO_THROW(await(dialog->task()));
     hide();
 }

@@ -42,25 +42,32 @@ Task<> CampaignController::updateCampaign()
     const auto service = serviceFactory().createCampaignService();
     ISettings& settings = context().settings();
     const QString email = settings.userEmail.value();
-    if (!service || !isValidEmailAddress(email))
+    const QString userId = isValidEmailAddress(email) ? fromEmailToUserId(email, 64) : QString();
+    const QString knownId = settings.campaignSubscriptionId.value();
+    const bool isSubscribed = settings.userIsSubscribed.value();
+    const bool isSubscriptionNew = settings.userIsSubscribedChanged.value() || knownId.isEmpty();
+    // The mails go to the address that the service knows, whatever the user has made of it since.
+    const bool isOldAddressLeft = isSubscriptionNew && !isSubscribed && !knownId.isEmpty() && knownId != userId;
+    if (!service || (userId.isEmpty() && !isOldAddressLeft))
         co_return;
 
-    const QString userId = fromEmailToUserId(email, 64);
-    const bool isNewUser = settings.campaignSubscriptionId.value().isEmpty();
-    const bool isSubscriptionNew = settings.userIsSubscribedChanged.value() || isNewUser;
-    const bool isSubscribed = settings.userIsSubscribed.value();
     const CampaignUserInfo info{email, settings.userFirstName(), settings.userLastName(), settings.userIndustry.value(),
         settings.userCompany.value(), settings.userUsingPen.value(), settings.userSeenWalkthrough.value()};
     try {
-        co_await service->identifyUser(userId, info, isNewUser);
-        if (isSubscriptionNew)
-            co_await (isSubscribed ? service->subscribeUser(userId) : service->unsubscribeUser(userId));
+        if (isOldAddressLeft)
+            co_await service->unsubscribeUser(knownId);
+        if (!userId.isEmpty()) {
+            co_await service->identifyUser(userId, info, knownId.isEmpty());
+            if (isSubscriptionNew)
+                co_await (isSubscribed ? service->subscribeUser(userId) : service->unsubscribeUser(userId));
+        }
     } catch (...) {
         Logger::write(std::current_exception(), true);
         co_return;
     }
     co_await toUi();
-    settings.campaignSubscriptionId.set(userId);
+    if (!userId.isEmpty())
+        settings.campaignSubscriptionId.set(userId);
     if (settings.userIsSubscribed.value() == isSubscribed) // they may have changed their mind meanwhile
         settings.userIsSubscribedChanged.set(false);
 }

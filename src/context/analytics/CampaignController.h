@@ -9,6 +9,7 @@ class CampaignController : public ControllerBase, public ICampaign {
 public:
     using ControllerBase::ControllerBase;
 
+    bool isSetUp() const override { return serviceFactory().createCampaignService() != nullptr; }
     void triggerUpdateCampaign() override;
 
     QString fromEmailToUserId(const QString& userEmail, int maxLength);

@@ -140,15 +140,15 @@ Task<> ContextDoc::makeReady()
     if (_fileName.isEmpty())
         _fileName = _pdf->title();
     _sourceName.set(_fileName);
-    keepDamagedSource();
+    keepDamagedSource(_pdf->hasLostPages());
     pushStub(_isTemporary || isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }
 
-// Somebody may still get the lost pages out of the file, or the rest of the download: it is not written over.
-void ContextDoc::keepDamagedSource()
+// Somebody may still get what is lost here out of the file, or the rest of the download: it is not written over.
+void ContextDoc::keepDamagedSource(bool isDamaged)
 {
-    if (!_pdf->hasLostPages() || std::exchange(_isDamageKnown, true))
+    if (!isDamaged || std::exchange(_isDamageKnown, true))
         return;
     _isTemporary = true;
     forceHasChanges();
@@ -334,7 +334,7 @@ MarkupHistoryData ContextDoc::getMarkupHistory(const MarkupHistoryFilters& filte
     return _pdf->getMarkupHistory(filters, std::move(token));
 }
 
-Task<> ContextDoc::print(std::function<void()> printCompletedCallback)
+Task<> ContextDoc::print(std::function<void()> printCompletedCallback, QString nameWithoutTitle)
 {
-    return _pdf->print(std::move(printCompletedCallback));
+    return _pdf->print(std::move(printCompletedCallback), std::move(nameWithoutTitle));
 }

@@ -153,7 +153,7 @@ public:
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
     QString exportXfdf() override;
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
-    Task<> print(std::function<void()> printCompletedCallback) override;
+    Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
 
     // Saving. Edits go on meanwhile; those that a written file lacks stay counted as unsaved.
 
@@ -166,7 +166,10 @@ public:
     Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
     Task<> saveToSourceAndRefresh();
-    // What that does to a digital signature, as `IPdfDocument` tells it.
+    // Whether the source is better left alone, because the file would lack what only other programs can read. Then the
+    // document has no source any more.
+    Task<bool> leaveSourceIfNeeded();
+    // What saving does to a digital signature, as `IPdfDocument` tells it.
     Task<bool> endsSignature(bool isOptimized);
     Task<bool> leavesRemains();
     // Makes a file that was written from the document its source.
@@ -201,7 +204,7 @@ private:
     void forgetMovedThumbs();
 
     void onModified();
-    void keepDamagedSource();
+    void keepDamagedSource(bool isDamaged);
     static Task<> storeTypedText(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);

@@ -27,7 +27,7 @@ Task<> ContextDoc::settleScratch()
 
 void ContextDoc::onModified()
 {
-    keepDamagedSource();
+    keepDamagedSource(_pdf->hasLostPages());
     _isScratchStale = true;
     if (!std::exchange(_isKeeperRunning, true))
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
@@ -148,6 +148,18 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     _sourceFile = nullptr;
     _sourcePath.set(QString());
     co_return noteSavePoint();
+}
+
+Task<bool> ContextDoc::leaveSourceIfNeeded()
+{
+    const auto self = sharedFrom(this);
+    co_await ensurePdfDocIsReady();
+    const bool isRewritten = !isSignatureKept.value_or(true);
+    co_await toPool();
+    const bool isLosing = _pdf->losesContent(isRewritten);
+    co_await toUi();
+    keepDamagedSource(isLosing);
+    co_return _isTemporary;
 }
 
 Task<bool> ContextDoc::endsSignature(bool isOptimized)

@@ -245,8 +245,11 @@ Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdf
     try {
         const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
         _mayHaveWholeCopy = true;
-        co_await document->writeTo(whole, isOptimized);
-        co_return co_await whole->openRead();
+        auto content = co_await whole->openWrite(); // nobody waits for the disk: the user's file is what counts
+        co_await document->writeTo(*content, isOptimized);
+        if (!content->seek(0)) // which writes what is left of it
+            throw StorageError(content->errorString());
+        co_return content;
     } catch (const StorageError&) {
         Logger::write(std::current_exception(), true);
     }

@@ -95,6 +95,8 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
         co_await document->storeOpenEditors();
         if (!co_await confirmForSignature(document, false))
             co_return ContextResponseType::Canceled;
+        if (co_await document->leaveSourceIfNeeded())
+            co_return std::nullopt;
         co_await document->saveToSourceAndRefresh();
         document->setSavingState(LoadingState::LoadSuccessful);
         co_return ContextResponseType::Successful;
@@ -197,9 +199,13 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
 {
     const auto files = serviceFactory().createFileService();
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
+    // A version of the same name most likely goes beside the document's file.
+    const bool isSameName = name == document->sourceName.value();
+    const auto source = isSameName && !document->isTemporary() ? document->sourceFile() : nullptr;
     while (true) {
-        const auto target = co_await (
-            name.trimmed().isEmpty() ? files->browseForSave(fileTypes) : files->browseForSave(fileTypes, name));
+        const auto target = co_await (source ? files->browseForSave(fileTypes, source->data)
+                : name.trimmed().isEmpty()   ? files->browseForSave(fileTypes)
+                                             : files->browseForSave(fileTypes, name));
         const auto isOpenIn = [&](const Doc& tab) { return tab->sourcePath.value() == target->path(); };
         if (!target || isOpenIn(document) || std::ranges::none_of(_tabs, isOpenIn))
             co_return target;
@@ -284,7 +290,8 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
     std::exception_ptr failure;
     try {
         co_await document->finishOpenEditors();
-        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr));
+        const QString name = document->sourceName.value();
+        co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr, name));
         co_return;
     } catch (const CanceledError&) {
         co_return;
@@ -306,5 +313,5 @@ Task<> DocumentsController::printAnnotatedPages(Doc document)
     else if (!co_await confirmAllPages(QStringLiteral("print")))
         co_return;
     const auto closeCopy = [copy] { copy->dispose(); };
-    co_await copy->print(closeCopy);
+    co_await copy->print(closeCopy, document->sourceName.value());
 }

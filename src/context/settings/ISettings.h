@@ -68,7 +68,7 @@ public:
     ObservableSetting<bool> animatePageTransitions{*this, "AnimatePageTransitions", true, Local | Reset};
     Setting<bool> useNightViewMode{*this, "NightViewMode", false, Local | Reset};
     ObservableSetting<bool> highlightForms{*this, "HighlightForms", true, Reset};
-    ObservableSetting<bool> autoSemanticZoom{*this, "AutoSemanticZoom", false, Reset};
+    ObservableSetting<bool> autoSemanticZoom{*this, "AutoSemanticZoom", false, Reset}; // kept for those who have set it
     ObservableSetting<DoubleTapAction> doubleTapAction{*this, "DoubleTapAction", DoubleTapAction::Zoom, Reset};
 
     // Tools
@@ -102,6 +102,11 @@ public:
     Setting<bool> defaultBlankIsPattern{*this, "DefaultBlankIsPattern", false, Reset};
     Setting<quint32> defaultBlankColor{*this, "DefaultBlankColor", 0xFFFFFFFF, Reset}; // alpha, red, green, blue
     Setting<PageOverlayMode> defaultBlankPattern{*this, "DefaultBlankPattern", PageOverlayMode::Notebook, Reset};
+
+    // The window, as the user left it
+    Setting<quint32> windowWidth{*this, "WindowWidth", 1200, Local | Reset};
+    Setting<quint32> windowHeight{*this, "WindowHeight", 900, Local | Reset};
+    Setting<bool> isWindowMaximized{*this, "IsWindowMaximized", false, Local | Reset};
 
     // The program itself
     QUuid applicationId(); // of this installation

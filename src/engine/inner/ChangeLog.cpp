@@ -192,6 +192,7 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
 {
     constexpr int longestChain = 50; // MuPDF needs seconds to open a file with some thousands
     const EditLock lock(_document);
+    const WithoutRemoved hidden(_document);
     pdf_document* const pdf = Access::pdf(_document);
     Section next;
     next.revision = _document.revision();
@@ -237,6 +238,7 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
 void ChangeLog::writeAppended(QIODevice& file)
 {
     const EditLock lock(_document);
+    const WithoutRemoved hidden(_document);
     const OpenedFile opened(_document);
     pdf_document* const pdf = Access::pdf(_document);
     const auto entryOf = [&](int number) {

@@ -40,6 +40,8 @@ struct State {
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
 
+    std::unordered_set<int> removed; // pages and annotations that were taken off their places: undo may need them
+
     // What was typed into password fields, by the field's object number: it never reaches a file.
     std::unordered_map<int, QString> secrets;
     std::unordered_set<int> enclosedPages; // whose own content leaves no graphics state behind, by object number
@@ -110,6 +112,35 @@ public:
 private:
     ReadLock _lock;
     bool _hasRepaired = false;
+};
+
+// As long as this lives, what was taken off its place counts as null, with the caller's lock. Bookmarks, links and the
+// structure of the text go on naming it, but no file may have it.
+class WithoutRemoved {
+public:
+    explicit WithoutRemoved(const PDFDoc& document);
+    ~WithoutRemoved();
+    // MuPDF replaces references to null in the open document when it writes it whole. These come back. Out of a plain
+    // list of objects they are taken until then: not every reader expects null there.
+    void keepReferences();
+
+private:
+    void keepReferencesIn(pdf_obj* object, int depth = 0);
+
+    pdf_document* _pdf;
+    struct Hidden {
+        char type;
+        pdf_obj* object;
+    };
+    std::unordered_map<int, Hidden> _hidden;
+    struct Reference {
+        ObjHold holder;
+        ObjHold key; // none in a list
+        int index;
+        ObjHold reference;
+        bool isTakenOut;
+    };
+    std::vector<Reference> _references;
 };
 
 // MuPDF spoils some streams when it saves them. Called with the stream's reference, before it is saved.

@@ -1,6 +1,7 @@
 #include <engine/inner/PageTree.h>
 
 #include <algorithm>
+#include <map>
 #include <unordered_set>
 
 namespace rudu::inner {
@@ -116,6 +117,17 @@ void takeOverInherited(Obj& page, const Obj& root)
         }
 }
 
+// The kinds of page labels, by the index of the first page that has each.
+void collectLabels(const Obj& node, std::map<int, Obj>& labels, int depth = 0)
+{
+    const Obj pairs = node.find("Nums");
+    for (int i = 0; i + 1 < pairs.size(); i += 2)
+        labels[pairs.at(i).asInt().value_or(0)] = pairs.at(i + 1);
+    const Obj kids = node.find("Kids");
+    for (int i = 0; i < kids.size() && depth < deepest; ++i)
+        collectLabels(kids.at(i), labels, depth + 1);
+}
+
 void requireNumber(int number, int highest)
 {
     if (number < 1 || number > highest)
@@ -209,6 +221,25 @@ Obj PageTree::flatRoot()
     return root;
 }
 
+// Each kind of labels goes on beginning at its own page.
+void PageTree::moveLabels(int firstIndex, int shift)
+{
+    Obj tree = _document.catalog().find("PageLabels");
+    if (!tree.isDict())
+        return;
+    std::map<int, Obj> labels;
+    collectLabels(tree, labels);
+    std::map<int, Obj> moved;
+    for (const auto& [index, label] : labels)
+        moved[index < firstIndex ? index : index + shift] = label;
+    tree.erase("Kids");
+    Obj pairs = tree.put("Nums", NewArray());
+    for (const auto& [index, label] : moved) {
+        pairs.append(index);
+        pairs.append(label);
+    }
+}
+
 void PageTree::insert(int before, const Page& page)
 {
     const EditLock lock(_document);
@@ -221,6 +252,8 @@ void PageTree::insert(int before, const Page& page)
     root.put("Count", count() + 1);
     page.obj().put("Parent", root);
     _state.pages->emplace(_state.pages->begin() + (before - 1), pdf_keep_obj(context(), raw(page)));
+    _state.removed.erase(inner::numberOf(raw(page)));
+    moveLabels(std::max(before - 1, 1), 1);
     _state.pageNumbers.clear();
 }
 
@@ -231,6 +264,8 @@ void PageTree::remove(int number)
     Obj root = flatRoot();
     root.find("Kids").eraseAt(number - 1);
     root.put("Count", count() - 1);
+    _state.removed.insert(inner::numberOf((*_state.pages)[std::size_t(number - 1)].get()));
+    moveLabels(number, -1);
     _state.pages->erase(_state.pages->begin() + (number - 1));
     _state.pageNumbers.clear();
 }

@@ -23,6 +23,7 @@ public:
 private:
     std::size_t lostPages() const;
     Obj flatRoot();
+    void moveLabels(int firstIndex, int shift);
 
     ReadLock _lock;
     const PDFDoc& _document;

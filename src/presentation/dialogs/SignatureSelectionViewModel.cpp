@@ -41,25 +41,39 @@ void SignatureSelectionViewModel::updateCommands()
     commandDelete.setIsEnabled(isIdle && !selection.isEmpty());
 }
 
-// The tools controller keeps the list: what could not be stored is not in it, and so not here.
 Task<> SignatureSelectionViewModel::create()
 {
     const auto self = sharedFrom(this);
-    const auto form = makeShared<CreateSignatureVM>();
+    auto form = makeShared<CreateSignatureVM>();
+    while (co_await fillIn(form) && !co_await store(form)) {
+        const auto again = makeShared<CreateSignatureVM>(); // nobody has to draw it a second time
+        again->setName(form->name());
+        again->setCompany(form->company());
+        again->setPathData(form->pathData());
+        form = again;
+    }
+}
+
+Task<bool> SignatureSelectionViewModel::fillIn(std::shared_ptr<CreateSignatureVM> form)
+{
     setCreateSignatureVM(form);
     updateCommands();
     const auto end = [form] { return form->task(); };
     const bool isSaved = co_await runTold(_context, *this, QStringLiteral("Unable to create the signature"), end);
     setCreateSignatureVM(nullptr);
     updateCommands();
-    if (!isSaved)
-        co_return;
-    const auto store = [this, form]() -> Task<> {
+    co_return isSaved;
+}
+
+// The tools controller keeps the list: what could not be stored is not in it, and so not here.
+Task<bool> SignatureSelectionViewModel::store(std::shared_ptr<CreateSignatureVM> form)
+{
+    const auto work = [this, form]() -> Task<> {
         co_await _context.tools().addSignature(form->extractSignature());
         selection.clear();
         selection.add(signatures.at(signatures.count() - 1));
     };
-    co_await runTold(_context, *this, QStringLiteral("Unable to store the signature"), store);
+    co_return co_await runTold(_context, *this, QStringLiteral("Unable to store the signature"), work);
 }
 
 Task<> SignatureSelectionViewModel::remove()

@@ -38,6 +38,9 @@ private:
 
     void updateCommands();
     Task<> create();
+    // False when it was not, which has been told.
+    Task<bool> fillIn(std::shared_ptr<CreateSignatureVM> form);
+    Task<bool> store(std::shared_ptr<CreateSignatureVM> form);
     Task<> remove();
 
     IAppContext& _context;

@@ -51,11 +51,8 @@ QString nameOf(bool value)
 // The day of the week, the date and the time, as the user writes them.
 QString textOf(const QDateTime& date)
 {
-    const QLocale locale;
-    const QDateTime local = date.toLocalTime();
-    return date.isValid() ? locale.dayName(local.date().dayOfWeek(), QLocale::ShortFormat) + u' '
-            + locale.toString(local, QLocale::ShortFormat)
-                          : QString();
+    const int day = date.toLocalTime().date().dayOfWeek();
+    return date.isValid() ? QLocale().dayName(day, QLocale::ShortFormat) + u' ' + readableDate(date) : QString();
 }
 
 // An outline may lead back into itself, or so far down that nobody could follow.

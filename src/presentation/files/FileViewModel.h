@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/analytics/IAnalytics.h>
+#include <framework/Texts.h>
 #include <presentation/files/DirectoryItemViewModelBase.h>
 #include <services/CreateImageHandler.h>
 #include <services/LoadingState.h>
@@ -10,11 +11,13 @@ class FileViewModel : public DirectoryItemViewModelBase {
     Q_OBJECT
     VIEW_MODEL(File, FileDetails)
     Q_PROPERTY(QString fileType READ fileType CONSTANT)
-    Q_PROPERTY(QDateTime dateCreated READ dateCreated CONSTANT)
+    Q_PROPERTY(QString createdText READ createdText CONSTANT)
     Q_PROPERTY(bool isPicture READ isPicture CONSTANT)
     Q_PROPERTY(CreateImageHandler createThumbnailHandler READ createThumbnailHandler CONSTANT)
     PROPERTY(quint64, size, setSize) // bytes
     PROPERTY(QDateTime, dateModified, setDateModified)
+    Q_PROPERTY(QString sizeText READ sizeText NOTIFY sizeChanged)
+    Q_PROPERTY(QString modifiedText READ modifiedText NOTIFY dateModifiedChanged)
     PROPERTY(LoadingStates::LoadingState, pinningState, setPinningState)
     COMMAND(commandOpen, [this] { open().forget(); })
     COMMAND(commandPin, [this] { changePin(true).forget(); }, false)
@@ -26,7 +29,9 @@ public:
 
     std::shared_ptr<UserFile> file() const { return std::static_pointer_cast<UserFile>(data()); }
     QString fileType() const { return file()->fileType; }
-    QDateTime dateCreated() const { return file()->dateCreated; }
+    QString createdText() const { return readableDate(file()->dateCreated); }
+    QString modifiedText() const { return readableDate(dateModified()); }
+    QString sizeText() const { return readableFileSize(size()); }
     bool isPicture() const { return !pdfFile(); }
     CreateImageHandler createThumbnailHandler() const;
 

@@ -4,6 +4,7 @@
 #include <presentation/IMain.h>
 #include <presentation/pages/PaperNames.h>
 #include <presentation/RunCommand.h>
+#include <QLocale>
 
 namespace {
 
@@ -21,6 +22,15 @@ std::vector<PageOverlayMode> patterns()
     return patterns;
 }
 
+// Until the user has chosen another one, the paper that their printer is likely to hold.
+PageType pageType(ISettings& settings)
+{
+    if (settings.hasValue("DefaultBlankPageType", false))
+        return settings.defaultBlankPageType.value();
+    const bool isAmerican = QLocale().measurementSystem() == QLocale::ImperialUSSystem;
+    return isAmerican ? PageType::USLetter : PageType::A4;
+}
+
 } // namespace
 
 NewDocumentViewModel::NewDocumentViewModel(IAppContext& context)
@@ -34,13 +44,13 @@ NewDocumentViewModel::NewDocumentViewModel(IAppContext& context)
 // A value that is not offered any more, such as an unknown size, gives way to the first one.
 Task<> NewDocumentViewModel::onActivate()
 {
-    const ISettings& settings = _context.settings();
+    ISettings& settings = _context.settings();
     setTitle(settings.defaultBlankTitle.value());
     setPageCount(static_cast<int>(std::clamp(settings.defaultBlankPageCount.value(), 1U, quint32(maxPageCount()))));
     setIsLandscape(settings.defaultBlankIsLandscape.value());
     setIsPattern(settings.defaultBlankIsPattern.value());
     selectedPageSize.setOptions(IMain::pageSizes()); // their names follow the unit that the user prefers
-    selectedPageSize.set(PaperSize(settings.defaultBlankPageType.value()));
+    selectedPageSize.set(PaperSize(pageType(settings)));
     selectedBackgroundPattern.choose(0);
     selectedBackgroundPattern.set(settings.defaultBlankPattern.value());
     selectedColor.set(settings.defaultBlankColor.value());

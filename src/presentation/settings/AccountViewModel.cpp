@@ -2,6 +2,11 @@
 
 #include <context/analytics/ICampaign.h>
 
+bool AccountViewModel::isSentToCampaign() const
+{
+    return _context.campaign().isSetUp();
+}
+
 QStringList AccountViewModel::industries()
 {
     return {QStringLiteral("Education"), QStringLiteral("Information Technology"), QStringLiteral("Architecture"),

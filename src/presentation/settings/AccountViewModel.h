@@ -13,6 +13,7 @@ class AccountViewModel : public SettingsPage {
     PROPERTY(QString, industry, setIndustry)
     PROPERTY(bool, requestUpdates, setRequestUpdates)
     PROPERTY(bool, isAuthorFormEditable, setIsAuthorFormEditable)
+    Q_PROPERTY(bool isSentToCampaign READ isSentToCampaign CONSTANT)
     Q_PROPERTY(QStringList industries READ industries CONSTANT)
     COMMAND(commandEditAuthorDetails, [this] { setIsAuthorFormEditable(true); })
     COMMAND(commandSubmitAuthorUpdate, [this] { submit(); })
@@ -28,6 +29,7 @@ public:
     void setFirstName(const QString& name) { setProperty(_firstName, name.trimmed(), {"firstName"}); }
     const QString& lastName() const { return _lastName; }
     void setLastName(const QString& name) { setProperty(_lastName, name.trimmed(), {"lastName"}); }
+    bool isSentToCampaign() const;
     static QStringList industries();
 
     Q_SIGNAL void firstNameChanged();

@@ -13,7 +13,6 @@ class SettingsLayoutViewModel : public SettingsPage {
     Q_PROPERTY(SettingOptions* toolboxSides READ toolboxSides CONSTANT)
     SETTING(highlightForms)
     SETTING(animatePageTransitions)
-    SETTING(autoSemanticZoom) // kept for the user; nothing follows it yet
     SETTING(displayZoom)
     SETTING(displayNavigationHistory)
     SETTING(displayPageIndicator)

@@ -47,8 +47,12 @@ T.Button {
     Flyout {
         id: calendar
         objectName: "calendar"
-        y: control.height + Theme.tight
-        onAboutToShow: control.shownMonth = control.value > control.earliest ? control.value : new Date()
+        onAboutToShow: {
+            const below = control.height + Theme.tight
+            const end = control.mapToItem(null, 0, below).y + implicitHeight + margins
+            y = end > control.Window.height ? -implicitHeight - Theme.tight : below
+            control.shownMonth = control.value > control.earliest ? control.value : new Date()
+        }
 
         Column {
             Row {

@@ -247,7 +247,9 @@ void DocumentViewerSelectionHelper::showFrame()
         if (!item)
             return;
         _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
-        _frame->isForPage = [this](const PointerSample& sample) { return !_isInHand && _viewer.isWriting(sample); };
+        _frame->isForPage = [this](const PointerSample& sample) {
+            return sample.isEraser || (!_isInHand && _viewer.isWriting(sample));
+        };
         connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
         _frameEvents.push_back(_frame->dragging.subscribe(
             [this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));

@@ -20,28 +20,13 @@ DialogFrame {
         label: "Password"
         error: dialog.viewModel.isInvalidPassword ? "This password does not open the file" : ""
 
-        TextBox {
+        PasswordBox {
             objectName: "password"
             width: parent.width
-            rightPadding: Theme.control
             focus: true
-            echoMode: show.checked ? TextInput.Normal : TextInput.Password
-            inputMethodHints: Qt.ImhHiddenText | Qt.ImhSensitiveData | Qt.ImhNoPredictiveText | Qt.ImhNoAutoUppercase
-            passwordCharacter: "•"
             wrong: dialog.viewModel.isInvalidPassword
             text: dialog.viewModel.password
             onTextEdited: dialog.viewModel.password = text
-            onWrongChanged: if (wrong) forceActiveFocus() // to try another one
-
-            IconButton {
-                id: show
-                anchors.right: parent.right
-                icon.name: checked ? "Hide" : "Show"
-                iconSize: Theme.iconSmall
-                text: "Show what I type"
-                checkable: true
-                ink: Theme.textMuted
-            }
         }
     }
 }

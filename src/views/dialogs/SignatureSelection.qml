@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -10,7 +9,8 @@ FocusScope {
 
     required property SignatureSelectionViewModel viewModel
 
-    ListSelection { id: choice; items: dialog.viewModel.signatures; selectedItems: dialog.viewModel.selection }
+    focus: true
+
     ViewRegion {
         objectName: "form"
         anchors.fill: parent
@@ -46,60 +46,51 @@ FocusScope {
             }
         ]
 
-        Flickable {
+        // qmllint disable unqualified
+        ItemList {
             id: list
-            readonly property real rowHeight: 148
-            function show(row: int) { contentY = Math.max((row + 1) * rowHeight - height, Math.min(contentY, row * rowHeight)) }
+            function insert(index: int) { press(index); dialog.viewModel.commandInsert.execute() }
 
-            objectName: "list"
+            objectName: "signatures"
             x: Theme.tight
             width: parent.width - 2 * x
-            height: Math.min(contentHeight, Math.max(rowHeight, dialog.height - 240))
-            contentHeight: grid.height
-            clip: true
-            boundsBehavior: Flickable.StopAtBounds
-            T.ScrollBar.vertical: ScrollBar { }
+            height: Math.min(view.contentHeight, Math.max(itemHeight, dialog.height - 290))
+            focus: visible && items.count > 0 // again when the form has gone
+            items: dialog.viewModel.signatures
+            selectedItems: dialog.viewModel.selection
+            isNeverEmpty: true
+            itemWidth: width / 2
+            itemHeight: 148
 
-            Grid {
-                id: grid
-                width: parent.width
-                columns: 2
-
-                // qmllint disable unqualified
-                Repeater {
-                    objectName: "signatures"
-                    model: dialog.viewModel.signatures
-                    Thumbnail {
-                        id: entry
-                        required property int index
-                        required property SignatureViewModel item
-                        width: grid.width / 2
-                        height: list.rowHeight
-                        paper: Qt.size(180, 88)
-                        text: item.name
-                        detail: item.company
-                        checked: choice.count > 0 && choice.contains(item)
-                        onCheckedChanged: if (checked) list.show(Math.floor(index / 2))
-                        onClicked: choice.press(index)
-                        picture: Component { PathPicture { path: entry.item.pathGeometry } } // qmllint disable
-                    }
-                }
-                // qmllint enable unqualified
-                Item {
-                    width: grid.width / 2
-                    height: list.rowHeight
-                    PushButton {
-                        objectName: "create"
-                        x: Theme.gap
-                        y: Theme.gap
-                        width: parent.width - 2 * x
-                        height: 88
-                        icon.name: "Add"
-                        text: "Draw a new one"
-                        command: dialog.viewModel.commandCreate
-                    }
-                }
+            delegate: Thumbnail {
+                id: entry
+                required property int index
+                required property SignatureViewModel item
+                width: list.cellWidth
+                height: list.itemHeight
+                paper: Qt.size(180, 88)
+                text: item.name
+                detail: item.company
+                checked: list.isSelected(item)
+                onClicked: list.press(index)
+                onDoubleClicked: list.insert(index)
+                Keys.onReturnPressed: list.insert(index)
+                Keys.onEnterPressed: list.insert(index)
+                picture: Component { PathPicture { path: entry.item.pathGeometry } } // qmllint disable
             }
+        }
+        // qmllint enable unqualified
+        Connections {
+            target: list.selection
+            function onChanged() { if (list.selection.count > 0) list.showItem(list.items.indexOf(list.selectedItems.at(0))) }
+        }
+        PushButton {
+            objectName: "create"
+            x: Theme.inset
+            icon.name: "Add"
+            text: "Draw a new one"
+            focus: visible && list.items.count === 0
+            command: dialog.viewModel.commandCreate
         }
     }
 }

@@ -39,7 +39,6 @@ Flickable {
             icon.name: "EditProperties"
             text: "Save with options…"
             command: panel.viewModel.commandShowSaveAdvanced
-            IconPresenter { name: "ArrowRight"; size: Theme.iconSmall; color: Theme.textMuted }
         }
         DocumentAction { objectName: "print"; icon.name: "Print"; text: "Print…"; command: panel.document?.commandPrint ?? null }
         DocumentAction { objectName: "share"; icon.name: "Share"; text: "Share…"; command: panel.document?.commandShare ?? null }

@@ -30,11 +30,10 @@ FocusScope {
             label: "Password"
             error: form.viewModel.isPasswordOk ? "" : "This is not the password."
 
-            TextBox {
+            PasswordBox {
                 objectName: "password"
                 width: parent.width
                 focus: true
-                echoMode: TextInput.Password
                 wrong: !form.viewModel.isPasswordOk
                 text: form.viewModel.password
                 onTextEdited: form.viewModel.password = text

@@ -51,11 +51,11 @@ Flickable {
             Word { text: "Folder" }
             Fact { text: details.viewModel.folder }
             Word { text: "Size" }
-            Fact { objectName: "size"; text: Qt.locale().formattedDataSize(details.viewModel.size) }
+            Fact { objectName: "size"; text: details.viewModel.sizeText }
             Word { text: "Changed" }
-            Fact { text: details.viewModel.dateModified.toLocaleString(Qt.locale(), Locale.ShortFormat) }
+            Fact { text: details.viewModel.modifiedText }
             Word { text: "Created" }
-            Fact { text: details.viewModel.dateCreated.toLocaleString(Qt.locale(), Locale.ShortFormat) }
+            Fact { text: details.viewModel.createdText }
         }
         Item { width: 1; height: Theme.tight }
         Row {

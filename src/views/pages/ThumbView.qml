@@ -98,7 +98,7 @@ FocusScope {
             Keys.onEnterPressed: event => Keys.returnPressed(event)
 
             IconButton {
-                visible: control.commandDeletePages && thumb.hovered
+                visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)

@@ -12,7 +12,6 @@ ScreenFrame {
     readonly property bool isNarrow: width < 800 // then the list of pages is folded
 
     title: "Settings"
-    focus: true
     onBack: viewModel.commandExit.execute()
     Keys.onEscapePressed: viewModel.commandExit.execute()
 
@@ -27,6 +26,7 @@ ScreenFrame {
         height: parent.height
         spacing: Theme.hair
         boundsBehavior: Flickable.StopAtBounds
+        focus: true
         activeFocusOnTab: true
         model: screen.viewModel.parts.items
         currentIndex: screen.viewModel.parts.selectedIndex.value

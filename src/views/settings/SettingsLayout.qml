@@ -12,7 +12,6 @@ Column {
     SettingChoice { width: parent.width; text: "They are laid out as"; options: page.viewModel.layoutOptions }
     SettingSwitch { width: parent.width; text: "Highlight fields of forms"; setting: page.viewModel.highlightForms }
     SettingSwitch { width: parent.width; text: "Animate the turning of pages"; setting: page.viewModel.animatePageTransitions }
-    SettingSwitch { width: parent.width; text: "Automatic semantic zoom"; setting: page.viewModel.autoSemanticZoom }
     SettingChoice { width: parent.width; text: "Units"; options: page.viewModel.measurementSystems }
 
     SettingHeading { text: "Around the document" }

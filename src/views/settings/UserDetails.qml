@@ -22,7 +22,13 @@ Column {
     Line {
         Half {
             label: "First name"
-            Entry { objectName: "firstName"; focus: true; value: form.viewModel.firstName; onTextEdited: form.viewModel.firstName = text }
+            Entry {
+                objectName: "firstName"
+                focus: true
+                value: form.viewModel.firstName
+                onTextEdited: form.viewModel.firstName = text
+                onEnabledChanged: if (enabled) forceActiveFocus()
+            }
         }
         Half { label: "Last name"; Entry { value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
     }
@@ -55,5 +61,10 @@ Column {
         text: "Tell me by e-mail what is new"
         checked: form.viewModel.requestUpdates
         onEdited: value => form.viewModel.requestUpdates = value
+    }
+    SettingNote {
+        width: parent.width
+        visible: form.viewModel.isSentToCampaign
+        text: "With your e-mail address, these details go to the service that sends the news, also when you want none."
     }
 }

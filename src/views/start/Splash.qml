@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -53,32 +54,43 @@ FocusScope {
             Emblem { }
             LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter; running: !splash.viewModel.whatsNewVM }
         }
-        Column {
-            anchors.centerIn: parent
+        Flickable {
+            id: welcomePage
+            anchors { fill: parent; topMargin: Theme.control + Theme.gap; bottomMargin: Theme.gap }
             visible: splash.viewModel.screen === SplashScreen.Welcome
-            width: Math.min(440, parent.width - 2 * Theme.wide)
-            spacing: Theme.margin
+            contentHeight: Math.max(height, welcome.height)
+            clip: true
+            boundsBehavior: Flickable.StopAtBounds
+            T.ScrollBar.vertical: ScrollBar { }
 
-            Form { }
-            Emblem { }
-            Heading { text: "Welcome to Quillmark" }
-            Paragraph {
-                width: parent.width
-                text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you."
-            }
-            Loader {
-                id: details
-                active: splash.viewModel.accountVM !== null
-                x: -Theme.inset
-                width: parent.width + 2 * Theme.inset
-                onLoaded: Qt.callLater(details.forceActiveFocus) // the news had the keys before
-                sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM } // qmllint disable unqualified
-            }
-            Row {
-                anchors.right: parent.right
-                spacing: Theme.gap
-                PushButton { objectName: "later"; text: "Later"; command: splash.viewModel.commandNext }
-                PushButton { objectName: "next"; text: "Go on"; primary: true; command: splash.viewModel.commandNext; FormSubmit { } }
+            Column {
+                id: welcome
+                x: (parent.width - width) / 2
+                y: (welcomePage.contentHeight - height) / 2
+                width: Math.min(440, parent.width - 2 * Theme.wide)
+                spacing: Theme.margin
+
+                Form { }
+                Emblem { }
+                Heading { text: "Welcome to Quillmark" }
+                Paragraph {
+                    width: parent.width
+                    text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you."
+                }
+                Loader {
+                    id: details
+                    active: splash.viewModel.accountVM !== null
+                    x: -Theme.inset
+                    width: parent.width + 2 * Theme.inset
+                    onLoaded: Qt.callLater(details.forceActiveFocus) // the news had the keys before
+                    sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM } // qmllint disable unqualified
+                }
+                Row {
+                    anchors.right: parent.right
+                    spacing: Theme.gap
+                    PushButton { objectName: "later"; text: "Later"; command: splash.viewModel.commandNext }
+                    PushButton { objectName: "next"; text: "Go on"; primary: true; command: splash.viewModel.commandNext; FormSubmit { } }
+                }
             }
         }
         Column {

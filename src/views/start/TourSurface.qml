@@ -9,7 +9,6 @@ Rectangle {
 
     color: Theme.desk
     radius: Theme.radiusPanel
-    clip: true
 
     Rectangle {
         anchors { horizontalCenter: parent.horizontalCenter; top: parent.top; topMargin: Theme.wide }

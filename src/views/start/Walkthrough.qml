@@ -59,6 +59,7 @@ FocusScope {
         innerContent: Item {
             anchors.fill: parent
 
+            InkWord { id: ink; objectName: "ink"; x: 292; y: 222 } // below the texts of the menu
             Surface {
                 id: rail
                 x: Theme.margin
@@ -99,7 +100,6 @@ FocusScope {
                 }
                 // qmllint enable unqualified
             }
-            InkWord { id: ink; objectName: "ink"; x: 292; y: 222 }
             TourRadialMenu { id: menu; objectName: "menu"; x: 470; y: 250; enabled: false; visible: tour.isPlaying }
             // While it writes, it follows the pen.
             TourHandPointer {

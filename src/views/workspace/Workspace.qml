@@ -15,7 +15,9 @@ FocusScope {
 
     // What the document leaves free at its sides. An open panel lies over it, but for a pinned one in a wide window.
     readonly property int strip: Theme.rail + Theme.gap
-    readonly property bool isMenuBeside: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full && width >= 900
+    readonly property bool isPanelPinned: viewModel.menuVM.pinningState.value === MainMenuVisibility.Full
+    readonly property bool isMenuBeside: isPanelPinned && width >= 900
+    readonly property int panelOver: isPanelPinned && !isMenuBeside && width >= 800 ? Theme.sidePanel : 0 // the pages
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
     readonly property int favourites: viewModel.favouritesVisibility.value
@@ -54,14 +56,14 @@ FocusScope {
         id: freeRegion
         anchors {
             fill: parent
-            leftMargin: screen.menuRoom + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
+            leftMargin: screen.menuRoom + screen.panelOver + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
             rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
         }
     }
     ViewRegion {
         id: documentRegion
         objectName: "document"
-        anchors.fill: freeRegion
+        anchors { fill: freeRegion; leftMargin: -screen.panelOver }
         focus: true
         enabled: screen.isDocumentFree
         onEnabledChanged: enabled && forceActiveFocus()

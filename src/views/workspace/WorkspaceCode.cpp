@@ -63,7 +63,7 @@ void WorkspaceCode::watchWindow()
 
 bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 {
-    if (watched != _window)
+    if (watched != _window || !_viewModel)
         return false;
     if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress)
         _viewModel->presentation().context.tools().noticePen();
@@ -77,8 +77,9 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         if (!isWorking(*event))
             stayAwake();
         break;
-    case QEvent::KeyPress: // it may lead to a control that has faded
-        stayAwake();
+    case QEvent::KeyPress: // leads to a control that has faded
+        if (const int key = static_cast<const QKeyEvent&>(*event).key(); key == Qt::Key_Tab || key == Qt::Key_Backtab)
+            stayAwake();
         break;
     case QEvent::MouseButtonPress: {
         const auto& press = static_cast<const QMouseEvent&>(*event);
