@@ -17,6 +17,9 @@ function(room name)
     cmake_parse_arguments(ROOM "" "QML" "SEES;OWN" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
     foreach(room ${ROOM_SEES})
+        if(EXISTS ${PROJECT_SOURCE_DIR}/src/${room} AND NOT TARGET ${room})
+            message(FATAL_ERROR "${name} sees ${room}, which comes later in src/CMakeLists.txt")
+        endif()
         get_property(seen GLOBAL PROPERTY MODULES_OF_${room})
         list(APPEND modules ${seen})
     endforeach()
@@ -41,6 +44,22 @@ function(room name)
     target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})
     target_link_libraries(${name} PUBLIC ${ROOM_SEES} PRIVATE ${ROOM_OWN})
     notice_new_files(${name})
+endfunction()
+
+# shows_markup(TARGET ROOM): for a program that shows markup of that room. The linker would leave out the modules that
+# only markup names.
+function(shows_markup target room)
+    get_property(modules GLOBAL PROPERTY MODULES_OF_${room})
+    set(imports "#include <QtQml/qqmlextensionplugin.h>\n")
+    foreach(module ${modules}) # Quillmark.Views: the library viewsplugin, the class Quillmark_ViewsPlugin
+        string(REPLACE . _ class ${module})
+        string(APPEND imports "Q_IMPORT_QML_PLUGIN(${class}Plugin)\n")
+        string(REGEX REPLACE ".*\\." "" library ${module})
+        string(TOLOWER ${library} library)
+        target_link_libraries(${target} PRIVATE ${library}plugin)
+    endforeach()
+    file(CONFIGURE OUTPUT ${target}_modules.cpp CONTENT "${imports}")
+    target_sources(${target} PRIVATE ${CMAKE_CURRENT_BINARY_DIR}/${target}_modules.cpp)
 endfunction()
 
 # room_tests(NAME [libraries …]): one test program for the folder tests/NAME.

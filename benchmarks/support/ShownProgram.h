@@ -11,7 +11,6 @@
 #include <QApplication>
 #include <QQmlComponent>
 #include <QQmlEngine>
-#include <views/MarkupModules.h>
 
 // The whole program, with a file open in its window.
 class ShownProgram {

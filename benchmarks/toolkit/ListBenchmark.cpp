@@ -9,12 +9,8 @@
 #include <QQuickItem>
 #include <QQuickWindow>
 #include <QTimer>
-#include <QtQml/qqmlextensionplugin.h>
 #include <services/CreateImageHandler.h>
 #include <time.h>
-
-Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 
 // How long the UI thread works for each frame of a fling through a list of 5,000 pictures, to select them all, and to
 // open a panel.

@@ -103,7 +103,7 @@ Task<> App::onLaunched(QString tile)
     const auto file = co_await context.files().get(tile);
     if (!file.isSuccessful()) {
         co_await context.notifications().alert(QStringLiteral("Quillmark cannot open your file"),
-            QStringLiteral("The document of this launcher is no longer there."), SeverityLevel::Error);
+            QStringLiteral("The file of this shortcut was moved or deleted."), SeverityLevel::Error);
         co_return;
     }
     context.analytics().trackDocumentOpen(FileOpenMethod::Pinned);

@@ -16,5 +16,5 @@ Task<> takePicture(QQuickWindow& window, QString path)
         picture = now;
     }
     if (!picture.save(path))
-        throw StorageError(QStringLiteral("The picture '%1' cannot be written.").arg(path));
+        throw StorageError(QStringLiteral("The picture “%1” cannot be written.").arg(path));
 }

@@ -24,7 +24,6 @@
 #include <QScreen>
 #include <QUrl>
 #include <thread>
-#include <views/MarkupModules.h>
 
 namespace {
 
@@ -139,7 +138,7 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
         co_await run(std::move(request), std::move(switches), picturePath);
     } catch (...) {
         Logger::write(std::current_exception(), false);
-        message = failureText(std::current_exception());
+        message = textForUser(std::current_exception());
         qCritical("%s", qUtf8Printable(message));
         exitCode = 1;
     }
@@ -188,15 +187,15 @@ int main(int argc, char** argv)
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
 
     QCommandLineParser arguments;
-    arguments.setApplicationDescription(QStringLiteral("Reads PDF files, and writes on them as on paper."));
+    arguments.setApplicationDescription(QStringLiteral("Read PDF files and write on them as on paper."));
     arguments.addHelpOption();
     arguments.addVersionOption();
     const QCommandLineOption picture(QStringLiteral("picture"),
         QStringLiteral("Write a picture of the window to this file, and end."), QStringLiteral("file"));
     const QCommandLineOption tile(
-        QStringLiteral("tile"), QStringLiteral("Open the document that a launcher leads to."), QStringLiteral("token"));
+        QStringLiteral("tile"), QStringLiteral("Open the document that a shortcut leads to."), QStringLiteral("token"));
     const QCommandLineOption share(
-        QStringLiteral("share"), QStringLiteral("The files come from another program that shares them."));
+        QStringLiteral("share"), QStringLiteral("The files come from another application that shares them."));
     const QCommandLineOption action(QStringLiteral("action"),
         QStringLiteral(
             "Do this with the texts that follow: CreateSinglePage SIZE, CreateMultiPage SIZE COUNT, OpenRecent."),

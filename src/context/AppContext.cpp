@@ -39,7 +39,7 @@ QString textOf(const std::vector<std::exception_ptr>& failures)
 {
     QString text;
     for (const auto& failure : failures)
-        text += failureText(failure) + QStringLiteral("\n\n");
+        text += textForUser(failure) + QStringLiteral("\n\n");
     return text;
 }
 
@@ -226,6 +226,8 @@ Task<std::vector<std::exception_ptr>> AppContext::storeData()
         std::ranges::move(co_await failuresOf(settings), std::back_inserter(failures));
         if (failures.empty())
             co_return failures;
+        for (const auto& failure : failures)
+            Logger::write(failure, true);
 
         const auto message = QStringLiteral("%1If you close Quillmark now, these changes are lost.");
         const auto isTriedAgain = co_await _notifications.confirm(QStringLiteral("Unable to keep changes"),

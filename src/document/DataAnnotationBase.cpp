@@ -39,10 +39,17 @@ std::shared_ptr<DataAnnotationBase> copy(const std::shared_ptr<IPdfAnnotation>& 
         return copyAs<DataFreeText, IPdfFreeText>(annotation, populateElements);
     case PdfAnnotationType::Note:
         return copyAs<DataNote, IPdfNote>(annotation, populateElements);
-    default:
-        throw ArgumentError(
-            QStringLiteral("There are no records of this kind of annotation."), QStringLiteral("annotation"));
+    case PdfAnnotationType::Unknown:
+    case PdfAnnotationType::Link:
+    case PdfAnnotationType::WidgetCheckBox:
+    case PdfAnnotationType::WidgetTextBox:
+    case PdfAnnotationType::WidgetComboBox:
+    case PdfAnnotationType::WidgetRadioButton:
+    case PdfAnnotationType::WidgetSignature:
+        break;
     }
+    throw ArgumentError(
+        QStringLiteral("There are no records of this kind of annotation."), QStringLiteral("annotation"));
 }
 
 QString createId()

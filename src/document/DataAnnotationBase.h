@@ -17,6 +17,8 @@ public:
     std::shared_ptr<IPdfAppearance> appearance() const final { return _appearance; }
     QString contents() const final { return _contents; }
     Angle rotation() const final;
+    bool isHidden() const final { return false; }
+    bool isAnswerTo(const IPdfAnnotation&) const final { return false; }
 
     // The same object as `appearance`, to be changed.
     const std::shared_ptr<DataAppearance>& dataAppearance() const { return _appearance; }

@@ -189,7 +189,8 @@ Ptr DataAppearance::createPolygon(
 Ptr DataAppearance::createCloud(
     const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
 {
-    FluffyCloud cloud = FluffyCloud::createFromBounds(bounds, 5 * strokeThickness, strokeThickness);
+    FluffyCloud cloud =
+        FluffyCloud::createFromBounds(bounds, FluffyCloud::computeRadius(strokeThickness), strokeThickness);
     cloud.strokeColor = strokeColor;
     cloud.fillColor = fillColor;
     cloud.matrix = Matrix2D::createFlipY(bounds.center());

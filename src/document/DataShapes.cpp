@@ -86,7 +86,7 @@ std::shared_ptr<DataRectangle> DataRectangle::createNewWithArea(std::shared_ptr<
 std::shared_ptr<DataRectangle> DataRectangle::createCloudFromLineDrag(
     const Line2D& line, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
 {
-    const double radius = 5 * strokeThickness;
+    const double radius = FluffyCloud::computeRadius(strokeThickness);
     auto record = std::make_shared<DataRectangle>();
     record->setBounds(FluffyCloud::computeBounds(line.toRectangle().toPolygon(), radius, strokeThickness));
     setStyle(*record, strokeThickness, strokeColor, fillColor);

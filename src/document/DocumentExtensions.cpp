@@ -6,13 +6,12 @@
 
 #include <QLocale>
 
-#include <array>
 #include <cmath>
 #include <numeric>
 
 namespace {
 
-enum Trait : quint8 {
+enum Trait {
     Shape = 1,
     Markup = 2,
     TextReview = 4,
@@ -23,41 +22,47 @@ enum Trait : quint8 {
     Vertices = 128
 };
 
-// By the numbers of the kinds.
-constexpr std::array<quint8, 18> traits = {
-    /* Unknown           */ 0,
-    /* Rectangle         */ Shape | Markup | Flattened | Copied | Commented,
-    /* Ellipse           */ Shape | Markup | Flattened | Copied | Commented,
-    /* Line              */ Shape | Markup | Flattened | Copied | Commented | Vertices,
-    /* TextHighlight     */ TextReview | Markup | Flattened | Commented,
-    /* TextUnderline     */ TextReview | Markup | Flattened | Commented,
-    /* TextStrikeout     */ TextReview | Markup | Flattened | Commented,
-    /* TextSquiggly      */ TextReview | Markup | Flattened | Commented,
-    /* Polygon           */ Shape | Markup | Flattened | Copied | Commented | Vertices,
-    /* Path              */ Shape | Markup | Flattened | Copied | Commented,
-    /* FreeText          */ Markup | Flattened | Copied,
-    /* Note              */ Markup | Copied | Commented,
-    /* Link              */ 0,
-    /* WidgetCheckBox    */ Widget,
-    /* WidgetTextBox     */ Widget,
-    /* WidgetComboBox    */ Widget,
-    /* WidgetRadioButton */ Widget,
-    /* WidgetSignature   */ Widget,
-};
-
-bool isKnown(PdfAnnotationType type)
+// Nothing for a number that is no kind at all.
+std::optional<int> traitsOf(PdfAnnotationType type)
 {
-    return static_cast<quint32>(type) < traits.size();
+    switch (type) {
+    case PdfAnnotationType::Rectangle:
+    case PdfAnnotationType::Ellipse:
+    case PdfAnnotationType::Path:
+        return Shape | Markup | Flattened | Copied | Commented;
+    case PdfAnnotationType::Line:
+    case PdfAnnotationType::Polygon:
+        return Shape | Markup | Flattened | Copied | Commented | Vertices;
+    case PdfAnnotationType::TextHighlight:
+    case PdfAnnotationType::TextUnderline:
+    case PdfAnnotationType::TextStrikeout:
+    case PdfAnnotationType::TextSquiggly:
+        return TextReview | Markup | Flattened | Commented;
+    case PdfAnnotationType::FreeText:
+        return Markup | Flattened | Copied;
+    case PdfAnnotationType::Note:
+        return Markup | Copied | Commented;
+    case PdfAnnotationType::WidgetCheckBox:
+    case PdfAnnotationType::WidgetTextBox:
+    case PdfAnnotationType::WidgetComboBox:
+    case PdfAnnotationType::WidgetRadioButton:
+    case PdfAnnotationType::WidgetSignature:
+        return Widget;
+    case PdfAnnotationType::Unknown:
+    case PdfAnnotationType::Link:
+        return 0;
+    }
+    return std::nullopt;
 }
 
 bool has(PdfAnnotationType type, Trait trait)
 {
-    return isKnown(type) && traits[static_cast<size_t>(type)] & trait;
+    return traitsOf(type).value_or(0) & trait;
 }
 
 bool hasOrThrow(PdfAnnotationType type, Trait trait)
 {
-    Guard::isInRange(isKnown(type), "type", QStringLiteral("There is no such kind of annotation."));
+    Guard::isInRange(traitsOf(type).has_value(), "type", QStringLiteral("There is no such kind of annotation."));
     return has(type, trait);
 }
 
@@ -279,7 +284,7 @@ void pad(QString& text, TextElementType previousType)
         text += u'\n';
         return;
     case TextElementType::Line:
-        if (text.endsWith(u'-'))
+        if (text.endsWith(u'-') || text.endsWith(QChar(QChar::SoftHyphen)))
             text.chop(1);
         else if (!text.isEmpty() && !text.endsWith(u' '))
             text += u' ';

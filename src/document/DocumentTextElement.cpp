@@ -155,5 +155,15 @@ TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine,
         if (!element->toString().trimmed().isEmpty())
             return {
                 shared_from_this(), granularity, granularity, {element->caretStart(), element->caretEnd()}, {element}};
-    return selection;
+    // The gap between two words is as wide as a finger's aim: the nearer one is meant.
+    const auto gap = selection.elements().front();
+    const Point2D point = selectionLine.midPoint();
+    std::shared_ptr<const DocumentTextElement> nearest;
+    for (const auto& word : gap->parent() ? gap->parent()->children() : Children())
+        if (word->type() == granularity && !word->toString().trimmed().isEmpty()
+            && (!nearest || point.distanceTo(word->quad()) < point.distanceTo(nearest->quad())))
+            nearest = word;
+    if (!nearest)
+        return selection;
+    return {shared_from_this(), granularity, granularity, {nearest->caretStart(), nearest->caretEnd()}, {nearest}};
 }

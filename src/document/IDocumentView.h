@@ -1,5 +1,6 @@
 #pragma once
 
+#include <document/PageDestination.h>
 #include <framework/Event.h>
 #include <framework/Task.h>
 #include <geometry/Rectangle2D.h>
@@ -14,6 +15,12 @@ public:
 
     // Scrolls to that place of a page if it does not show it yet; the zoom stays.
     virtual void showRegion(quint32 pageNumber, const Rectangle2D& region) = 0;
+
+    // What of the document is in the upper left corner. Page 0: nothing is shown yet.
+    virtual PageDestination place() const { return {}; }
+
+    // Ends what somebody is in the middle of drawing from point to point, or dragging. False when there is nothing.
+    virtual bool breakOff() { return false; }
 
     // What is being typed goes into the document, as if the reader had left the field. Done when it is there; a failure
     // leaves the editor open. A view in which nobody types has nothing to do.

@@ -19,6 +19,8 @@ public:
     virtual std::shared_ptr<IPdfAppearance> appearance() const = 0; // may be absent
     virtual QString contents() const = 0; // the text of a note or free text, or a comment
     virtual Angle rotation() const = 0; // of the appearance
+    virtual bool isHidden() const = 0; // on a screen
+    virtual bool isAnswerTo(const IPdfAnnotation& annotation) const = 0;
 
     // Only live annotations can be hit; a record throws.
     virtual bool hitTest(const Point2D& pagePoint) const = 0;
@@ -107,4 +109,5 @@ class IPdfLink : public virtual IPdfAnnotation {
 public:
     virtual QUrl uri() const = 0;
     virtual std::shared_ptr<IPdfPage> targetPage() const = 0;
+    virtual std::optional<Point2D> targetPoint() const = 0; // of the page; none: all of it is meant
 };

@@ -1,6 +1,8 @@
 #include <drawing/TextLayout.h>
 
+#include <cmath>
 #include <QGlyphRun>
+#include <QPainter>
 #include <QRawFont>
 
 namespace {
@@ -8,6 +10,44 @@ namespace {
 // Fonts have whole pixel sizes only, and small ones have rounded letter widths. So the text is laid out large, and its
 // outline is scaled to the size asked for.
 constexpr int layoutFontSize = 256;
+
+// The usual emoji are pictures in their font. On a page they become drawings in one colour: their edge, and what is dark
+// in them.
+QPainterPath tracePicture(QRawFont font, quint32 glyph)
+{
+    constexpr int size = 64;
+    constexpr int edge = 2;
+    constexpr int dark = 110; // of 255
+    const double scale = font.pixelSize() / size;
+    font.setPixelSize(size);
+    const QRect box = font.boundingRect(glyph).toAlignedRect();
+    if (box.isEmpty())
+        return {}; // a blank
+
+    QImage picture(box.size(), QImage::Format_ARGB32);
+    picture.fill(Qt::transparent);
+    QGlyphRun run;
+    run.setRawFont(font);
+    run.setGlyphIndexes({glyph});
+    run.setPositions({QPointF()});
+    QPainter(&picture).drawGlyphRun(-box.topLeft(), run);
+
+    const auto isPainted = [&](int x, int y) { return picture.valid(x, y) && qAlpha(picture.pixel(x, y)) > 127; };
+    const auto isInk = [&](int x, int y) {
+        return isPainted(x, y)
+            && (qGray(picture.pixel(x, y)) < dark || !isPainted(x - edge, y) || !isPainted(x + edge, y)
+                || !isPainted(x, y - edge) || !isPainted(x, y + edge));
+    };
+    QPainterPath drawing;
+    for (int y = 0; y < box.height(); ++y)
+        for (int x = 0, start = 0; x <= box.width(); ++x)
+            if (!isInk(x, y)) {
+                if (x > start)
+                    drawing.addRect(start, y, x - start, 1);
+                start = x + 1;
+            }
+    return QTransform::fromScale(scale, scale).map(drawing.translated(box.topLeft()));
+}
 
 } // namespace
 
@@ -27,6 +67,9 @@ TextLayout::TextLayout(const QString& text, const Format& format, double width)
     QTextOption option;
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setUseDesignMetrics(true);
+    option.setTabStopDistance(2 * layoutFontSize);
+    if (std::isfinite(width) && text.isRightToLeft())
+        option.setAlignment(Qt::AlignRight);
     _layout.setTextOption(option);
 
     QString lines = text;
@@ -67,8 +110,10 @@ QPainterPath TextLayout::outline() const
         const QRawFont font = run.rawFont();
         const QList<quint32> glyphs = run.glyphIndexes();
         const QList<QPointF> positions = run.positions();
-        for (qsizetype i = 0; i < glyphs.size(); ++i)
-            outline.addPath(font.pathForGlyph(glyphs[i]).translated(positions[i]));
+        for (qsizetype i = 0; i < glyphs.size(); ++i) {
+            const QPainterPath letter = font.pathForGlyph(glyphs[i]);
+            outline.addPath((letter.isEmpty() ? tracePicture(font, glyphs[i]) : letter).translated(positions[i]));
+        }
     }
     return QTransform::fromScale(_scale, _scale).map(outline);
 }

@@ -106,7 +106,6 @@ struct ElementWriter::Content {
     std::shared_ptr<PDFDoc> document;
     Obj resources;
     Operators operators;
-    int openGroups = 0;
 
     // Names the object as a resource, the same one twice by the same name.
     QByteArray nameOf(const char* kind, const Obj& object)
@@ -183,7 +182,7 @@ struct ElementWriter::Content {
             for (const PathFigure2D& figure : figures)
                 if (figure.isFilled)
                     writeFigure(figure);
-            operators.write(paintOperator(true, false, element.path.fillRule));
+            operators.write(paintOperator(/*isFilled=*/true, /*isStroked=*/false, element.path.fillRule));
         }
         if (!isOneShape && !element.isStroked)
             return;
@@ -193,7 +192,7 @@ struct ElementWriter::Content {
 
     void writeImage(const Element& element)
     {
-        writeState(element.state, false, false);
+        writeState(element.state, /*isFilled=*/false, /*isStroked=*/false);
         operators.writeNamed(nameOf("XObject", inner::Pictures::objectIn(*document, element.image)), "Do");
     }
 
@@ -218,12 +217,6 @@ struct ElementWriter::Content {
             }
         }
         operators.write("ET");
-    }
-
-    void finish()
-    {
-        for (; openGroups > 0; --openGroups)
-            operators.write("Q");
     }
 };
 
@@ -251,7 +244,7 @@ void ElementWriter::write(const Element& element)
         _content->writeText(element);
         break;
     case Element::Type::Form:
-        _content->writeState(element.state, false, false);
+        _content->writeState(element.state, /*isFilled=*/false, /*isStroked=*/false);
         operators.writeNamed(_content->nameOf("XObject", element.form), "Do");
         break;
     case Element::Type::Shading:
@@ -260,25 +253,9 @@ void ElementWriter::write(const Element& element)
     operators.write("Q");
 }
 
-void ElementWriter::beginGroup(const Matrix2D& transform)
-{
-    _content->operators.write("q");
-    _content->operators.write("cm", transform);
-    ++_content->openGroups;
-}
-
-void ElementWriter::endGroup()
-{
-    if (_content->openGroups == 0)
-        throw InvalidOperationError(QStringLiteral("No group is open. Call beginGroup first."));
-    _content->operators.write("Q");
-    --_content->openGroups;
-}
-
 Obj ElementWriter::finishForm(const Rectangle2D& bounds, const Matrix2D& matrix)
 {
     const inner::ReadLock lock(*_content->document);
-    _content->finish();
     Obj form = _content->document->createStream(_content->operators.text());
     form.put("BBox", bounds);
     form.put("Matrix", matrix);

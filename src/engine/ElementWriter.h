@@ -17,11 +17,8 @@ public:
 
     // The element's state is its own: nothing of it reaches the next one.
     void write(const Element& element);
-    // What is written until the group ends stands in the group's space.
-    void beginGroup(const Matrix2D& transform);
-    void endGroup();
 
-    // Both end the writing, and the groups that are still open.
+    // Both end the writing.
     Obj finishForm(const Rectangle2D& bounds, const Matrix2D& matrix = {});
     void finishOn(const Page& page, Layer layer = Layer::Above);
 

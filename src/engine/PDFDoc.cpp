@@ -176,9 +176,9 @@ std::shared_ptr<PDFDoc> PDFDoc::open(const QString& path)
 {
     auto file = std::make_shared<QFile>(path);
     if (!file->exists())
-        throw NotFoundError(QStringLiteral("'%1' does not exist.").arg(path));
+        throw NotFoundError(QStringLiteral("“%1” does not exist.").arg(path));
     if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
-        throw AccessDeniedError(QStringLiteral("Cannot open '%1': %2").arg(path, file->errorString()));
+        throw AccessDeniedError(QStringLiteral("Cannot open “%1”: %2").arg(path, file->errorString()));
     auto document = open(file);
     document->_state->fileName = path;
     return document;
@@ -407,7 +407,7 @@ void PDFDoc::cutTornChanges(const QString& path)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw StorageError(QStringLiteral("Cannot open '%1': %2").arg(path, file.errorString()));
+        throw StorageError(QStringLiteral("Cannot open “%1”: %2").arg(path, file.errorString()));
     const qint64 size = file.size();
     uchar* const bytes = size > 0 ? file.map(0, size) : nullptr;
     if (!bytes)
@@ -416,7 +416,7 @@ void PDFDoc::cutTornChanges(const QString& path)
         inner::ChangeLog::wholeSize(QByteArray::fromRawData(reinterpret_cast<const char*>(bytes), size));
     file.unmap(bytes);
     if (whole < size && !QFile::resize(path, whole))
-        throw StorageError(QStringLiteral("Cannot write '%1'.").arg(path));
+        throw StorageError(QStringLiteral("Cannot write “%1”.").arg(path));
 }
 
 bool PDFDoc::hasGrown() const

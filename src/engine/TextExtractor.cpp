@@ -8,6 +8,7 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <span>
 
 namespace rudu {
 
@@ -31,6 +32,29 @@ void ignoreAllButText(pdf_processor& p)
     p.op_Do_image = nullptr;
 }
 
+// Some fonts name no blank. A letter without a name that draws nothing is one.
+void nameBlanks(fz_context* context, const fz_text& text)
+{
+    const auto isDrawn = [context](fz_font* font, int glyph) {
+        const fz_rect ink = fz_bound_glyph(context, font, glyph, fz_identity);
+        return ink.x1 - ink.x0 > 0.001F; // MuPDF gives a hair to what is empty
+    };
+    for (const fz_text_span* span = text.head; span; span = span->next)
+        for (fz_text_item& item : std::span(span->items, std::size_t(span->len)))
+            if (item.ucs == FZ_REPLACEMENT_CHARACTER && item.gid >= 0 && !isDrawn(span->font, item.gid))
+                item.ucs = ' ';
+}
+
+void readBlanksToo(fz_device& device)
+{
+    static const auto read = device.fill_text;
+    device.fill_text = [](fz_context* context, fz_device* target, const fz_text* text, fz_matrix transform,
+                           fz_colorspace* space, const float* color, float alpha, fz_color_params parameters) {
+        nameBlanks(context, *text);
+        read(context, target, text, transform, space, color, alpha, parameters);
+    };
+}
+
 TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upright)
 {
     TextHold text(call([](fz_context* context) { return fz_new_stext_page(context, fz_infinite_rect); }));
@@ -38,6 +62,7 @@ TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix up
         const fz_stext_options options = {FZ_STEXT_PRESERVE_LIGATURES, 1};
         return fz_new_stext_device(context, text.get(), &options);
     }));
+    readBlanksToo(*device);
     inner::Cancel never;
     inner::runGuarded(*device, never, [&](fz_context* context, fz_device* guarded) {
         const ProcessorHold processor(

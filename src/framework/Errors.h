@@ -3,7 +3,8 @@
 #include <exception>
 #include <QString>
 
-// The kinds of failure that every room throws. What happened is told in `message`, for the reader of a log or a dialog.
+// The kinds of failure that every room throws. `message` tells what happened: to whoever reads the log, and that of an
+// `InvalidOperationError`, a `StorageError` or a `FormatError` to the user as well.
 class Error : public std::exception {
 public:
     explicit Error(QString message) : _message(std::move(message)), _utf8(_message.toUtf8()) { }

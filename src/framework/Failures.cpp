@@ -55,6 +55,26 @@ QString failureText(const std::exception_ptr& failure)
     }
 }
 
+QString textForUser(const std::exception_ptr& failure)
+{
+    const auto unexpected = QStringLiteral("An unexpected error occurred.");
+    if (!failure)
+        return {};
+    try {
+        std::rethrow_exception(failure);
+    } catch (const ObjectDisposedError&) {
+        return unexpected;
+    } catch (const InvalidOperationError& error) {
+        return error.message();
+    } catch (const StorageError& error) {
+        return error.message();
+    } catch (const FormatError& error) {
+        return error.message();
+    } catch (...) {
+        return unexpected;
+    }
+}
+
 bool isCancellation(const std::exception_ptr& failure)
 {
     if (!failure)

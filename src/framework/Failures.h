@@ -25,6 +25,7 @@ template <class F> void runGuarded(F work, std::source_location caller = std::so
 using FailureHandler = std::function<void(const std::exception_ptr&, const std::source_location&)>;
 void setFailureHandler(FailureHandler handler);
 
-// What a failure says, for logs and dialogs.
-QString failureText(const std::exception_ptr& failure);
+QString failureText(const std::exception_ptr& failure); // for the log
+// For the screen: only what was written for the user. Whoever shows it logs the failure, too.
+QString textForUser(const std::exception_ptr& failure);
 bool isCancellation(const std::exception_ptr& failure);

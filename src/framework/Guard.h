@@ -1,8 +1,6 @@
 #pragma once
 
 #include <framework/Errors.h>
-#include <QDebug>
-#include <QThread>
 
 // Checks of arguments and preconditions: each returns silently, or throws an error of its kind.
 namespace Guard {

@@ -18,6 +18,7 @@ void NotifyBase::notify(std::initializer_list<const char*> names)
     Q_ASSERT_X(isOnUiThread(), metaObject()->className(), "What others watch changes on the UI thread only.");
     for (const char* name : names) {
         const auto property = metaObject()->property(metaObject()->indexOfProperty(name));
+        Q_ASSERT_X(property.isValid(), metaObject()->className(), name);
         if (property.hasNotifySignal())
             property.notifySignal().invoke(this, Qt::DirectConnection);
         propertyChanged(QString::fromLatin1(name));

@@ -90,7 +90,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     WholeWrites<QSaveFile> file(path);
     const auto check = [&](bool isDone) {
         if (!isDone)
-            throw StorageError(QStringLiteral("Cannot write to '%1': %2").arg(folder, file.errorString()));
+            throw StorageError(QStringLiteral("Cannot write to “%1”: %2").arg(folder, file.errorString()));
     };
     check(file.open(QIODevice::WriteOnly));
     if (isPrivate)
@@ -109,7 +109,7 @@ void writeOver(const QString& target, const QString& complete)
     QFile from(complete);
     WholeWrites<QFile> to(target);
     if (!from.open(QIODevice::ReadOnly) || !to.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
-        throw AccessDeniedError(QStringLiteral("Cannot write '%1': %2").arg(target, to.errorString()));
+        throw AccessDeniedError(QStringLiteral("Cannot write “%1”: %2").arg(target, to.errorString()));
 
     // A full disk is found out before the old content is touched.
     const auto oldSize = to.size();
@@ -124,7 +124,7 @@ void writeOver(const QString& target, const QString& complete)
         const auto kept = QFileInfo(complete).dir().filePath(QStringLiteral("Saved ") + QFileInfo(target).fileName());
         ::rename(QFile::encodeName(complete).constData(), QFile::encodeName(kept).constData());
         throw StorageError(
-            QStringLiteral("Cannot write '%1': %2. Its new content is in '%3'.").arg(target, to.errorString(), kept));
+            QStringLiteral("Cannot write “%1”: %2. Its new content is in “%3”.").arg(target, to.errorString(), kept));
     };
     for (qint64 rest = from.size(); rest > 0;) {
         const auto block = from.read(1 << 20);
@@ -143,9 +143,9 @@ bool canAddFilesTo(const QString& folder)
 
 void throwStorageError(const QString& path, int errorNumber)
 {
-    auto text = QStringLiteral("'%1': %2").arg(path, qt_error_string(errorNumber));
+    auto text = QStringLiteral("“%1”: %2").arg(path, qt_error_string(errorNumber));
     if (path.contains(QChar::ReplacementCharacter)) // stands for what no text can hold, so no call finds the file
-        text = QStringLiteral("'%1' has letters in its name that are not UTF-8. Please rename it.").arg(path);
+        text = QStringLiteral("“%1” has letters in its name that are not UTF-8. Please rename it.").arg(path);
     switch (errorNumber) {
     case ENOENT:
     case ENOTDIR:
@@ -167,9 +167,9 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     const auto folder = QFileInfo(target).absolutePath();
     const auto old = statusOf(target);
     if (old && !S_ISREG(old->st_mode))
-        throw StorageError(QStringLiteral("'%1' is not a file.").arg(path));
+        throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
     if (isReadOnlyFile(target))
-        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(QFileInfo(path).fileName()));
+        throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
     const bool isBeside = canAddFilesTo(folder);
     if (!isBeside && !old)
@@ -219,10 +219,10 @@ std::optional<QByteArray> readFile(const QString& path)
         return std::nullopt;
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
     auto content = file.readAll();
     if (file.error() != QFileDevice::NoError)
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(path, file.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
     return content;
 }
 

@@ -13,7 +13,7 @@ quint32 wholeNumber(const QJsonValue& json, quint32 max)
 {
     const double number = std::nearbyint(json.toDouble(-1));
     if (!(number >= 0 && number <= max))
-        throw FormatError(QStringLiteral("A colour needs numbers from 0 to %1.").arg(max));
+        throw FormatError(QStringLiteral("A color needs numbers from 0 to %1.").arg(max));
     return static_cast<quint32>(number);
 }
 
@@ -79,7 +79,7 @@ ColorComponents ColorComponents::fromHex(const QString& hex)
     bool isNumber = false;
     const ColorComponents color = digits.toUInt(&isNumber, 16);
     if (!hasOnlyDigits || !isNumber)
-        throw FormatError(QStringLiteral("'%1' is not a colour like #FF0000.").arg(hex));
+        throw FormatError(QStringLiteral("'%1' is not a color like #FF0000.").arg(hex));
     return digits.size() == 6 ? color.withAlpha(255) : color;
 }
 
@@ -124,7 +124,7 @@ ColorComponents markup::Traits<ColorComponents>::read(QVariant value)
         return {};
     const QString text = value.toString();
     if (!value.convert(QMetaType(QMetaType::QColor)))
-        throw ArgumentError(QStringLiteral("\"%1\" cannot be used as a colour.").arg(text));
+        throw ArgumentError(QStringLiteral("\"%1\" cannot be used as a color.").arg(text));
     return ColorComponents::fromHex(value.toString());
 }
 

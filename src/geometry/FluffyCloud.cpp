@@ -22,7 +22,12 @@ FluffyCloud FluffyCloud::createFromBounds(const Rectangle2D& bounds, UFloat radi
     cloud.fitInto(bounds, radius);
     const double room = std::max(bounds.shortestSide() - strokeThickness, 0.0);
     const auto smallerRadius = static_cast<float>(room / 4);
-    if (smallerRadius < radius && (room < 2 * radius || cloud.createBumps().size() < 4))
+    // The bump at a corner may be covered by its neighbours: then the outline ends before the box.
+    const auto isShort = [&] {
+        const Rectangle2D drawn = cloud.createOutline().computeBounds(strokeThickness);
+        return bounds.width() - drawn.width() > radius / 2 || bounds.height() - drawn.height() > radius / 2;
+    };
+    if (smallerRadius < radius && (room < 2 * radius || cloud.createBumps().size() < 4 || isShort()))
         cloud.fitInto(bounds, smallerRadius);
     return cloud;
 }

@@ -2,6 +2,7 @@
 
 #include <document/IPdfPage.h>
 #include <pdf/MeasureWriting.h>
+#include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/RuduExtensions.h>
 
 #include <algorithm>
@@ -118,22 +119,21 @@ void writeAs(rudu::Annot& annotation, const IPdfAnnotation& record)
 
 struct Kind {
     PdfAnnotationType type;
-    rudu::AnnotType ruduType;
     void (*write)(rudu::Annot&, const IPdfAnnotation&);
 };
 
 constexpr Kind kinds[] = {
-    {PdfAnnotationType::Rectangle, rudu::AnnotType::Square, writeAs<IPdfShape, writeShape>},
-    {PdfAnnotationType::Ellipse, rudu::AnnotType::Circle, writeAs<IPdfShape, writeShape>},
-    {PdfAnnotationType::Line, rudu::AnnotType::Line, writeAs<IPdfLine, writeLine>},
-    {PdfAnnotationType::TextHighlight, rudu::AnnotType::Highlight, writeAs<IPdfTextReview, writeTextMark>},
-    {PdfAnnotationType::TextUnderline, rudu::AnnotType::Underline, writeAs<IPdfTextUnderline, writeLineMark>},
-    {PdfAnnotationType::TextStrikeout, rudu::AnnotType::StrikeOut, writeAs<IPdfTextStrikeout, writeLineMark>},
-    {PdfAnnotationType::TextSquiggly, rudu::AnnotType::Squiggly, writeAs<IPdfTextSquiggly, writeLineMark>},
-    {PdfAnnotationType::Polygon, rudu::AnnotType::Polygon, writeAs<IPdfPolygon, writePolygon>},
-    {PdfAnnotationType::Path, rudu::AnnotType::Ink, writeAs<IPdfPath, writeInk>},
-    {PdfAnnotationType::FreeText, rudu::AnnotType::FreeText, writeAs<IPdfFreeText, writeFreeText>},
-    {PdfAnnotationType::Note, rudu::AnnotType::Text, writeAs<IPdfMarkup, writeMarkup>},
+    {PdfAnnotationType::Rectangle, writeAs<IPdfShape, writeShape>},
+    {PdfAnnotationType::Ellipse, writeAs<IPdfShape, writeShape>},
+    {PdfAnnotationType::Line, writeAs<IPdfLine, writeLine>},
+    {PdfAnnotationType::TextHighlight, writeAs<IPdfTextReview, writeTextMark>},
+    {PdfAnnotationType::TextUnderline, writeAs<IPdfTextUnderline, writeLineMark>},
+    {PdfAnnotationType::TextStrikeout, writeAs<IPdfTextStrikeout, writeLineMark>},
+    {PdfAnnotationType::TextSquiggly, writeAs<IPdfTextSquiggly, writeLineMark>},
+    {PdfAnnotationType::Polygon, writeAs<IPdfPolygon, writePolygon>},
+    {PdfAnnotationType::Path, writeAs<IPdfPath, writeInk>},
+    {PdfAnnotationType::FreeText, writeAs<IPdfFreeText, writeFreeText>},
+    {PdfAnnotationType::Note, writeAs<IPdfMarkup, writeMarkup>},
 };
 
 const Kind& kindOf(const IPdfAnnotation& record)
@@ -149,7 +149,7 @@ const Kind& kindOf(const IPdfAnnotation& record)
 rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfAnnotation& record)
 {
     const Kind& kind = kindOf(record);
-    rudu::Annot annotation = document.createAnnot(kind.ruduType, record.bounds());
+    rudu::Annot annotation = document.createAnnot(PdfRuduAnnotationBase::ruduTypeOf(record.type()), record.bounds());
     kind.write(annotation, record);
     annotation.refreshNoteAppearance();
     if (record.type() == PdfAnnotationType::FreeText)

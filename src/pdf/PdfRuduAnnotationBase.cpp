@@ -85,6 +85,14 @@ PdfRuduAnnotationBase::Ptr PdfRuduAnnotationBase::createFrom(
     return wrapper;
 }
 
+rudu::AnnotType PdfRuduAnnotationBase::ruduTypeOf(PdfAnnotationType type)
+{
+    const auto* const found = std::ranges::find(annotationKinds, type, &Wrapper<rudu::AnnotType>::type);
+    if (found == std::end(annotationKinds))
+        throw InvalidOperationError(QStringLiteral("The associated annotation is not supported."));
+    return found->kind;
+}
+
 void PdfRuduAnnotationBase::refreshAnnotationWrapper()
 {
     _values.set(readValues());
@@ -102,6 +110,9 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
     if (!values.dateModified && ruduObject().find("M"))
         values.dateModified = values.dateCreated; // there is a date, but nobody can read it
     values.contents = _ruduAnnotation.contents();
+    values.isHidden = _ruduAnnotation.isHidden();
+    if (ruduObject().find("RT").asName() != "Group") // that one is a part, no answer
+        values.answeredNumber = ruduObject().find("IRT").number();
     if (const rudu::Obj drawing = _ruduAnnotation.appearance())
         values.appearance = std::make_shared<PdfRuduAppearance>(drawing, weak_from_this(), values.bounds);
 }
@@ -109,6 +120,13 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
 std::shared_ptr<IPdfAppearance> PdfRuduAnnotationBase::appearance() const
 {
     return _values.get()->appearance;
+}
+
+bool PdfRuduAnnotationBase::isAnswerTo(const IPdfAnnotation& annotation) const
+{
+    const auto* const other = dynamic_cast<const PdfRuduAnnotationBase*>(&annotation);
+    const int answered = _values.get()->answeredNumber;
+    return other && answered != 0 && answered == other->ruduObject().number();
 }
 
 Angle PdfRuduAnnotationBase::rotation() const

@@ -20,6 +20,8 @@ struct AnnotationValues {
     std::optional<QDateTime> dateModified;
     QString contents;
     std::shared_ptr<PdfRuduAppearance> appearance;
+    bool isHidden = false;
+    int answeredNumber = 0; // of the object that it answers
 };
 
 // An annotation of an open document.
@@ -36,6 +38,8 @@ public:
     }
     // The object of the annotation's kind, with its values read.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
+    // What an annotation of that kind is in the file.
+    static rudu::AnnotType ruduTypeOf(PdfAnnotationType type);
 
     PdfObjectType objectType() const final { return PdfObjectType::Annotation; }
     PdfAnnotationType type() const final { return _type; }
@@ -46,6 +50,8 @@ public:
     QString contents() const final { return _values.get()->contents; }
     std::shared_ptr<IPdfAppearance> appearance() const final;
     Angle rotation() const override;
+    bool isHidden() const final { return _values.get()->isHidden; }
+    bool isAnswerTo(const IPdfAnnotation& annotation) const final;
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     bool hitTest(const Rectangle2D& pageRegion) const override;
@@ -54,9 +60,9 @@ public:
     virtual bool isValid() const { return true; }
     const rudu::Annot& ruduAnnotation() const { return _ruduAnnotation; }
 
-    // A pop-up window leaves the page together with its annotation, and waits here to come back.
-    void setDetachedPopups(std::vector<Ptr> popups) { _detachedPopups = std::move(popups); }
-    std::vector<Ptr> takeDetachedPopups() { return std::exchange(_detachedPopups, {}); }
+    // Its pop-up window and the answers to it leave the page together with an annotation, and wait here to come back.
+    void setDetachedCompanions(std::vector<Ptr> companions) { _detachedCompanions = std::move(companions); }
+    const std::vector<Ptr>& detachedCompanions() const { return _detachedCompanions; }
 
     // These are called while the engine is held.
     void refreshAnnotationWrapper(); // after something changed the annotation in the file
@@ -80,6 +86,6 @@ protected:
 private:
     const rudu::Annot _ruduAnnotation;
     const PdfAnnotationType _type;
-    std::vector<Ptr> _detachedPopups;
+    std::vector<Ptr> _detachedCompanions;
     Published<const AnnotationValues> _values;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <pdf/PdfRuduDocument.h>
 #include <pdf/PdfRuduPage.h>
+#include <pdf/RuduExtensions.h>
 
 namespace {
 
@@ -40,13 +41,8 @@ PdfRuduBookmark::Values PdfRuduBookmark::read(
     values->setTargetPage(page);
     values->setFitMode(fitModeOf(destination.fit()));
     if (values->fitMode() == PageFitMode::Zoom) {
-        const Rectangle2D visible = page->cropBounds();
-        const auto numberAt = [&](int place, double missing) {
-            return destination.obj().at(place).asNumber().value_or(missing);
-        };
-        // A place that is not told is the page's upper left corner.
-        values->setOffset(Point2D(numberAt(2, visible.minX()), numberAt(3, visible.maxY())).fitIn(visible));
-        values->setScale(std::max(0.0, numberAt(4, 0)));
+        values->setOffset(RuduExtensions::cornerOf(destination, page->cropBounds()));
+        values->setScale(std::max(0.0, destination.obj().at(4).asNumber().value_or(0)));
     }
     return values;
 }

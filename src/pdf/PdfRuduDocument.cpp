@@ -32,8 +32,9 @@ std::shared_ptr<rudu::PDFDoc> openEngine(const QString& path)
 {
     try {
         return rudu::PDFDoc::open(path);
-    } catch (const rudu::EngineError& error) {
-        throw FormatError(QStringLiteral("The file is damaged, or no PDF document: %1").arg(error.message()));
+    } catch (const rudu::EngineError&) {
+        RuduExtensions::log(std::current_exception());
+        throw FormatError(QStringLiteral("This file is damaged, or it is not a PDF."));
     }
 }
 
@@ -321,8 +322,10 @@ Task<QByteArray> PdfRuduDocument::renderThumbnail(
         co_return QByteArray();
     Guard::isBetween(pageNumber, quint32(0), pageCount(), "pageNumber",
         QStringLiteral("pageNumber %1 > Pagecount %2").arg(pageNumber).arg(pageCount()));
-    const auto page = livePage(pageNumber);
-    co_return page ? co_await page->renderThumbnail(width, height, true, false, std::move(token)) : QByteArray();
+    if (const auto page = livePage(pageNumber))
+        co_return co_await page->renderThumbnail(
+            width, height, /*includeAnnotations=*/true, /*invertColor=*/false, std::move(token));
+    co_return QByteArray();
 }
 
 Task<> PdfRuduDocument::save(std::stop_token token, bool reduceFileSize)
@@ -406,6 +409,6 @@ Task<> PdfRuduDocument::copyTo(std::shared_ptr<IFile> target)
     Guard::isValid(file != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
     QFile source(file->path());
     if (!source.open(QIODevice::ReadOnly))
-        throw StorageError(QStringLiteral("Cannot read '%1': %2").arg(file->path(), source.errorString()));
+        throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(file->path(), source.errorString()));
     co_await target->copyFrom(source);
 }

@@ -89,6 +89,15 @@ void detach(const ElementPtr& element)
         element->ruduPage()->detach(asViewport(element));
 }
 
+// What comes and goes with an annotation may be seen on the page, too.
+void addCompanions(const ElementPtr& element, ElementChangeArgs& args)
+{
+    if (const auto annotation = asAnnotation(element))
+        for (const auto& companion : annotation->detachedCompanions())
+            if (!companion->isHidden())
+                args.addRegion(companion->bounds());
+}
+
 // The drawing that the record brings along, if any, as an object of this document.
 rudu::Obj importDrawing(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>& record)
 {
@@ -161,11 +170,14 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
             if (element->objectState() == PdfObjectState::Attached)
                 continue;
             const PagePtr page = livePage(element->page());
+            const auto args = changes.elements(element->objectType(), page, PageElementAction::Add);
             if (element->objectState() == PdfObjectState::New)
                 element = createOn(page, element, drawings[i], changes);
-            else
+            else {
+                addCompanions(std::dynamic_pointer_cast<PdfRuduElementBase>(element), *args);
                 attach(page, element, changes);
-            changes.elements(element->objectType(), page, PageElementAction::Add)->addElement(element);
+            }
+            args->addElement(element);
         }
         changes.document();
     });
@@ -200,7 +212,9 @@ void PdfRuduDocument::detachElements(const Elements& elements)
                 continue; // a pop-up went with its annotation
             const PagePtr page = element->ruduPage();
             detach(element);
-            changes.elements(element->objectType(), page, PageElementAction::Remove)->addElement(element);
+            const auto args = changes.elements(element->objectType(), page, PageElementAction::Remove);
+            args->addElement(element);
+            addCompanions(element, *args);
         }
         changes.document();
     });

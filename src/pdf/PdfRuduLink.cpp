@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <engine/Outline.h>
 #include <pdf/PdfRuduDocument.h>
+#include <pdf/RuduExtensions.h>
 
 struct PdfRuduLink::Values : AnnotationValues {
     QUrl uri;
     std::weak_ptr<PdfRuduPage> targetPage; // pages know their links: holding it would keep both for ever
+    std::optional<Point2D> targetPoint;
 };
 
 std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
@@ -19,9 +21,14 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
         values->uri = uri;
     const auto document = ruduPage()->ruduDocument();
     const auto pages = document ? document->livePages() : std::vector<std::shared_ptr<PdfRuduPage>>();
-    const auto pageNumber = std::size_t(std::max(0, action.destination().page().number()));
-    if (pageNumber > 0 && pageNumber <= pages.size()) // the file may have more pages than it says
-        values->targetPage = pages[pageNumber - 1];
+    const rudu::Destination destination = action.destination();
+    const auto pageNumber = std::size_t(std::max(0, destination.page().number()));
+    if (pageNumber > 0 && pageNumber <= pages.size()) { // the file may have more pages than it says
+        const auto& page = pages[pageNumber - 1];
+        values->targetPage = page;
+        if (destination.fit() == rudu::Destination::Fit::XYZ)
+            values->targetPoint = RuduExtensions::cornerOf(destination, page->cropBounds());
+    }
     return values;
 }
 
@@ -41,4 +48,9 @@ std::shared_ptr<IPdfPage> PdfRuduLink::targetPage() const
     const auto document = target ? target->ruduDocument() : nullptr;
     const auto pages = document ? document->livePages() : std::vector<std::shared_ptr<PdfRuduPage>>();
     return std::ranges::count(pages, target) ? target : nullptr;
+}
+
+std::optional<Point2D> PdfRuduLink::targetPoint() const
+{
+    return values<Values>()->targetPoint;
 }

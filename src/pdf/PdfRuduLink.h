@@ -8,6 +8,7 @@ public:
 
     QUrl uri() const final;
     std::shared_ptr<IPdfPage> targetPage() const final;
+    std::optional<Point2D> targetPoint() const final;
 
     // It leads to an address or to a page. What else a document may ask for (running a script, opening a file) is never
     // done.

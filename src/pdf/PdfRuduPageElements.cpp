@@ -35,6 +35,23 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
     return index;
 }
 
+// The annotation itself, its pop-up windows (some programs leave several, and it names one), and the answers to it and
+// to these.
+std::vector<PdfRuduAnnotationBase::Ptr> withCompanions(
+    const PdfRuduAnnotationBase::Ptr& annotation, const std::vector<PdfRuduAnnotationBase::Ptr>& all)
+{
+    std::vector found{annotation};
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        const PdfRuduAnnotationBase::Ptr owner = found[i];
+        for (const auto& other : all)
+            if ((owner->ruduObject().find("Popup") == other->ruduObject()
+                    || other->ruduObject().find("Parent") == owner->ruduObject() || other->isAnswerTo(*owner))
+                && !std::ranges::count(found, other))
+                found.push_back(other);
+    }
+    return found;
+}
+
 } // namespace
 
 PdfRuduPage::Annotations PdfRuduPage::annotations()
@@ -144,9 +161,10 @@ void PdfRuduPage::attach(const AnnotationPtr& annotation)
         one->setPage(shared_from_this());
         one->setObjectState(PdfObjectState::Attached);
     };
-    for (const auto& popup : annotation->takeDetachedPopups() | std::views::reverse)
-        if (popup->objectState() == PdfObjectState::Detached)
-            insert(popup);
+    for (const AnnotationPtr& companion : annotation->detachedCompanions() | std::views::reverse)
+        if (companion->objectState() == PdfObjectState::Detached)
+            insert(companion);
+    annotation->setDetachedCompanions({});
     insert(annotation);
     setAnnotations(std::move(list));
 }
@@ -164,16 +182,10 @@ void PdfRuduPage::detach(const AnnotationPtr& annotation)
         one->setIndex(index);
         one->setObjectState(PdfObjectState::Detached);
     };
-    remove(annotation);
-    // Some programs leave several of them, and the annotation names one.
-    const rudu::Obj named = annotation->ruduObject().find("Popup");
-    Annotations popups;
-    std::ranges::copy_if(list, std::back_inserter(popups), [&](const AnnotationPtr& one) {
-        const rudu::Obj object = one->ruduObject();
-        return (named && object == named) || object.find("Parent") == annotation->ruduObject();
-    });
-    std::ranges::for_each(popups, remove);
-    annotation->setDetachedPopups(std::move(popups));
+    Annotations gone = withCompanions(annotation, list);
+    std::ranges::for_each(gone, remove);
+    gone.erase(gone.begin());
+    annotation->setDetachedCompanions(std::move(gone));
     setAnnotations(std::move(list));
 }
 

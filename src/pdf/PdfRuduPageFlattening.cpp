@@ -42,7 +42,8 @@ PdfRuduPage::Annotations PdfRuduPage::clearAnnotations(DocumentChanges& changes)
     std::erase_if(cleared, [](const AnnotationPtr& annotation) { return !isCleared(annotation->ruduAnnotation()); });
     // From the last one on, so that each keeps the place that it had.
     for (const AnnotationPtr& annotation : cleared | std::views::reverse)
-        detach(annotation);
+        if (annotation->objectState() == PdfObjectState::Attached) // else it went with what it answers
+            detach(annotation);
     for (const AnnotationPtr& annotation : cleared)
         changes.annotations(shared_from_this(), PageElementAction::Remove).addElement(annotation);
     return cleared;

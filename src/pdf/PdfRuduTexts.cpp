@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <engine/ElementReader.h>
+#include <geometry/ICanvasService.h>
 #include <geometry/Polygon2D.h>
 #include <pdf/AnnotationWriting.h>
 #include <pdf/RuduExtensions.h>
@@ -54,6 +55,18 @@ std::vector<Point2D> transformed(std::vector<Point2D> points, const Matrix2D& ma
     for (Point2D& point : points)
         point = point.transform(matrix);
     return points;
+}
+
+// Whole lines, from the upper edge of the box down to the last one. The matrix turns the page for its reader.
+double heightOfText(const DataAppearance& text, double fontSize, const Rectangle2D& box, const Matrix2D& toReader)
+{
+    constexpr double tolerance = 0.05; // of a line, for letters that hang down far
+    const double line = ICanvasService::lineHeight * fontSize;
+    double lines = 0;
+    for (const Path2D& path : text.paths())
+        if (const Rectangle2D ink = path.computeBounds(); ink.hasDimensions())
+            lines = std::max(lines, (box.maxY() - ink.transform(toReader).bounds().minY()) / line);
+    return std::ceil(lines - tolerance) * line;
 }
 
 Path2D drawLeader(const std::vector<Point2D>& points, LineEndStyle end, UFloat width, ColorComponents color)
@@ -134,9 +147,30 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
         return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     const Point2D center = quad.bounds().center();
-    const Rectangle2D whole = quad.rotate(-rotation, center).bounds();
     const auto look = values<Values>();
-    const Rectangle2D box = within(whole, stretched(look->margins, transformation));
+    const auto boxIn = [&](const Rectangle2D& whole) {
+        return within(whole, stretched(look->margins, transformation)).pad(-look->borderWidth);
+    };
+    const auto draw = [&](const Rectangle2D& whole) {
+        return DataAppearance::createText(contents(), fontSize(), foreground(), boxIn(whole), look->turn);
+    };
+
+    // The box is as high as somebody drew it, and higher where its text needs more.
+    const Matrix2D toReader = Matrix2D::createRotation(Angle(look->turn));
+    if (!_height)
+        _height = heightFor({});
+    const Rectangle2D drawn = quad.rotate(-rotation, center).bounds().transform(toReader).bounds();
+    const auto reachingDown = [&](double height) {
+        const Rectangle2D box(drawn.minX(), drawn.maxY() - height, drawn.maxX(), drawn.maxY());
+        return box.transform(toReader.inverse()).bounds();
+    };
+    constexpr double tolerance = 0.5;
+    const double height = *_height * scaleOfHeight(transformation);
+    Rectangle2D whole = reachingDown(height);
+    const Rectangle2D room = boxIn(whole).transform(toReader).bounds();
+    const double missing = heightOfText(*draw(whole), fontSize(), room, toReader) - room.height();
+    if (missing > tolerance && look->leader.empty()) // a callout keeps its leader
+        whole = reachingDown(height + missing);
 
     const auto drawing = std::make_shared<DataAppearance>();
     drawing->setBounds(whole);
@@ -151,14 +185,31 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
             drawLeader(transformed(look->leader, toUpright), look->leaderEnd, look->leaderWidth, look->border));
     }
     if (look->borderWidth > 0 || !look->background.isTransparent())
-        add(DataAppearance::createRectangle(box, look->borderWidth, look->border, look->background));
-    add(DataAppearance::createText(contents(), fontSize(), foreground(), box.pad(-look->borderWidth), look->turn));
+        add(DataAppearance::createRectangle(
+            boxIn(whole).pad(look->borderWidth), look->borderWidth, look->border, look->background));
+    add(draw(whole));
     return drawing;
+}
+
+// Of the box on the page, for the reader.
+double PdfRuduFreeText::heightFor(const Matrix2D& transformation) const
+{
+    const auto [rotation, quad] = turnedBox(transformation);
+    const Matrix2D toReader = Matrix2D::createRotation(Angle(values<Values>()->turn));
+    return quad.rotate(-rotation, quad.bounds().center()).bounds().transform(toReader).bounds().height();
+}
+
+double PdfRuduFreeText::scaleOfHeight(const Matrix2D& transformation) const
+{
+    const double present = heightFor({});
+    return present > 0 ? heightFor(transformation) / present : 1;
 }
 
 void PdfRuduFreeText::transformPoints(const Matrix2D& matrix)
 {
     const auto look = values<Values>();
+    if (_height)
+        *_height *= scaleOfHeight(matrix);
     if (!look->leader.empty())
         rudu::Annot(ruduAnnotation()).setLeader(transformed(look->leader, matrix));
     if (rudu::Obj entries = ruduObject(); entries.find("RD")) {

@@ -16,6 +16,12 @@ protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
     void transformPoints(const Matrix2D& matrix) override;
+
+private:
+    double heightFor(const Matrix2D& transformation) const;
+    double scaleOfHeight(const Matrix2D& transformation) const;
+
+    std::optional<double> _height; // of the box as somebody drew it; the present one may have grown with its text
 };
 
 // A sticky note.

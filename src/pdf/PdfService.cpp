@@ -70,7 +70,8 @@ Task<> PdfService::createThumbnails(std::shared_ptr<IFile> source, quint32 pageN
     const auto page = document->getPage(pageNumber);
     for (const Dimensions size : dimensions) {
         QBuffer picture;
-        picture.setData(co_await page->renderThumbnail(quint32(size.width()), quint32(size.height()), true, false));
+        picture.setData(co_await page->renderThumbnail(
+            quint32(size.width()), quint32(size.height()), /*includeAnnotations=*/true, /*invertColor=*/false));
         picture.open(QIODevice::ReadOnly);
         const auto target = co_await streamDelegate(size);
         co_await target->copyFrom(picture);

@@ -74,3 +74,11 @@ TextQuad2D RuduExtensions::fromFileOrder(const TextQuad2D& quad)
     const bool goesAround = (quad.point2 - quad.point1).dot(quad.point4 - quad.point3) < 0;
     return goesAround ? quad : TextQuad2D{quad.point3, quad.point4, quad.point2, quad.point1};
 }
+
+Point2D RuduExtensions::cornerOf(const rudu::Destination& destination, const Rectangle2D& page)
+{
+    const auto numberAt = [&](int place, double missing) {
+        return destination.obj().at(place).asNumber().value_or(missing);
+    };
+    return Point2D(numberAt(2, page.minX()), numberAt(3, page.maxY())).fitIn(page);
+}

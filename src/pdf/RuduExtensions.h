@@ -1,6 +1,7 @@
 #pragma once
 
 #include <engine/Color.h>
+#include <engine/Outline.h>
 #include <exception>
 #include <geometry/ColorComponents.h>
 #include <geometry/LineArrow.h>
@@ -22,5 +23,8 @@ LineEndStyle toPortable(const QByteArray& lineEnding);
 // format, because every program does; those that go around the text instead are read as well.
 TextQuad2D toFileOrder(const TextQuad2D& region);
 TextQuad2D fromFileOrder(const TextQuad2D& quad);
+
+// What the destination brings to the upper left corner of the view. A number that is missing is the page's corner.
+Point2D cornerOf(const rudu::Destination& destination, const Rectangle2D& page);
 
 } // namespace RuduExtensions

@@ -144,8 +144,8 @@ Task<std::shared_ptr<IFile>> CameraService::capture(double ratio, QSize size)
         hasFailed = dialog.hasFailed();
     }
     if (hasFailed)
-        co_await dialogs->send(
-            QStringLiteral("Camera"), QStringLiteral("The camera cannot be used. Another program may hold it."));
+        co_await dialogs->send(QStringLiteral("Camera"),
+            QStringLiteral("The camera cannot be used. Another application may be using it."));
     if (photo.isNull())
         co_return nullptr;
 

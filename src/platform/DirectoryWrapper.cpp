@@ -297,7 +297,7 @@ QString createFileAt(const QString& path, CollisionOption option)
             break;
         case CollisionOption::ReplaceExisting:
             if (isReadOnlyFile(path))
-                throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(QFileInfo(path).fileName()));
+                throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
             if (::unlink(name.constData()) != 0 && errno != ENOENT)
                 throwStorageError(path, errno);
             break;
@@ -306,7 +306,7 @@ QString createFileAt(const QString& path, CollisionOption option)
                 return path;
             [[fallthrough]];
         case CollisionOption::FailIfExists:
-            throw StorageError(QStringLiteral("'%1' already exists.").arg(QFileInfo(path).fileName()));
+            throw StorageError(QStringLiteral("“%1” already exists.").arg(QFileInfo(path).fileName()));
         }
     }
 }

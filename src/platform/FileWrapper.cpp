@@ -35,7 +35,7 @@ int openDescriptor(const QString& path, int flags)
     if (::fstat(descriptor, &status) == 0 && S_ISREG(status.st_mode))
         return descriptor;
     ::close(descriptor);
-    throw StorageError(QStringLiteral("'%1' is not a file.").arg(path));
+    throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
 }
 
 // A failure names the path.
@@ -47,11 +47,11 @@ void copyRest(const QString& path, QIODevice& from, QIODevice& to, const std::st
             throw CanceledError();
         const auto length = from.read(block.data(), block.size());
         if (length < 0)
-            throw StorageError(QStringLiteral("'%1': %2").arg(path, from.errorString()));
+            throw StorageError(QStringLiteral("“%1”: %2").arg(path, from.errorString()));
         if (length == 0)
             return;
         if (to.write(block.constData(), length) != length)
-            throw StorageError(QStringLiteral("'%1': %2").arg(path, to.errorString()));
+            throw StorageError(QStringLiteral("“%1”: %2").arg(path, to.errorString()));
     }
 }
 
@@ -191,7 +191,7 @@ Task<> FileWrapper::appendText(QString text)
     co_await toPool();
     const auto content = text.toUtf8();
     if (!file->seek(file->size()) || file->write(content) != content.size())
-        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(path(), file->errorString()));
+        throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(path(), file->errorString()));
 }
 
 Task<> FileWrapper::copyFrom(QIODevice& source)
@@ -261,7 +261,7 @@ Task<> FileWrapper::rename(QString newName)
     co_await toPool();
     const auto target = siblingPath(path(), newName);
     if (isReadOnlyFile(target))
-        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(newName));
+        throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(newName));
     renameItem(path(), target);
     setPath(target);
 }
@@ -280,7 +280,7 @@ Task<> FileWrapper::replaceContent(std::function<void(QIODevice&)> write)
 void FileWrapper::refuseReadOnly() const
 {
     if (isReadOnly())
-        throw AccessDeniedError(QStringLiteral("'%1' is read-only.").arg(name()));
+        throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(name()));
 }
 
 void copyContent(const QString& from, const QString& to)

@@ -1,4 +1,5 @@
 #include <framework/Hold.h>
+#include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
 #include <platform/DialogService.h>
@@ -51,11 +52,11 @@ void printPages(QPagedPaintDevice& device, const PrintJob& job, const PrintOrder
     device.setPageLayout(layout);
     QPainter painter;
     if (!painter.begin(&device))
-        throw Error(QStringLiteral("The printer does not answer."));
+        throw StorageError(QStringLiteral("The printer does not answer."));
     const auto sheet = layout.fullRectPixels(order.dotsPerInch).size();
     for (auto page = order.firstPage; page <= order.lastPage; ++page) {
         if (page > order.firstPage && !device.newPage())
-            throw Error(QStringLiteral("The printer has stopped."));
+            throw StorageError(QStringLiteral("The printer has stopped."));
         paintSheet(painter, sheet, job, page, order.settings);
     }
 }
@@ -89,7 +90,8 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
     try {
         order.fileName.isEmpty() ? printOnPaper(running->job, order) : printToFile(running->job, order);
     } catch (...) {
-        failure = failureText(std::current_exception());
+        Logger::write(std::current_exception(), true);
+        failure = textForUser(std::current_exception());
     }
     printing.release();
     running.reset(); // the job has ended, also while the user still reads why
@@ -116,7 +118,7 @@ public:
         _previewPage->setRange(1, pageCount);
 
         _printer->addItems(QPrinterInfo::availablePrinterNames());
-        _printer->addItem(QStringLiteral("Save as PDF file"));
+        _printer->addItem(QStringLiteral("PDF file (pages as pictures)"));
         _printer->setCurrentText(QPrinterInfo::defaultPrinterName());
         _form->addRow(QStringLiteral("Printer"), _printer);
         for (const auto option : _running->job.options)
@@ -179,7 +181,7 @@ private:
             _annotations = addSwitch(QStringLiteral("Annotations"), true);
             return;
         case PrintOption::AutoRotate:
-            _autoRotate = addSwitch(QStringLiteral("Turn pages to fit"), true);
+            _autoRotate = addSwitch(QStringLiteral("Rotate pages to fit"), true);
             return;
         case PrintOption::PageRange:
             _form->addRow(QStringLiteral("From page"), &_firstPage);
@@ -189,7 +191,7 @@ private:
             return;
         case PrintOption::ScaleType:
             _scaleType =
-                addChoice(QStringLiteral("Size"), {QStringLiteral("Fit to paper"), QStringLiteral("Actual size")});
+                addChoice(QStringLiteral("Scale"), {QStringLiteral("Fit to paper"), QStringLiteral("Actual size")});
             return;
         }
     }

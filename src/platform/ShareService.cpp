@@ -89,7 +89,7 @@ Task<> ShareService::share(std::shared_ptr<IFile> file)
     if (co_await mail(path) || co_await showInFolder(path))
         co_return;
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absolutePath())))
-        throw InvalidOperationError(QStringLiteral("No mail program and no file manager takes the file."));
+        throw InvalidOperationError(QStringLiteral("No mail application and no file manager takes the file."));
 }
 
 #include "ShareService.moc"

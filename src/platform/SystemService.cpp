@@ -207,7 +207,7 @@ Task<> SystemService::navigateToUri(QUrl uri)
         uri.setQuery(harmlessHeaders(uri));
     co_await toUi();
     if (!QDesktopServices::openUrl(uri))
-        throw InvalidOperationError(QStringLiteral("There is no program for such addresses."));
+        throw InvalidOperationError(QStringLiteral("There is no application for such addresses."));
 }
 
 Task<> SystemService::navigateToStore(QString appId)

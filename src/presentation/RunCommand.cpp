@@ -41,7 +41,7 @@ Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle
         co_return false;
     } catch (...) {
         Logger::write(std::current_exception(), true);
-        reason = failureText(std::current_exception());
+        reason = textForUser(std::current_exception());
     }
     // It may stay on the screen for hours, and nothing else waits for that.
     const auto telling = context.notifications().alert(failureTitle, reason, SeverityLevel::Error);

@@ -29,8 +29,6 @@ public:
     double penSnapThreshold = 0;
     double mouseSnapThreshold = 0;
     bool autoResetDeadZone = false;
-    // However short a drag is, it is no tap on what lies below.
-    bool keepsTaps = false;
 
     Event<const DragGestureArgs&> dragStarted;
     Event<const DragGestureArgs&> dragDelta;
@@ -41,8 +39,6 @@ public:
     void pointerMoved(std::span<const PointerSample> samples) override;
     void pointerReleased(const PointerSample& last) override;
     void pointerCanceled(const PointerSample& last) override;
-    bool tapped(const PointerSample&) override { return keepsTaps; }
-    bool doubleTapped(const PointerSample&) override { return keepsTaps; }
 
 private:
     void begin(const PointerSample& press);

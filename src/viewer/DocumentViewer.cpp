@@ -163,7 +163,7 @@ void DocumentViewer::updateDocument()
         return showDocument();
     const double scale = _layout->scale();
     const Point2D place = _layout->viewport().bottomLeft();
-    const Point2D corner = (place / scale).transform(read->layoutMatrix().inverse());
+    const Point2D corner = cornerOn(*read);
     createPages();
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
     if (getPage(read->pageNumber()) != read)
@@ -216,21 +216,26 @@ std::shared_ptr<DocumentViewerPage> DocumentViewer::createPage(std::shared_ptr<I
 std::unique_ptr<IDocumentViewerLayout> DocumentViewer::createLayoutOf(DocLayoutMode mode)
 {
     const auto paged = [](int pagesPerScreen, int skipCount) {
-        return std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, true, skipCount);
+        return std::make_unique<DocumentViewerSingleLayout>(pagesPerScreen, spacing, /*isHorizontal=*/true, skipCount);
+    };
+    const auto grid = [](int skipCount) {
+        return std::make_unique<DocumentViewerGridLayout>(
+            2, spacing, /*isHorizontal=*/false, skipCount, /*isChild=*/false);
     };
     switch (mode) {
     case DocLayoutMode::Single:
         return paged(1, 0);
     case DocLayoutMode::SingleContinuous:
-        return std::make_unique<DocumentViewerStackLayout>(spacing, false, false, false);
+        return std::make_unique<DocumentViewerStackLayout>(
+            spacing, /*spaceEdges=*/false, /*isHorizontal=*/false, /*isChild=*/false);
     case DocLayoutMode::Double:
         return paged(2, 0);
     case DocLayoutMode::DoubleContinuous:
-        return std::make_unique<DocumentViewerGridLayout>(2, spacing, false, 0, false);
+        return grid(0);
     case DocLayoutMode::Cover:
         return paged(2, 1);
     case DocLayoutMode::CoverContinuous:
-        return std::make_unique<DocumentViewerGridLayout>(2, spacing, false, 1, false);
+        return grid(1);
     }
     throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such layout."));
 }
@@ -287,6 +292,7 @@ void DocumentViewer::configure(IDocumentViewerLayout& layout) const
     layout.intermediateThreshold = _intermediateThreshold;
     layout.disposalThreshold = _disposalThreshold;
     layout.setAnimatesTurns(_animatePageTransitions);
+    layout.setCovered(_coveredWidth);
 }
 
 void DocumentViewer::configurePages()
@@ -510,6 +516,14 @@ void DocumentViewer::followSelection()
     Q_EMIT selectionAreaChanged();
 }
 
+void DocumentViewer::setCoveredWidth(double width)
+{
+    if (width == std::exchange(_coveredWidth, width))
+        return;
+    configureLayout();
+    Q_EMIT coveredWidthChanged();
+}
+
 QRectF DocumentViewer::selectionArea() const
 {
     return _selection ? toQt(_selection->area()) : QRectF();
@@ -553,6 +567,30 @@ void DocumentViewer::hideAllForms()
     _forms->hide();
 }
 
+PageDestination DocumentViewer::place() const
+{
+    const auto page = getPage(_currentPage);
+    if (!_layout || !page)
+        return {};
+    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoomPoint = cornerOn(*page)};
+}
+
+// What of the page, or beside it, is in the upper left corner.
+Point2D DocumentViewer::cornerOn(const DocumentViewerPage& page) const
+{
+    return (_layout->viewport().bottomLeft() / _layout->scale()).transform(page.layoutMatrix().inverse());
+}
+
+// A stroke is finished in any case.
+bool DocumentViewer::breakOff()
+{
+    if (_tool && _tool->isBusy() && !_tool->isInStroke()) {
+        _tool->cancel();
+        return true;
+    }
+    return _selection && _selection->breakOff();
+}
+
 Task<> DocumentViewer::finishOpenEditors()
 {
     std::vector<Task<>> commits{_forms->finish()};
@@ -580,7 +618,7 @@ void DocumentViewer::tellFailure(const QString& consequence) const
     if (failure)
         Logger::write(failure, true);
     if (_context)
-        _context->notifications().notify(failure ? consequence + u' ' + failureText(failure) : consequence);
+        _context->notifications().notify(failure ? consequence + u' ' + textForUser(failure) : consequence);
 }
 
 // The pages
@@ -645,10 +683,17 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 {
     whenFree([=, this] {
         const auto page = getPage(static_cast<int>(pageNumber));
-        if (!_layout || !page || page->visiblePage().contains(region))
+        if (!_layout || !page)
+            return;
+        const auto placeOf = [&](const Point2D& corner) {
+            return transformPagePointToDocViewPoint(corner, page->pageNumber()).x;
+        };
+        const double left = std::min(placeOf(region.bottomLeft()), placeOf(region.topRight()));
+        if (page->visiblePage().contains(region) && left >= _coveredWidth)
             return;
         const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
-        const Point2D corner = centre - _layout->viewport().relativeCenter() / _layout->scale();
+        const Point2D middle = _layout->viewport().relativeCenter() + Point2D(_coveredWidth / 2, 0);
+        const Point2D corner = centre - middle / _layout->scale();
         _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
     });
 }

@@ -83,6 +83,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
 
     // Where the selection stands in the viewer, with its handles. Empty while nobody sees it, and while it is being
     // changed.
+    Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
     // The user's settings.
@@ -141,6 +142,10 @@ public:
     SelectedText* selectedText() const { return _selectedText; }
     void setSelectedText(ObservableCollectionBase* selection);
 
+    // A panel lies over the left of the view. What is pointed out is shown beside it.
+    double coveredWidth() const { return _coveredWidth; }
+    void setCoveredWidth(double width);
+
     QRectF selectionArea() const;
 
     // In place of all that was selected.
@@ -193,9 +198,12 @@ public:
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
     Task<> storeOpenEditors() override;
+    PageDestination place() const override;
+    bool breakOff() override;
     // Keeps what is being typed on a page, until it says that it is done.
     void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
     void drop(const IPageEditor& editor);
+    bool isTyping() const { return !_editors.empty(); }
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
 
@@ -211,6 +219,7 @@ public:
     Q_SIGNAL void selectorChanged();
     Q_SIGNAL void selectedAnnotationsChanged();
     Q_SIGNAL void selectedTextChanged();
+    Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
 
 protected:
@@ -231,6 +240,7 @@ private:
     void onLoadingStateChanged(DocLoadingState state);
     void showDocument();
     void updateDocument();
+    Point2D cornerOn(const DocumentViewerPage& page) const;
     void createPages();
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
@@ -253,6 +263,7 @@ private:
     bool _isFitted = false;
     double _dpiScaleFactor = 1;
     Point2D _scrollOffset;
+    double _coveredWidth = 0;
     int _currentPage = 0;
     ReadOnlySet<int> _visiblePages;
     DocLayoutMode _docLayoutMode = DocLayoutMode::SingleContinuous;

@@ -25,6 +25,8 @@ public:
     virtual void processVisiblePages(DocumentViewer&, const std::vector<std::shared_ptr<DocumentViewerPage>>&) { }
     // Pens and erasers write wherever they come down, also on what is selected.
     virtual bool isWriting() const { return false; }
+    // A gesture is under way, which `cancel` would end.
+    virtual bool isBusy() const { return false; }
     // A stroke is being drawn. The tool finishes it, even if another one is taken meanwhile.
     virtual bool isInStroke() const { return false; }
     // It is no longer the tool: any other gesture under way ends here.

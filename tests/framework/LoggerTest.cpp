@@ -99,6 +99,21 @@ TEST(Logger, tellsAFailureWithItsKindAndCause)
     EXPECT_TRUE(Logger::createMessage(failure, false, {}, {}, here).startsWith("Critical - "));
 }
 
+TEST(Failures, theUserReadsOnlyWhatWasWrittenForThem)
+{
+    const QString unexpected = "An unexpected error occurred.";
+    const std::pair<std::exception_ptr, QString> cases[] = {
+        {std::make_exception_ptr(AccessDeniedError("“a.pdf” is read-only.")), "“a.pdf” is read-only."},
+        {std::make_exception_ptr(FormatError("This file is damaged.")), "This file is damaged."},
+        {std::make_exception_ptr(InvalidOperationError("It has no pages.")), "It has no pages."},
+        {std::make_exception_ptr(ObjectDisposedError("ContextDoc")), unexpected},
+        {std::make_exception_ptr(MissingArgumentError("page")), unexpected},
+        {std::make_exception_ptr(std::bad_alloc()), unexpected},
+    };
+    for (const auto& [failure, text] : cases)
+        EXPECT_EQ(textForUser(failure), text);
+}
+
 TEST(Logger, cleansFramesThatSayNothing)
 {
     EXPECT_EQ(Logger::cleanExceptionMessage("Failed\n   at viewer.dll!<BaseAddress>+0x1f2E\n   at Page.Draw()\n"

@@ -162,7 +162,7 @@ TEST_F(ReplaceFile, refusesReadOnlyFilesAndWhatIsNoFile)
         replaceFile(file, "new");
         ADD_FAILURE();
     } catch (const AccessDeniedError& error) {
-        EXPECT_EQ(error.message(), "'a.pdf' is read-only.");
+        EXPECT_EQ(error.message(), "“a.pdf” is read-only.");
     }
     EXPECT_EQ(read(file), "old");
     EXPECT_THROW(replaceFile("/dev/null", "new"), StorageError);

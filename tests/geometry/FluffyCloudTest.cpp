@@ -45,6 +45,10 @@ TEST(FluffyCloud, isSeenInBoundsOfAnySize)
             ASSERT_TRUE(bounds.contains(outline.computeBounds().inflate(thickness), 1e-4)) << width << " x " << height;
         }
 
+    // Here a usual bump would be covered at the corner.
+    const PathFigure2D flat = outlineOf(FluffyCloud::createFromBounds({0, 0, 206.431, 39.6161}, 16.7889F, 3.35778F));
+    EXPECT_GT(flat.computeBounds(3.35778F).width(), 200);
+
     const auto plainOutlineOf = [](const Rectangle2D& bounds, float radius, float strokeThickness) {
         const PathFigure2D outline = outlineOf(FluffyCloud::createFromBounds(bounds, radius, strokeThickness));
         EXPECT_EQ(outline.lineCount(), 3);

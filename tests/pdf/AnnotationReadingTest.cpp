@@ -285,7 +285,7 @@ TEST_F(AnnotationReadingTest, annotationsAreReadWhileTheEngineIsBusy)
     const std::vector<AnnotationPtr> records = everyKind();
     _document->addElements({records.begin(), records.end()});
     const auto link = addForeignAs<IPdfLink>(AnnotType::Link, {0, 0, 9, 9}, [this](rudu::Obj& entries) {
-        entries.put("Dest", rudu::Destination::createFit(_document->ruduDocument()->page(2)).obj());
+        entries.put("Dest", rudu::Destination::createXYZ(_document->ruduDocument()->page(2), 60, 230, 0).obj());
     });
     const BusyEngine busy(_document);
     const auto all = annotations();
@@ -293,6 +293,7 @@ TEST_F(AnnotationReadingTest, annotationsAreReadWhileTheEngineIsBusy)
     EXPECT_EQ(describe(*all[0]), describe(*records[0]));
     EXPECT_TRUE(all[0]->hitTest(Point2D(101, 120)));
     EXPECT_EQ(link->targetPage(), page(2));
+    EXPECT_EQ(link->targetPoint(), Point2D(60, 230));
     EXPECT_EQ(describe(*DataAnnotationBase::createFrom(all[5])), describe(*records[5]));
 }
 

@@ -129,21 +129,29 @@ TEST_F(ElementOperationsTest, detachedAnnotationsComeBackAsThemselvesToTheirPlac
 }
 
 // Another program's pop-up would keep the text of a deleted note in the file. Some leave several.
-TEST_F(ElementOperationsTest, popUpsLeaveAndComeBackWithTheirAnnotation)
+TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotation)
 {
     const auto note = add(everyKind().back());
     const auto behind = add(rectangle());
     {
         const EngineHold engine = _document->holdEngine();
+        rudu::Page page = _document->livePage(1)->ruduPage();
         for (int i = 0; i < 2; ++i) {
             rudu::Annot popup = engine->createAnnot(rudu::AnnotType::Popup, {0, 0, 50, 50});
             popup.obj().put("Parent", entriesOf(note));
             entriesOf(note).put("Popup", popup.obj());
-            _document->livePage(1)->ruduPage().insertAnnot(1, popup);
+            page.insertAnnot(1, popup);
+        }
+        rudu::Obj answered = entriesOf(note);
+        for (int i = 0; i < 2; ++i) { // the second answers the first
+            rudu::Annot answer = engine->createAnnot(rudu::AnnotType::Text, {0, 0, 20, 20});
+            answer.obj().put("IRT", answered);
+            page.appendAnnot(answer);
+            answered = answer.obj();
         }
         _document->livePage(1)->reloadAnnotations();
     }
-    ASSERT_EQ(annotations().size(), 4);
+    ASSERT_EQ(annotations().size(), 6);
     EXPECT_EQ(behind->index(), 3);
     const auto before = annotations();
     _document->detachElements({note});
@@ -250,6 +258,31 @@ TEST_F(ElementOperationsTest, pointsOfTurnedShapesAreDraggedAndFindBack)
         EXPECT_EQ(announced([&] { _document->modifyShape(polygon, oldShape); }), Events({"Update1x0", "doc"}));
         EXPECT_EQ(described(), texts) << i;
     }
+}
+
+TEST_F(ElementOperationsTest, aTextBoxGrowsDownWithItsText)
+{
+    const auto text = std::dynamic_pointer_cast<IPdfFreeText>(
+        add(DataFreeText::createNew(page(), QStringLiteral("Hello"), {300, 500, 400, 520}, 10, ColorPalette::blue)));
+    const auto rewrite = [&](const QString& contents) {
+        const auto record = DataAnnotationBase::createFrom(text);
+        record->setContents(contents);
+        _document->update({record});
+    };
+    rewrite(QStringLiteral("Hello again")); // there is room for two lines
+    EXPECT_EQ(text->bounds(), Rectangle2D(300, 500, 400, 520));
+    rewrite(QString(100, u'x'));
+    EXPECT_NEAR(text->bounds().minY(), 520 - 5 * 11, 1);
+    EXPECT_EQ(text->bounds().maxY(), 520);
+    rewrite(QStringLiteral("Hello"));
+    EXPECT_TRUE(text->bounds().equals({300, 500, 400, 520}, 1e-6));
+
+    const auto larger = createEditArgs(*text);
+    larger->fontSize = 40;
+    const auto inverse = _document->editAnnots({larger});
+    EXPECT_LT(text->bounds().minY(), 520 - 40);
+    _document->editAnnots(inverse);
+    EXPECT_TRUE(text->bounds().equals({300, 500, 400, 520}, 1e-6));
 }
 
 TEST_F(ElementOperationsTest, editsAreUndoneExactly)

@@ -104,7 +104,7 @@ TEST_F(FileWrapperTest, aReadOnlyFileIsRefusedAtOnce)
             write();
             ADD_FAILURE() << "was not refused";
         } catch (const AccessDeniedError& error) {
-            EXPECT_EQ(error.message(), "'a.pdf' is read-only.");
+            EXPECT_EQ(error.message(), "“a.pdf” is read-only.");
         }
     }
     EXPECT_EQ(read(file->path()), "old");

@@ -118,7 +118,7 @@ TEST(Printing, tellsWhyItFailedAndLeavesNoFile)
     const QTemporaryDir folder;
     bool hasEnded = false;
     auto job = wideDocument();
-    job.drawPage = [](const PrintPageRequest&) -> QByteArray { throw Error("Damaged."); };
+    job.drawPage = [](const PrintPageRequest&) -> QByteArray { throw FormatError("Damaged."); };
     job.completed = [&] { hasEnded = true; };
     PrintManager manager;
     printToFile(manager, std::move(job), folder.filePath("Notes"));

@@ -43,6 +43,18 @@ TEST(DialogsTest, aScaleNeedsTwoLengths)
     EXPECT_THROW(await(dialog->task()), CanceledError);
 }
 
+TEST(DialogsTest, aMeasuredLengthIsToldInTheChosenUnit)
+{
+    const auto dialog = makeShared<ViewportFormViewModel>(false);
+    dialog->setMeasured(Length::fromPostScriptPoints(72));
+    EXPECT_EQ(dialog->fromValue(), 1);
+    dialog->setSelectedFromUnit(2); // millimetres
+    EXPECT_EQ(dialog->fromValue(), 25.4);
+    dialog->setFromValue(30); // typed
+    dialog->setSelectedFromUnit(0);
+    EXPECT_EQ(dialog->fromValue(), 30);
+}
+
 TEST(DialogsTest, aBookmarkHasANameAndLeadsToAPageOfTheDocument)
 {
     const auto form =

@@ -119,6 +119,27 @@ TEST_F(DocVMTest, theWayBackFollowsItsPages)
     EXPECT_EQ(told.back(), "7 back");
 }
 
+TEST_F(DocVMTest, theWayBackLeadsToTheLineThatWasBeingRead)
+{
+    class Reader : public IDocumentView {
+    public:
+        Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+        void showRegion(quint32, const Rectangle2D&) override { }
+        PageDestination place() const override { return {.pageNumber = 3, .zoomPoint = Point2D(60, 230)}; }
+    };
+    auto& view = show(12);
+    Reader reader;
+    view.contextDoc()->attachView(reader);
+    view.changePage(3);
+    view.jumpTo({.pageNumber = 10, .zoomPoint = Point2D(0, 700)});
+    EXPECT_EQ(view.triggerPageNavigation().pageNumber, 10);
+    view.changePage(10); // the viewer has arrived
+    view.undoPageNavigation();
+    EXPECT_EQ(view.triggerPageNavigation().pageNumber, 3);
+    EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(60, 230));
+    view.contextDoc()->detachView(reader);
+}
+
 TEST_F(DocVMTest, theWayForwardOpensAlsoWhereNoPageTurns)
 {
     auto& view = show(12);
@@ -217,7 +238,7 @@ TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)
     EXPECT_EQ(annotations(view).at(0), Rectangle2D(Point2D(306, 396), 60, 40));
     EXPECT_NEAR(annotations(view).at(1).width(), 550.8, 0.01);
     ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
-    EXPECT_TRUE(dialogs->shown.front().startsWith("Unable to paste|"));
+    EXPECT_EQ(dialogs->shown.front(), "Unable to paste|“text.png” cannot be read.\n\n“half.png” cannot be read.|OK");
 }
 
 TEST_F(DocVMTest, copyingNothingLeavesTheClipboardAlone)

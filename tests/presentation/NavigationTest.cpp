@@ -308,7 +308,7 @@ TEST_F(NavigationTest, markupIsListedAsTheUserWantsIt)
     auto form = dialog<MarkupFilterFormViewModel>();
     form->setSelectedPagesFilter("4-3");
     shows({3, 4});
-    EXPECT_EQ(panel->pageFilterLabel(), "4-3");
+    EXPECT_EQ(panel->pageFilterLabel(), "Pages 4-3");
     form->setIsDateFilterEnabled(true);
     form->setSelectedEndDateFilter(QDateTime(QDate(2001, 1, 1), QTime()));
     shows({});

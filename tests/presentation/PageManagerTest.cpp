@@ -137,7 +137,7 @@ TEST_F(PageManagerTest, aFailedEditIsToldAndTakenBack)
     document->closeEditor();
     drag(1, 3);
     ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
-    EXPECT_TRUE(dialogs->shown.front().startsWith("Reordering failed|An error occured while reordering pages."));
+    EXPECT_TRUE(dialogs->shown.front().startsWith("Reordering failed|An error occurred while reordering pages."));
     EXPECT_EQ(shown(), (std::vector{1, 2, 3}));
     EXPECT_TRUE(manager->commandPageReorder.isEnabled());
 }
@@ -250,7 +250,7 @@ TEST_F(PageManagerTest, pagesOfAnotherDocumentFollowTheOneInView)
     pick("cache/locked.pdf", qpdf::encrypted(textPdf({"a"}), "secret", "owner"));
     form->commandPickDocument.execute();
     ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
-    EXPECT_TRUE(dialogs->shown.back().contains("\"locked.pdf\" is protected by a password."));
+    EXPECT_TRUE(dialogs->shown.back().contains("“locked.pdf” is protected."));
     EXPECT_TRUE(form->pages.isEmpty());
     EXPECT_FALSE(form->commandImport.isEnabled());
 

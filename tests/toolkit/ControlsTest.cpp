@@ -3,10 +3,6 @@
 #include <framework/Commands.h>
 #include <QClipboard>
 #include <QGuiApplication>
-#include <QtQml/qqmlextensionplugin.h>
-
-Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
 
 namespace {
 

@@ -273,6 +273,21 @@ TEST(NumberEntry, repairsWhatIsTyped)
     }
 }
 
+TEST(NumberEntry, takesPointAndCommaInEveryLanguage)
+{
+    const QLocale before;
+    for (const char* const language : {"en_US", "de_DE"}) {
+        QLocale::setDefault(QLocale(QLatin1String(language)));
+        for (const char* const typed : {"2.5", "2,5", "0.998", "0,998"}) {
+            NumberEntry entry;
+            QObject::connect(&entry, &NumberEntry::edited, [&](double number) { entry.value = number; });
+            entry.commit(QLatin1String(typed));
+            EXPECT_EQ(entry.value, typed[0] == '2' ? 2.5 : 0.998) << language << ' ' << typed;
+        }
+    }
+    QLocale::setDefault(before);
+}
+
 TEST(NumberEntry, showsTheBoundOfAFractionBeforeItTakesIt)
 {
     NumberEntry entry;

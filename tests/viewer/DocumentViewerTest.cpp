@@ -260,6 +260,24 @@ TEST_F(DocumentViewerTest, goesToADestination)
     }
 }
 
+TEST_F(DocumentViewerTest, whatIsPointedOutLiesBesideAnOpenPanel)
+{
+    auto& viewer = show(openNew(2));
+    viewer.setDisplayScale(3); // as wide as the window, nearly
+    viewer.layout()->stop();
+    const auto left = [&] { return viewer.transformPagePointToDocViewPoint({5, 150}, 1).x; };
+    const double before = left();
+    ASSERT_LT(before, 150);
+    viewer.setCoveredWidth(200);
+    EXPECT_EQ(left(), before) << "pages move only for something to be seen";
+    viewer.showRegion(1, {5, 150, 15, 160});
+    viewer.layout()->stop();
+    EXPECT_GE(left(), 200);
+    viewer.setCoveredWidth(0);
+    viewer.layout()->stop();
+    EXPECT_NEAR(left(), before, 1);
+}
+
 TEST_F(DocumentViewerTest, opensWhereItWasLeft)
 {
     const auto doc = openNew(20);

@@ -102,7 +102,7 @@ TEST(Layout, pagesLieWhereTheirLayoutPutsThem)
             {800, 1305}},
         {"a row", stack(true), {{600, 800}, {400, 600}}, {{0, 0}, {605, 100}}, {1005, 800}},
         {"a pair stands side by side, the rest below", grid(false, 0), {{600, 800}, {400, 800}, {300, 300}},
-            {{0, 0}, {605, 0}, {150, 805}}, {1005, 1105}},
+            {{0, 0}, {605, 0}, {300, 805}}, {1005, 1105}},
         {"a cover stands alone on the right", grid(false, 1), {{600, 800}, {600, 800}, {600, 800}},
             {{605, 0}, {0, 805}, {605, 805}}, {1205, 1605}},
         {"columns fill first in a horizontal grid", grid(true, 0), {{600, 800}, {600, 800}, {600, 800}},

@@ -10,14 +10,6 @@
 #include <viewer/selection/SelectionVisual.h>
 #include <viewer/tools/PenToolPressure.h>
 
-Q_IMPORT_QML_PLUGIN(Quillmark_FrameworkPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_GeometryPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ServicesPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_DocumentPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ContextPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ToolkitPlugin)
-Q_IMPORT_QML_PLUGIN(Quillmark_ViewerPlugin)
-
 namespace {
 
 using Selected = std::vector<std::shared_ptr<IPdfElement>>;
@@ -151,6 +143,24 @@ TEST_F(SelectionTest, tapsGoThroughWhatLiesOneOverTheOther)
     tap({100, 100}, Qt::ControlModifier);
     EXPECT_EQ(selected.items(), (Selected{c, b}));
     tap({250, 250});
+    EXPECT_TRUE(selected.isEmpty());
+}
+
+TEST_F(SelectionTest, escapeEndsADragAndThenTheSelection)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    const Rectangle2D before = rectangle->bounds();
+    tap({200, 110});
+    desk.mouseDown({200, 110});
+    desk.mouseMove({240, 150});
+    desk.frame();
+    viewer.forceActiveFocus();
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
+    desk.mouseUp({240, 150});
+    settle();
+    EXPECT_EQ(rectangle->bounds(), before);
+    EXPECT_EQ(selected.items(), Selected{rectangle});
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
     EXPECT_TRUE(selected.isEmpty());
 }
 
@@ -314,7 +324,8 @@ TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
     show();
     ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
     std::vector<int> followed;
-    const auto events = handler.gotoPage.subscribe([&](int number) { followed.push_back(number); });
+    const auto events = handler.linkFollowed.subscribe(
+        [&](const PageDestination& destination) { followed.push_back(destination.pageNumber); });
     const auto touch = [&](const QPoint& place) {
         desk.fingerDown(1, place);
         desk.fingerUp(1, place);

@@ -3,7 +3,6 @@
 #include <framework/ViewModelBase.h>
 #include <support/Look.h>
 #include <support/ProgramFixture.h>
-#include <views/MarkupModules.h>
 
 // Shows views in a real window. Whatever markup complains about, such as a name that no view model has, fails the test.
 class ViewTest : public ProgramTest {

@@ -103,10 +103,13 @@ void AnalyticsController::trackToolSelection(const std::shared_ptr<Tool>& tool)
         Logger::write(SeverityLevel::Warning, QStringLiteral("Unsupported tool type: %1").arg(int(tool->type)));
         return;
     }
-    const auto label = QString::fromLatin1(kind->report)
-                           .replace("{t}", QString::number(tool->thickness.value()))
-                           .replace("{o}", QString::number(tool->opacity.value()))
-                           .replace("{c}", tool->color.value().hexRgb());
+    auto label = QString::fromLatin1(kind->report);
+    if (kind->has(ToolKind::Sized))
+        label += u'.' + QString::number(tool->thickness.value());
+    if (kind->has(ToolKind::Translucent))
+        label += u'.' + QString::number(tool->opacity.value());
+    if (kind->has(ToolKind::Coloured))
+        label += QStringLiteral(".#") + tool->color.value().hexRgb();
     trackEvent(AnalyticsCategory::Workspace, "Tool.SelectionChanged", label);
 }
 

@@ -86,8 +86,10 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
             pause = 200ms;
         doc->_isScratchFailing = false;
     } catch (...) {
-        if (!std::exchange(doc->_isScratchFailing, true))
-            doc->_owner.alertScratchNotSaved(doc->sourceName.value(), failureText(std::current_exception()));
+        if (!std::exchange(doc->_isScratchFailing, true)) {
+            Logger::write(std::current_exception(), true);
+            doc->_owner.alertScratchNotSaved(doc->sourceName.value(), textForUser(std::current_exception()));
+        }
     }
     co_return pause;
 }

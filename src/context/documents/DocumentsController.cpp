@@ -303,7 +303,7 @@ Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
         co_return true;
     Logger::write(failures.front(), true);
     co_await context().notifications().alert(
-        QStringLiteral("Unable to keep what you typed"), failureText(failures.front()), SeverityLevel::Error);
+        QStringLiteral("Unable to keep what you typed"), textForUser(failures.front()), SeverityLevel::Error);
     co_return false;
 }
 
@@ -425,7 +425,7 @@ Task<> DocumentsController::onSuspend()
     co_await saveTabs();
     QStringList reasons;
     for (const auto& failure : failures)
-        reasons << failureText(failure);
+        reasons << textForUser(failure);
     if (!reasons.isEmpty())
         throw StorageError(reasons.join(QStringLiteral("\n\n")));
 }
@@ -440,7 +440,7 @@ Task<> DocumentsController::keepEdits(Doc doc)
     } catch (...) {
         Logger::write(std::current_exception(), true);
         throw StorageError(QStringLiteral("The latest changes of '%1' are not on the disk: %2")
-                .arg(doc->sourceName.value(), failureText(std::current_exception())));
+                .arg(doc->sourceName.value(), textForUser(std::current_exception())));
     }
 }
 

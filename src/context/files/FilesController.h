@@ -58,7 +58,7 @@ private:
     Task<bool> makeWayForNewVersion(std::shared_ptr<ContextDoc> tab);
     static std::shared_ptr<IFile> storedFile(const UserFile& file);
     Task<> ensureKey(std::shared_ptr<UserFile> file);
-    void showOpenFailure();
+    void showOpenFailure(QString reason);
     std::vector<QString> fileTypes(AcceptedFiles acceptedFiles) const;
 
     // Lists

@@ -36,7 +36,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     if (!file->key.isEmpty() && !co_await serviceFactory().createFileService()->getFile(file->key)) {
         const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file);
         if (serviceFactory().createFileService()->getRememberedFile(file->key))
-            showOpenFailure(); // its disk is unplugged
+            showOpenFailure(QStringLiteral("The disk with “%1” is not connected.").arg(file->name));
         else if (pdfFile)
             co_await takeOutRecent(pdfFile);
         co_return ContextResponseType::NotFound;
@@ -134,7 +134,7 @@ Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFil
     const auto title = QFileInfo(file->name).completeBaseName();
     const auto response = co_await context().documents().createAndSelectContextDoc(title, 1, file->data);
     if (!response.isSuccessful())
-        showOpenFailure();
+        showOpenFailure(QStringLiteral("“%1” is damaged, or neither a PDF nor a picture.").arg(file->name));
     co_return response;
 }
 
@@ -159,12 +159,11 @@ Task<> FilesController::ensureKey(std::shared_ptr<UserFile> file)
         file->key = co_await files->addFutureAccess(file->data);
 }
 
-void FilesController::showOpenFailure()
+void FilesController::showOpenFailure(QString reason)
 {
     context()
         .notifications()
-        .alert(QStringLiteral("Quillmark cannot open your file"),
-            QStringLiteral("Quillmark cannot access the selected file."), SeverityLevel::Error)
+        .alert(QStringLiteral("Quillmark cannot open your file"), std::move(reason), SeverityLevel::Error)
         .forget();
 }
 

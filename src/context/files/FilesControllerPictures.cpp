@@ -41,7 +41,7 @@ Task<ContextResponse> FilesController::pin(std::shared_ptr<UserPdfFile> file)
         // A tile without new pictures leads to the file as well.
     } catch (...) {
         Logger::write(std::current_exception(), true);
-        showOpenFailure();
+        showOpenFailure(QStringLiteral("Quillmark cannot access “%1”.").arg(file->name));
         co_return ContextResponseType::Failed;
     }
     if (!co_await serviceFactory().createTileService()->createOrUpdate(file->key, file->name, tilePictures()))

@@ -9,7 +9,9 @@ using enum ToolType;
 constexpr int None = 0;
 constexpr int Action = ToolKind::SingleAction | ToolKind::Unique;
 constexpr int Unique = ToolKind::Unique;
-constexpr int Mark = ToolKind::TextReview;
+constexpr int Sized = ToolKind::Sized;
+constexpr int Drawing = ToolKind::Sized | ToolKind::Translucent | ToolKind::Coloured;
+constexpr int Mark = ToolKind::TextReview | ToolKind::Translucent | ToolKind::Coloured;
 
 constexpr ToolKind toolKinds[] = {
     {LineSelect, None, 1, 0, black, "Line Select", "ToolLineSelect", "LineSelect"},
@@ -24,26 +26,26 @@ constexpr ToolKind toolKinds[] = {
     {ImageInsertFromFile, Action, 1, 0, black, "File", "Folder", "ImageInsertFromFile"},
     {ImageInsertFromCamera, Action, 1, 0, black, "Camera", "Camera", "ImageInsertFromCamera"},
     {Signature, Unique, 1, 0.5F, black, "Signature", "ToolSignature", "Signature"},
-    {TextInsert, None, 1, 12, black, "Text", "ToolTextInsert", "TextInsert.{t}.{o}.#{c}"},
-    {Pen1, None, 1, 2, black, "Pen", "ToolPen", "Pen.{t}.{o}.#{c}"},
-    {Pen2, None, 0.4F, 12, yellow, "Pen", "ToolPen", "Pen.{t}.{o}.#{c}"},
-    {ShapeArrow, None, 1, 5, black, "Arrow", "ToolArrow", "ShapeArrow.{t}.{o}.#{c}"},
-    {ShapeEllipse, None, 1, 5, blue, "Ellipse", "ToolEllipse", "ShapeEllipse.{t}.{o}.#{c}"},
-    {ShapeLine, None, 1, 3, green, "Line", "ToolLine", "ShapeLine.{t}.{o}.#{c}"},
-    {ShapeRectangleCloud, None, 1, 3, red, "Cloud", "ToolRectangleCloud", "ShapeRectangleCloud.{t}.{o}.#{c}"},
-    {ShapeRectangle, None, 1, 3, red, "Rectangle", "ToolRectangle", "ShapeRectangle.{t}.{o}.#{c}"},
-    {TextHighlight, Mark, 1, 1, yellow, "Highlight", "ToolTextHighlight", "TextReview.TextHighlight.{o}.#{c}"},
-    {TextSquiggly, Mark, 1, 1, red, "Squiggly", "ToolTextSquiggly", "TextReview.TextSquiggly.{o}.#{c}"},
-    {TextUnderline, Mark, 1, 1, red, "Underline", "ToolTextUnderline", "TextReview.TextUnderline.{o}.#{c}"},
-    {TextStrikeout, Mark, 1, 1, red, "Strikeout", "ToolTextStrikeout", "TextReview.TextStrikeout.{o}.#{c}"},
-    {TextReviewEraser, Mark | Unique, 1, 0, red, "Remove", "ToolTextReviewRemove", "TextReview.Eraser"},
+    {TextInsert, Drawing, 1, 12, black, "Text", "ToolTextInsert", "TextInsert"},
+    {Pen1, Drawing, 1, 2, black, "Pen", "ToolPen", "Pen"},
+    {Pen2, Drawing, 0.4F, 12, yellow, "Pen", "ToolPen", "Pen"},
+    {ShapeArrow, Drawing, 1, 5, black, "Arrow", "ToolArrow", "ShapeArrow"},
+    {ShapeEllipse, Drawing, 1, 5, blue, "Ellipse", "ToolEllipse", "ShapeEllipse"},
+    {ShapeLine, Drawing, 1, 3, green, "Line", "ToolLine", "ShapeLine"},
+    {ShapeRectangleCloud, Drawing, 1, 3, red, "Cloud", "ToolRectangleCloud", "ShapeRectangleCloud"},
+    {ShapeRectangle, Drawing, 1, 3, red, "Rectangle", "ToolRectangle", "ShapeRectangle"},
+    {TextHighlight, Mark, 1, 1, yellow, "Highlight", "ToolTextHighlight", "TextReview.TextHighlight"},
+    {TextSquiggly, Mark, 1, 1, red, "Squiggly", "ToolTextSquiggly", "TextReview.TextSquiggly"},
+    {TextUnderline, Mark, 1, 1, red, "Underline", "ToolTextUnderline", "TextReview.TextUnderline"},
+    {TextStrikeout, Mark, 1, 1, red, "Strikeout", "ToolTextStrikeout", "TextReview.TextStrikeout"},
+    {TextReviewEraser, ToolKind::TextReview | Unique, 1, 0, red, "Remove", "ToolTextReviewRemove", "TextReview.Eraser"},
     {Pan, Unique, 0, 0, black, "Pan", "ToolPan", "Pan"},
-    {Eraser, None, 0, 10, lightGray, "Eraser", "ToolEraser", "Eraser.{t}"},
-    {LaserPen, None, 0.4F, 2, red, "Laser Pointer", "ToolLaserPen", "LaserPen.{t}.{o}.#{c}"},
-    {ShapePolygon, None, 1, 5, red, "Polygon", "ToolPolygon", "ShapePolygon.{t}.{o}.#{c}"},
-    {MeasureLinear, None, 1, 1, red, "Linear", "ToolDistance", "MeasureLinear.{t}.{o}.#{c}"},
-    {MeasureAreaRectangle, None, 1, 1, red, "Area Rectangle", "ToolAreaRectangle", "MeasureAreaRectangle.{t}.{o}.#{c}"},
-    {MeasureAreaPolygon, None, 1, 1, red, "Area Polygon", "ToolAreaPolygon", "MeasureAreaPolygon.{t}.{o}.#{c}"},
+    {Eraser, Sized, 0, 10, lightGray, "Eraser", "ToolEraser", "Eraser"},
+    {LaserPen, Drawing, 0.4F, 2, red, "Laser Pointer", "ToolLaserPen", "LaserPen"},
+    {ShapePolygon, Drawing, 1, 5, red, "Polygon", "ToolPolygon", "ShapePolygon"},
+    {MeasureLinear, Drawing, 1, 1, red, "Linear", "ToolDistance", "MeasureLinear"},
+    {MeasureAreaRectangle, Drawing, 1, 1, red, "Area Rectangle", "ToolAreaRectangle", "MeasureAreaRectangle"},
+    {MeasureAreaPolygon, Drawing, 1, 1, red, "Area Polygon", "ToolAreaPolygon", "MeasureAreaPolygon"},
 };
 
 } // namespace

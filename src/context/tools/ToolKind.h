@@ -11,6 +11,10 @@ struct ToolKind {
         SingleAction = 1, // acts once, and is never the current tool
         Unique = 2, // one of it is enough among the favourites
         TextReview = 4, // marks text
+        // What it draws with, and the user can change.
+        Sized = 8,
+        Translucent = 16,
+        Coloured = 32,
     };
 
     ToolType type;
@@ -21,7 +25,7 @@ struct ToolKind {
     ColorComponents color;
     const char* text; // in menus
     const char* icon; // its name; empty when there is none
-    const char* report; // in usage events. {t} stands for the thickness, {o} for the opacity, {c} for the colour
+    const char* report; // in usage events, before the values that it draws with
 
     bool has(Trait trait) const { return traits & trait; }
 

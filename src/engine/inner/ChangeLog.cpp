@@ -164,14 +164,14 @@ void ChangeLog::openFile(const QString& path)
 {
     _file.setFileName(path);
     if (!_file.open(QIODevice::ReadWrite | QIODevice::Unbuffered | QIODevice::ExistingOnly))
-        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(path, _file.errorString()));
+        throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(path, _file.errorString()));
 }
 
 // What a failed try left behind is written over: the end moves only when the disk has everything.
 void ChangeLog::write(const QByteArray& bytes)
 {
     if (!_file.resize(_end) || !_file.seek(_end) || _file.write(bytes) != bytes.size())
-        throw StorageError(QStringLiteral("Cannot write '%1': %2").arg(_file.fileName(), _file.errorString()));
+        throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(_file.fileName(), _file.errorString()));
     syncFile(_file);
     _end += bytes.size();
 }

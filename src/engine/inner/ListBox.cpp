@@ -41,9 +41,11 @@ void drawListBox(const Field& field)
         element.state.fillColor = color;
         writer.write(element);
     };
-    const auto background = widget.obj().find("MK").find("BG").asNumbers().value_or(std::vector<double>());
-    if (const auto color = Color::fromComponents(background))
-        fill(box, *color);
+    const auto colorOf = [&](const char* key) {
+        return Color::fromComponents(widget.obj().find("MK").find(key).asNumbers().value_or(std::vector<double>()));
+    };
+    if (const auto background = colorOf("BG"))
+        fill(box, *background);
     QStringList lines;
     for (int i = first; i < std::min(first + lineCount, int(options.size())); ++i) {
         const QString& option = options[std::size_t(i)];
@@ -57,6 +59,15 @@ void drawListBox(const Field& field)
     text.state.transform = Matrix2D::createTranslation({margin * 2, top - fontSize * 0.9});
     text.state.fillColor = look.fill;
     writer.write(text);
+    const double borderWidth = widget.borderWidth();
+    if (const auto border = colorOf("BC"); border && borderWidth > 0) {
+        const Rectangle2D middle = box.pad(-borderWidth / 2);
+        Element element = builder.createPath(PathGeometry2D(PathFigure2D::createRectangle(middle, false)));
+        element.isStroked = true;
+        element.state.strokeColor = *border;
+        element.state.lineWidth = borderWidth;
+        writer.write(element);
+    }
     widget.setAppearance(writer.finishForm(box));
 }
 

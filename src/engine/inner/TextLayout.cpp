@@ -225,10 +225,19 @@ double firstWordWidth(const Line& line)
         / double(std::max<std::size_t>(1, line.letters.size()));
 }
 
+bool endsWithinWord(const Line& line)
+{
+    const std::size_t count = line.letters.size();
+    const auto isHyphen = [](char32_t code) { return code == U'-' || code == QChar::SoftHyphen; };
+    return count > 1 && isHyphen(line.letters[count - 1].code) && QChar::isLetter(line.letters[count - 2].code);
+}
+
 // A paragraph ends where the next word would still have fitted into the line, where the lines stand further apart, and
-// where the size of the letters changes.
+// where the size of the letters changes, but never within a word.
 bool endsParagraph(const Line& line, const Line& next, double usualDistance, double right)
 {
+    if (endsWithinWord(line))
+        return false;
     const double distance = line.box.center().y - next.box.center().y;
     const double larger = std::max(line.fontSize, next.fontSize);
     return distance > 1.4 * std::max(usualDistance, 1.1 * next.fontSize)

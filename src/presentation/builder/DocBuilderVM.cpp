@@ -70,7 +70,7 @@ Task<> DocBuilderVM::addFiles(Files files)
             source = co_await openings[i];
         } catch (...) {
             Logger::write(std::current_exception(), true, QStringLiteral("Error adding source to doc builder"));
-            failures.push_back(QStringLiteral("“%1”: %2").arg(files[i]->name(), failureText(std::current_exception())));
+            failures.push_back(QStringLiteral("“%1”: %2").arg(files[i]->name(), textForUser(std::current_exception())));
         }
         if (!source || _resets != resetsBefore)
             continue;

@@ -58,11 +58,11 @@ Task<> ImportPagesFormViewModel::open(std::shared_ptr<IFile> file)
             source->dispose();
     });
     Guard::isValid(!source->isPasswordProtected(),
-        QStringLiteral("\"%1\" is protected by a password. Its pages cannot be copied.").arg(file->name()));
+        QStringLiteral("“%1” is protected. “Merge with…” asks for its password.").arg(file->name()));
     co_await toPool();
     source->initialize();
     co_await toUi();
-    Guard::isValid(source->pageCount() > 0, QStringLiteral("\"%1\" has no pages.").arg(file->name()));
+    Guard::isValid(source->pageCount() > 0, QStringLiteral("“%1” has no pages.").arg(file->name()));
     if (hasEnded())
         co_return;
     _source = source;

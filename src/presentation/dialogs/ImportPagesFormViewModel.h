@@ -24,7 +24,11 @@ public:
     ImportPagesFormViewModel(IAppContext& context, std::shared_ptr<ContextDoc> target, int currentPage);
 
     static QString formTitle() { return QStringLiteral("Copy pages from a PDF Document"); }
-    QString importButtonLabel() const { return QStringLiteral("Copy %1 Pages").arg(selectedPages.count()); }
+    QString importButtonLabel() const
+    {
+        return selectedPages.count() == 1 ? QStringLiteral("Copy 1 Page")
+                                          : QStringLiteral("Copy %1 Pages").arg(selectedPages.count());
+    }
 
     Q_SIGNAL void importButtonLabelChanged();
 

@@ -12,6 +12,7 @@ class TextEntryViewModel : public DialogViewModelBase {
     PROPERTY(QString, cancelLabel, setCancelLabel)
     PROPERTY(bool, autoSelect, setAutoSelect) // the text is selected when the dialog appears
     PROPERTY(bool, canDelete, setCanDelete)
+    PROPERTY(QString, answers, setAnswers) // to the text, by others; empty without any
     Q_PROPERTY(QString text READ text WRITE setText NOTIFY textChanged)
     COMMAND(commandSubmit, [this] { submit(); }, false) // enabled while there is a text
     COMMAND(commandDelete, [this] { deleteText(); })

@@ -33,7 +33,8 @@ std::optional<AnnotationMap> AnnotationMap::create(const std::shared_ptr<IPdfEle
         {PdfAnnotationType::FreeText, "FreeTextMap", Kind::editAs<IPdfFreeText>},
     };
     auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(element);
-    if (!annotation)
+    const auto drawing = annotation ? annotation->appearance() : nullptr;
+    if (!annotation || (drawing && drawing->imageCount() > 0)) // a picture has its own colours
         return {};
     const auto* const kind = std::ranges::find(kinds, annotation->type(), &Kind::type);
     return kind == std::end(kinds) ? std::nullopt : std::optional(AnnotationMap(std::move(annotation), *kind));

@@ -8,6 +8,7 @@ public:
     // Nothing for kinds that cannot be changed so.
     static std::optional<AnnotationMap> create(const std::shared_ptr<IPdfElement>& element);
 
+    IPdfAnnotation& annotation() const { return *_annotation; }
     const char* name() const; // in usage events
     ColorComponents color() const;
     std::optional<double> thickness() const; // ink has none: its width is drawn

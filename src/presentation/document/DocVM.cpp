@@ -265,6 +265,11 @@ void DocVM::changePage(int page)
 void DocVM::tellPage()
 {
     _bookmarksVM->updateCurrentPage(_currentPage);
+    tellWays();
+}
+
+void DocVM::tellWays()
+{
     _appDelegate.pageChanged(
         _currentPage, _pageNavigationHistory.canMovePageBack(), _pageNavigationHistory.canMovePageForward());
 }
@@ -274,15 +279,40 @@ void DocVM::changePageWithHistory(int toPage)
     toPage = std::min(std::max(toPage, 1), getPageCount());
     if (toPage == 0 || toPage == _currentPage)
         return;
-    _pageNavigationHistory.addPageJump(_currentPage, toPage);
+    _pageNavigationHistory.addPageJump(place(), {.pageNumber = toPage});
     changePage(toPage);
 }
 
-void DocVM::moveInHistory(void (PageNavigationHistory::*move)())
+void DocVM::jumpTo(const PageDestination& destination)
+{
+    _pageNavigationHistory.addPageJump(place(), destination);
+    goTo(destination);
+    tellWays(); // the page comes when the viewer has arrived
+}
+
+// Where the reader is, as far as there is a viewer that knows.
+PageDestination DocVM::place() const
+{
+    const auto* const view = contextDoc()->view();
+    PageDestination place = view ? view->place() : PageDestination();
+    if (place.pageNumber != _currentPage)
+        place = {.pageNumber = _currentPage};
+    return place;
+}
+
+void DocVM::show(const PageDestination& destination)
+{
+    if (destination.zoomPoint && contextDoc()->view())
+        goTo(destination);
+    else
+        changePage(destination.pageNumber);
+}
+
+void DocVM::moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&))
 {
     const int page = _currentPage;
     _pageNavigationHistory.forgetDeletedPages(); // the news of them may still be on its way
-    (_pageNavigationHistory.*move)();
+    (_pageNavigationHistory.*move)(place());
     if (page == _currentPage)
         tellPage(); // the ways back and forward are others all the same
 }
@@ -517,7 +547,7 @@ void DocVM::gotoBookmark(Bookmark bookmark)
     destination.fitMode = PageFitMode::Zoom; // the reader's own
     if (bookmark->fitMode() == PageFitMode::Zoom)
         destination.zoomPoint = bookmark->offset();
-    goTo(destination);
+    jumpTo(destination);
 }
 
 Task<DocVM::Bookmark> DocVM::addBookmark(std::shared_ptr<DataBookmark> data)
@@ -573,7 +603,7 @@ void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D&
     if (!view)
         return changePageWithHistory(number);
     if (number != _currentPage)
-        _pageNavigationHistory.addPageJump(_currentPage, number);
+        _pageNavigationHistory.addPageJump(place(), {.pageNumber = number});
     view->showRegion(static_cast<quint32>(number), region);
     tellPage();
 }

@@ -145,6 +145,7 @@ class DocVM : public ViewModelPartBase,
     // Annotations that were copied, for a clipboard that offers nothing else.
     LIST(std::shared_ptr<IPdfElement>, copiedElements)
     COMMAND(commandPasteCopiedElements, [this] { pasteCopiedElements().forget(); })
+    COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedAndTell().forget(); })
     COMMAND(commandClearClipboard, [this] { copiedElements.clear(); })
 
 public:
@@ -162,8 +163,10 @@ public:
     bool isFitted() const { return _isFitted; } // the scale comes of `pageFitMode`
     void setIsFitted(bool isFitted);
     int currentPage() const { return _currentPage; } // 1 is the first
-    void changePage(int page) override;
-    void changePageWithHistory(int toPage); // the way back is remembered
+    void changePage(int page);
+    // The way back to this place is remembered.
+    void changePageWithHistory(int toPage);
+    void jumpTo(const PageDestination& destination);
     void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
     void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
     DocLayoutMode docLayoutMode() const { return _docLayoutMode; }
@@ -321,8 +324,11 @@ private:
     void saveViewSettingsSoon();
     Task<> saveViewSettingsAfterDelay();
     void tellPage();
+    void tellWays(); // back and forward
     void turnPages(int direction);
-    void moveInHistory(void (PageNavigationHistory::*move)());
+    void moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&));
+    PageDestination place() const;
+    void show(const PageDestination& destination) override;
     void onStructureChanged(const StructureChangedArgs& args);
     void chooseFit(bool isChosen, PageFitMode mode);
     void saveViewAndLayout();
@@ -344,11 +350,16 @@ private:
 
     // Pasting and inserting
     using Record = std::shared_ptr<DataMarkupBase>;
+    Task<> deleteSelectedAndTell();
     Task<> pasteCopiedElements();
     Task<> paste(std::shared_ptr<IPdfPage> page);
     Task<> pasteCopies(std::shared_ptr<IPdfPage> page);
-    Task<std::vector<Record>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
-    Task<DataEditor::Markups> addPasted(std::vector<Record> records, QStringList& failures);
+    struct Clip {
+        QString name; // for the user
+        Record record;
+    };
+    Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
+    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<> insertFromFile();

@@ -24,6 +24,11 @@ Point2D turnedWith(const IPdfPage& page, const Point2D& offset)
     return offset.transform(Matrix2D::createRotation(-Angle(page.rotation())));
 }
 
+QString notReadable(const QString& name)
+{
+    return QStringLiteral("%1 cannot be read.").arg(name);
+}
+
 // A square in the middle of what shows of the page; for a long text it grows downwards. What does not fit on the page
 // is taken off the text: nobody could read it, and a whole book of outlines fills the memory.
 std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, QString& text)
@@ -57,10 +62,12 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
 
 void DocVM::addSelectedElementsToCopyBuffer()
 {
-    if (selectedElements.isEmpty() && selectedText.isEmpty())
+    auto elements = selectedElements.items();
+    std::erase_if(elements, [](const auto& element) { return !SelectionMenuVM::isCopied(*element); });
+    if (elements.empty() && selectedText.isEmpty())
         return;
     copiedElements.clear();
-    copiedElements.addRange(selectedElements.items());
+    copiedElements.addRange(std::move(elements));
     if (selectedText.isEmpty()) {
         _presentation.clipboard->clear(); // or a paste would take what lies there
         return;
@@ -84,6 +91,13 @@ Task<> DocVM::deleteSelectedElements()
         selectedElements.addRange(elements); // they are still there
         throw;
     }
+}
+
+Task<> DocVM::deleteSelectedAndTell()
+{
+    const auto self = sharedFrom(this);
+    co_await runTold(_context, *this, QStringLiteral("Unable to delete the selection"),
+        [this] { return deleteSelectedElements(); });
 }
 
 std::shared_ptr<IPdfPage> DocVM::targetPage() const
@@ -110,8 +124,8 @@ Task<> DocVM::pasteCopiedElements()
 Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
 {
     QStringList failures;
-    const auto records = co_await readClipboard(page, failures);
-    const auto pasted = co_await addPasted(records, failures);
+    const auto clips = co_await readClipboard(page, failures);
+    const auto pasted = co_await addPasted(clips, failures);
     if (!failures.isEmpty())
         _context.notifications()
             .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
@@ -125,22 +139,24 @@ Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
 }
 
 // In one step, unless the document refuses one of them, such as half a picture: then each on its own.
-Task<DataEditor::Markups> DocVM::addPasted(std::vector<Record> records, QStringList& failures)
+Task<DataEditor::Markups> DocVM::addPasted(std::vector<Clip> clips, QStringList& failures)
 {
     DataEditor::Markups added;
-    if (records.empty())
+    if (clips.empty())
         co_return added;
     const auto editor = getDataEditor();
+    std::vector<Record> records;
+    std::ranges::transform(clips, std::back_inserter(records), &Clip::record);
     try {
         co_return co_await editor->addAnnotations(records);
     } catch (...) { // it is told below, by the one that is to blame
     }
-    for (const Record& record : records) {
+    for (const Clip& clip : clips) {
         try {
-            added.push_back(co_await editor->addAnnotation(record));
+            added.push_back(co_await editor->addAnnotation(clip.record));
         } catch (...) {
             Logger::write(std::current_exception(), true);
-            failures << failureText(std::current_exception());
+            failures << notReadable(clip.name);
         }
     }
     co_return added;
@@ -168,29 +184,33 @@ Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
     copiedElements.addRange(pasted);
 }
 
-Task<std::vector<DocVM::Record>> DocVM::readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures)
+Task<std::vector<DocVM::Clip>> DocVM::readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures)
 {
     struct Reading {
-        QString failure;
+        QString failure; // for the log
+        QString name;
         Task<Record> record;
     };
     std::vector<Reading> readings;
-    readings.push_back({QStringLiteral("Failed to paste text from clipboard."), createTextFromClipboard(page)});
+    readings.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
+        createTextFromClipboard(page)});
     for (const auto& file : co_await _presentation.clipboard->tryGetImages())
-        readings.push_back({QStringLiteral("Failed to paste image files from clipboard."), createImageFromFile(file)});
-    readings.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), createImageFromClipboard(page)});
+        readings.push_back({QStringLiteral("Failed to paste image files from clipboard."),
+            QStringLiteral("“%1”").arg(file->name()), createImageFromFile(file)});
+    readings.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), QStringLiteral("The copied picture"),
+        createImageFromClipboard(page)});
 
-    std::vector<Record> records;
+    std::vector<Clip> clips;
     for (const Reading& reading : readings) {
         try {
             if (const auto record = co_await reading.record)
-                records.push_back(record);
+                clips.push_back({reading.name, record});
         } catch (...) {
             Logger::write(std::current_exception(), true, reading.failure);
-            failures << failureText(std::current_exception());
+            failures << notReadable(reading.name);
         }
     }
-    co_return records;
+    co_return clips;
 }
 
 Task<DocVM::Record> DocVM::createTextFromClipboard(std::shared_ptr<IPdfPage> page)
@@ -217,8 +237,8 @@ Task<DocVM::Record> DocVM::createImageFromClipboard(std::shared_ptr<IPdfPage> pa
     if (!image || !image->stream || image->width == 0 || image->height == 0)
         co_return nullptr;
     co_await toPool();
-    co_return DataRectangle::createNewImage(page, largestImage(*page), false, true, image->stream->readAll(),
-        image->width, image->height, PhotoOrientation::Normal);
+    co_return DataRectangle::createNewImage(page, largestImage(*page), /*forceMaxBounds=*/false, /*isUpright=*/true,
+        image->stream->readAll(), image->width, image->height, PhotoOrientation::Normal);
 }
 
 Task<std::shared_ptr<DataMarkupBase>> DocVM::createImageFromFile(std::shared_ptr<IFile> file)
@@ -231,7 +251,8 @@ Task<std::shared_ptr<DataMarkupBase>> DocVM::createImageFromFile(std::shared_ptr
     co_await file->copyTo(content);
     const auto properties = co_await file->getImageProperties();
     co_await toPool();
-    co_return DataRectangle::createNewImage(page, largestImage(*page), false, true, content.data(), properties);
+    co_return DataRectangle::createNewImage(
+        page, largestImage(*page), /*forceMaxBounds=*/false, /*isUpright=*/true, content.data(), properties);
 }
 
 Task<> DocVM::insertFromFile()

@@ -18,6 +18,8 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 Task<> DocVM::undo()
 {
     const auto work = [this]() -> Task<> {
+        if (auto* const view = contextDoc()->view(); view && view->breakOff())
+            co_return;
         co_await contextDoc()->finishOpenEditors(); // what is being typed is the newest
         co_await getDataEditor()->undo();
     };
@@ -122,7 +124,12 @@ Task<> DocVM::importXfdf()
     const auto file = co_await _presentation.storage->browseForFile(fileTypes);
     if (!file)
         co_return;
-    co_await getDataEditor()->importXfdf(co_await file->readText());
+    const QString content = co_await file->readText();
+    try {
+        co_await getDataEditor()->importXfdf(content);
+    } catch (const ArgumentError&) {
+        throw FormatError(QStringLiteral("“%1” holds no annotations that can be read.").arg(file->name()));
+    }
     trackEvent(QStringLiteral("Import XFDF"));
 }
 

@@ -1,7 +1,9 @@
 #include <presentation/document/EditAnnotsVM.h>
 
 #include <context/analytics/IAnalytics.h>
+#include <framework/UiEvents.h>
 #include <presentation/RunCommand.h>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -31,6 +33,11 @@ void EditAnnotsVM::notifyElementSelectionChanged()
             _currentlySelectedAnnotationTypes.push_back(map->name());
         }
     _panelEvents.clear();
+    for (const AnnotationMap& map : maps)
+        _panelEvents.push_back(subscribeOnUi(map.annotation().modified, [this](const auto&) {
+            if (!_isEditing) // such as undo: the panels know their own changes
+                notifyElementSelectionChanged();
+        }));
     editablePropertyVMs.clear();
     if (maps.empty())
         return;
@@ -88,6 +95,7 @@ Task<> EditAnnotsVM::edit(Maps maps, MakeArgs makeArgs)
     for (const AnnotationMap& map : maps)
         args.push_back(makeArgs(map));
     const std::function<Task<>()> work = [&] { return _delegate.getDataEditor()->editAnnots(args); };
+    const QScopedValueRollback editing(_isEditing, true);
     if (co_await runTold(_context, *this, QStringLiteral("Unable to change the selection"), work))
         _hasPerformedEdit = true;
     else

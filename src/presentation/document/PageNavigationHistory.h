@@ -1,6 +1,7 @@
 #pragma once
 
 #include <document/IPdfPage.h>
+#include <document/PageDestination.h>
 
 // What the history of page jumps asks of its owner.
 class IPageNavigationHistoryDelegate {
@@ -8,28 +9,38 @@ public:
     virtual ~IPageNavigationHistoryDelegate() = default;
 
     virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
-    virtual void changePage(int page) = 0; // nothing is recorded
+    // Nothing is recorded. Without a place of its own the destination is the page.
+    virtual void show(const PageDestination& destination) = 0;
 };
 
-// The pages between which somebody jumped, to go back and forth between them. Its entries follow their pages when
-// others come and go, and vanish with them. Lives on the UI thread.
+// The places between which somebody jumped, to go back and forth between them. They follow their pages when others come
+// and go, and vanish with them. Lives on the UI thread.
 class PageNavigationHistory {
 public:
     explicit PageNavigationHistory(IPageNavigationHistoryDelegate& navDelegate) : _navDelegate(navDelegate) { }
 
-    void addPageJump(int fromPage, int toPage);
-    void undoChange();
-    void redoChange();
+    // A jump within a page is none.
+    void addPageJump(const PageDestination& from, const PageDestination& to);
+    // Both are told where the reader is now, to find that place again.
+    void undoChange(const PageDestination& from);
+    void redoChange(const PageDestination& from);
     void clearPageHistory();
     void forgetDeletedPages();
 
     bool canMovePageBack() const { return _current > 0; }
-    bool canMovePageForward() const { return _current + 1 < _pages.size(); }
+    bool canMovePageForward() const { return _current + 1 < _places.size(); }
 
 private:
-    void push(int pageNumber);
+    struct Place {
+        std::shared_ptr<IPdfPage> page;
+        std::optional<Point2D> corner; // what of it was in the upper left corner of the view
+    };
+
+    void push(const PageDestination& destination);
+    void keep(const PageDestination& present);
+    void show(const Place& place);
 
     IPageNavigationHistoryDelegate& _navDelegate;
-    std::vector<std::shared_ptr<IPdfPage>> _pages;
+    std::vector<Place> _places;
     std::size_t _current = 0;
 };

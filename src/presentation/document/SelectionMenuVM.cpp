@@ -5,6 +5,7 @@
 #include <document/DataViewport.h>
 #include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
+#include <document/SearchQueries.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
 
@@ -22,6 +23,23 @@ std::optional<PdfAnnotationType> typeOf(const IPdfElement& element)
 {
     const auto* const annotation = dynamic_cast<const IPdfAnnotation*>(&element);
     return annotation ? std::optional(annotation->type()) : std::nullopt;
+}
+
+// What others answered to a note, and to these answers. On the page most of them are hidden.
+QString answersTo(const IPdfAnnotation& note)
+{
+    const auto all = note.page()->searchAnnotations({});
+    std::vector<const IPdfAnnotation*> thread{&note};
+    QStringList answers;
+    for (std::size_t i = 0; i < thread.size(); ++i)
+        for (const auto& other : all) {
+            if (!other->isAnswerTo(*thread[i]) || std::ranges::count(thread, other.get()))
+                continue;
+            thread.push_back(other.get());
+            if (const auto* const answer = dynamic_cast<const IPdfMarkup*>(other.get()))
+                answers << answer->author() + QStringLiteral(": ") + answer->contents();
+        }
+    return answers.join(u'\n');
 }
 
 // How much one unit of the form's paper stands for, as far as the form knows the region's unit.
@@ -68,6 +86,12 @@ void SelectionMenuVM::disableAllOptions()
     setIsEditing(false);
 }
 
+bool SelectionMenuVM::isCopied(const IPdfElement& element)
+{
+    const auto kind = typeOf(element);
+    return kind ? canBeCopied(*kind) : isViewport(element);
+}
+
 void SelectionMenuVM::notifyElementSelectionChanged()
 {
     disableAllOptions();
@@ -85,7 +109,7 @@ void SelectionMenuVM::notifyElementSelectionChanged()
     bool isFlattened = true;
     for (const auto& element : elements) {
         const auto kind = typeOf(*element);
-        isCopied &= kind ? canBeCopied(*kind) : isViewport(*element);
+        isCopied &= SelectionMenuVM::isCopied(*element);
         isFlattened &= kind && canBeFlattened(*kind);
     }
     setSelectedElementCount(static_cast<int>(elements.size()));
@@ -198,7 +222,8 @@ Task<> SelectionMenuVM::flatten()
 {
     const bool isConfirmed =
         co_await _presentation.context.notifications().confirm(QStringLiteral("Flatten Annotation"),
-            QStringLiteral("Are you sure you want to flatten the selected annotations?"));
+            QStringLiteral("Are you sure you want to flatten the selected annotations? They become part of the page. "
+                           "This cannot be undone, and neither can your earlier changes."));
     if (!isConfirmed)
         co_return;
     std::vector<std::shared_ptr<IPdfAnnotation>> annotations;
@@ -219,13 +244,16 @@ Task<> SelectionMenuVM::comment()
     const auto markup = std::dynamic_pointer_cast<IPdfMarkup>(_delegate.getSelectedElements().front());
     const bool hasNote = !markup->contents().isEmpty();
     TextEntryViewModel::Options options;
-    options.title = hasNote ? QStringLiteral("Note from %1").arg(markup->author()) : QStringLiteral("Add Note");
+    options.title = !hasNote         ? QStringLiteral("Add Note")
+        : markup->author().isEmpty() ? QStringLiteral("Note")
+                                     : QStringLiteral("Note from %1").arg(markup->author());
     options.submitLabel = hasNote ? QStringLiteral("Update") : QStringLiteral("Save");
     options.deleteLabel = hasNote ? QStringLiteral("Delete Note") : QString();
     options.autoSelect = hasNote;
     options.canDelete = hasNote;
     const auto dialog = makeShared<TextEntryViewModel>(options);
     dialog->setText(markup->contents());
+    dialog->setAnswers(answersTo(*markup));
     co_await show(dialog);
     if (!dialog->isDeleted() && dialog->text() == markup->contents())
         co_return; // it was only read

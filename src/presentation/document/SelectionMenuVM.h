@@ -62,6 +62,7 @@ public:
     SelectionMenuVM(Presentation& presentation, ISelectionMenuVMDelegate& delegate,
         std::shared_ptr<EditAnnotsVM> editAnnotationsVM);
 
+    static bool isCopied(const IPdfElement& element); // the others belong to their place
     void notifyElementSelectionChanged();
     void notifyTextSelectionChanged();
 

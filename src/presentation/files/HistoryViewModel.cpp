@@ -29,8 +29,8 @@ Task<> HistoryViewModel::onDispose()
 Task<> HistoryViewModel::clear()
 {
     const auto self = sharedFrom(this);
-    const bool isSure = co_await _presentation.context.notifications().confirm(
-        QStringLiteral("Are you sure?"), QStringLiteral("You're about to clear all recent files."));
+    const bool isSure = co_await _presentation.context.notifications().confirm(QStringLiteral("Are you sure?"),
+        QStringLiteral("You're about to clear all recent files. The files themselves stay."));
     if (!isSure)
         co_return;
     const std::function<Task<>()> work = [this]() -> Task<> { co_await _presentation.context.files().clearRecent(); };

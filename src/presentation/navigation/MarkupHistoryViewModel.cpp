@@ -24,9 +24,10 @@ int compare(const MarkupHistoryItemViewModel& a, const MarkupHistoryItemViewMode
         return int(b.date() < a.date()) - int(a.date() < b.date());
     case MarkupOrder::Author:
         return QString::localeAwareCompare(a.author(), b.author());
-    default:
-        return a.pageNumber() - b.pageNumber();
+    case MarkupOrder::Page:
+        break;
     }
+    return a.pageNumber() - b.pageNumber();
 }
 
 bool isBefore(const MarkupHistoryItemViewModel& a, const MarkupHistoryItemViewModel& b, const MarkupOrder& order)
@@ -127,7 +128,11 @@ MarkupHistoryViewModel::MarkupHistoryViewModel(IMarkupHistoryVMDelegate& documen
 
 QString MarkupHistoryViewModel::pageFilterLabel() const
 {
-    return _filter.pages.trimmed().isEmpty() ? QStringLiteral("All pages") : _filter.pages;
+    const QString pages = _filter.pages.trimmed();
+    if (pages.isEmpty())
+        return QStringLiteral("All pages");
+    const bool isOne = std::ranges::all_of(pages, [](QChar letter) { return letter.isDigit(); });
+    return (isOne ? QStringLiteral("Page ") : QStringLiteral("Pages ")) + pages;
 }
 
 QString MarkupHistoryViewModel::dateFilterLabel() const

@@ -19,19 +19,17 @@ void DeletePageOptionsViewModel::deletePages()
 
 Task<> DeletePageOptionsViewModel::askAndDelete()
 {
-    const auto title = QStringLiteral("Delete");
     const int pageCount = _delegate.getPageCount();
     const auto pages = pageNumbersBetween(deleteFromPage(), deleteToPage(), pageCount);
     if (pages.empty())
         co_return;
     if (std::ssize(pages) == pageCount) {
-        co_await _context.notifications().alert(title,
+        co_await _context.notifications().alert(QStringLiteral("Delete"),
             QStringLiteral("Cannot continue, the document must have at least 1 page remaining."),
             SeverityLevel::Warning);
         co_return;
     }
-    if (!co_await _delegate.notificationsConfirm(
-            title, QStringLiteral("Deleting pages is permanent and cannot be undone. Are you sure?")))
+    if (!co_await _delegate.notificationsConfirm(deletionTitle(pages), deletionQuestion()))
         co_return;
     co_await _delegate.deletePages(pages);
     reset(); // these numbers now stand for other pages

@@ -3,6 +3,7 @@
 #include <context/INotification.h>
 #include <framework/Hold.h>
 #include <presentation/dialogs/ImportPagesFormViewModel.h>
+#include <presentation/pages/PageNumbers.h>
 #include <presentation/RunCommand.h>
 #include <unordered_map>
 #include <unordered_set>
@@ -26,7 +27,7 @@ DataEditor::Pages pagesOf(const std::vector<Thumb>& thumbs)
 
 QString pleaseReport(const char* what)
 {
-    return QStringLiteral("An error occured while %1. If this persists, please contact Quillmark support.").arg(what);
+    return QStringLiteral("An error occurred while %1. If this persists, please contact Quillmark support.").arg(what);
 }
 
 // The largest set of places that stand in ascending order already: only the others have to move.
@@ -180,6 +181,8 @@ Task<> PageManagerVM::edit(ICommand& command, Failure failure, std::function<Tas
 Task<> PageManagerVM::deletePages(Thumbs chosen)
 {
     const auto self = sharedFrom(this);
+    if (chosen.empty())
+        co_return;
     auto& notifications = _presentation.context.notifications();
     commandDeletePages.setIsEnabled(false);
     const Hold enabling([this] { commandDeletePages.setIsEnabled(true); });
@@ -189,8 +192,10 @@ Task<> PageManagerVM::deletePages(Thumbs chosen)
             SeverityLevel::Warning);
         co_return;
     }
-    if (!co_await notifications.confirm(QStringLiteral("Delete"),
-            QStringLiteral("Deleting pages is permanent and cannot be undone. Are you sure?")))
+    std::vector<quint32> numbers;
+    for (const Thumb& page : chosen)
+        numbers.push_back(quint32(page->pageNumber()));
+    if (!co_await notifications.confirm(deletionTitle(std::move(numbers)), deletionQuestion()))
         co_return;
     const std::function<Task<>()> work = [this, chosen] { return _document->deletePages(pagesOf(chosen)); };
     const Failure failure{QStringLiteral("Failed to delete pages from page manager."),
@@ -227,7 +232,7 @@ Task<> PageManagerVM::clearAnnotations(Thumbs chosen)
     const int number = chosen.front()->pageNumber();
     const bool isWanted = co_await _presentation.context.notifications().confirm(
         QStringLiteral("Clear annotations on page %1").arg(number),
-        QStringLiteral("This action will remove all annotation on this page. Are you sure?"),
+        QStringLiteral("This action will remove all annotations on this page. Are you sure?"),
         QStringLiteral("Clear All"), QStringLiteral("Cancel"));
     if (!isWanted)
         co_return;
@@ -249,7 +254,7 @@ Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
         co_await _presentation.context.notifications().confirm(QStringLiteral("Flattening page %1").arg(number),
             QStringLiteral("You have selected to flatten all annotations associated with page %1. If you proceed, "
                            "these annotations will become part of the page and will no longer be editable. This "
-                           "action cannot be undone.\n\nAre you sure?")
+                           "action cannot be undone, and neither can your earlier changes.\n\nAre you sure?")
                 .arg(number));
     if (!isWanted)
         co_return;

@@ -2,6 +2,8 @@
 
 #include <framework/Range.h>
 
+#include <algorithm>
+#include <QString>
 #include <vector>
 
 // Every page from one to the other, as far as the document has them.
@@ -12,4 +14,22 @@ inline std::vector<quint32> pageNumbersBetween(int from, int to, int pageCount)
     for (int page = std::max(pages.min(), 1); page <= std::min(pages.max(), pageCount); ++page)
         numbers.push_back(static_cast<quint32>(page));
     return numbers;
+}
+
+// What is about to be deleted, for the title of the question: "Delete page 12", "Delete pages 3 to 5", "Delete 4
+// pages".
+inline QString deletionTitle(std::vector<quint32> pages)
+{
+    std::ranges::sort(pages);
+    if (pages.size() == 1)
+        return QStringLiteral("Delete page %1").arg(pages.front());
+    const bool isStretch = pages.back() - pages.front() == pages.size() - 1;
+    return isStretch ? QStringLiteral("Delete pages %1 to %2").arg(pages.front()).arg(pages.back())
+                     : QStringLiteral("Delete %1 pages").arg(pages.size());
+}
+
+inline QString deletionQuestion()
+{
+    return QStringLiteral(
+        "Deleting pages is permanent and cannot be undone, and neither can your earlier changes. Are you sure?");
 }

@@ -28,9 +28,10 @@ QString iconOf(PageOverlayMode pattern)
         return QStringLiteral("PatternIsometricLarge");
     case PageOverlayMode::IsometricLightBlueOneCentimeter:
         return QStringLiteral("PatternIsometricMedium");
-    default:
-        return {};
+    case PageOverlayMode::None:
+        break;
     }
+    return {};
 }
 
 } // namespace

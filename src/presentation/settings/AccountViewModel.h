@@ -1,5 +1,6 @@
 #pragma once
 
+#include <framework/Texts.h>
 #include <presentation/settings/SettingsPage.h>
 
 // Who the user is: the author of their annotations, and whom news is sent to. A form that is submitted or dropped.
@@ -9,6 +10,7 @@ class AccountViewModel : public SettingsPage {
     Q_PROPERTY(QString firstName READ firstName WRITE setFirstName NOTIFY firstNameChanged)
     Q_PROPERTY(QString lastName READ lastName WRITE setLastName NOTIFY lastNameChanged)
     PROPERTY(QString, email, setEmail)
+    Q_PROPERTY(bool isEmailWrong READ isEmailWrong NOTIFY emailChanged)
     PROPERTY(QString, company, setCompany)
     PROPERTY(QString, industry, setIndustry)
     PROPERTY(bool, requestUpdates, setRequestUpdates)
@@ -30,6 +32,7 @@ public:
     const QString& lastName() const { return _lastName; }
     void setLastName(const QString& name) { setProperty(_lastName, name.trimmed(), {"lastName"}); }
     bool isSentToCampaign() const;
+    bool isEmailWrong() const { return !email().isEmpty() && !isValidEmailAddress(email()); }
     static QStringList industries();
 
     Q_SIGNAL void firstNameChanged();

@@ -21,7 +21,7 @@ class SplashViewModel : public ViewModelBase {
     OBJECT_PROPERTY(WhatsNewViewModel, whatsNewVM, setWhatsNewVM) // while the news are shown
     OBJECT_PROPERTY(AccountViewModel, accountVM, setAccountVM)
     OBJECT_PROPERTY(WalkthroughViewModel, walkthroughVM, setWalkthroughVM)
-    COMMAND(commandNext, [this] { gotoScreen(SplashScreen(int(screen()) + 1)); }) // also "Later"
+    COMMAND(commandNext, [this] { gotoScreen(SplashScreen(int(screen()) + 1)); })
     COMMAND(commandExit, [this] { _intro.complete(); })
 
 public:

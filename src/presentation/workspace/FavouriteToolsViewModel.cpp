@@ -3,17 +3,6 @@
 #include <context/INotification.h>
 #include <context/ITranslation.h>
 #include <context/tools/ToolKind.h>
-#include <cstring>
-
-namespace {
-
-bool isReported(const Tool* tool, const char* property)
-{
-    const auto* const kind = tool ? ToolKind::find(tool->type) : nullptr;
-    return kind && std::strstr(kind->report, property);
-}
-
-} // namespace
 
 Task<> FavouriteToolsViewModel::onInitialize()
 {
@@ -50,12 +39,12 @@ bool FavouriteToolsViewModel::isPadded() const
 
 bool FavouriteToolsViewModel::hasThickness(const Tool* tool)
 {
-    return isReported(tool, "{t}");
+    return tool && ToolKind::has(tool->type, ToolKind::Sized);
 }
 
 bool FavouriteToolsViewModel::hasColor(const Tool* tool)
 {
-    return isReported(tool, "{c}");
+    return tool && ToolKind::has(tool->type, ToolKind::Coloured);
 }
 
 void FavouriteToolsViewModel::showCurrentTool()

@@ -25,7 +25,6 @@ public:
     }
 
     bool isPadded() const;
-    // What is reported of a tool is also worth showing.
     Q_INVOKABLE static bool hasThickness(const Tool* tool);
     Q_INVOKABLE static bool hasColor(const Tool* tool);
 

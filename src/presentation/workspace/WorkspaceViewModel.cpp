@@ -138,7 +138,7 @@ void WorkspaceViewModel::followDocument()
     const auto shown = documentVM();
     if (!shown) {
         setDocTitle({});
-        pageChanged(0, false, false);
+        pageChanged(0, /*canMovePageBack=*/false, /*canMovePageForward=*/false);
         return showWorkspace();
     }
     shown->setIsSelected(true);
@@ -146,7 +146,7 @@ void WorkspaceViewModel::followDocument()
     _documentSubscriptions.push_back(document.pageCount.changed.subscribe(tellPageCount));
     const auto takeTitle = [this](ContextDoc*, const QString&, const QString& name) { setDocTitle(name); };
     _documentSubscriptions.push_back(document.sourceName.attachAndNotify(takeTitle));
-    pageChanged(shown->currentPage(), false, false);
+    pageChanged(shown->currentPage(), /*canMovePageBack=*/false, /*canMovePageForward=*/false);
     scaleChanged(shown->scale());
     showFavouritesAsPreferred();
     showWorkspace();

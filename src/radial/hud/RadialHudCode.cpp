@@ -2,6 +2,7 @@
 
 #include <context/ITranslation.h>
 #include <context/tools/ITools.h>
+#include <context/tools/ToolKind.h>
 #include <drawing/Conversions.h>
 #include <framework/Numbers.h>
 #include <radial/ToolSizes.h>
@@ -19,39 +20,25 @@ const char* labelOf(HudItem kind)
         return "Opacity";
     case Thickness:
         return "Thickness";
-    default:
+    case GridOverlay:
         return "Grid Overlay";
+    case Unknown:
+        break;
     }
+    return "";
 }
 
-// What the wheel changes of such a tool; the first of them at once. Others leave the wheel as it is.
+// What the wheel changes of such a tool; the first of them at once. Others, and text, leave the wheel as it is.
 std::vector<HudItem> valuesOf(ToolType type)
 {
-    using enum ToolType;
-    switch (type) {
-    case Pen1:
-    case Pen2:
-    case LaserPen:
-    case ShapeArrow:
-    case ShapeEllipse:
-    case ShapeLine:
-    case ShapeRectangle:
-    case ShapePolygon:
-    case ShapeRectangleCloud:
-    case MeasureLinear:
-    case MeasureAreaRectangle:
-    case MeasureAreaPolygon:
-        return {Thickness, Opacity};
-    case Eraser:
-        return {Thickness};
-    case TextHighlight:
-    case TextSquiggly:
-    case TextUnderline:
-    case TextStrikeout:
-        return {Opacity};
-    default:
-        return {};
-    }
+    std::vector<HudItem> values;
+    if (type == ToolType::TextInsert)
+        return values;
+    if (ToolKind::has(type, ToolKind::Sized))
+        values.push_back(Thickness);
+    if (ToolKind::has(type, ToolKind::Translucent))
+        values.push_back(Opacity);
+    return values;
 }
 
 } // namespace

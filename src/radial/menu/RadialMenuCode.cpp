@@ -353,8 +353,7 @@ QString RadialMenuCode::tipOf(const RadialRow& row) const
     if (does<PickSize>(row) || does<TypeSize>(row))
         return _currentTool ? print(_currentTool->thickness.value()) : QString();
     const auto type = toolType(row);
-    const bool isSized = std::holds_alternative<OpenOptions>(row.expand) && !ToolKind::has(*type, ToolKind::TextReview);
-    return isSized ? print(findTool(*type)->thickness.value()) : QString();
+    return type && ToolKind::has(*type, ToolKind::Sized) ? print(findTool(*type)->thickness.value()) : QString();
 }
 
 bool RadialMenuCode::isActive(const RadialRow& row) const
@@ -367,8 +366,7 @@ bool RadialMenuCode::isActive(const RadialRow& row) const
 
 bool RadialMenuCode::isCurrentToolSized() const
 {
-    return !_currentTool || _currentTool->type == ToolType::TextReviewEraser
-        || !ToolKind::has(_currentTool->type, ToolKind::TextReview);
+    return !_currentTool || ToolKind::has(_currentTool->type, ToolKind::Sized);
 }
 
 double RadialMenuCode::currentValue() const

@@ -45,7 +45,7 @@ constexpr RadialRow rows[] = {
     {InsertMenu, 90, SelectTool{Bookmark}},
     {InsertMenu, 135, SelectTool{NoteInsert}},
     {InsertMenu, 225, SelectTool{Signature}},
-    {InsertMenu, 270, OpenPage{InsertImageMenu}, OpenPage{InsertImageMenu}, "Image", "Image"},
+    {InsertMenu, 270, OpenPage{InsertImageMenu}, OpenPage{InsertImageMenu}, "Picture", "Image"},
     {InsertMenu, 315, OpenPage{InsertMeasureMenu}, OpenPage{InsertMeasureMenu}, "Measure", "ToolDistance"},
 
     {InsertImageMenu, 90, RunCommand{&Workspace::commandInsertImageFromCamera}, {}, "Camera", "Camera"},

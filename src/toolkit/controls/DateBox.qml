@@ -56,15 +56,15 @@ T.Button {
 
         Column {
             Row {
-                Turn { objectName: "monthBack"; months: -1; text: "A month back" }
+                Turn { objectName: "monthBack"; months: -1; text: "Previous month" }
                 Shown {
                     width: month.width - 4 * Theme.control - year.width
                     text: Qt.locale().standaloneMonthName(control.shownMonth.getMonth())
                 }
-                Turn { objectName: "monthOn"; months: 1; text: "A month on" }
-                Turn { months: -12; text: "A year back" }
+                Turn { objectName: "monthOn"; months: 1; text: "Next month" }
+                Turn { months: -12; text: "Previous year" }
                 Shown { id: year; width: Theme.control; text: control.shownMonth.getFullYear() }
-                Turn { months: 12; text: "A year on" }
+                Turn { months: 12; text: "Next year" }
             }
             T.AbstractDayOfWeekRow {
                 id: days

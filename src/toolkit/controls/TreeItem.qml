@@ -22,7 +22,7 @@ ListItem {
         visible: control.branch
         icon.name: control.open ? "ArrowDown" : "ArrowRight"
         iconSize: Theme.iconSmall - 4
-        text: control.open ? "Close" : "Open"
+        text: control.open ? "Collapse" : "Expand"
         ink: control.checked ? Theme.accentSoftInk : Theme.textMuted
         onClicked: control.toggled()
     }

@@ -14,9 +14,10 @@ int toQt(CharacterAlignment alignment)
         return Qt::AlignHCenter;
     case CharacterAlignment::Justify:
         return Qt::AlignJustify;
-    default:
-        return Qt::AlignLeft;
+    case CharacterAlignment::Left:
+        break;
     }
+    return Qt::AlignLeft;
 }
 
 } // namespace

@@ -81,7 +81,8 @@ FocusScope {
         id: lines
         T.TextArea {
             id: area
-            readonly property int excess: length - Math.max(control.field.maxLength, control.field.text.length)
+            readonly property int most: Math.max(control.field.maxLength, control.field.text.length) // as it was when opened
+            readonly property int excess: length - most
 
             focus: true
             Keys.forwardTo: order

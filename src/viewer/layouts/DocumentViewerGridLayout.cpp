@@ -52,8 +52,10 @@ Dimensions DocumentViewerGridLayout::applyLayout(const Pages& pages)
     for (int i = 0; i < _pageCount; ++i) {
         const auto [column, row] = cellOf(i);
         const Rectangle2D page = pages[i]->screenBounds();
-        pages[i]->moveTo(
-            {columns[column] + (widths[column] - page.width()) / 2, rows[row] + (heights[row] - page.height()) / 2});
+        const double freeWidth = widths[column] - page.width();
+        const bool isFacing = !_isHorizontal && _partitions == 2; // such pages meet, however wide others are
+        const double left = !isFacing ? freeWidth / 2 : column == 0 ? freeWidth : 0;
+        pages[i]->moveTo({columns[column] + left, rows[row] + (heights[row] - page.height()) / 2});
     }
     return {std::max(0.0, columns.back() - _spacing), std::max(0.0, rows.back() - _spacing)};
 }

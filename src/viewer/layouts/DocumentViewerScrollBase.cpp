@@ -101,6 +101,12 @@ Rectangle2D DocumentViewerScrollBase::extent() const
         std::max(_scroller.canvasSize().height() * _scale, _scroller.height())};
 }
 
+void DocumentViewerScrollBase::setCovered(double width)
+{
+    IDocumentViewerLayout::setCovered(width);
+    _scroller.setCovered(width);
+}
+
 void DocumentViewerScrollBase::setScale(double scale)
 {
     if (equalTo(scale, _scale, scalePrecision))
@@ -354,24 +360,21 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
 
     const double toWidth = viewport.width() / bounds.width();
     const double toHeight = viewport.height() / bounds.height();
-    double scale = _scale;
-    switch (mode) {
-    case PageFitMode::FitPage:
-    case PageFitMode::FitAll:
-        scale = std::min(toWidth, toHeight);
-        break;
-    case PageFitMode::FitWidth:
-        scale = toWidth;
-        break;
-    case PageFitMode::FitHeight:
-        scale = toHeight;
-        break;
-    case PageFitMode::Zoom:
-        break;
-    default:
+    const auto scaleFor = [&] {
+        switch (mode) {
+        case PageFitMode::FitPage:
+        case PageFitMode::FitAll:
+            return std::min(toWidth, toHeight);
+        case PageFitMode::FitWidth:
+            return toWidth;
+        case PageFitMode::FitHeight:
+            return toHeight;
+        case PageFitMode::Zoom:
+            return _scale;
+        }
         throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such way to fit a page."));
-    }
-    scale = scaleRange().fitIn(std::floor(scale * 100'000) / 100'000);
+    };
+    const double scale = scaleRange().fitIn(std::floor(scaleFor() * 100'000) / 100'000);
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = viewport.width() - fitted.width();
     return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};

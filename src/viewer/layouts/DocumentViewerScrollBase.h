@@ -30,6 +30,7 @@ public:
     void setScale(double scale) override;
     Range<double> scaleRange() const override { return _scroller.zoomRange(); }
     void setScaleRange(const Range<double>& range) override { _scroller.setZoomRange(range); }
+    void setCovered(double width) override;
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;

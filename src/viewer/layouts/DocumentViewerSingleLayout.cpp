@@ -56,6 +56,14 @@ void DocumentViewerSingleLayout::setScaleRange(const Range<double>& range)
             screen.layout->setScaleRange(range);
 }
 
+void DocumentViewerSingleLayout::setCovered(double width)
+{
+    IDocumentViewerLayout::setCovered(width);
+    for (const auto& screen : _screens)
+        if (screen.layout)
+            screen.layout->setCovered(width);
+}
+
 void DocumentViewerSingleLayout::setFitMode(PageFitMode mode)
 {
     _fitMode = mode;
@@ -210,6 +218,7 @@ DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex)
     if (!screen.layout) {
         screen.layout = std::make_unique<DocumentViewerStackLayout>(_spacing, false, _isHorizontal, true);
         screen.layout->setScaleRange(_scaleRange);
+        screen.layout->setCovered(covered());
         screen.layout->rotation = rotation;
         screen.layout->apply(screen.pages, _fitMode);
         screen.layout->goTo(1, _fitMode, false);

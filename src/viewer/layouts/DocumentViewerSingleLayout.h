@@ -22,6 +22,7 @@ public:
     void setScale(double scale) override;
     Range<double> scaleRange() const override { return _scaleRange; }
     void setScaleRange(const Range<double>& range) override;
+    void setCovered(double width) override;
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;

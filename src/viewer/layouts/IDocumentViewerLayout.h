@@ -48,8 +48,11 @@ public:
     Point2D limit(const Point2D& scrollOffset) const
     {
         const Point2D room = extent().topRight() - viewport().relativeCenter() * 2;
-        return Point2D::clamp(scrollOffset, {}, Point2D::max(room, {}));
+        return Point2D::clamp(scrollOffset, {-_covered, 0}, Point2D::max(room, {}));
     }
+    // A panel lies over the left of the view: pages can be scrolled out from under it.
+    double covered() const { return _covered; }
+    virtual void setCovered(double width) { _covered = width; }
     virtual ReadOnlySet<int> visiblePages() const = 0;
     virtual int currentPage() const = 0;
     virtual double scale() const = 0;
@@ -94,4 +97,7 @@ public:
         const Point2D& canvasPoint, bool isVisiblePagesOnly) const = 0;
     // Among the visible pages.
     virtual std::shared_ptr<IDocumentViewerPage> getPageFromDocViewPoint(const Point2D& docViewPoint) const = 0;
+
+private:
+    double _covered = 0;
 };

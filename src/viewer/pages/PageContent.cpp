@@ -101,8 +101,8 @@ PageContent::Items PageContent::list(IPdfPage& page, const Items& known)
         knownItems.emplace(item.annotation.get(), &item);
     Items items;
     for (const auto& annotation : page.searchAnnotations({})) {
-        if (annotation->type() == PdfAnnotationType::Unknown)
-            continue; // such as the window of a note, which nobody sees on the page
+        if (annotation->type() == PdfAnnotationType::Unknown || annotation->isHidden())
+            continue; // such as the window of a note: nobody sees it on the page
         const auto before = knownItems.find(annotation.get());
         const auto drawing = annotation->appearance(); // another one after each change
         const bool isSame = before != knownItems.end() && before->second->drawing == drawing;

@@ -45,7 +45,9 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
         return false;
     if (const auto link = std::dynamic_pointer_cast<IPdfLink>(target)) {
         if (const auto targetPage = link->targetPage(); link->uri().isEmpty() && targetPage)
-            gotoPage(static_cast<int>(targetPage->pageNumber()));
+            linkFollowed({.pageNumber = static_cast<int>(targetPage->pageNumber()),
+                .fitMode = PageFitMode::Zoom, // the reader's own
+                .zoomPoint = link->targetPoint()});
         else if (!link->uri().isEmpty())
             navigate(&viewer, _context, link->uri()).forget();
         return true;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <document/IPdfAnnotation.h>
+#include <document/PageDestination.h>
 #include <framework/Event.h>
 #include <viewer/IDocumentHandler.h>
 
@@ -16,8 +17,8 @@ class DocumentSelectionHandler : public QObject, public IDocumentHandler {
 public:
     explicit DocumentSelectionHandler(IAppContext& context) : _context(context) { }
 
-    // A link leads to that page of the document.
-    Event<int> gotoPage;
+    // A link leads to that place of the document.
+    Event<const PageDestination&> linkFollowed;
 
     bool processTap(const DocumentInput& tap) override;
     bool processDoubleTap(const DocumentInput& tap) override;

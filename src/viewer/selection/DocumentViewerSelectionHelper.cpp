@@ -10,8 +10,29 @@
 
 namespace {
 
-constexpr double gripSize = 25; // view pixels
+constexpr double gripSize = 44; // view pixels
+constexpr double gripDistance = 12.5; // of its middle from the letter
 constexpr ColorComponents dropColor = 0x40B0C4DE;
+
+// A finger may miss the grip that shows. However short a drag is, it is no tap on the text below.
+class GripGesture : public DragGesture {
+public:
+    GripGesture(QQuickItem& grip, QQuickItem& page) : DragGesture(grip, page), _grip(&grip) { }
+
+    bool pointerPressed(const PointerSample& press) override { return isOn(press) && DragGesture::pointerPressed(press); }
+    bool tapped(const PointerSample& tap) override { return isOn(tap); }
+    bool doubleTapped(const PointerSample& tap) override { return isOn(tap); }
+
+private:
+    bool isOn(const PointerSample& sample) const
+    {
+        const double middle = _grip->width() / 2;
+        const double reach = sample.type == PointerType::Touch ? middle : middle * 2 * gripDistance / gripSize;
+        return sample.relativeTo(*_grip).point.distanceTo({middle, middle}) <= reach;
+    }
+
+    const QQuickItem* _grip;
+};
 
 } // namespace
 
@@ -167,7 +188,7 @@ Rectangle2D DocumentViewerSelectionHelper::area() const
     for (const Point2D& corner : outline.points())
         corners.push_back(_viewer.transformPagePointToDocViewPoint(corner, shown->pageNumber()));
     const Rectangle2D area = Polygon2D(std::move(corners)).bounds();
-    return _grips.empty() ? area : area.pad(gripSize);
+    return _grips.empty() ? area : area.pad(2 * gripDistance);
 }
 
 void DocumentViewerSelectionHelper::updateVisual()
@@ -298,6 +319,14 @@ void DocumentViewerSelectionHelper::showOutline(const IPdfTextReview& mark)
 
 // What is done to it
 
+bool DocumentViewerSelectionHelper::breakOff()
+{
+    if (!_framePage || !_frame->isDragging())
+        return false;
+    _frame->breakOff();
+    return true;
+}
+
 void DocumentViewerSelectionHelper::onDragging(const Point2D& pointer, const Point2D& way)
 {
     const Point2D middle = Point2D(_frame->width() / 2, _frame->height() / 2);
@@ -383,8 +412,7 @@ void DocumentViewerSelectionHelper::showText()
         const bool isForward =
             start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
         grip->isStart = isFirst == isForward;
-        grip->gesture = std::make_unique<DragGesture>(*grip->item, *_textPage->container());
-        grip->gesture->keepsTaps = true;
+        grip->gesture = std::make_unique<GripGesture>(*grip->item, *_textPage->container());
         grip->events.push_back(grip->gesture->dragStarted.subscribe(
             [this](const auto&) { _selectionLine = _shownText->correctedLine(); }));
         grip->events.push_back(grip->gesture->dragDelta.subscribe(
@@ -407,8 +435,8 @@ void DocumentViewerSelectionHelper::placeGrips()
     const double size = gripSize / _textPage->scale();
     const auto place = [&](const TextGrip& grip, const Point2D& bottom, const Point2D& top) {
         const Point2D down = (bottom - top).normalized();
-        const Matrix2D placement =
-            _textPage->place(*grip.item, Rectangle2D::fromCenter(bottom + down * (size / 2), size, size));
+        const Point2D middle = bottom + down * (gripDistance / _textPage->scale());
+        const Matrix2D placement = _textPage->place(*grip.item, Rectangle2D::fromCenter(middle, size, size));
         grip.item->setProperty("end", toQt(top.transform(_textPage->layoutMatrix() * placement.inverse())));
     };
     const auto& elements = _shownText->elements();

@@ -25,6 +25,8 @@ public:
     // Where the viewer shows it, with its handles. Empty while it does not, or while a gesture changes it.
     Rectangle2D area() const;
 
+    // Ends a gesture on the frame, which leaves all as it was. False when there is none.
+    bool breakOff();
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
     // What was just selected, or put on the page, follows a pen, until the pen has something else to do.

@@ -60,7 +60,7 @@ SelectionVisual {
     }
 
     Shape {
-        visible: visual.vertices.length > 0
+        visible: visual.vertices.length > 0 && visual.isChanging // over the shape's own line one would not see its colour
         ShapePath {
             strokeColor: Theme.selection
             strokeWidth: 1.5 * visual.pixel

@@ -10,6 +10,7 @@ namespace {
 // In view pixels.
 constexpr double smallestFrame = 100;
 constexpr double smallestSelection = 10;
+constexpr double roomForEdge = 6; // or the frame would hide the colour of a shape's own edge
 constexpr double turnHandleDistance = 36;
 constexpr double roomForVertices = 50;
 constexpr double touchThreshold = 25;
@@ -51,7 +52,7 @@ void SelectionVisual::show(const SelectionSettings& settings, Angle startingAngl
 double SelectionVisual::padding() const
 {
     const double missing = (smallestFrame * _pixel - bounds().shortestSide()) / 2;
-    return std::max(missing, _settings.vertices.empty() ? 0 : roomForVertices * _pixel);
+    return std::max(missing, (_settings.vertices.empty() ? roomForEdge : roomForVertices) * _pixel);
 }
 
 Point2D SelectionVisual::turnPoint() const

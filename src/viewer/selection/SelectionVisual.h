@@ -33,6 +33,7 @@ public:
     // A gesture is under way, or its result is being written: `show` ends that.
     bool isBusy() const { return _part.kind != Part::None; }
     bool isDragging() const { return _isDragging; }
+    void breakOff() { _drag.reset(); }
 
     // Whether the pointer writes on the page instead of moving the selection; the handles are there for all.
     std::function<bool(const PointerSample&)> isForPage;

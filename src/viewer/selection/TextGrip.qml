@@ -6,7 +6,7 @@ Item {
     id: grip
 
     property point end // of the bar: where the letter ends above
-    readonly property real pixel: width / 25
+    readonly property real pixel: width / 44 // a finger's room; what shows is smaller
     readonly property point way: Qt.point(end.x - width / 2, end.y - height / 2)
 
     Rectangle {

@@ -132,7 +132,14 @@ Point2D ViewerScroller::padding(double zoom) const
 Point2D ViewerScroller::limit(const Point2D& offset, double zoom) const
 {
     const Point2D room = extent(zoom).asVector() - Point2D(width(), height());
-    return Point2D::clamp(offset, {}, Point2D::max(room, {}));
+    return Point2D::clamp(offset, {-_covered, 0}, Point2D::max(room, {}));
+}
+
+void ViewerScroller::setCovered(double width)
+{
+    _covered = width;
+    if (limit(_offset, _zoom) != _offset)
+        changeView(_offset, _zoom, true);
 }
 
 void ViewerScroller::changeView(const Point2D& offset, double zoom, bool useAnimations)

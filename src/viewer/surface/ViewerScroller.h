@@ -41,6 +41,9 @@ public:
     // The nearest offset that there is at that zoom.
     Point2D limit(const Point2D& offset, double zoom) const;
 
+    // So much of the window lies under something else, at its left: the canvas can be moved out from under it.
+    void setCovered(double width);
+
     // Goes to an offset at a zoom. An animated jump is announced at its end only.
     void changeView(const Point2D& offset, double zoom, bool useAnimations);
     bool isJumping() const { return _jumpEnd.has_value(); }
@@ -94,6 +97,7 @@ private:
     double _zoom = 1;
     Point2D _offset; // exact; what is shown is on whole pixels
     bool _isLoaded = false;
+    double _covered = 0;
     int _suspensions = 0;
 
     // The last step of zooming, and the place on the canvas that it was about.

@@ -149,8 +149,8 @@ Task<> FreeTextBox::store()
     co_await takeBack();
     const QString text = _text;
     if (!text.trimmed().isEmpty()) {
-        const auto record = DataFreeText::createNew(_page->page(), text, textBounds(), _tool->thickness.value(),
-            _tool->color.value().withOpacity(_tool->opacity.value()));
+        const auto record =
+            DataFreeText::createNew(_page->page(), text, textBounds(), _tool->thickness.value(), _tool->ink());
         const auto preview = _page->preview(*record);
         try {
             _stored = co_await _document->addAnnotation(record);

@@ -7,7 +7,7 @@
 
 void PenToolBase::activateSurface()
 {
-    _color = _tool->color.value().withOpacity(_tool->opacity.value());
+    _color = _tool->ink();
     _thickness = _tool->thickness.value();
     _surface = page()->activateSurface(_color.opacity(), _isHighlightMode);
 }

@@ -46,9 +46,12 @@ double PolygonTool::reach() const
     return 10 / page()->scale();
 }
 
+// A finger needs more than the corner that shows.
 bool PolygonTool::isClosedBy(const Point2D& point) const
 {
-    return _vertices.size() > 2 && Circle2D(_vertices.front(), reach()).contains(point);
+    constexpr double fingerReach = 2.2;
+    const double distance = reach() * (isTouching() ? fingerReach : 1);
+    return _vertices.size() > 2 && Circle2D(_vertices.front(), distance).contains(point);
 }
 
 // The side to that point would cross another one.
@@ -74,7 +77,7 @@ void PolygonTool::draw()
     figure.startPoint = way.front();
     figure.appendLines(std::span(way).subspan(1));
     Path2D path{PathGeometry2D(std::move(figure))};
-    path.stroke = color();
+    path.stroke = _tool->ink();
     path.strokeThickness = _tool->thickness.value();
     const Rectangle2D bounds = path.computeBounds();
     _preview->update({std::move(path)}, bounds);
@@ -107,8 +110,8 @@ void PolygonTool::drawCorners()
 void PolygonTool::submit()
 {
     const auto measurement = useMeasurement ? _scale.measure() : nullptr;
-    const auto record = DataPolygon::createNew(
-        page()->page(), Polygon2D(std::exchange(_vertices, {})), _tool->thickness.value(), color(), 0, measurement);
+    const auto record = DataPolygon::createNew(page()->page(), Polygon2D(std::exchange(_vertices, {})),
+        _tool->thickness.value(), _tool->ink(), 0, measurement);
     _preview->show(*record);
     addAndSelect(viewer(), std::exchange(_preview, nullptr), record->id(), [record] { return record; });
     letGo();

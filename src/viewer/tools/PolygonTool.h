@@ -24,7 +24,6 @@ private:
     void onCancel() override;
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
 
-    ColorComponents color() const { return _tool->color.value().withOpacity(_tool->opacity.value()); }
     double reach() const; // of a corner, for the hand
     bool isClosedBy(const Point2D& point) const;
     bool isRefused(const Point2D& point) const;

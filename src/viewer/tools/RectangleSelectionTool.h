@@ -20,8 +20,9 @@ protected:
     // Adds to the selection with Control, else replaces it.
     void select(std::vector<std::shared_ptr<IPdfElement>> elements);
 
-private:
     void onDragStarted(const Point2D& start) override;
+
+private:
     void onDragUpdated(const Line2D& line, bool isConstrained) override;
     void onDragCompleted() override;
     void onDragCanceled() override;

@@ -1,17 +1,37 @@
 #include <viewer/tools/TextInsertTool.h>
 
+#include <geometry/ICanvasService.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/tools/FreeTextBox.h>
 #include <viewer/tools/SelectionRectangleLayer.h>
 
+void TextInsertTool::onDragStarted(const Point2D& start)
+{
+    _isEndingText = viewer().isTyping();
+    RectangleSelectionTool::onDragStarted(start);
+}
+
 void TextInsertTool::onBoundsCreated(const Outline& outline, const Rectangle2D& bounds)
 {
-    constexpr double smallestArea = 10;
     constexpr double reach = 10; // a hand that means a text may hit the gap between two letters
+    const double fontSize = _tool->thickness.value();
     outline->clear();
-    if (bounds.area() >= smallestArea)
+    if (bounds.width() >= fontSize || bounds.height() >= fontSize)
         return FreeTextBox::open(viewer(), page(), _tool, bounds);
     auto found = page()->content()->findTouched({bounds.center(), reach});
     std::erase_if(found, [](const auto& annotation) { return annotation->type() != PdfAnnotationType::FreeText; });
-    select({found.begin(), found.end()});
+    if (found.empty() && !_isEndingText)
+        FreeTextBox::open(viewer(), page(), _tool, lineAt(bounds.center()));
+    else
+        select({found.begin(), found.end()});
+}
+
+// For the reader it begins there and runs to the right, as far as the page reaches.
+Rectangle2D TextInsertTool::lineAt(const Point2D& start) const
+{
+    constexpr double length = 250;
+    const double height = ICanvasService::lineHeight * _tool->thickness.value();
+    const Matrix2D toPage = Matrix2D::createRotation(-Angle(page()->page()->rotation()));
+    const Line2D diagonal(start + Point2D(0, height / 2).transform(toPage), start + Point2D(length, -height / 2).transform(toPage));
+    return diagonal.toRectangle().intersect(page()->cropBounds());
 }

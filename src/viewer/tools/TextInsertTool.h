@@ -3,7 +3,7 @@
 #include <context/tools/Tool.h>
 #include <viewer/tools/RectangleSelectionTool.h>
 
-// Types text into the rectangle that is dragged. A tap selects the text that is there.
+// Types text into the rectangle that is dragged. A tap selects the text that is there, or begins a line on free paper.
 class TextInsertTool : public RectangleSelectionTool {
 public:
     TextInsertTool(IAppContext& context, std::shared_ptr<Tool> tool)
@@ -12,7 +12,11 @@ public:
     }
 
 private:
+    void onDragStarted(const Point2D& start) override;
     void onBoundsCreated(const Outline& outline, const Rectangle2D& bounds) override;
 
+    Rectangle2D lineAt(const Point2D& start) const;
+
     std::shared_ptr<Tool> _tool;
+    bool _isEndingText = false; // the press left another text
 };

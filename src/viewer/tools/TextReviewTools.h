@@ -17,7 +17,6 @@ protected:
     virtual std::shared_ptr<DataTextReviewBase> createRecord(const ITextBasedGraphic& graphic) const = 0;
 
     const Tool& tool() const { return *_tool; }
-    ColorComponents color() const { return _tool->color.value().withOpacity(_tool->opacity.value()); }
 
 private:
     void submit(const Selection& selection, const Layer& layer) override;
@@ -44,7 +43,7 @@ private:
     std::shared_ptr<ITextBasedGraphic> createGraphic() const override
     {
         auto graphic = std::make_shared<Graphic>();
-        graphic->color = color();
+        graphic->color = tool().ink();
         graphic->thickness = std::max<float>(tool().thickness.value(), 1);
         return graphic;
     }

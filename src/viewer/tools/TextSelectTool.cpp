@@ -83,7 +83,7 @@ Task<> TextSelectTool::eraseMarks(IAppContext& context, std::shared_ptr<ContextD
     try {
         co_await document->eraseTextMarks(selection->page(), selection->regions(), std::move(kinds));
     } catch (const std::exception&) {
-        tellFailure(context, QStringLiteral("The marks could not be erased."));
+        tellFailure(context, QStringLiteral("What you erased could not be deleted."));
     }
     layer->clear();
 }

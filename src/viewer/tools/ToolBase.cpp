@@ -71,5 +71,5 @@ void ToolBase::tellFailure(IAppContext& context, const QString& consequence)
 {
     const auto failure = std::current_exception();
     Logger::write(failure, true);
-    context.notifications().notify(consequence + u' ' + failureText(failure));
+    context.notifications().notify(consequence + u' ' + textForUser(failure));
 }

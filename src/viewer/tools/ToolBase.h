@@ -16,8 +16,7 @@ public:
     // Fingers may use this tool whatever the user's setting says.
     bool touchEnabledOverride = false;
 
-    // A gesture is under way.
-    virtual bool isBusy() const { return _substitute && _substitute->isBusy(); }
+    bool isBusy() const override { return _substitute && _substitute->isBusy(); }
     bool isInStroke() const override { return _substitute && _substitute->isInStroke(); }
     void cancel() override;
 

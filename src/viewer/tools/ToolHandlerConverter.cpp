@@ -100,10 +100,9 @@ std::shared_ptr<IDocumentHandler> ToolHandlerConverter::convert(const std::share
     case ToolType::ImageInsertFromFile:
     case ToolType::SoundInsert:
         return nullptr;
-    default:
-        throw InvalidOperationError(
-            QStringLiteral("ToolType.%1's conversion requires an explicit implementation.").arg(int(tool->type)));
     }
+    throw InvalidOperationError(
+        QStringLiteral("ToolType.%1's conversion requires an explicit implementation.").arg(int(tool->type)));
 }
 
 QVariant ToolHandlerConverter::convert(const QVariant& tool) const noexcept

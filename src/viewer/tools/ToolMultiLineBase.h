@@ -28,6 +28,7 @@ protected:
     // Of the chain; for as long as it lasts.
     DocumentViewer& viewer() const { return _last->viewer(); }
     const std::shared_ptr<DocumentViewerPage>& page() const { return _last->page(); }
+    bool isTouching() const { return _last->type() == PointerType::Touch; } // by the last press
 
     // The chain is complete: the next press begins another one.
     void reset() { _last.reset(); }

@@ -1,6 +1,5 @@
 #include <viewer/tools/ToolPathBase.h>
 
-#include <framework/Logger.h>
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/RectangleSelectionTool.h>
 
@@ -59,7 +58,7 @@ template <class F> void ToolPathBase::run(F step)
     try {
         step();
     } catch (const std::exception&) {
-        Logger::write(std::current_exception(), true);
+        tellFailure(context(), QStringLiteral("What you drew could not be finished."));
         cancel();
     }
 }

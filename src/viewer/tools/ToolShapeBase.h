@@ -26,7 +26,7 @@ protected:
     virtual void limit(EraserTool& eraser) const = 0;
 
     UFloat thickness() const { return _tool->thickness.value(); }
-    ColorComponents color() const { return _tool->color.value().withOpacity(_tool->opacity.value()); }
+    ColorComponents color() const { return _tool->ink(); }
 
 private:
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;

@@ -10,7 +10,7 @@ ScreenFrame {
     required property DocBuilderVM viewModel
 
     color: Theme.desk
-    title: "New document"
+    title: "Document builder"
     onBack: viewModel.commandExit.execute()
     actions: [
         TextBox {
@@ -101,7 +101,7 @@ ScreenFrame {
 
         Label {
             width: parent.width
-            text: "Put pages of several documents together as a new one."
+            text: "Combine pages of several documents into a new one."
             muted: true
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignHCenter

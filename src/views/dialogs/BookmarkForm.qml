@@ -63,7 +63,7 @@ DialogFrame {
             PushButton {
                 objectName: "currentPage"
                 anchors.bottom: parent.bottom
-                text: "The page in view"
+                text: "Use the current page"
                 command: dialog.viewModel.commandSetCurrentPage
             }
         }

@@ -8,7 +8,7 @@ DialogFrame {
 
     required property CreateSignatureVM viewModel
 
-    title: "How do you sign?"
+    title: "Draw your signature"
     asides: IconButton { objectName: "reset"; icon.name: "Undo"; text: "Start again"; command: form.viewModel.commandReset }
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: form.viewModel.commandCancel },
@@ -45,7 +45,7 @@ DialogFrame {
 
             Field {
                 width: (parent.width - Theme.inset) / 2
-                label: "Name"
+                label: "Name (required)"
                 TextBox {
                     objectName: "name"
                     width: parent.width
@@ -56,7 +56,7 @@ DialogFrame {
             }
             Field {
                 width: (parent.width - Theme.inset) / 2
-                label: "Company"
+                label: "Company (required)"
                 TextBox {
                     objectName: "company"
                     width: parent.width

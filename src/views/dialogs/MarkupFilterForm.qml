@@ -41,7 +41,7 @@ DialogFrame {
             TextBox {
                 objectName: "pages"
                 width: parent.width
-                placeholderText: "All, or such as 1-3, 7"
+                placeholderText: "All, or for example 1-3, 7"
                 text: dialog.viewModel.selectedPagesFilter
                 onTextEdited: dialog.viewModel.selectedPagesFilter = text
             }
@@ -50,7 +50,7 @@ DialogFrame {
     Toggle {
         objectName: "dates"
         width: parent.width
-        text: "Only from some days"
+        text: "Only between two dates"
         checked: dialog.viewModel.isDateFilterEnabled
         onEdited: value => dialog.viewModel.isDateFilterEnabled = value
     }

@@ -7,7 +7,7 @@ DialogFrame {
 
     required property MergePromptFormVM viewModel
 
-    title: "Merge it with other documents?"
+    title: "Merge this document with others?"
     message: "The document builder opens with the pages of this document. "
              + "There you can add those of others, and save all of them as a new file."
     buttons: [

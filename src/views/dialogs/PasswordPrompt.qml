@@ -18,7 +18,7 @@ DialogFrame {
         x: Theme.inset
         width: parent.width - 2 * x
         label: "Password"
-        error: dialog.viewModel.isInvalidPassword ? "This password does not open the file" : ""
+        error: dialog.viewModel.isInvalidPassword ? "Wrong password. Please try again." : ""
 
         PasswordBox {
             objectName: "password"

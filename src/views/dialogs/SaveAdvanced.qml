@@ -8,7 +8,7 @@ DialogFrame {
 
     required property SaveAdvancedViewModel viewModel
 
-    title: "How do you want to save it?"
+    title: "How do you want to save this document?"
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton {

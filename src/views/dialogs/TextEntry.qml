@@ -64,4 +64,17 @@ DialogFrame {
             }
         }
     }
+
+    Flickable {
+        objectName: "answers"
+        x: Theme.inset
+        visible: answers.text !== ""
+        width: parent.width - 2 * x
+        height: Math.min(answers.height, 3 * Theme.control)
+        contentHeight: answers.height
+        clip: true
+        T.ScrollBar.vertical: ScrollBar { }
+
+        Label { id: answers; width: parent.width; text: dialog.viewModel.answers; wrapMode: Text.Wrap }
+    }
 }

@@ -81,7 +81,7 @@ DialogFrame {
         }
         Field {
             width: parent.width
-            label: "Exact to"
+            label: "Rounded to"
             Choice {
                 objectName: "precision"
                 width: parent.width
@@ -94,7 +94,7 @@ DialogFrame {
     Toggle {
         objectName: "applyToDocument"
         width: parent.width
-        text: "Use it for every page"
+        text: "Use this scale on all pages"
         checked: dialog.viewModel.applyToDocument
         onEdited: value => dialog.viewModel.applyToDocument = value
     }

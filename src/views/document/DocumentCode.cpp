@@ -111,7 +111,12 @@ void DocumentCode::link()
     _viewer->switchTo(_viewModel->contextDoc());
     IAppContext& context = _viewModel->presentation().context;
     _selector = std::make_unique<DocumentSelectionHandler>(context);
-    _linkFollowed = _selector->gotoPage.subscribe([this](int page) { _viewModel->changePageWithHistory(page); });
+    _linkFollowed = _selector->linkFollowed.subscribe([this](const PageDestination& destination) {
+        if (destination.zoomPoint)
+            _viewModel->jumpTo(destination);
+        else
+            _viewModel->changePageWithHistory(destination.pageNumber);
+    });
     _viewer->setContext(&context);
     _viewer->setSelector(_selector.get());
     _viewer->setRasterizer(_viewModel->presentation().rasterizer);
@@ -155,7 +160,7 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        _viewModel->selectionMenuVM()->commandDeleteSelected.execute();
+        _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {

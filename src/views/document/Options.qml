@@ -59,7 +59,7 @@ Flickable {
                     PageNavigationMenuItem { icon: "Annotation"; title: "Annotations"; Annotations { viewModel: panel.document } }
                     PageNavigationMenuItem {
                         icon: "Pages"
-                        title: "Insert, turn and delete pages"
+                        title: "Insert, rotate and delete pages"
                         PageManipulation { viewModel: panel.document }
                     }
                     PageNavigationMenuItem { icon: "Info"; title: "About this file"; DocumentInfo { viewModel: panel.document } }

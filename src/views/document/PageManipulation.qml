@@ -25,7 +25,7 @@ Column {
         property Component shown: insertForm
         width: parent.width
         FormTab { objectName: "insertTab"; text: "Insert"; form: insertForm }
-        FormTab { objectName: "rotateTab"; text: "Turn"; form: rotateForm }
+        FormTab { objectName: "rotateTab"; text: "Rotate"; form: rotateForm }
         FormTab { objectName: "deleteTab"; text: "Delete"; form: deleteForm }
     }
     Loader { objectName: "form"; width: parent.width; sourceComponent: tabs.shown }

@@ -28,7 +28,7 @@ FocusScope {
         Field {
             width: parent.width
             label: "Password"
-            error: form.viewModel.isPasswordOk ? "" : "This is not the password."
+            error: form.viewModel.isPasswordOk ? "" : "Wrong password. Please try again."
 
             PasswordBox {
                 objectName: "password"
@@ -42,7 +42,7 @@ FocusScope {
         PushButton {
             objectName: "unlock"
             anchors.horizontalCenter: parent.horizontalCenter
-            text: "Open"
+            text: "Unlock"
             primary: true
             command: form.viewModel.commandUnlock
             FormSubmit { }

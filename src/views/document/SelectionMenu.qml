@@ -42,6 +42,7 @@ Item {
             Label {
                 objectName: "count"
                 visible: menu.viewModel.selectedElementCount > 0
+                width: Math.ceil(implicitWidth) // or the thin lines behind it would lie between two pixels
                 height: Theme.control
                 rightPadding: Theme.gap
                 text: menu.viewModel.selectedElementCount
@@ -73,14 +74,14 @@ Item {
                 objectName: "strikeout"
                 visible: menu.viewModel.showStrikeoutOption
                 icon.name: "ToolTextStrikeout"
-                text: "Strike out"
+                text: "Strikeout"
                 command: menu.viewModel.commandStrikeoutSelectedText
             }
             IconButton {
                 objectName: "squiggle"
                 visible: menu.viewModel.showSquiggleOption
                 icon.name: "ToolTextSquiggly"
-                text: "Squiggle"
+                text: "Squiggly"
                 command: menu.viewModel.commandSquiggleSelectedText
             }
             IconButton {
@@ -94,7 +95,7 @@ Item {
                 objectName: "edit"
                 visible: menu.viewModel.showEditOption
                 icon.name: "EditProperties"
-                text: "Colour and size"
+                text: "Color and size"
                 checked: menu.viewModel.isEditing
                 onClicked: menu.viewModel.isEditing = !menu.viewModel.isEditing
             }
@@ -109,7 +110,7 @@ Item {
                 objectName: "comment"
                 visible: menu.viewModel.showCommentOption
                 icon.name: "Comment"
-                text: menu.viewModel.selectionHasNote ? "Read the note" : "Comment"
+                text: menu.viewModel.selectionHasNote ? "Open the note" : "Add a note"
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected
             }

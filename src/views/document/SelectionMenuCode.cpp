@@ -39,7 +39,13 @@ QRectF SelectionMenuCode::placePanels(
         return centeredOver(selection, view, panels, above);
     const double right = taken.right() + gap;
     const double x = right + panels.width() + gap <= view.width() ? right : taken.left() - gap - panels.width();
-    return {{within(x, panels.width(), view.width()),
-                within(selection.center().y() - panels.height() / 2, panels.height(), view.height())},
+    const QRectF beside{{within(x, panels.width(), view.width()),
+                            within(selection.center().y() - panels.height() / 2, panels.height(), view.height())},
         panels};
+    if (!beside.intersects(bar))
+        return beside;
+    // Over the selection rather than over the bar, which has the button that closes them.
+    const bool hasMoreBelow = view.height() - bar.bottom() > bar.top();
+    const double y = hasMoreBelow ? bar.bottom() + gap : bar.top() - gap - panels.height();
+    return centeredOver(selection, view, panels, within(y, panels.height(), view.height()));
 }

@@ -71,7 +71,7 @@ Column {
         checked: panel.viewModel.isNightMode
         onEdited: value => panel.viewModel.isNightMode = value
     }
-    Heading { text: "New documents" }
+    Heading { text: "Default view" }
     Label {
         objectName: "defaultView"
         width: parent.width
@@ -81,7 +81,7 @@ Column {
     }
     Row {
         spacing: Theme.gap
-        PushButton { objectName: "save"; text: "Show them like this"; command: panel.viewModel.commandSaveViewAndLayout }
-        PushButton { objectName: "reset"; text: "Reset"; command: panel.viewModel.commandResetViewAndLayout }
+        PushButton { objectName: "save"; text: "Set as default"; command: panel.viewModel.commandSaveViewAndLayout }
+        PushButton { objectName: "reset"; text: "Use default"; command: panel.viewModel.commandResetViewAndLayout }
     }
 }

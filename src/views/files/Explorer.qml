@@ -45,8 +45,8 @@ ScreenFrame {
         }
         Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
         Way { objectName: "build"; icon.name: "Merge"; title: "From several files"; command: screen.viewModel.commandBuildDocument }
-        Way { objectName: "picture"; icon.name: "Image"; title: "From a picture"; command: screen.viewModel.commandFromImageFile }
-        Way { objectName: "photo"; icon.name: "Camera"; title: "From a photo"; command: screen.viewModel.commandTakePhoto }
+        Way { objectName: "picture"; icon.name: "Image"; title: "From a picture file"; command: screen.viewModel.commandFromImageFile }
+        Way { objectName: "photo"; icon.name: "Camera"; title: "With the camera"; command: screen.viewModel.commandTakePhoto }
     }
     Column {
         anchors { bottom: parent.bottom; bottomMargin: Theme.gap }

@@ -67,7 +67,7 @@ Flickable {
                 readonly property bool isPinned: details.viewModel.commandUnpin.isEnabled
                 visible: !details.viewModel.isPicture
                 icon.name: isPinned ? "Unpin" : "Pin"
-                text: isPinned ? "Unpin from start" : "Pin to start"
+                text: isPinned ? "Remove shortcut" : "Add shortcut"
                 enabled: !details.isPinning
                 command: isPinned ? details.viewModel.commandUnpin : details.viewModel.commandPin
             }

@@ -103,7 +103,7 @@ Flickable {
         Row {
             anchors.right: parent.right
             spacing: Theme.gap
-            PushButton { objectName: "saveDefaults"; text: "Keep as defaults"; command: panel.viewModel.commandSaveDefaults }
+            PushButton { objectName: "saveDefaults"; text: "Set as default"; command: panel.viewModel.commandSaveDefaults }
             PushButton { objectName: "create"; text: "Create"; primary: true; command: panel.viewModel.commandCreate; FormSubmit { } }
         }
     }

@@ -38,7 +38,7 @@ Item {
             objectName: "tabs"
             panel: ViewType.Tabs
             icon.name: "Tabs"
-            text: "Open documents"
+            text: "Documents and layout"
             show: sidebar.viewModel.commandShowTabbedDocuments
         }
         PanelButton {
@@ -62,7 +62,7 @@ Item {
             visible: sidebar.viewModel.isDocumentActive
             panel: ViewType.DocumentNavigation
             icon.name: "Navigation"
-            text: "Find your way"
+            text: "Bookmarks and search"
             show: sidebar.viewModel.commandShowNavigation
         }
         Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
@@ -77,7 +77,7 @@ Item {
             objectName: "touch"
             visible: sidebar.viewModel.isTouchEnabled
             icon.name: "TouchAnnotation"
-            text: "Write with the finger"
+            text: "Write with a finger"
             checked: sidebar.viewModel.isAnnotatingWithTouch
             onClicked: sidebar.viewModel.isAnnotatingWithTouch = !checked
         }

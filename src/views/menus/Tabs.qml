@@ -12,9 +12,9 @@ Item {
     PanelHeader {
         id: header
         width: parent.width - Theme.control // the pin
-        title: "Open documents"
+        title: "Documents and layout"
 
-        IconButton { objectName: "explore"; icon.name: "Open"; text: "Open a file"; command: panel.viewModel.commandExplore }
+        IconButton { objectName: "explore"; icon.name: "Open"; text: "Files and settings"; command: panel.viewModel.commandExplore }
     }
     Flickable {
         anchors { fill: parent; topMargin: header.height }
@@ -44,7 +44,7 @@ Item {
                         required property TabItemVM item
                         width: documents.width
                         text: item.name
-                        detail: item.folder || (item.hasUnsavedChanges ? "Changed" : "")
+                        detail: item.folder || (item.hasUnsavedChanges ? "Unsaved changes" : "")
                         checked: item.isSelected
                         picture: Component {
                             Rectangle {

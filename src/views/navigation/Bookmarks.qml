@@ -42,17 +42,17 @@ FocusScope {
 
                     Column {
                         MenuEntry { objectName: "createTop"; text: "At the top"; command: panel.viewModel.commandCreateTop }
-                        MenuEntry { objectName: "createAfter"; text: "After the chosen one"; command: panel.viewModel.commandCreateAfter }
+                        MenuEntry { objectName: "createAfter"; text: "After the selected one"; command: panel.viewModel.commandCreateAfter }
                         MenuEntry {
                             objectName: "createInside"
-                            text: "Inside the chosen one"
+                            text: "Inside the selected one"
                             command: panel.viewModel.commandCreateInside
                         }
                         MenuEntry { objectName: "createBottom"; text: "At the bottom"; command: panel.viewModel.commandCreateBottom }
                     }
                 }
             }
-            IconButton { objectName: "edit"; icon.name: "Edit"; text: "Change"; command: panel.viewModel.commandEdit }
+            IconButton { objectName: "edit"; icon.name: "Edit"; text: "Edit"; command: panel.viewModel.commandEdit }
             IconButton {
                 objectName: "delete"
                 icon.name: "Delete"
@@ -68,7 +68,7 @@ FocusScope {
             IconButton {
                 objectName: "expansion"
                 icon.name: "Branches"
-                text: "Open or close all"
+                text: "Expand or collapse all"
                 checked: panel.viewModel.isModifyingExpansion
                 onClicked: panel.viewModel.isModifyingExpansion = !checked
 
@@ -80,21 +80,21 @@ FocusScope {
                     onClosed: panel.viewModel.isModifyingExpansion = false
 
                     Column {
-                        MenuEntry { objectName: "expandAll"; text: "Open all"; command: panel.viewModel.commandExpandAll }
-                        MenuEntry { objectName: "collapseAll"; text: "Close all"; command: panel.viewModel.commandCollapseAll }
+                        MenuEntry { objectName: "expandAll"; text: "Expand all"; command: panel.viewModel.commandExpandAll }
+                        MenuEntry { objectName: "collapseAll"; text: "Collapse all"; command: panel.viewModel.commandCollapseAll }
                     }
                 }
             }
             IconButton {
                 objectName: "sync"
                 icon.name: "CurrentPlace"
-                text: "Where am I?"
+                text: "Find the current page"
                 command: panel.viewModel.commandSyncCurrentPage
             }
             IconButton {
                 objectName: "follow"
                 icon.name: "InStep"
-                text: "Follow the pages"
+                text: "Follow the current page"
                 checked: panel.viewModel.isPageSyncingActive
                 onClicked: panel.viewModel.isPageSyncingActive = !checked
             }

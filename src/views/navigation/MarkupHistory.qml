@@ -49,6 +49,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0
-        emptyText: panel.viewModel.isFiltered ? "No markup is like that." : "Nobody has marked anything yet."
+        emptyText: panel.viewModel.isFiltered ? "No annotation matches the filter." : "This document has no annotations yet."
     }
 }

@@ -21,7 +21,7 @@ Item {
     PanelHeader {
         id: header
         width: parent.width - Theme.control // the pin
-        title: "Find your way"
+        title: "Bookmarks and search"
     }
     Row {
         id: tabs
@@ -30,7 +30,7 @@ Item {
         width: parent.width - 2 * x
 
         PartTab { objectName: "bookmarksTab"; part: DocNavigationVM.Bookmarks; text: "Bookmarks" }
-        PartTab { objectName: "markupTab"; part: DocNavigationVM.MarkupHistory; text: "History" }
+        PartTab { objectName: "markupTab"; part: DocNavigationVM.MarkupHistory; text: "Annotations" }
         PartTab { objectName: "searchTab"; part: DocNavigationVM.Search; text: "Search" }
     }
     Separator { id: line; anchors.top: tabs.bottom }

@@ -78,14 +78,14 @@ FocusScope {
                     objectName: "previous"
                     icon.name: "ArrowUp"
                     iconSize: Theme.iconSmall
-                    text: "The one before"
+                    text: "Previous"
                     command: panel.viewModel.commandPrevious
                 }
                 IconButton {
                     objectName: "next"
                     icon.name: "ArrowDown"
                     iconSize: Theme.iconSmall
-                    text: "The next one"
+                    text: "Next"
                     command: panel.viewModel.commandNext
                 }
             }
@@ -123,6 +123,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0
-        emptyText: "Nothing was found."
+        emptyText: "Nothing was found in the pages' own text."
     }
 }

@@ -20,7 +20,7 @@ ScreenFrame {
     }
 
     color: Theme.desk
-    title: "Pages"
+    title: "All pages"
     onBack: viewModel.commandExit.execute()
     actions: [
         Row {
@@ -61,7 +61,7 @@ ScreenFrame {
         IconButton {
             objectName: "edit"
             icon.name: "Edit"
-            text: "Choose and change pages"
+            text: "Select and edit pages"
             checked: thumbs.isEditModeEnabled
             onClicked: thumbs.isEditModeEnabled = !thumbs.isEditModeEnabled
         }

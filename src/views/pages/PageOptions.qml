@@ -23,8 +23,8 @@ Column {
     component Entry: ListItem { width: options.width; visible: !options.isInserting; onClicked: options.chosen() }
     // qmllint enable unqualified
 
-    Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: "Turn left"; onClicked: options.code.rotate(false, options.page) }
-    Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: "Turn right"; onClicked: options.code.rotate(true, options.page) }
+    Entry { objectName: "turnLeft"; icon.name: "RotateLeft"; text: "Rotate left"; onClicked: options.code.rotate(false, options.page) }
+    Entry { objectName: "turnRight"; icon.name: "RotateRight"; text: "Rotate right"; onClicked: options.code.rotate(true, options.page) }
     ListItem {
         objectName: "insertPages"
         width: options.width

@@ -44,5 +44,5 @@ Column {
         }
     }
     SelectionTabs { objectName: "direction"; width: parent.width; selection: panel.viewModel.selectedRotation }
-    PushButton { objectName: "rotate"; anchors.right: parent.right; text: "Turn"; command: panel.viewModel.commandRotate; FormSubmit { } }
+    PushButton { objectName: "rotate"; anchors.right: parent.right; text: "Rotate"; command: panel.viewModel.commandRotate; FormSubmit { } }
 }

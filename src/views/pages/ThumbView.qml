@@ -191,14 +191,14 @@ FocusScope {
                     component Entry: ListItem { width: parent?.width ?? 0; onClicked: menu.close() }
                     Entry { objectName: "all"; text: "All"; onClicked: list.selection.selectAll() }
                     Entry { objectName: "none"; text: "None"; onClicked: list.selection.selectNone() }
-                    Entry { objectName: "invert"; text: "The others"; onClicked: list.selection.invert() }
+                    Entry { objectName: "invert"; text: "Invert selection"; onClicked: list.selection.invert() }
                     Entry { objectName: "range"; text: "A range"; onClicked: code.selectRange() }
                 }
             }
         }
         Gap { }
-        PagesButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: "Turn left"; onClicked: code.rotate(false) }
-        PagesButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: "Turn right"; onClicked: code.rotate(true) }
+        PagesButton { objectName: "rotateLeft"; icon.name: "RotateLeft"; text: "Rotate left"; onClicked: code.rotate(false) }
+        PagesButton { objectName: "rotateRight"; icon.name: "RotateRight"; text: "Rotate right"; onClicked: code.rotate(true) }
         PagesButton { objectName: "duplicate"; icon.name: "PageDuplicate"; text: "Duplicate"; onClicked: code.duplicatePages() }
         Gap { }
         PagesButton { objectName: "delete"; icon.name: "Delete"; text: "Delete"; ink: Theme.danger; onClicked: code.deletePages() }

@@ -18,7 +18,7 @@ Column {
         PushButton {
             objectName: "edit"
             visible: !page.viewModel.isAuthorFormEditable
-            text: "Change"
+            text: "Edit"
             command: page.viewModel.commandEditAuthorDetails
         }
         PushButton {

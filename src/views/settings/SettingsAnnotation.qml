@@ -12,22 +12,22 @@ Column {
     SettingSwitch { width: parent.width; text: "Pressure makes lines wider"; setting: page.viewModel.enablePressureSensitiveInk }
     SettingSwitch {
         width: parent.width
-        text: "The eraser takes all annotations, not only ink"
+        text: "The eraser deletes all annotations, not only ink"
         setting: page.viewModel.eraserErasesAllAnnotations
     }
 
     SettingHeading { text: "Text and shapes" }
-    SettingSwitch { width: parent.width; text: "Ask for a comment on marked text"; setting: page.viewModel.autoCommentTextReview }
-    SettingSwitch { width: parent.width; text: "Select a shape once it is drawn"; setting: page.viewModel.autoSelectNewShape }
+    SettingSwitch { width: parent.width; text: "Copy marked text into its note"; setting: page.viewModel.autoCommentTextReview }
+    SettingSwitch { width: parent.width; text: "Select new shapes"; setting: page.viewModel.autoSelectNewShape }
 
     SettingRow {
         width: parent.width
-        text: "What you sign with"
+        text: "Signatures"
         PushButton { objectName: "signatures"; text: "Your signatures"; command: page.viewModel.commandSignatures }
     }
 
     SettingHeading { text: "Changes" }
-    SettingSwitch { width: parent.width; text: "Flatten fields of forms along with annotations"; setting: page.viewModel.flattenFormFields }
+    SettingSwitch { width: parent.width; text: "Flatten form fields together with annotations"; setting: page.viewModel.flattenFormFields }
     SettingRow {
         width: parent.width
         text: "Steps that can be undone"

@@ -16,7 +16,7 @@ Column {
     }
     SettingRow {
         width: parent.width
-        text: "What the program can do, in a minute"
+        text: "What Quillmark can do, in a minute"
         PushButton { objectName: "tour"; text: "Take the tour"; command: page.viewModel.commandWalkthrough }
     }
 }

@@ -8,10 +8,10 @@ Column {
 
     required property MiscViewModel viewModel
 
-    SettingSwitch { width: parent.width; text: "My settings follow me to other devices"; setting: page.viewModel.useRoamingSettings }
+    SettingSwitch { width: parent.width; text: "Keep settings in the configuration folder"; setting: page.viewModel.useRoamingSettings }
     SettingNote {
         width: parent.width
-        text: "Each choice has settings of its own, also your name as an author. The others show after a restart."
+        text: "For computers that share ~/.config. Each place has its own settings and author's name; restart Quillmark to see the others."
     }
     SettingSwitch { width: parent.width; text: "Keep a log on this device"; setting: page.viewModel.isFileLogEnabled }
 
@@ -19,17 +19,17 @@ Column {
         width: parent.width
         visible: page.viewModel.isEnterprise
 
-        SettingHeading { text: "Organisation" }
+        SettingHeading { text: "Organization" }
         SettingSwitch { width: parent.width; text: "Always ask where to save"; setting: page.viewModel.isForceSaveAs }
         SettingNote { width: parent.width; text: "The opened file is never written over." }
-        SettingSwitch { width: parent.width; text: "Remember no recent files"; setting: page.viewModel.isRecentFilesDisabled }
+        SettingSwitch { width: parent.width; text: "Don't remember recent files"; setting: page.viewModel.isRecentFilesDisabled }
         SettingNote { width: parent.width; text: "For devices that several people use." }
     }
 
-    SettingHeading { text: "Start anew" }
+    SettingHeading { text: "Reset" }
     SettingRow {
         width: parent.width
-        text: "All settings as after the installation"
+        text: "All settings, your name and your favorite tools"
         PushButton { objectName: "reset"; text: "Reset"; dangerous: true; command: page.viewModel.commandReset }
     }
 }

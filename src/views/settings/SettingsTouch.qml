@@ -10,7 +10,7 @@ Column {
     SettingHeading { text: "Fingers"; topPadding: 0 }
     SettingSwitch { width: parent.width; text: "Write with a finger"; setting: page.viewModel.useTouchToAnnotate }
     SettingSwitch { width: parent.width; text: "Smooth what is written"; setting: page.viewModel.isInkSmoothing }
-    SettingChoice { width: parent.width; text: "Double tap"; options: page.viewModel.doubleTapActions }
+    SettingChoice { width: parent.width; text: "Double tap beside text"; options: page.viewModel.doubleTapActions }
 
     SettingHeading { text: "Selecting" }
     SettingSwitch { width: parent.width; text: "A tap selects an annotation"; setting: page.viewModel.selectAnnotationWithAnyTool }

@@ -36,7 +36,8 @@ Column {
         Field {
             width: parent.width
             label: "E-mail address"
-            Entry { value: form.viewModel.email; onTextEdited: form.viewModel.email = text }
+            error: form.viewModel.isEmailWrong && !email.activeFocus ? "This is not an e-mail address." : ""
+            Entry { id: email; value: form.viewModel.email; onTextEdited: form.viewModel.email = text }
         }
     }
     Line {
@@ -58,7 +59,7 @@ Column {
     Toggle {
         width: parent.width
         enabled: form.isOpen
-        text: "Tell me by e-mail what is new"
+        text: "Send me news by e-mail"
         checked: form.viewModel.requestUpdates
         onEdited: value => form.viewModel.requestUpdates = value
     }

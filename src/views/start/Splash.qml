@@ -43,7 +43,7 @@ FocusScope {
             anchors { right: parent.right; top: parent.top; margins: Theme.gap }
             visible: splash.viewModel.screen !== SplashScreen.Loading
             quiet: true
-            text: "Skip all"
+            text: "Skip"
             command: splash.viewModel.commandExit
         }
         Column {
@@ -75,7 +75,7 @@ FocusScope {
                 Heading { text: "Welcome to Quillmark" }
                 Paragraph {
                     width: parent.width
-                    text: "Your name stands beside what you write on a page, so that others know whom to ask. The rest is up to you."
+                    text: "Your name is saved with your annotations, so that others know who wrote them. The rest is optional."
                 }
                 Loader {
                     id: details
@@ -85,11 +85,13 @@ FocusScope {
                     onLoaded: Qt.callLater(details.forceActiveFocus) // the news had the keys before
                     sourceComponent: UserDetails { viewModel: splash.viewModel.accountVM } // qmllint disable unqualified
                 }
-                Row {
+                PushButton {
+                    objectName: "next"
                     anchors.right: parent.right
-                    spacing: Theme.gap
-                    PushButton { objectName: "later"; text: "Later"; command: splash.viewModel.commandNext }
-                    PushButton { objectName: "next"; text: "Go on"; primary: true; command: splash.viewModel.commandNext; FormSubmit { } }
+                    text: "Continue"
+                    primary: true
+                    command: splash.viewModel.commandNext
+                    FormSubmit { }
                 }
             }
         }
@@ -102,13 +104,17 @@ FocusScope {
             Emblem { }
             Heading { text: "Shall we show you around?" }
             Paragraph { width: parent.width; text: "The tour takes a minute. You find it again in the settings, under Help." }
-            PushButton {
-                objectName: "tour"
+            Row {
                 anchors.right: parent.right
-                text: "Take the tour"
-                primary: true
-                command: splash.viewModel.commandNext
-                onVisibleChanged: visible && forceActiveFocus()
+                spacing: Theme.gap
+                PushButton { objectName: "noTour"; text: "Not now"; command: splash.viewModel.commandExit }
+                PushButton {
+                    objectName: "tour"
+                    text: "Take the tour"
+                    primary: true
+                    command: splash.viewModel.commandNext
+                    onVisibleChanged: visible && forceActiveFocus()
+                }
             }
         }
     }

@@ -71,17 +71,17 @@ FocusScope {
                 Repeater {
                     id: items
                     model: [
-                        { icon: "Tabs", title: "Open documents",
-                          text: "Everything that is open, side by side. A tap leads from one to the other." },
+                        { icon: "Tabs", title: "Documents and layout",
+                          text: "Tap a document to go there. Below are page layout, fit and night mode." },
                         { icon: "Pages", title: "Pages",
                           text: "All pages as small pictures, to find one or to put them in order." },
                         { icon: "Options", title: "Document",
-                          text: "How it is shown, what it is called, and all that can be done with the whole of it." },
-                        { icon: "Navigation", title: "Find your way",
-                          text: "Bookmarks, what was marked, and a search through text and notes." },
+                          text: "Save, print and share it, work on its annotations and pages." },
+                        { icon: "Navigation", title: "Bookmarks and search",
+                          text: "Bookmarks, annotations, and a search through the text." },
                         { icon: "Save", title: "Save",
                           text: "Your work is safe at any time. This writes it into your file." },
-                        { icon: "TouchAnnotation", title: "Write with the finger",
+                        { icon: "TouchAnnotation", title: "Write with a finger",
                           text: "Without a pen the finger writes. Two fingers still move the page." },
                         { icon: "Fullscreen", title: "Full screen",
                           text: "Nothing but you and the page." }
@@ -153,7 +153,7 @@ FocusScope {
     }
     Label {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
-        text: ["", "Take your pen and write. No tool to choose first.", "Tap the disc: it opens into all your tools."][tour.step] ?? ""
+        text: ["", "Take your pen and write. No tool to choose first.", "Tap the round button for all your tools."][tour.step] ?? ""
         font.pixelSize: Theme.title
     }
 

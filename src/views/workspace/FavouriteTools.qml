@@ -85,19 +85,24 @@ Item {
             y: list.y + list.height
 
             Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
-            StripButton { objectName: "add"; icon.name: "Add"; text: "Add the tool in hand"; command: strip.viewModel.commandAdd }
+            StripButton { objectName: "add"; icon.name: "Add"; text: "Add the current tool"; command: strip.viewModel.commandAdd }
             StripButton {
                 id: bin
                 property bool isHit: false // by a tool that is being dragged
                 objectName: "delete"
                 icon.name: "Delete"
                 ink: isHit ? Theme.danger : Theme.text
-                text: "Delete"
+                text: "Remove from favorites"
                 enabled: strip.viewModel.selectedTool
                 command: strip.viewModel.commandRemove
                 commandParameter: strip.viewModel.selectedTool
             }
-            StripButton { objectName: "swap"; icon.name: "SwapSides"; text: "To the other side"; command: strip.viewModel.commandSwapSides }
+            StripButton {
+                objectName: "swap"
+                icon.name: "SwapSides"
+                text: "Move to the other side"
+                command: strip.viewModel.commandSwapSides
+            }
         }
     }
 }

@@ -21,6 +21,7 @@ FocusScope {
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
     readonly property int favourites: viewModel.favouritesVisibility.value
+    readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false // its panels need the room
 
     focus: true
     Keys.onEscapePressed: code.leave()
@@ -71,6 +72,13 @@ FocusScope {
         isRecyclingEnabled: true
     }
 
+    Binding {
+        target: (documentRegion.content as Document)?.viewer ?? null
+        when: target !== null
+        property: "coveredWidth"
+        value: screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0
+    }
+
     // qmllint disable unqualified
     Loader {
         id: protractor
@@ -89,7 +97,7 @@ FocusScope {
 
     Fading {
         anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
-        isWanted: screen.viewModel.isPageIndicatorEnabled || indicator.isEditMode
+        isWanted: screen.viewModel.isPageIndicatorEnabled && !screen.isRestyling || indicator.isEditMode
         isUsed: indicator.isEditMode
 
         Surface {
@@ -107,7 +115,7 @@ FocusScope {
                     visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
                     focusPolicy: Qt.TabFocus
                     icon.name: "Back"
-                    text: "Where I was"
+                    text: "Back to where I was"
                     command: screen.viewModel.commandPageHistoryBack
                 }
                 PageIndicator {
@@ -153,7 +161,7 @@ FocusScope {
         container: freeRegion
         pages: documentRegion
         anchors { right: freeRegion.right; bottom: parent.bottom; rightMargin: Theme.gap; bottomMargin: 2 * Theme.wide }
-        visible: screen.viewModel.documentVM !== null
+        visible: screen.viewModel.documentVM !== null && !screen.isRestyling
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
         onTypingEnded: documentRegion.forceActiveFocus()

@@ -22,12 +22,12 @@ Surface {
         x: Theme.tight
         y: Theme.tight
 
-        Step { objectName: "zoomIn"; icon.name: "Add"; text: "Nearer"; command: controls.viewModel.commandZoomIn }
+        Step { objectName: "zoomIn"; icon.name: "Add"; text: "Zoom in"; command: controls.viewModel.commandZoomIn }
         IconButton {
             objectName: "zoomLevel"
             width: 48
             focusPolicy: Qt.TabFocus
-            text: "Fit"
+            text: "Zoom"
             hintBeside: true
             onClicked: presets.open()
             contentItem: Label {
@@ -42,13 +42,13 @@ Surface {
                 y: (parent.height - height) / 2
 
                 Column {
-                    Preset { text: "Whole page"; icon.name: "FitPage"; command: controls.viewModel.commandZoomToPage }
-                    Preset { text: "Page width"; icon.name: "FitWidth"; command: controls.viewModel.commandZoomToWidth }
-                    Preset { text: "Page height"; icon.name: "FitHeight"; command: controls.viewModel.commandZoomToHeight }
+                    Preset { text: "Fit to page"; icon.name: "FitPage"; command: controls.viewModel.commandZoomToPage }
+                    Preset { text: "Fit to width"; icon.name: "FitWidth"; command: controls.viewModel.commandZoomToWidth }
+                    Preset { text: "Fit to height"; icon.name: "FitHeight"; command: controls.viewModel.commandZoomToHeight }
                     Preset { text: "50 %"; icon.name: "KeepZoom"; command: controls.viewModel.commandSetZoom; commandParameter: 50 }
                 }
             }
         }
-        Step { objectName: "zoomOut"; icon.name: "Remove"; text: "Further away"; command: controls.viewModel.commandZoomOut }
+        Step { objectName: "zoomOut"; icon.name: "Remove"; text: "Zoom out"; command: controls.viewModel.commandZoomOut }
     }
 }

@@ -3,8 +3,8 @@ import Quillmark.Toolkit
 import Quillmark.Views
 
 NewsSlide {
-    title: "Sign once for all documents"
-    text: "Draw your signature one time. From then on it is two taps away."
+    title: "Your signature, always at hand"
+    text: "Draw it once, then put it on any page."
 
     Rectangle {
         anchors.centerIn: parent

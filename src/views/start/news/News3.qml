@@ -4,7 +4,7 @@ import Quillmark.Views
 
 NewsSlide {
     title: "Pages like paper"
-    text: "Lay them out side by side, put them in order, turn them, take some out."
+    text: "Lay them out side by side, put them in order, rotate them, take some out."
 
     Row {
         anchors.centerIn: parent
