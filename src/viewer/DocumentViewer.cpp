@@ -605,6 +605,14 @@ Task<> DocumentViewer::finishOpenEditors()
     return all(std::move(commits));
 }
 
+Task<> DocumentViewer::storeOpenEditors()
+{
+    std::vector<Task<>> texts{_forms->finish()}; // its fields stay open
+    for (const auto& editor : _editors)
+        texts.push_back(editor->store());
+    return all(std::move(texts));
+}
+
 void DocumentViewer::drop(const IPageEditor& editor)
 {
     std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });

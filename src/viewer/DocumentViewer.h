@@ -197,6 +197,7 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
+    Task<> storeOpenEditors() override;
     PageDestination place() const override;
     bool breakOff() override;
     // Keeps what is being typed on a page, until it says that it is done.

@@ -468,3 +468,14 @@ void DocumentsController::alertEditsLost(const QString& sourceName, const QStrin
         .alert(QStringLiteral("Changes are lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)
         .forget();
 }
+
+void DocumentsController::alertNewVersion(const QString& sourceName)
+{
+    const auto message =
+        QStringLiteral("Another application has changed “%1”. Your unsaved changes are in a document of their own, "
+                       "beside the new version.");
+    context()
+        .notifications()
+        .alert(QStringLiteral("File has changed"), message.arg(sourceName), SeverityLevel::Information)
+        .forget();
+}
