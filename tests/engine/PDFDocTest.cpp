@@ -1,3 +1,4 @@
+#include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
@@ -159,6 +160,13 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
     const auto made = newDocument(2);
     for (const char* text : {"secret", ""})
         addNote(*made, 1, text);
+    Obj field = made->createAnnot(AnnotType::Widget, {50, 10, 70, 30}).obj();
+    field.put("FT", Name{"Tx"});
+    field.put("T", QStringLiteral("name"));
+    made->page(1).appendAnnot(Annot(field));
+    Obj form = made->catalog().put("AcroForm", NewDict());
+    form.put("Fields", NewArray()).append(field);
+    form.put("XFA", made->createStream("<xdp/>"));
     const QByteArray plain = made->saveToBuffer();
     struct Case {
         const char* name;
@@ -169,6 +177,7 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
         {"note added", [](PDFDoc& document) { addNote(document, 1, "third"); }, true, true},
         {"note with a first text", [](PDFDoc& document) { document.page(1).annot(1).setContents("first"); }, true,
             true},
+        {"field filled in", [](PDFDoc& document) { document.fields().front().setText("Jane"); }, true, true},
         {"title", [](PDFDoc& document) { document.setInfo("Title", QStringLiteral("Title")); }, true, true},
         {"note removed", [](PDFDoc& document) { document.page(1).removeAnnot(0); }, false, false},
         {"note with another text", [](PDFDoc& document) { document.page(1).annot(0).setContents("other"); }, false,
