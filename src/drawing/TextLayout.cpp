@@ -11,8 +11,8 @@ namespace {
 // outline is scaled to the size asked for.
 constexpr int layoutFontSize = 256;
 
-// The usual emoji are pictures in their font. On a page they become drawings in one colour: their edge, and what is dark
-// in them.
+// The usual emoji are pictures in their font. On a page they become drawings in one colour: their edge, and what is
+// dark in them.
 QPainterPath tracePicture(QRawFont font, quint32 glyph)
 {
     constexpr int size = 64;

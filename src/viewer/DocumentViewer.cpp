@@ -260,8 +260,7 @@ void DocumentViewer::createLayout()
         [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); }));
     _layoutEvents.push_back(layout->resumed.subscribe( // in the midst of what ends the stroke
         [this] { QMetaObject::invokeMethod(this, &DocumentViewer::makeWaitingMoves, Qt::QueuedConnection); }));
-    _layoutEvents.push_back(
-        layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); }));
+    _layoutEvents.push_back(layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); }));
 
     const int page = std::clamp(_currentPage, 1, static_cast<int>(_pages.size()));
     layout->apply({_pages.begin(), _pages.end()}, _fitMode);

@@ -315,6 +315,42 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
     expectLabels("0D ");
 }
 
+// Somebody opened a rescued working copy elsewhere, and added to it there.
+TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("copy.pdf");
+    newDocument(1)->saveAs(path);
+    const auto document = PDFDoc::open(path);
+    addNote(*document, 1, "ours");
+    document->saveChanges(path);
+    const QByteArray copy = contentOf(path);
+    const qsizetype start = copy.lastIndexOf("trailer\n<<");
+    QByteArray trailer = copy.mid(start, copy.lastIndexOf("startxref") - start);
+    const qsizetype previous = trailer.indexOf("/Prev ") + 6;
+    trailer.replace(previous, trailer.indexOf('/', previous) - previous,
+        copy.mid(copy.lastIndexOf("startxref") + 10).split('\n').front());
+
+    const qsizetype mark = trailer.indexOf("/QuillmarkChanges");
+    ASSERT_GT(mark, 0);
+    const QByteArray own = trailer.mid(mark, trailer.indexOf(']', mark) + 1 - mark);
+    for (const bool isMarkCopied : {true, false}) {
+        QByteArray other = copy + "1 0 obj\n<</Type/Catalog/Pages 2 0 R/Lang(theirs)>>\nendobj\n";
+        const QByteArray xref = QByteArray::number(other.size());
+        other += "xref\n1 1\n" + QByteArray::number(copy.size()).rightJustified(10, '0') + " 00000 n \n";
+        other += isMarkCopied ? trailer : QByteArray(trailer).replace(own, "");
+        other += "startxref\n" + xref + "\n%%EOF\n";
+        const auto opened = PDFDoc::open(other);
+        EXPECT_FALSE(opened->wasRepaired());
+        addNote(*opened, 1, "later");
+        const QByteArray saved = opened->saveToBuffer();
+        qpdf::expectValid(saved);
+        const auto again = PDFDoc::open(saved);
+        EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"ours", "later"}));
+        EXPECT_EQ(again->catalog().find("Lang").asText(), "theirs");
+    }
+}
+
 // As when a page was duplicated, or several blank ones were made.
 TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 {

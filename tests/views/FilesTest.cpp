@@ -83,7 +83,6 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
 {
     for (const char* name : {"Allotment/Plans/Garden plan.pdf", "Allotment/Plans/Roof.pdf", "Allotment/Rules.pdf"})
         create(name);
-    open("Lecture 7.pdf");
     pinFolder("Allotment");
     const auto explorer = showScreen<ExplorerViewModel>();
     explorer->setIsUserFoldersActive(true);
@@ -99,6 +98,7 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     EXPECT_EQ(item("name").property("text"), "Garden plan.pdf");
     takePictures();
     press("open");
+    open("Lecture 7.pdf");
     press("history");
     EXPECT_TRUE(explorer->isHistoryActive());
     QTest::qWait(500);

@@ -320,9 +320,9 @@ std::vector<std::shared_ptr<IPdfPage>> ContextDoc::searchPages(const PageSearchQ
     return _pdf->searchPages(query);
 }
 
-QString ContextDoc::exportXfdf()
+QString ContextDoc::exportXfdf(const QString& documentName)
 {
-    return _pdf->exportXfdf();
+    return _pdf->exportXfdf(documentName);
 }
 
 MarkupHistoryData ContextDoc::getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token)

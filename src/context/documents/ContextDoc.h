@@ -145,7 +145,7 @@ public:
         const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token) override;
     std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
-    QString exportXfdf() override;
+    QString exportXfdf(const QString& documentName) override;
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
     Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
 

@@ -458,7 +458,7 @@ Task<> DataEditor::updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, 
     co_await apply<CommandUpdateComboBox>(std::move(comboBox), std::move(newValue));
 }
 
-Task<> DataEditor::importXfdf(QString content)
+Task<> DataEditor::importXfdf(QByteArray content)
 {
     co_await apply<CommandImportXfdf>(std::move(content));
 }

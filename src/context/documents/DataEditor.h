@@ -95,7 +95,7 @@ public:
     Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
     Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, QString newValue);
 
-    Task<> importXfdf(QString content); // cannot be undone, but leaves the history as it is
+    Task<> importXfdf(QByteArray content); // cannot be undone, but leaves the history as it is
 
     // Waits for the edits that were asked for, and keeps later ones waiting while it is held. Whoever asks whether
     // there are unsaved changes, holds it while asking. Await no edit meanwhile, and no save into a file: these wait

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <engine/Page.h>
+#include <engine/inner/Document.h>
+
+#include <forward_list>
 
 namespace rudu::inner {
 
@@ -9,15 +11,14 @@ namespace rudu::inner {
 void makeAppearance(const Page& page, const Annot& annot);
 
 // MuPDF draws by itself what has no appearance, whenever it loads a page or draws another annotation there. Each wave
-// under a text is a part of the text's height wide: without a height, waves fill the memory. So MuPDF does not see where
-// such texts lie as long as this object lives.
+// under a text is a part of the text's height wide: without a height, waves fill the memory. So MuPDF does not see
+// where such texts lie as long as this object lives.
 class WithoutEndlessWaves {
 public:
     explicit WithoutEndlessWaves(const Page& page);
-    ~WithoutEndlessWaves();
 
 private:
-    std::vector<std::pair<Obj, Obj>> _hidden; // the annotation, its quads
+    std::forward_list<LentEntry> _places;
 };
 
 // What turns an annotation on the page before it is painted: notes stay upright on turned pages.

@@ -96,8 +96,8 @@ Task<> DocVM::deleteSelectedElements()
 Task<> DocVM::deleteSelectedAndTell()
 {
     const auto self = sharedFrom(this);
-    co_await runTold(_context, *this, QStringLiteral("Unable to delete the selection"),
-        [this] { return deleteSelectedElements(); });
+    const auto work = [this] { return deleteSelectedElements(); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to delete the selection"), work);
 }
 
 std::shared_ptr<IPdfPage> DocVM::targetPage() const

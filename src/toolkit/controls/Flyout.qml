@@ -23,7 +23,7 @@ T.Popup {
     }
     onActiveFocusChanged: if (activeFocus && focus) Qt.callLater(reach, contentItem, true) // qmllint disable
     onClosed: {
-        if (_before && parent.Window.activeFocusItem === parent.Window.contentItem) // nobody has taken the keys meanwhile
+        if (_before && _before.Window.activeFocusItem === _before.Window.contentItem) // nobody has taken the keys meanwhile
             _before.forceActiveFocus(focus ? Qt.TabFocusReason : Qt.OtherFocusReason)
     }
 

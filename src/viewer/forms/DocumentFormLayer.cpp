@@ -62,8 +62,7 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
         return nullptr;
     control->events.push_back(
         control->field->movedOn.subscribe([this, widget = widget.get()](int way) { focusBeside(*widget, way); }));
-    control->events.push_back(control->field->signing.subscribe(
-        [this, bounds = widget->bounds()] { sign(bounds); }));
+    control->events.push_back(control->field->signing.subscribe([this, bounds = widget->bounds()] { sign(bounds); }));
     control->events.push_back(
         control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
@@ -106,7 +105,8 @@ void DocumentFormLayer::focusBeside(const IPdfWidget& widget, int way)
 void DocumentFormLayer::sign(const Rectangle2D& bounds)
 {
     if (_page && _viewer.modal() && _viewer.context())
-        SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr}).forget();
+        SignatureTool::sign(*_viewer.context(), *_viewer.modal(), {_viewer.document(), _page, bounds, nullptr})
+            .forget();
 }
 
 void DocumentFormLayer::findSignature(const Control& control)

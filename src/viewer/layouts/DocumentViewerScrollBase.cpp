@@ -6,7 +6,9 @@
 #include <framework/Guard.h>
 #include <viewer/surface/ViewerHighlight.h>
 
+#include <QElapsedTimer>
 #include <QPropertyAnimation>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 using namespace std::chrono_literals;
@@ -16,6 +18,7 @@ namespace {
 constexpr double scalePrecision = 1e-5;
 constexpr auto waitForScroll = 5ms;
 constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
+constexpr qint64 msForFarPages = 300; // for all together: nobody may ever look at them
 constexpr int unitsAhead = 7; // the field that is drawn ahead, in views
 constexpr int unitsAheadAtLargestZoom = 3;
 
@@ -249,6 +252,7 @@ void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<d
         return;
     }
     const double zoom = scaleRange().fitIn(scale.value_or(_scale));
+    const QScopedValueRollback isFinal(_isScaleFinal, true);
     _scroller.changeView(offset, zoom, useAnimations);
     if (_scroller.isJumping()) // the pages make ready for where it ends
         onViewChanged(Rectangle2D::from(_scroller.limit(offset, zoom), _scroller.width(), _scroller.height()), zoom);
@@ -310,7 +314,7 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     _scale = scale;
     updatePages(view, scale);
     if (!_isChanging)
-        renderLater(isSameScale ? waitForScroll : waitForZoom).forget();
+        renderLater(isSameScale || _isScaleFinal ? waitForScroll : waitForZoom).forget();
 }
 
 void DocumentViewerScrollBase::updatePages(const Rectangle2D& view, double scale)
@@ -521,7 +525,11 @@ Task<> DocumentViewerScrollBase::renderLater(std::chrono::milliseconds wait)
     throwIfCancellationRequested(token);
     co_await delay(1ms, token);
     throwIfCancellationRequested(token);
+    QElapsedTimer time;
+    time.start();
     for (const auto& page : nearPagesOutward()) {
+        if (time.hasExpired(msForFarPages))
+            break;
         const std::vector<Task<>> background{page->renderBackground()};
         co_await settle(background);
         throwIfCancellationRequested(token);

@@ -132,6 +132,7 @@ private:
     Pages _nearPages; // those that are not out of range
     std::vector<Rectangle2D> _fieldCells; // what is drawn ahead, in this order
     bool _isChanging = false; // a pass is waiting to begin
+    bool _isScaleFinal = false; // a jump knows where it ends
     bool _isShown = false;
     std::stop_source _pass;
     std::stop_source _life;

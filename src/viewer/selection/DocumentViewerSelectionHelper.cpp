@@ -19,7 +19,10 @@ class GripGesture : public DragGesture {
 public:
     GripGesture(QQuickItem& grip, QQuickItem& page) : DragGesture(grip, page), _grip(&grip) { }
 
-    bool pointerPressed(const PointerSample& press) override { return isOn(press) && DragGesture::pointerPressed(press); }
+    bool pointerPressed(const PointerSample& press) override
+    {
+        return isOn(press) && DragGesture::pointerPressed(press);
+    }
     bool tapped(const PointerSample& tap) override { return isOn(tap); }
     bool doubleTapped(const PointerSample& tap) override { return isOn(tap); }
 

@@ -32,6 +32,7 @@ Rectangle2D TextInsertTool::lineAt(const Point2D& start) const
     constexpr double length = 250;
     const double height = ICanvasService::lineHeight * _tool->thickness.value();
     const Matrix2D toPage = Matrix2D::createRotation(-Angle(page()->page()->rotation()));
-    const Line2D diagonal(start + Point2D(0, height / 2).transform(toPage), start + Point2D(length, -height / 2).transform(toPage));
+    const Line2D diagonal(
+        start + Point2D(0, height / 2).transform(toPage), start + Point2D(length, -height / 2).transform(toPage));
     return diagonal.toRectangle().intersect(page()->cropBounds());
 }

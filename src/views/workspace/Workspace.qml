@@ -10,6 +10,7 @@ FocusScope {
     id: screen
 
     required property WorkspaceViewModel viewModel
+    readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null // of the shown document
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
@@ -75,25 +76,19 @@ FocusScope {
     }
 
     Binding {
-        target: (documentRegion.content as Document)?.viewer ?? null
-        when: (documentRegion.content as Document) !== null
+        target: screen.viewer
+        when: screen.viewer !== null
         property: "coveredWidth"
         value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin
     }
-    Binding {
-        target: (documentRegion.content as Document)?.viewer ?? null
-        when: (documentRegion.content as Document) !== null
-        property: "margin"
-        value: screen.margin
-    }
+    Binding { target: screen.viewer; when: screen.viewer !== null; property: "margin"; value: screen.margin }
 
     // qmllint disable unqualified
     Loader {
         id: protractor
-        readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
         anchors.fill: freeRegion
-        active: screen.viewModel.protractor.isProtactorActive.value && viewer
-        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: protractor.viewer }
+        active: screen.viewModel.protractor.isProtactorActive.value && screen.viewer
+        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: screen.viewer }
     }
     // qmllint enable unqualified
 
