@@ -488,7 +488,8 @@ TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFingerAndTheNextOneBack)
 
 TEST_F(DocumentViewerTest, aFittedPageThatTurnsOutSmallerIsFittedAgain)
 {
-    const auto doc = openNew(3, [](rudu::PDFDoc& pdf) { pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 800, 600)); });
+    const auto doc =
+        openNew(3, [](rudu::PDFDoc& pdf) { pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 800, 600)); });
     auto& viewer = show(doc);
     viewer.setFitMode(PageFitMode::FitPage);
     viewer.layout()->stop();

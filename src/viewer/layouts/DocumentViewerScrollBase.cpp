@@ -124,7 +124,8 @@ void DocumentViewerScrollBase::setScale(double scale)
     if (equalTo(scale, _scale, scalePrecision))
         return;
     if (_scroller.isLoaded()) // in the middle of a jump, about the place where it leads to
-        zoomTo((_currentView.center() + Point2D(_scroller.margin() / 2, 0) - _scroller.padding(_scale)) / _scale, scale);
+        zoomTo(
+            (_currentView.center() + Point2D(_scroller.margin() / 2, 0) - _scroller.padding(_scale)) / _scale, scale);
     else
         _scale = scale;
 }
