@@ -299,6 +299,7 @@ void DocumentViewer::configure(IDocumentViewerLayout& layout) const
     layout.disposalThreshold = _disposalThreshold;
     layout.setAnimatesTurns(_animatePageTransitions);
     layout.setCovered(_coveredWidth);
+    layout.setMargin(_margin);
 }
 
 void DocumentViewer::configurePages()

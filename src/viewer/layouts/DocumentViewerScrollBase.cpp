@@ -104,6 +104,15 @@ Rectangle2D DocumentViewerScrollBase::extent() const
         std::max(_scroller.canvasSize().height() * _scale, _scroller.height())};
 }
 
+void DocumentViewerScrollBase::setMargin(double width)
+{
+    if (width == _scroller.margin())
+        return;
+    _scroller.setMargin(width);
+    if (_scroller.isLoaded())
+        onResized();
+}
+
 void DocumentViewerScrollBase::setCovered(double width)
 {
     IDocumentViewerLayout::setCovered(width);
@@ -115,7 +124,8 @@ void DocumentViewerScrollBase::setScale(double scale)
     if (equalTo(scale, _scale, scalePrecision))
         return;
     if (_scroller.isLoaded()) // in the middle of a jump, about the place where it leads to
-        zoomTo((_currentView.center() - _scroller.padding(_scale)) / _scale, scale);
+        zoomTo(
+            (_currentView.center() + Point2D(_scroller.margin() / 2, 0) - _scroller.padding(_scale)) / _scale, scale);
     else
         _scale = scale;
 }
@@ -179,7 +189,7 @@ void DocumentViewerScrollBase::showPage(int pageNumber, bool useAnimations)
     if (!_scroller.isLoaded() || _pages.empty() || isFitted())
         return goTo(pageNumber, _fitMode, useAnimations);
     Point2D offset = fitPage(indexOf(pageNumber), _scroller.view(), PageFitMode::Zoom).offset;
-    if (_pages[indexOf(pageNumber)]->screenBounds().width() * _scale > _scroller.width())
+    if (_pages[indexOf(pageNumber)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
         offset.x = _currentView.minX(); // the reader goes on in the same column
     changeView(offset, {}, useAnimations);
 }
@@ -362,7 +372,8 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     for (const int index : row)
         bounds = bounds.unite(_pages[index]->screenBounds());
 
-    const double toWidth = viewport.width() / bounds.width();
+    const double width = viewport.width() - _scroller.margin();
+    const double toWidth = width / bounds.width();
     const double toHeight = viewport.height() / bounds.height();
     const auto scaleFor = [&] {
         switch (mode) {
@@ -380,8 +391,10 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     };
     const double scale = scaleRange().fitIn(std::floor(scaleFor() * 100'000) / 100'000);
     const Rectangle2D fitted = bounds.scale(scale);
-    const double room = viewport.width() - fitted.width();
-    return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};
+    const double room = width - fitted.width();
+    // Beside a wider page there is no empty space that the scroller would leave before the canvas.
+    const double margin = _scroller.canvasSize().width() * scale > width ? _scroller.margin() : 0;
+    return {{std::max(0.0, fitted.minX() - room / 2) - margin, fitted.minY()}, scale};
 }
 
 void DocumentViewerScrollBase::zoomTo(const Point2D& canvasPoint, double scale)
@@ -391,7 +404,8 @@ void DocumentViewerScrollBase::zoomTo(const Point2D& canvasPoint, double scale)
     Guard::isTrue(
         !std::isnan(canvasPoint.y), QStringLiteral("Point does not have a valid value for Y."), "canvasPoint");
     scale = scaleRange().fitIn(scale);
-    changeView(canvasPoint * scale - Point2D(_scroller.width() / 2, _scroller.height() / 2), scale, true);
+    const Point2D middle((_scroller.width() + _scroller.margin()) / 2, _scroller.height() / 2);
+    changeView(canvasPoint * scale - middle, scale, true);
 }
 
 void DocumentViewerScrollBase::zoomToRegion(

@@ -31,6 +31,8 @@ public:
     Range<double> scaleRange() const override { return _scroller.zoomRange(); }
     void setScaleRange(const Range<double>& range) override { _scroller.setZoomRange(range); }
     void setCovered(double width) override;
+    void setMargin(double width) override;
+    Point2D limit(const Point2D& scrollOffset) const override { return _scroller.limit(scrollOffset, _scale); }
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;

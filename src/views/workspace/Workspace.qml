@@ -21,6 +21,8 @@ FocusScope {
     readonly property int panelOver: isPanelPinned && !isMenuBeside && width >= 800 ? Theme.sidePanel : 0 // the pages
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
+    // A wide page also shows below the strip, unless this one is always there.
+    readonly property real margin: viewModel.menuVM.pinningState.value === MainMenuVisibility.Minimized ? freeRegion.x : 0
     readonly property int favourites: viewModel.favouritesVisibility.value
     readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false // its panels need the room
 
@@ -77,8 +79,9 @@ FocusScope {
         target: screen.viewer
         when: screen.viewer !== null
         property: "coveredWidth"
-        value: screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0
+        value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin
     }
+    Binding { target: screen.viewer; when: screen.viewer !== null; property: "margin"; value: screen.margin }
 
     // qmllint disable unqualified
     Loader {
