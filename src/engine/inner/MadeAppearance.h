@@ -9,8 +9,8 @@ namespace rudu::inner {
 void makeAppearance(const Page& page, const Annot& annot);
 
 // MuPDF draws by itself what has no appearance, whenever it loads a page or draws another annotation there. Each wave
-// under a text is a part of the text's height wide: without a height, waves fill the memory. So MuPDF does not see where
-// such texts lie as long as this object lives.
+// under a text is a part of the text's height wide: without a height, waves fill the memory. So MuPDF does not see
+// where such texts lie as long as this object lives.
 class WithoutEndlessWaves {
 public:
     explicit WithoutEndlessWaves(const Page& page);
