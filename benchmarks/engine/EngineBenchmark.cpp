@@ -1,16 +1,19 @@
-#include <engine/PDFDoc.h>
+#include "ScannedBook.h"
+
 #include <engine/PDFRasterizer.h>
 #include <engine/TextExtractor.h>
 
 #include <atomic>
 #include <benchmark/benchmark.h>
+#include <framework/Memory.h>
+#include <fstream>
 #include <mupdf/fitz.h>
 #include <mupdf/pdf.h>
 #include <QFile>
 #include <thread>
 
 // Each job once through the engine and once with the bare library, on the same bytes. A document of your own can take
-// the place of a made one: BENCH_HEAVY=file, BENCH_LONG=file.
+// the place of a made one: BENCH_HEAVY=file, BENCH_LONG=file, BENCH_BOOK=file, BENCH_SCAN=file.
 
 using namespace rudu;
 
@@ -46,15 +49,17 @@ QByteArray textPage(Numbers& numbers)
     return content + "ET";
 }
 
+constexpr Rectangle2D mapSheet(0, 0, 1191, 842);
+
 // A city map: winding streets, and houses whose colours shine through.
 QByteArray mapPage(Numbers& numbers)
 {
     QByteArray content = "0.4 0.4 0.6 RG /G gs\n";
-    for (int i = 0; i < 60'000; ++i) {
-        const int x = numbers.upTo(600);
-        const int y = numbers.upTo(780);
+    for (int i = 0; i < 130'000; ++i) {
+        const int x = numbers.upTo(int(mapSheet.width()));
+        const int y = numbers.upTo(int(mapSheet.height()));
         const auto near = [&] {
-            return QByteArray::number(x + numbers.upTo(30)) + ' ' + QByteArray::number(y + numbers.upTo(30)) + ' ';
+            return QByteArray::number(x + numbers.upTo(8)) + ' ' + QByteArray::number(y + numbers.upTo(8)) + ' ';
         };
         if (i % 3 == 0)
             content += "0.8 0." + numbers.text(10) + "0.5 rg " + near() + numbers.text(8) + numbers.text(8) + "re f\n";
@@ -64,7 +69,8 @@ QByteArray mapPage(Numbers& numbers)
     return content;
 }
 
-std::shared_ptr<PDFDoc> makeDocument(int pageCount, QByteArray (*makeContent)(Numbers&))
+std::shared_ptr<PDFDoc> makeDocument(
+    int pageCount, QByteArray (*makeContent)(Numbers&), const Rectangle2D& sheet = {0, 0, 612, 792})
 {
     Numbers numbers;
     const auto document = PDFDoc::create();
@@ -76,7 +82,7 @@ std::shared_ptr<PDFDoc> makeDocument(int pageCount, QByteArray (*makeContent)(Nu
     resources.put("Font", NewDict()).put("F", font);
     resources.put("ExtGState", NewDict()).put("G", NewDict()).put("ca", 0.5);
     for (int i = 0; i < pageCount; ++i) {
-        const Page page = document->createPage({0, 0, 612, 792});
+        const Page page = document->createPage(sheet);
         page.obj().put("Resources", resources);
         page.obj().put("Contents", document->createStream(makeContent(numbers)));
         document->appendPage(page);
@@ -84,15 +90,21 @@ std::shared_ptr<PDFDoc> makeDocument(int pageCount, QByteArray (*makeContent)(Nu
     return document;
 }
 
-QByteArray fileOr(const char* variable, int pageCount, QByteArray (*makeContent)(Numbers&))
+template <class F> QByteArray fileOr(const char* variable, F make)
 {
     QFile file(qEnvironmentVariable(variable));
-    return file.open(QIODevice::ReadOnly) ? file.readAll() : makeDocument(pageCount, makeContent)->saveToBuffer();
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : make();
+}
+
+QByteArray fileOr(const char* variable, int pageCount, QByteArray (*makeContent)(Numbers&))
+{
+    return fileOr(variable, [&] { return makeDocument(pageCount, makeContent)->saveToBuffer(); });
 }
 
 const QByteArray& heavyFile()
 {
-    static const QByteArray file = fileOr("BENCH_HEAVY", 1, mapPage);
+    static const QByteArray file =
+        fileOr("BENCH_HEAVY", [] { return makeDocument(1, mapPage, mapSheet)->saveToBuffer(); });
     return file;
 }
 
@@ -106,6 +118,22 @@ const QByteArray& bookFile()
 {
     static const QByteArray file = fileOr("BENCH_BOOK", 350, textPage);
     return file;
+}
+
+const QByteArray& scannedFile()
+{
+    static const QByteArray file = fileOr("BENCH_SCAN", [] { return scannedBook(30); });
+    return file;
+}
+
+double memoryInMb()
+{
+    returnFreeMemory();
+    std::ifstream file("/proc/self/statm");
+    double all = 0;
+    double resident = 0;
+    file >> all >> resident;
+    return resident * 4096 / 1e6;
 }
 
 // The bare library, used the way its own documentation shows.
@@ -209,6 +237,7 @@ BENCHMARK(heavyPageAtFourTimesItsSize)
     ->Arg(1)
     ->Arg(8)
     ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
     ->UseRealTime();
 
 // The page is known: what zooming and scrolling cost.
@@ -219,7 +248,13 @@ void heavyPageAgain(benchmark::State& state)
     for (auto _ : state)
         drawInCells(document->page(1), 4, int(state.range(0)));
 }
-BENCHMARK(heavyPageAgain)->ArgName("threads")->Arg(1)->Arg(8)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK(heavyPageAgain)
+    ->ArgName("threads")
+    ->Arg(1)
+    ->Arg(8)
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->UseRealTime();
 
 void heavyPageAtFourTimesItsSizeBare(benchmark::State& state)
 {
@@ -233,6 +268,41 @@ void heavyPageAtFourTimesItsSizeBare(benchmark::State& state)
     }
 }
 BENCHMARK(heavyPageAtFourTimesItsSizeBare)->Unit(benchmark::kMillisecond)->UseRealTime();
+
+// Scanned books that are opened one after the other, and stay open. Of each the first pages are drawn as the viewer
+// shows them, and what is then kept of it is counted.
+template <class Open, class Draw> void openScannedBooks(benchmark::State& state, Open open, Draw draw)
+{
+    constexpr int shownPages = 12;
+    std::vector<decltype(open())> books;
+    const double before = scannedFile().isEmpty() ? 0 : memoryInMb();
+    for (auto _ : state) {
+        books.push_back(open());
+        for (int number = 1; number <= shownPages; ++number)
+            draw(*books.back(), number);
+    }
+    state.counters["MB for each"] = (memoryInMb() - before) / double(books.size());
+}
+
+void scannedBooks(benchmark::State& state)
+{
+    openScannedBooks(
+        state, [] { return PDFDoc::open(scannedFile()); },
+        [](const PDFDoc& book, int number) { drawWhole(book.page(number), 1.3); });
+}
+BENCHMARK(scannedBooks)->Iterations(6)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+
+void scannedBooksBare(benchmark::State& state)
+{
+    openScannedBooks(
+        state, [] { return std::make_unique<Bare>(scannedFile()); },
+        [](const Bare& bare, int number) {
+            fz_page* const page = &pdf_load_page(bare.context, bare.pdf, number - 1)->super;
+            bare.draw(page, 1.3F);
+            fz_drop_page(bare.context, page);
+        });
+}
+BENCHMARK(scannedBooksBare)->Iterations(6)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
 
 void textOfABook(benchmark::State& state)
 {
@@ -282,4 +352,9 @@ BENCHMARK(saveALongDocumentBare)->Unit(benchmark::kMillisecond);
 
 } // namespace
 
-BENCHMARK_MAIN();
+int main(int argc, char** argv)
+{
+    shareHeaps(); // as the program does
+    benchmark::Initialize(&argc, argv);
+    benchmark::RunSpecifiedBenchmarks();
+}

@@ -17,6 +17,7 @@ void AppWindow::load()
 
 void AppWindow::show(SplashViewModel& splash)
 {
+    _splash = sharedFrom(&splash);
     show("splash", &splash);
     QObject::connect(_window.get(), &QWindow::visibleChanged, &splash, [&splash](bool isVisible) {
         if (!isVisible)
@@ -34,7 +35,7 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
     if (!_isPlaced)
         restorePlace();
     if (isNew)
-        _window->show();
+        _window->setVisible(true); // `show` would forget that it is maximized
 }
 
 void AppWindow::make(const char* property, ViewModelBase* viewModel)

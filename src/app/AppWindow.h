@@ -30,6 +30,7 @@ private:
     bool _isPlaced = false;
     QQmlEngine _engine;
     std::unique_ptr<QQmlComponent> _markup;
+    std::shared_ptr<SplashViewModel> _splash;
     std::unique_ptr<QQuickWindow> _window; // goes before the state that it shows
     std::unique_ptr<FocusKeeper> _focusKeeper;
 };

@@ -168,6 +168,14 @@ void chooseRenderer()
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 }
 
+// The file dialogs of KDE come by the portal, which Qt asks there only when it is told to.
+void choosePlatformTheme()
+{
+    constexpr auto theme = "QT_QPA_PLATFORMTHEME";
+    if (qgetenv("XDG_CURRENT_DESKTOP").contains("KDE") && !qEnvironmentVariableIsSet(theme))
+        qputenv(theme, "xdgdesktopportal");
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -175,6 +183,7 @@ int main(int argc, char** argv)
     shareHeaps();
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
+    choosePlatformTheme();
     QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));

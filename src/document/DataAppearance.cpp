@@ -28,12 +28,10 @@ Angle uprightAngle(const IPdfElement& element)
 }
 
 // The largest label that fits: a long number in a small shape is written smaller, never larger than usual.
-void fitLabel(Text2D& label, const Rectangle2D& room)
+void fitLabel(Text2D& label, Dimensions room)
 {
     const Rectangle2D text = label.computeBounds();
-    double scale = room.width() / text.width();
-    if (scale * text.height() > room.height() + 1e-8)
-        scale = room.height() / text.height();
+    const double scale = std::min(room.width() / text.width(), room.height() / text.height());
     if (scale < 1) {
         label.fontSize = static_cast<float>(label.fontSize * scale);
         label.lineHeight = static_cast<float>(label.lineHeight * scale);
@@ -52,13 +50,15 @@ void addAreaLabel(DataAppearance& appearance, const Rectangle2D& shapeBounds, do
     label.fontFamily = DataAppearance::defaultFontFamily();
     label.fontSize = label.lineHeight = DataAppearance::computeOptimalFontSize(strokeThickness);
     label.fill = color;
-    fitLabel(label, shapeBounds.pad(-strokeThickness));
+    const Rectangle2D room = shapeBounds.pad(-strokeThickness);
+    const Dimensions size(room.width(), room.height());
+    const bool isSideways = std::abs(std::sin(rotation.radians)) > 0.5;
+    fitLabel(label, isSideways ? size.rotated() : size);
 
     const Point2D center = label.computeBounds().center();
     label.transform =
         Matrix2D::createRotation(-rotation, center) * Matrix2D::createTranslation(shapeBounds.center() - center);
-    appearance.setBounds(appearance.bounds().unite(label.computeBounds()));
-    appearance.addElement(std::move(label));
+    appearance.addElement(std::move(label)); // within the bounds, from which the area is read again
 }
 
 // Draws a turned shape as if it stood upright, and leaves the turn to the matrix.
@@ -139,6 +139,12 @@ void DataAppearance::addElement(IVectorElement2D element)
         _paths.push_back(std::move(*path));
     else
         _text.push_back(std::get<Text2D>(std::move(element)));
+}
+
+void DataAppearance::setBlendMode(BlendMode2D mode)
+{
+    for (Path2D& path : _paths)
+        path.blendMode = mode;
 }
 
 void DataAppearance::populateElements(const IPdfAppearance& source)

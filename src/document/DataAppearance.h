@@ -52,6 +52,7 @@ public:
 
     void setMatrix(const Matrix2D& matrix) { _matrix = matrix; }
     void addElement(IVectorElement2D element);
+    void setBlendMode(BlendMode2D mode); // of all paths
 
     static Ptr createRectangle(
         const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);

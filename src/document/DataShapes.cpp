@@ -16,7 +16,7 @@ void setStyle(DataShapeBase& shape, UFloat strokeThickness, ColorComponents stro
     shape.setFillColor(fillColor);
 }
 
-// A measured shape reaches as far as its label, and says the same in words.
+// A measured line reaches as far as its label. A measured shape says the same in words.
 void setMeasuredAppearance(DataShapeBase& shape, std::shared_ptr<DataAppearance> appearance)
 {
     const auto texts = appearance->text();

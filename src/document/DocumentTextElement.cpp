@@ -22,10 +22,18 @@ Point2D middleOf(const TextQuad2D& quad, double part)
 struct Nearest {
     std::shared_ptr<const DocumentTextElement> node;
     double distance;
+
+    // How far the point lies above or below the middle of the line.
+    double offMiddle(const Point2D& point) const
+    {
+        const TextQuad2D quad = node->quad();
+        const Point2D up = (quad.point4 - quad.point1).normalized();
+        return std::abs((point - middleOf(quad, 0)).dot(up));
+    }
 };
 
 // A later node must be nearer by more than the tolerance: of two that are about as near, the first in reading order
-// wins.
+// wins. But where the boxes of tight lines overlap, the line counts whose middle is nearer.
 Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, const Point2D& point,
     TextElementType granularity, double tolerance)
 {
@@ -35,7 +43,9 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
     Nearest best{node, std::numeric_limits<double>::max()};
     for (const auto& child : node->children()) {
         Nearest candidate = findNearest(child, point, granularity, tolerance);
-        if (best.distance - candidate.distance > tolerance)
+        const bool isInBoth = best.distance == 0 && candidate.distance == 0;
+        if (isInBoth ? best.offMiddle(point) - candidate.offMiddle(point) > tolerance
+                     : best.distance - candidate.distance > tolerance)
             best = std::move(candidate);
     }
     return best;

@@ -25,4 +25,6 @@ public:
     // What is being typed goes into the document, as if the reader had left the field. Done when it is there; a failure
     // leaves the editor open. A view in which nobody types has nothing to do.
     virtual Task<> finishOpenEditors() { return completedTask(); }
+    // The same, but the reader types on.
+    virtual Task<> storeOpenEditors() { return finishOpenEditors(); }
 };

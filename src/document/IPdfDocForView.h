@@ -39,7 +39,7 @@ public:
     virtual std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(
         const std::shared_ptr<IPdfBookmark>& parent = nullptr) = 0;
     virtual std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) = 0;
-    virtual QString exportXfdf() = 0;
+    virtual QString exportXfdf(const QString& documentName) = 0;
     virtual MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token = {}) = 0;
 
     // The callback runs exactly once, when printing has ended, however it ended.

@@ -8,7 +8,7 @@ struct PageDestination {
     int pageNumber = 0; // 0 leads nowhere
     PageFitMode fitMode = PageFitMode::FitWidth;
     std::optional<double> zoom = std::nullopt;
-    std::optional<Point2D> zoomPoint = std::nullopt; // of the page; it comes to the upper left corner of the view
+    std::optional<Point2D> zoomPoint = std::nullopt; // on the page; comes to the upper left corner of the view
 
     bool operator==(const PageDestination&) const = default;
 };

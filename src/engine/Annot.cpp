@@ -21,6 +21,7 @@ constexpr std::array<const char*, int(AnnotType::Unknown)> typeNames = {"Text", 
     "Redact", "Projection", "RichMedia"};
 
 constexpr double widestBorder = 1000;
+constexpr int hiddenFlag = 1 << 1;
 
 QString textOf(const Obj& dictionary, const char* key)
 {
@@ -68,8 +69,7 @@ Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
     annot.obj().put("Type", Name{"Annot"});
     annot.obj().put("Subtype", Name{inner::nameOf(type)});
     annot.setBounds(bounds);
-    constexpr int isPrinted = 1 << 2;
-    annot.obj().put("F", isPrinted);
+    annot.obj().put("F", inner::printFlag);
     return annot;
 }
 
@@ -86,9 +86,13 @@ AnnotType Annot::type() const
 
 bool Annot::isHidden() const
 {
-    constexpr int isHidden = 1 << 1;
     constexpr int isPrintedOnly = 1 << 5;
-    return _dictionary.find("F").asInt().value_or(0) & (isHidden | isPrintedOnly);
+    return _dictionary.find("F").asInt().value_or(0) & (hiddenFlag | isPrintedOnly);
+}
+
+bool Annot::isPrinted() const
+{
+    return (_dictionary.find("F").asInt().value_or(0) & (hiddenFlag | inner::printFlag)) == inner::printFlag;
 }
 
 bool Annot::isMarkup() const

@@ -54,6 +54,7 @@ public:
     AnnotType type() const;
     bool isMarkup() const; // made by a reader: neither link, pop-up, form field nor part of the page's making
     bool isHidden() const; // not shown on a screen, whatever its appearance is
+    bool isPrinted() const;
     Obj obj() const { return _dictionary; }
 
     Rectangle2D bounds() const;

@@ -60,6 +60,26 @@ ImageHold readPicture(const QByteArray& file)
     return pixels->alpha && pixels->colorspace ? withSeparateMask(*pixels) : std::move(image);
 }
 
+// Print shops' JPEG pictures have four inks, and most of them the numbers upside down: a mark of the program that wrote
+// them tells it. Readers of PDF files only look at the entry beside the picture.
+bool isNegative(fz_image& image)
+{
+    const fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), &image);
+    if (!compressed || compressed->params.type != FZ_IMAGE_JPEG || image.n != 4)
+        return false;
+    uchar* bytes = nullptr;
+    const std::size_t size = fz_buffer_storage(inner::context(), compressed->buffer, &bytes);
+    constexpr uchar marker = 0xFF;
+    constexpr uchar writersMark = 0xEE;
+    constexpr uchar startOfPixels = 0xDA;
+    for (std::size_t i = 2; i + 4 < size && bytes[i] == marker && bytes[i + 1] != startOfPixels;) {
+        if (bytes[i + 1] == writersMark)
+            return true;
+        i += 2 + (std::size_t(bytes[i + 2]) << 8 | bytes[i + 3]);
+    }
+    return false;
+}
+
 } // namespace
 
 int Image::width() const
@@ -113,7 +133,10 @@ Image Pictures::make(fz_image* borrowed, const Obj& object)
 Image Pictures::embed(PDFDoc& document, const QByteArray& file)
 {
     const ImageHold image = readPicture(file);
-    return make(image.get(), objectIn(document, make(image.get(), {})));
+    Obj object = objectIn(document, make(image.get(), {}));
+    if (isNegative(*image))
+        object.put("Decode", std::vector<double>{1, 0, 1, 0, 1, 0, 1, 0});
+    return make(image.get(), object);
 }
 
 Obj Pictures::objectIn(PDFDoc& document, const Image& image)

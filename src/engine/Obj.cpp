@@ -188,6 +188,11 @@ bool Obj::isStream() const
     return is(*this, pdf_is_stream);
 }
 
+std::optional<bool> Obj::asBool() const
+{
+    return readAs(*this, pdf_is_bool, [](fz_context* c, pdf_obj* o) { return pdf_to_bool(c, o) != 0; });
+}
+
 std::optional<int> Obj::asInt() const
 {
     return readAs(*this, pdf_is_number, [](fz_context* c, pdf_obj* o) { return pdf_to_int(c, o); });

@@ -30,6 +30,7 @@ public:
     bool isArray() const;
     bool isStream() const;
 
+    std::optional<bool> asBool() const;
     std::optional<int> asInt() const;
     std::optional<double> asNumber() const;
     std::optional<QByteArray> asName() const;

@@ -77,7 +77,8 @@ struct PDFRasterizer::Painter {
                     context, list.get(), device.get(), transform, fz_rect_from_irect(area), settings._cancel->cookie());
             });
         };
-        run(record.content);
+        const fz_rect region = fz_transform_rect(fz_rect_from_irect(area), fz_invert_matrix(transform));
+        run(record.denseContent ? record.denseContent->around(region) : record.content);
         for (const auto& [list, isFields] : record.layers)
             if (isFields ? settings._drawFields : settings._drawAnnotations)
                 run(list);
@@ -97,7 +98,8 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
     inner::State& document = inner::Access::state(*page.obj().document());
     const inner::UseStore use(document.store);
     document.store.keep();
-    const inner::RecordHold record = document.records.recordOf(page, _caching, *_cancel);
+    const inner::RecordHold record = _isForPaper ? document.records.recordForPaper(page, *_cancel)
+                                                 : document.records.recordOf(page, _caching, *_cancel);
     if (!record)
         return false;
     _drawnRevision = record->revision;

@@ -21,6 +21,7 @@ public:
     void setHighlightFields(bool isOn) { _highlightFields = isOn; } // a tint on what can be filled in
     void setThinLineAdjustment(bool isOn) { _thinLineAdjustment = isOn; } // no line is thinner than a pixel
     void setCaching(bool isOn) { _caching = isOn; } // keep the page's record for the next picture
+    void setForPaper(bool isOn) { _isForPaper = isOn; } // annotations as they are printed; keeps nothing
 
     // From any thread. It ends the drawing soon, and stays in force until it is taken back.
     void setCancel(bool isCanceled);
@@ -41,6 +42,7 @@ private:
     bool _highlightFields = false;
     bool _thinLineAdjustment = false;
     bool _caching = true;
+    bool _isForPaper = false;
     std::shared_ptr<inner::Cancel> _cancel;
     quint64 _drawnRevision = 0;
 };

@@ -3,6 +3,7 @@
 #include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
+#include <engine/inner/ScratchPage.h>
 #include <geometry/Polygon2D.h>
 
 #include <algorithm>
@@ -39,7 +40,7 @@ void removeFromForm(const Obj& field)
 }
 
 // Content that paints the form so that it fills the box, as an annotation does.
-QByteArray paintInto(const Rectangle2D& bounds, const Obj& form, const Matrix2D& turn, const Page& page)
+QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, const Page& page)
 {
     const Rectangle2D box = form.find("BBox").asRectangle().value_or(Rectangle2D());
     if (!box.hasDimensions() || !bounds.hasDimensions())
@@ -47,6 +48,8 @@ QByteArray paintInto(const Rectangle2D& bounds, const Obj& form, const Matrix2D&
     // The form's own matrix is applied when it is painted; this one carries the result into the box.
     const Matrix2D own = form.find("Matrix").asMatrix().value_or(Matrix2D());
     const Matrix2D m = box.transform(own).bounds().computeTransformation(bounds) * turn;
+    form.put("Type", Name{"XObject"}); // annotations need not say it, but others do not paint it on a page without
+    form.put("Subtype", Name{"Form"});
     QByteArray content = "q ";
     for (const double number : {m.m11, m.m12, m.m21, m.m22, m.m31, m.m32})
         content += QByteArray::number(number, 'f', 6) + ' ';
@@ -179,8 +182,8 @@ void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());
     for (const Annot& annot : annots)
-        if (!annot.appearance() && number() > 0)
-            inner::makeAppearance(*this, annot); // as it was drawn so far
+        if ((!annot.appearance() || inner::isLeftToReader(annot)) && number() > 0)
+            inner::drawForReader(*this, annot); // as it was drawn so far
     QByteArray content;
     for (const Annot& annot : annots)
         if (const Obj form = annot.appearance(); form && !annot.isHidden())

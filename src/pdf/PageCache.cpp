@@ -23,8 +23,12 @@ PageCache::PageCache(std::weak_ptr<PdfRuduDocument> document, const rudu::PDFDoc
 PageCache::Pages PageCache::createPages(const rudu::PDFDoc& engine, int readCount) const
 {
     Pages pages;
-    for (int number = 1; number <= std::min(readCount, engine.pageCount()); ++number) // reading may show more pages
-        pages.push_back(std::make_shared<PdfRuduPage>(_document, engine.page(number)));
+    try {
+        for (int number = 1; number <= std::min(readCount, engine.pageCount()); ++number) // reading may show more pages
+            pages.push_back(std::make_shared<PdfRuduPage>(_document, engine.page(number)));
+    } catch (const ArgumentOutOfRangeError&) {
+        // Or fewer: what was counted for a page leads back to the tree.
+    }
     const auto count = std::size_t(engine.pageCount());
     pages.reserve(count);
     while (pages.size() < count)

@@ -167,6 +167,11 @@ void PdfRuduAnnotationBase::updateContents(const QString& contents)
     refreshAnnotationWrapper();
 }
 
+void PdfRuduAnnotationBase::noteChange()
+{
+    rudu::Annot(_ruduAnnotation).setModificationDate(QDateTime::currentDateTimeUtc());
+}
+
 void PdfRuduAnnotationBase::update(const std::shared_ptr<DataPageElementBase>&)
 {
     throw InvalidOperationError(QStringLiteral("Update elements not implemented for %1")

@@ -68,6 +68,7 @@ public:
     void refreshAnnotationWrapper(); // after something changed the annotation in the file
     void updateBounds(const Rectangle2D& bounds) override;
     void updateContents(const QString& contents);
+    void noteChange(); // lists put what was changed last first; the new date shows with the next refresh
     // What nobody may move stays where it is: links, form fields, marks on text.
     void transform(const Matrix2D&) override { }
     void update(const std::shared_ptr<DataPageElementBase>& record) override;

@@ -92,7 +92,8 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     co_await toPool();
     (void)co_await file->openRead(); // waits for whoever writes it, and tells what keeps it from being read
     auto engine = openEngine(file->path());
-    const bool isSlow = !engine->isLocked() && engine->hasLongHistory();
+    // Written anew it would open faster, but a signature ends then.
+    const bool isSlow = !engine->isLocked() && engine->hasLongHistory() && !engine->endsSignature(rudu::Unused::Remove);
     const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow) && !file->isReadOnly();
     if (!engine->isLocked())
         requirePages(*engine);
@@ -206,12 +207,6 @@ std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(const std::shared_ptr<IPd
             return own;
     }
     throw ArgumentError(QStringLiteral("The page is not one of this document."), QStringLiteral("page"));
-}
-
-QString PdfRuduDocument::fileName() const
-{
-    const auto file = _file.get();
-    return file ? file->name() : QString();
 }
 
 bool PdfRuduDocument::isPasswordProtected() const

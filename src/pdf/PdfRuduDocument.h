@@ -55,7 +55,6 @@ public:
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
     std::shared_ptr<PdfRuduPage> livePage(quint32 pageNumber) const; // throws when there is none
     std::vector<std::shared_ptr<PdfRuduPage>> livePages() const;
-    QString fileName() const; // without its folder; empty for a document without a file
 
     // Life, texts and saving: PdfRuduDocument.cpp.
     bool isPasswordProtected() const override;
@@ -123,8 +122,8 @@ public:
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
 
     // PdfRuduDocumentXfdf.cpp.
-    QString exportXfdf() override;
-    void importXfdf(const QString& content) override;
+    QString exportXfdf(const QString& documentName) override;
+    void importXfdf(const QByteArray& content) override;
 
     // Form fields: PdfRuduDocumentForms.cpp.
     void update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue) override;

@@ -137,8 +137,9 @@ template <class F> void changeElement(const ElementPtr& element, DocumentChanges
 }
 
 // The same for points that were dragged, which names no element: whoever drags them follows them by himself.
-template <class F> void reshape(const PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
+template <class F> void reshape(PdfRuduShapeBase& shape, DocumentChanges& changes, F change)
 {
+    shape.noteChange();
     ElementChangeArgs& args = changes.annotations(shape.ruduPage(), PageElementAction::Update);
     args.addRegion(shape.bounds());
     change();
@@ -247,7 +248,11 @@ void PdfRuduDocument::transformElements(const Elements& elements, const Matrix2D
         QStringLiteral("The transformation would leave nothing that could be brought back."), "matrix");
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
         for (const ElementPtr& element : liveElements(*this, elements))
-            changeElement(element, changes, [&] { element->transform(matrix); });
+            changeElement(element, changes, [&] {
+                if (const auto annotation = asAnnotation(element))
+                    annotation->noteChange();
+                element->transform(matrix);
+            });
         changes.document();
     });
 }
@@ -287,6 +292,8 @@ std::vector<std::shared_ptr<const IAnnotEditArgs>> PdfRuduDocument::editAnnots(
             inverse.push_back(previous);
             if (!previous->hasChanges())
                 continue;
+            annotation->noteChange();
+            annotation->refreshAnnotationWrapper();
             ElementChangeArgs& change = changes.annotations(annotation->ruduPage(), PageElementAction::Update);
             change.addRegion(bounds);
             change.addElement(annotation);

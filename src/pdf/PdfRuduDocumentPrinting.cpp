@@ -21,7 +21,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
     const Matrix2D upright = page.defaultMatrix(true);
     const Rectangle2D shown = box.transform(upright).bounds();
     rudu::PDFRasterizer rasterizer;
-    rasterizer.setCaching(false); // printing a book must not push out what the screen shows
+    rasterizer.setForPaper(true);
     rasterizer.setDrawAnnotations(request.includeAnnotations);
     rasterizer.setDrawFields(request.includeAnnotations);
     QByteArray pixels(qsizetype(request.width) * request.height * 4, '\xFF');

@@ -9,10 +9,10 @@
 
 namespace {
 
-rudu::FDFDoc readXfdf(const QString& content)
+rudu::FDFDoc readXfdf(const QByteArray& content)
 {
     try {
-        return rudu::FDFDoc::fromXfdf(content.toUtf8());
+        return rudu::FDFDoc::fromXfdf(content);
     } catch (const Error&) {
         RuduExtensions::log(std::current_exception()); // tells the line
         throw ArgumentError(QStringLiteral("Invalid XFDF."), QStringLiteral("content"));
@@ -36,15 +36,15 @@ void drawWhatIsNew(PdfRuduPage& page, const std::vector<rudu::Annot>& added)
 
 } // namespace
 
-QString PdfRuduDocument::exportXfdf()
+QString PdfRuduDocument::exportXfdf(const QString& documentName)
 {
     const EngineHold engine = holdEngine();
     rudu::FDFDoc annotations = rudu::FDFDoc::extract(*engine);
-    annotations.setPdfFileName(fileName());
+    annotations.setPdfFileName(documentName);
     return QString::fromUtf8(annotations.toXfdf());
 }
 
-void PdfRuduDocument::importXfdf(const QString& content)
+void PdfRuduDocument::importXfdf(const QByteArray& content)
 {
     const rudu::FDFDoc annotations = readXfdf(content);
     edit([&](rudu::PDFDoc& engine, DocumentChanges& changes) {

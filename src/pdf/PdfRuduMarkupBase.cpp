@@ -84,6 +84,13 @@ void drawDashed(rudu::Obj form, const std::vector<double>& dashes)
         form.setStreamData('[' + pattern + "] 0 d\n" + form.streamData());
 }
 
+// Areas that other programs highlight are shapes that let the text through.
+BlendMode2D blendModeOf(const rudu::Annot& annotation)
+{
+    const rudu::ElementReader drawing(annotation.appearance());
+    return drawing.elements().empty() ? BlendMode2D::Normal : drawing.elements().front().state.blendMode;
+}
+
 Rectangle2D boundsOnPage(const IPdfAppearance& drawing, const Matrix2D& placement)
 {
     return drawing.bounds().transform(placement).bounds();
@@ -171,6 +178,8 @@ void PdfRuduMarkupBase::draw(const DataAppearance::Ptr& drawing)
         show({}, {});
         return;
     }
+    if (const BlendMode2D mode = blendModeOf(ruduAnnotation()); mode != BlendMode2D::Normal)
+        drawing->setBlendMode(mode);
     const rudu::Obj form = RuduExtensions::createAppearance(*ruduObject().document(), drawing);
     drawDashed(form, dashesOf(ruduAnnotation()));
     show(form, boundsOnPage(*drawing, drawing->matrix()));

@@ -12,16 +12,24 @@ namespace {
 
 constexpr double usualFontSize = 12; // for files that leave it to the reader
 
-// The style of the text may name no colour. Then only the drawing tells it.
-rudu::Color colorOf(const rudu::Annot& freeText, const rudu::DefaultAppearance& style)
+// The style of the text as it was drawn, where the entry for it names no colour or is none.
+rudu::DefaultAppearance styleOf(const rudu::Annot& freeText)
 {
-    const QList<QByteArray> words = freeText.obj().find("DA").asBytes().value_or(QByteArray()).simplified().split(' ');
+    auto style = freeText.defaultAppearance().value_or(rudu::DefaultAppearance());
+    const QByteArray entry = freeText.obj().find("DA").asBytes().value_or(QByteArray()).simplified();
     const auto isColor = [](const QByteArray& word) { return word == "g" || word == "rg" || word == "k"; };
-    if (std::ranges::any_of(words, isColor) || !freeText.appearance())
-        return style.fill;
+    const bool hasColor = std::ranges::any_of(entry.split(' '), isColor);
+    const bool isMalformed = entry.contains("//"); // a font without a name
+    if ((hasColor && !isMalformed) || !freeText.appearance())
+        return style;
     const rudu::ElementReader drawing(freeText.appearance());
     const auto text = std::ranges::find(drawing.elements(), rudu::Element::Type::Text, &rudu::Element::type);
-    return text != drawing.elements().end() ? text->state.fillColor : style.fill;
+    if (text == drawing.elements().end())
+        return style;
+    style.fill = text->state.fillColor;
+    if (isMalformed)
+        style.fontSize = text->text.fontSize * std::hypot(text->state.transform.m21, text->state.transform.m22);
+    return style;
 }
 
 // Between the bounds and the box of the text: left, top, right, bottom.
@@ -97,9 +105,9 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
 {
     auto values = std::make_shared<Values>();
     readInto(*values);
-    const auto style = ruduAnnotation().defaultAppearance().value_or(rudu::DefaultAppearance());
+    const rudu::DefaultAppearance style = styleOf(ruduAnnotation());
     values->fontSize = static_cast<float>(style.fontSize > 0 ? style.fontSize : usualFontSize);
-    values->foreground = RuduExtensions::toPortable(colorOf(ruduAnnotation(), style), values->opacity);
+    values->foreground = RuduExtensions::toPortable(style.fill, values->opacity);
     if (values->foreground.isTransparent())
         values->foreground = ColorPalette::black;
     if (const auto color = ruduAnnotation().color())

@@ -1,6 +1,7 @@
 #include <pdf/PdfRuduWidgets.h>
 
 #include <engine/Field.h>
+#include <geometry/IVectorElement2D.h>
 #include <pdf/RuduExtensions.h>
 
 namespace {
@@ -14,6 +15,18 @@ double fontSizeOf(const rudu::Annot& widget, double usual)
 {
     const auto style = widget.defaultAppearance();
     return style && style->fontSize > 0 ? style->fontSize : usual;
+}
+
+// The engine fills a line of its own choice of size: as high as the field, unless the text is too long for that.
+double automaticFontSize(const Rectangle2D& field, const QString& text)
+{
+    constexpr double lineHeight = 1.13;
+    Text2D line;
+    line.setText(text);
+    line.fontFamily = QStringLiteral("Arial");
+    line.fontSize = line.lineHeight = 1;
+    const double width = std::max(line.computeBounds().width(), 0.01);
+    return std::min(field.shortestSide() / lineHeight, std::max(field.width(), field.height()) / width);
 }
 
 } // namespace
@@ -87,7 +100,8 @@ std::shared_ptr<AnnotationValues> PdfRuduTextBox::readValues() const
     values->isSpellChecked = !field.has(rudu::FieldFlag::NoSpellCheck);
     values->textAlignment = field.alignment();
     values->maxLength = quint32(std::max(0, field.maxLength()));
-    values->fontSize = fontSizeOf(ruduAnnotation(), 12);
+    const bool isLine = !field.has(rudu::FieldFlag::Multiline);
+    values->fontSize = fontSizeOf(ruduAnnotation(), isLine ? automaticFontSize(values->bounds, values->text) : 12);
     const auto style = ruduAnnotation().defaultAppearance();
     values->characterSpacing = style ? int(style->characterSpacing) : 0;
     return values;

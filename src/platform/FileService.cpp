@@ -26,6 +26,12 @@ QString futureAccessPath(const IDirectory& folder)
     return path;
 }
 
+QString firstFolder()
+{
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QFileInfo::exists(documents) ? documents : QDir::homePath();
+}
+
 // What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
 QString patterns(const std::vector<QString>& extensions)
 {
@@ -65,6 +71,7 @@ Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, s
     QStringList filters;
     for (const auto& choice : fileTypes)
         filters << QStringLiteral("%1 (%2)").arg(choice.label, patterns(choice.extensions));
+    dialog->setWindowTitle(QStringLiteral("Save as"));
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     dialog->setNameFilters(filters);
 
@@ -108,7 +115,7 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 FileService::FileService()
     : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),
       _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore)),
-      _lastFolder(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation))
+      _lastFolder(firstFolder())
 {
 }
 
@@ -116,6 +123,7 @@ FileService::FileService()
 std::shared_ptr<QFileDialog> FileService::createDialog(QFileDialog::FileMode mode)
 {
     auto dialog = makeShared<QFileDialog>();
+    dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
     dialog->setDirectory(_lastFolder);

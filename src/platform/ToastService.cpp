@@ -50,13 +50,16 @@ public:
             hints.insert(QStringLiteral("suppress-sound"), true);
         const auto summary = notice.texts.empty() ? QString() : notice.texts.front();
         const auto body = notice.texts.size() < 2 ? QString() : notice.texts[1];
+        const auto bus = QDBusConnection::sessionBus();
+        if (!bus.isConnected())
+            return showOtherwise(summary, body, QStringLiteral("There is no bus.")); // its calls would never end
         const QStringList actions =
             onActivated ? QStringList{QStringLiteral("default"), QStringLiteral("Open")} : QStringList();
         auto message = serverCall(QStringLiteral("Notify"));
         message.setArguments({QStringLiteral("Quillmark"), 0U, notice.image, summary,
             _readsMarkup ? NoticeXml::escaped(body) : body, actions, hints, notice.isLong ? 25'000 : 7'000});
 
-        const auto* answer = new QDBusPendingCallWatcher(QDBusConnection::sessionBus().asyncCall(message), this);
+        const auto* answer = new QDBusPendingCallWatcher(bus.asyncCall(message), this);
         const auto onAnswer = [this, onActivated, summary, body](QDBusPendingCallWatcher* call) {
             const QDBusPendingReply<quint32> id = *call;
             if (!id.isValid())

@@ -71,7 +71,13 @@ void Form::followWindow(QQuickWindow* window)
 void Form::followFocus()
 {
     auto* const focused = _window ? _window->activeFocusItem() : nullptr;
-    _field = isTypedInto(focused) && panel()->isAncestorOf(focused) ? focused : nullptr;
+    const bool isOurs = focused && panel()->isAncestorOf(focused);
+    _field = isOurs && isTypedInto(focused) ? focused : nullptr;
+    if (_choice)
+        _choice->removeEventFilter(this);
+    _choice = isOurs && focused->inherits("QQuickComboBox") ? focused : nullptr;
+    if (_choice)
+        _choice->installEventFilter(this);
     if (!_window)
         return;
     _window->removeEventFilter(this);
@@ -84,7 +90,8 @@ bool Form::eventFilter(QObject* watched, QEvent* event)
     switch (event->type()) {
     case QEvent::KeyPress: {
         const auto* const key = static_cast<QKeyEvent*>(event);
-        if (watched != panel() || !handleKey(key->key(), key->isAutoRepeat()))
+        const bool isClosedChoice = watched == _choice && !_choice->property("down").toBool();
+        if ((watched != panel() && !isClosedChoice) || !handleKey(key->key(), key->isAutoRepeat()))
             return false;
         event->accept();
         return true;

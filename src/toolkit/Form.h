@@ -39,6 +39,7 @@ private:
 
     QPointer<QQuickWindow> _window;
     QPointer<QQuickItem> _field; // that somebody types into
+    QPointer<QQuickItem> _choice; // that has the focus: it would keep Enter for itself, also while its list is closed
 };
 
 // What stands in a control to give it a part in the form around it.

@@ -164,10 +164,17 @@ void DocumentViewer::updateDocument()
     const double scale = _layout->scale();
     const Point2D place = _layout->viewport().bottomLeft();
     const Point2D corner = cornerOn(*read);
+    const bool wasFitted = _layout->isFitted();
     createPages();
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
-    if (getPage(read->pageNumber()) != read)
-        return; // it has gone: what followed it is in its place
+    if (getPage(read->pageNumber()) != read) { // it has gone, or is not as large as one thought
+        if (wasFitted && !_layout->isSuspended()) { // what lies in its place is fitted, too
+            _layout->setFitMode(_fitMode);
+            _layout->stop();
+            _layout->goTo({_layout->viewport().minX(), place.y / scale * _layout->scale()}, false);
+        }
+        return;
+    }
     const Point2D newPlace = corner.transform(read->layoutMatrix()) * scale;
     if (newPlace.equalTo(place, 0.5) && _layout->scale() == scale)
         return; // also while it moves
@@ -292,6 +299,7 @@ void DocumentViewer::configure(IDocumentViewerLayout& layout) const
     layout.disposalThreshold = _disposalThreshold;
     layout.setAnimatesTurns(_animatePageTransitions);
     layout.setCovered(_coveredWidth);
+    layout.setMargin(_margin);
 }
 
 void DocumentViewer::configurePages()
@@ -596,6 +604,14 @@ Task<> DocumentViewer::finishOpenEditors()
     for (const auto& editor : std::vector(_editors)) // they go when they are done
         commits.push_back(editor->commit());
     return all(std::move(commits));
+}
+
+Task<> DocumentViewer::storeOpenEditors()
+{
+    std::vector<Task<>> texts{_forms->finish()}; // its fields stay open
+    for (const auto& editor : _editors)
+        texts.push_back(editor->store());
+    return all(std::move(texts));
 }
 
 void DocumentViewer::drop(const IPageEditor& editor)

@@ -66,6 +66,8 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     VIEWER_PROPERTY(int, intermediateThreshold, setIntermediateThreshold, 1, configureLayout())
     VIEWER_PROPERTY(int, disposalThreshold, setDisposalThreshold, 3, configureLayout())
 
+    VIEWER_PROPERTY(double, margin, setMargin, 0, configureLayout()) // at the left, for what lies over it
+
     // How the pages are drawn.
     VIEWER_PROPERTY(bool, isNightMode, setIsNightMode, false, configurePages())
     VIEWER_PROPERTY(bool, includeAnnotations, setIncludeAnnotations, true, configurePages())
@@ -197,6 +199,7 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     Task<> finishOpenEditors() override;
+    Task<> storeOpenEditors() override;
     PageDestination place() const override;
     bool breakOff() override;
     // Keeps what is being typed on a page, until it says that it is done.

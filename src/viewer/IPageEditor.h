@@ -9,4 +9,5 @@ public:
 
     // Done when it is in the document. A failure leaves it open, with all that was typed.
     virtual Task<> commit() = 0;
+    virtual Task<> store() = 0; // the same, but the user types on
 };

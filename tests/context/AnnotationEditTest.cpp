@@ -216,10 +216,10 @@ TEST_F(AnnotationEditTest, importedAnnotationsAreUnsavedAndLeaveTheHistory)
 {
     const auto doc = openNew(1);
     await(doc->addAnnotations(markups(doc->getPage(1))));
-    const auto xfdf = doc->exportXfdf();
+    const auto xfdf = doc->exportXfdf("a.pdf");
     await(doc->undo());
     await(turn(*doc));
-    await(doc->importXfdf(xfdf));
+    await(doc->importXfdf(xfdf.toUtf8()));
     EXPECT_EQ(annotations(*doc, 1).size(), 7u);
     EXPECT_EQ(doc->changeCount.value(), 2u);
     await(doc->undo());

@@ -103,8 +103,28 @@ TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
     EXPECT_TRUE(restored->hasUnsavedChanges.value());
     EXPECT_EQ(turns(*restored), 1);
     EXPECT_EQ(restored->sourceName.value(), "a.pdf");
+    EXPECT_EQ(alerts, std::vector<QString>{"new a.pdf"});
     EXPECT_TRUE(QFile::exists(path(scratchFolder + "/" + restored->sourceKey() + "/Document.pdf")));
     EXPECT_EQ(reopen()->pageCount.value(), 3u);
+}
+
+// As a backup or another program that copies files leaves it.
+TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersion)
+{
+    const auto doc = openNew(2);
+    for (int edits = 1; edits <= 2; ++edits) {
+        await(turn(*doc));
+        await(doc->saveScratch());
+        setDate("a.pdf", QDateTime::currentDateTime().addSecs(60 * edits));
+        EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
+        crash();
+        setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60 * edits));
+        const auto restored = reopen();
+        EXPECT_FALSE(restored->isTemporary());
+        EXPECT_EQ(turns(*restored), edits);
+        await(doc->saveToSourceAndRefresh()); // the next round knows it by what was saved
+    }
+    EXPECT_TRUE(alerts.empty());
 }
 
 TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
@@ -252,7 +272,7 @@ TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
     await(turn(*doc));
     await(doc->saveToSourceAndRefresh());
     EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
-    setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60));
+    createPdf("a.pdf", 3);
     EXPECT_TRUE(await(doc->isSourceChangedElsewhere()));
 }
 

@@ -61,6 +61,13 @@ TEST_F(Appearance, areaLabelsFitInsideAndStandUprightOnTurnedPages)
     EXPECT_TRUE(turned.computeBounds().center().equalTo({100, 50}, 1e-9));
     EXPECT_TRUE(Point2D(1, 0).transform(turned.transform).x == Point2D().transform(turned.transform).x);
     EXPECT_GT(Point2D(1, 0).transform(turned.transform).y, Point2D().transform(turned.transform).y);
+
+    // Its whole height is there for the label. The bounds, of which the area is measured again, stay the shape's.
+    const auto page = std::make_shared<FakePage>(PageRotation::Clockwise90);
+    const Rectangle2D narrow(0, 0, 14, 200);
+    const auto column = DataRectangle::createNewWithArea(page, narrow, 1, ColorPalette::red, 0, feet);
+    EXPECT_GT(column->dataAppearance()->text().front().fontSize, 8);
+    EXPECT_EQ(column->bounds(), narrow);
 }
 
 // The first letter stands in the corner that the turned page shows at its upper left; the box is filled from there.

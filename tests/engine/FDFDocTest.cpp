@@ -1,5 +1,6 @@
 #include <engine/FDFDoc.h>
 #include <engine/Field.h>
+#include <QStringEncoder>
 #include <support/Qpdf.h>
 
 using namespace rudu;
@@ -142,6 +143,21 @@ TEST(FDFDoc, readsXfdfOfOtherPrograms)
     const Annot highlight = document->page(1).annot(6);
     EXPECT_EQ(highlight.quads(), (std::vector<TextQuad2D>{{{1, 2}, {3, 4}, {5, 6}, {7, 8}}}));
     EXPECT_EQ(highlight.obj().find("IRT"), polygon.obj());
+}
+
+TEST(FDFDoc, xfdfTellsItsEncoding)
+{
+    const QString text = QStringLiteral("<?xml version='1.0' encoding='%1'?><xfdf><annots><text page='0' "
+                                        "rect='0,0,9,9'><contents>Grüße</contents></text></annots></xfdf>");
+    QStringEncoder utf16(QStringConverter::Utf16, QStringConverter::Flag::WriteBom);
+    const QByteArray files[] = {
+        text.arg("UTF-8").toUtf8(), text.arg("ISO-8859-1").toLatin1(), utf16(text.arg("UTF-16"))};
+    for (const QByteArray& file : files) {
+        const auto document = PDFDoc::create();
+        document->appendPage(document->createPage({0, 0, 100, 100}));
+        FDFDoc::fromXfdf(file).mergeInto(*document);
+        EXPECT_EQ(document->page(1).annot(0).contents(), QStringLiteral("Grüße"));
+    }
 }
 
 TEST(FDFDoc, refusesWhatIsNotPlainXfdf)

@@ -1,3 +1,4 @@
+#include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
@@ -159,6 +160,13 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
     const auto made = newDocument(2);
     for (const char* text : {"secret", ""})
         addNote(*made, 1, text);
+    Obj field = made->createAnnot(AnnotType::Widget, {50, 10, 70, 30}).obj();
+    field.put("FT", Name{"Tx"});
+    field.put("T", QStringLiteral("name"));
+    made->page(1).appendAnnot(Annot(field));
+    Obj form = made->catalog().put("AcroForm", NewDict());
+    form.put("Fields", NewArray()).append(field);
+    form.put("XFA", made->createStream("<xdp/>"));
     const QByteArray plain = made->saveToBuffer();
     struct Case {
         const char* name;
@@ -169,6 +177,7 @@ TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
         {"note added", [](PDFDoc& document) { addNote(document, 1, "third"); }, true, true},
         {"note with a first text", [](PDFDoc& document) { document.page(1).annot(1).setContents("first"); }, true,
             true},
+        {"field filled in", [](PDFDoc& document) { document.fields().front().setText("Jane"); }, true, true},
         {"title", [](PDFDoc& document) { document.setInfo("Title", QStringLiteral("Title")); }, true, true},
         {"note removed", [](PDFDoc& document) { document.page(1).removeAnnot(0); }, false, false},
         {"note with another text", [](PDFDoc& document) { document.page(1).annot(0).setContents("other"); }, false,
@@ -313,6 +322,42 @@ TEST(PDFDoc, pageLabelsStayWithTheirPages)
     document->removePage(1);
     document->removePage(1);
     expectLabels("0D ");
+}
+
+// Somebody opened a rescued working copy elsewhere, and added to it there.
+TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("copy.pdf");
+    newDocument(1)->saveAs(path);
+    const auto document = PDFDoc::open(path);
+    addNote(*document, 1, "ours");
+    document->saveChanges(path);
+    const QByteArray copy = contentOf(path);
+    const qsizetype start = copy.lastIndexOf("trailer\n<<");
+    QByteArray trailer = copy.mid(start, copy.lastIndexOf("startxref") - start);
+    const qsizetype previous = trailer.indexOf("/Prev ") + 6;
+    trailer.replace(previous, trailer.indexOf('/', previous) - previous,
+        copy.mid(copy.lastIndexOf("startxref") + 10).split('\n').front());
+
+    const qsizetype mark = trailer.indexOf("/QuillmarkChanges");
+    ASSERT_GT(mark, 0);
+    const QByteArray own = trailer.mid(mark, trailer.indexOf(']', mark) + 1 - mark);
+    for (const bool isMarkCopied : {true, false}) {
+        QByteArray other = copy + "1 0 obj\n<</Type/Catalog/Pages 2 0 R/Lang(theirs)>>\nendobj\n";
+        const QByteArray xref = QByteArray::number(other.size());
+        other += "xref\n1 1\n" + QByteArray::number(copy.size()).rightJustified(10, '0') + " 00000 n \n";
+        other += isMarkCopied ? trailer : QByteArray(trailer).replace(own, "");
+        other += "startxref\n" + xref + "\n%%EOF\n";
+        const auto opened = PDFDoc::open(other);
+        EXPECT_FALSE(opened->wasRepaired());
+        addNote(*opened, 1, "later");
+        const QByteArray saved = opened->saveToBuffer();
+        qpdf::expectValid(saved);
+        const auto again = PDFDoc::open(saved);
+        EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"ours", "later"}));
+        EXPECT_EQ(again->catalog().find("Lang").asText(), "theirs");
+    }
 }
 
 // As when a page was duplicated, or several blank ones were made.

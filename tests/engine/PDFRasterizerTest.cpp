@@ -235,6 +235,16 @@ TEST(PDFRasterizer, whatFollowsABrokenPictureShows)
     }
 }
 
+TEST(PDFRasterizer, aClipWithoutAPathHidesNothing)
+{
+    const auto document = PDFDoc::create();
+    const Page page = appendPage(*document,
+        "q W n 1 0 0 rg 0 0 10 10 re f Q q 0 0 30 10 re W n 0 0 1 rg 20 0 20 10 re f Q q 0 0 m W n 50 0 10 10 re f Q");
+    const Picture picture = draw(page, {0, 0, 100, 50});
+    for (const auto& [x, color] : {std::pair(5, red), {25, blue}, {35, white}, {55, white}})
+        EXPECT_EQ(picture.pixel(x, 5), color) << x;
+}
+
 TEST(PDFRasterizer, whatChangedShowsInTheNextPicture)
 {
     const auto document = PDFDoc::create();
@@ -337,7 +347,9 @@ TEST(PDFRasterizer, aKnownPageIsDrawnWhileTheDocumentIsBusy)
 TEST(PDFRasterizer, manyThreadsDrawTheCellsOfOnePageAsOnePicture)
 {
     const auto document = PDFDoc::create();
-    const Page page = appendPage(*document, heavyContent(2000) + "BT ET 1 0 0 rg 20 20 60 10 re f");
+    const QByteArray elsewhere =
+        QByteArray("0 -9 m 1 -9 l S\n").repeated(10'000); // dense pages are drawn by their rows
+    const Page page = appendPage(*document, elsewhere + heavyContent(2000) + "BT ET 1 0 0 rg 20 20 60 10 re f");
     appendMark(page, {45, 20});
     const Picture whole = draw(page, {0, 0, 100, 50}, 4);
     std::vector<std::thread> threads;

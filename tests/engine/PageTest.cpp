@@ -182,6 +182,24 @@ TEST(Page, copyHasAnnotationsAndFieldsOfItsOwn)
     EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"name", "group", "group", "name_2", "group_2"}));
 }
 
+TEST(Page, copiesWhatHangsBelowAWidgetAndWhatLeadsNowhere)
+{
+    const auto document = newDocument(1);
+    const Page page = document->page(1);
+    addTextField(page, "above");
+    addTextField(page, "below");
+    page.annot(1).obj().put("Parent", page.annot(0).obj());
+    const Obj gone = document->createObject(NewDict());
+    page.obj().find("Resources").put("Font", gone);
+    const QByteArray file =
+        document->saveToBuffer().replace(QByteArray::number(gone.number()) + " 0 obj\n<<>>\nendobj", "");
+    const auto damaged = PDFDoc::open(file);
+    damaged->appendPage(damaged->copyPage(damaged->page(1)));
+    const auto again = PDFDoc::open(damaged->saveToBuffer());
+    EXPECT_EQ(again->page(2).annotCount(), 2);
+    EXPECT_EQ(again->page(2).annot(1).obj().find("Parent"), again->page(2).annot(0).obj());
+}
+
 TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
 {
     const auto source = newDocument(5);
@@ -236,6 +254,16 @@ TEST(Page, uprightMatrixPutsTheVisibleCornerAtTheOrigin)
         EXPECT_EQ(Point2D(20, 30).transform(page.defaultMatrix(true)), flipped) << int(rotation);
         EXPECT_EQ(Point2D(20, 30).transform(page.defaultMatrix(false)), unflipped) << int(rotation);
     }
+}
+
+TEST(Page, theOnlyPageMayStandInPlaceOfTheTree)
+{
+    const auto made = newDocument(1);
+    made->catalog().put("Pages", made->page(1).obj());
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    EXPECT_EQ(order(*document), std::vector{1});
+    document->appendPage(document->createPage({0, 0, 2, 2}));
+    EXPECT_EQ(order(*PDFDoc::open(document->saveToBuffer())), (std::vector{1, 2}));
 }
 
 // A page that is its own ancestor, a node without pages, entries that are no pages.

@@ -44,6 +44,14 @@ protected:
         form.put("Matrix", matrix);
         rudu::Annot(annotation).setAppearance(form);
     }
+    static void addFont(rudu::Obj& annotation)
+    {
+        rudu::Obj font =
+            annotation.find("AP").find("N").put("Resources", NewDict()).put("Font", NewDict()).put("F", NewDict());
+        font.put("Type", Name{"Font"});
+        font.put("Subtype", Name{"Type1"});
+        font.put("BaseFont", Name{"Helvetica"});
+    }
     // Where the first path of the drawing lies on the page.
     static Rectangle2D drawnPlace(const AnnotationPtr& annotation)
     {
@@ -215,6 +223,37 @@ TEST_F(AnnotationReadingTest, dashedBordersStayDashed)
     }
 }
 
+TEST_F(AnnotationReadingTest, restyledAreasStillLetTheTextThrough)
+{
+    const auto area = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
+        draw(entries, "/Through gs 1 1 0 rg 0 0 100 50 re f", {0, 0, 100, 50}, {});
+        entries.find("AP")
+            .find("N")
+            .put("Resources", NewDict())
+            .put("ExtGState", NewDict())
+            .put("Through", NewDict())
+            .put("BM", Name{"Multiply"});
+        entries.put("IC", std::vector<double>{1, 1, 0});
+    });
+    const auto args = createEditArgs(*area);
+    args->thickness = 4;
+    _document->editAnnots({args});
+    const rudu::ElementReader drawing(drawingOf(area));
+    for (const rudu::Element& element : drawing.elements())
+        EXPECT_EQ(element.state.blendMode, BlendMode2D::Multiply);
+}
+
+TEST_F(AnnotationReadingTest, theDrawingTellsTheSizeOfATextWhoseEntryIsMalformed)
+{
+    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+        entries.put("DA", QByteArray("//Helvetica 12 Tf 0 g"));
+        draw(entries, "q 1 0 0 -1 0 30 cm BT 22 0 0 -22 0 20 Tm /F 1 Tf 0 0 1 rg (Hello) Tj ET Q", {0, 0, 200, 30}, {});
+        addFont(entries);
+    });
+    EXPECT_FLOAT_EQ(text->fontSize(), 22);
+    EXPECT_EQ(text->foreground(), ColorPalette::blue);
+}
+
 TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEnlarged)
 {
     const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 130, 300}, [](rudu::Obj& entries) {
@@ -223,11 +262,7 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
         entries.put("Rotate", 90);
         entries.put("Contents", QStringLiteral("Hello"));
         draw(entries, "BT /F 9 Tf 0 0 1 rg (Hello) Tj ET", {0, 0, 30, 200}, {});
-        rudu::Obj font =
-            entries.find("AP").find("N").put("Resources", NewDict()).put("Font", NewDict()).put("F", NewDict());
-        font.put("Type", Name{"Font"});
-        font.put("Subtype", Name{"Type1"});
-        font.put("BaseFont", Name{"Helvetica"});
+        addFont(entries);
     });
     EXPECT_EQ(text->foreground(), ColorPalette::blue);
     const auto args = createEditArgs(*text);

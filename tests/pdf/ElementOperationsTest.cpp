@@ -208,6 +208,24 @@ TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
     EXPECT_EQ(described(), before);
 }
 
+TEST_F(ElementOperationsTest, everyChangeOfAMarkHasItsDate)
+{
+    const auto line = std::dynamic_pointer_cast<IPdfLine>(add(everyKind()[3]));
+    const auto args = createEditArgs(*line);
+    args->color = ColorPalette::green;
+    const std::function<void()> changes[] = {
+        [&] { _document->transformElements({line}, Matrix2D::createTranslation({5, 5})); },
+        [&] { _document->editAnnots({args}); },
+        [&] { _document->modifyLinePoints(line, {{10, 10}, {90, 90}}); },
+    };
+    for (const auto& change : changes) {
+        const QDateTime longAgo({2020, 1, 1}, {}, Qt::UTC);
+        entriesOf(line).put("M", longAgo);
+        change();
+        EXPECT_GT(line->dateModified(), longAgo);
+    }
+}
+
 TEST_F(ElementOperationsTest, copiesStandBesideWhatWasMoved)
 {
     const std::vector<AnnotationPtr> records = everyKind();

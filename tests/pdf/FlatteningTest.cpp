@@ -31,6 +31,8 @@ protected:
         if (type == AnnotType::Ink)
             annotation.setInkStrokes({{bounds.bottomLeft(), bounds.topRight()}});
         annotation.setAppearance(writer.finishForm({0, 0, 10, 10}, Matrix2D::createRotation(Angle(0.3))));
+        if (type == AnnotType::Ink)
+            annotation.appearance().erase("Subtype"); // some programs leave it out
         engine.page(pageNumber).appendAnnot(annotation);
         return annotation;
     }

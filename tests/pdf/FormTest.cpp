@@ -92,6 +92,40 @@ TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
     EXPECT_NE(poppler::draw(document->ruduDocument()->saveToBuffer()), before);
 }
 
+// Other programs fill in the values alone, and leave it to the reader to draw them.
+TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Annot widget = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("sum"));
+    widget.field().setText(QStringLiteral("0.00"));
+    widget.field().refreshAppearance();
+    widget.obj().put("V", QStringLiteral("1250.00"));
+    engine->catalog().find("AcroForm").put("NeedAppearances", true);
+    const QByteArray filledIn = engine->saveToBuffer();
+
+    const auto merged = rudu::PDFDoc::create();
+    merged->appendPage(merged->importPages(*rudu::PDFDoc::open(filledIn), {1}, false).front());
+    EXPECT_EQ(poppler::text(merged->saveToBuffer()), QStringLiteral("1250.00"));
+    const auto document = open(QStringLiteral("form.pdf"), filledIn);
+    const QByteArray shown = await(document->renderThumbnail(1, 600, 800, {}));
+    document->flattenAnnotations({1}, true);
+    EXPECT_EQ(poppler::text(document->ruduDocument()->saveToBuffer()), QStringLiteral("1250.00"));
+    EXPECT_EQ(await(document->renderThumbnail(1, 600, 800, {})), shown);
+}
+
+TEST_F(FormTest, theOtherDescriptionOfAFormGoesWithItsValues)
+{
+    for (const bool isNeeded : {false, true}) {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+        addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
+        engine->catalog().find("AcroForm").put("XFA", engine->createStream("<xdp/>"));
+        engine->catalog().put("NeedsRendering", isNeeded);
+        const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+        document->update(field<IPdfWidgetTextBox>(*document, 1, 0), QStringLiteral("Jane"));
+        EXPECT_EQ(bool(document->ruduDocument()->catalog().find("AcroForm").find("XFA")), isNeeded);
+    }
+}
+
 TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
 {
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));

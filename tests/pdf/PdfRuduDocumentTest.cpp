@@ -73,6 +73,21 @@ TEST_F(PdfRuduDocumentTest, pagesAreFoundThatTheFileDidNotCount)
     }
 }
 
+TEST_F(PdfRuduDocumentTest, branchesThatLeadInCirclesAreNoPages)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(2));
+    const rudu::Obj root = engine->catalog().find("Pages");
+    rudu::Obj circle = engine->createObject(rudu::NewDict());
+    circle.put("Type", rudu::Name{"Pages"});
+    circle.put("Count", 1);
+    circle.put("Kids", rudu::NewArray()).append(circle);
+    root.find("Kids").eraseAt(1);
+    root.find("Kids").append(circle);
+    const auto document = open("a.pdf", engine->saveToBuffer());
+    EXPECT_EQ(document->pageCount(), 1);
+    EXPECT_EQ(document->getPage(1)->paperSize(), PaperSize(601, 800));
+}
+
 TEST_F(PdfRuduDocumentTest, textsOfTheDocumentAreRead)
 {
     const auto engine = rudu::PDFDoc::create();
@@ -172,7 +187,6 @@ TEST_F(PdfRuduDocumentTest, savingWritesOnlyWhatChanged)
     await(document->save({}, false));
     EXPECT_EQ(source->content(), before);
     EXPECT_EQ(rudu::PDFDoc::open(copy->content())->page(1).annotCount(), 1);
-    EXPECT_EQ(document->fileName(), "b.pdf");
 }
 
 TEST_F(PdfRuduDocumentTest, failedSaveLeavesTheFileAndIsMadeUpForLater)

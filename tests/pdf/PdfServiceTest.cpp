@@ -6,7 +6,9 @@
 #include <pdf/PdfService.h>
 #include <QBuffer>
 #include <QImage>
+#include <support/Poppler.h>
 #include <support/Qpdf.h>
+#include <support/Samples.h>
 
 namespace {
 
@@ -88,6 +90,17 @@ TEST_F(PdfServiceTest, pictureBecomesPages)
 
     EXPECT_THROW(await(_service.createPdfFromImage(file("b.png", "no picture"), {}, {}, 1, target)), Error);
     EXPECT_EQ(rudu::PDFDoc::open(target->content())->pageCount(), 3);
+}
+
+// Its numbers are upside down, as print shops' programs write them.
+TEST_F(PdfServiceTest, pictureWithFourInksKeepsItsColours)
+{
+    const auto target = file("a.pdf");
+    await(_service.createPdfFromImage(file("a.jpg", sample("four-inks.jpg")), {}, {}, 1, target)); // red
+    const QColor shown = poppler::draw(target->content()).pixel(2, 2);
+    EXPECT_GT(shown.red(), 200);
+    EXPECT_LT(shown.green(), 80);
+    EXPECT_LT(shown.blue(), 80);
 }
 
 TEST_F(PdfServiceTest, thumbnailsAreDrawnIntoFiles)

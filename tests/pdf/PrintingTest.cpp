@@ -49,6 +49,32 @@ TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
                             "FFFFFFFF")); // the left half is above
 }
 
+TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
+{
+    constexpr int hidden = 2;
+    constexpr int print = 4;
+    constexpr int noView = 32;
+    for (const auto& [flags, isPrinted] :
+        {std::pair(0, false), {print, true}, {noView, false}, {print | noView, true}, {print | hidden, false}}) {
+        const auto engine = rudu::PDFDoc::create();
+        const rudu::Page page = engine->createPage({0, 0, 10, 10});
+        engine->appendPage(page);
+        rudu::Annot stamp = engine->createAnnot(rudu::AnnotType::Stamp, {0, 0, 10, 10});
+        rudu::Obj drawing = engine->createStream("1 0 0 rg 0 0 10 10 re f");
+        drawing.put("Subtype", rudu::Name{"Form"});
+        drawing.put("BBox", Rectangle2D(0, 0, 10, 10));
+        stamp.setAppearance(drawing);
+        stamp.obj().put("F", flags);
+        rudu::Page(page).appendAnnot(stamp);
+        const auto document = PdfRuduDocument::create(engine, _manager);
+        document->initialize();
+        await(document->print({}, {}));
+        const QByteArray pixels = _manager->jobs.back().drawPage({1, 1, 1, true});
+        EXPECT_EQ(pixels, QByteArray::fromHex(isPrinted ? "FF0000FF" : "FFFFFFFF")) << flags;
+        EXPECT_EQ(stamp.obj().find("F").asInt(), flags);
+    }
+}
+
 TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
 {
     int calls = 0;

@@ -42,7 +42,7 @@ TEST_F(XfdfTest, annotationsAndValuesReachAnotherCopy)
     const auto source = copy(QStringLiteral("source.pdf"));
     addRectangle(*source, "a <comment>");
     source->update(fieldOf(*source), QStringLiteral("Jane"));
-    const QString xfdf = source->exportXfdf();
+    const QString xfdf = source->exportXfdf(QStringLiteral("source.pdf"));
     EXPECT_TRUE(xfdf.contains(QStringLiteral("href=\"source.pdf\""))) << xfdf.left(300).toStdString();
 
     const auto target = copy(QStringLiteral("target.pdf"));
@@ -50,7 +50,7 @@ TEST_F(XfdfTest, annotationsAndValuesReachAnotherCopy)
     const auto field = fieldOf(*target);
     bool isModified = false;
     const auto subscriptions = std::array{target->docModified.subscribe([&] { isModified = true; })};
-    target->importXfdf(xfdf);
+    target->importXfdf(xfdf.toUtf8());
     EXPECT_TRUE(isModified);
     EXPECT_EQ(target->getPages(), pages) << "the history of edits would lose its pages";
     EXPECT_EQ(field->text(), QStringLiteral("Jane"));
@@ -67,8 +67,8 @@ TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
     const auto annotation = addRectangle(*document, "old");
-    const QString xfdf = document->exportXfdf().replace(QStringLiteral("old"), QStringLiteral("new"));
-    document->importXfdf(xfdf);
+    const QString xfdf = document->exportXfdf({}).replace(QStringLiteral("old"), QStringLiteral("new"));
+    document->importXfdf(xfdf.toUtf8());
     const auto page = document->getPage(2);
     ASSERT_EQ(page->searchAnnotations({}).size(), 1);
     EXPECT_EQ(page->searchAnnotations({})[0]->contents(), QStringLiteral("new"));
@@ -80,10 +80,10 @@ TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
 TEST_F(XfdfTest, annotationsOfOtherProgramsAreDrawnOnImport)
 {
     const auto document = copy(QStringLiteral("a.pdf"));
-    document->importXfdf(QStringLiteral(R"(<xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
+    document->importXfdf(R"(<xfdf xmlns="http://ns.adobe.com/xfdf/"><annots>
         <square page="1" rect="100,100,300,200" color="#FF0000" width="2" style="cloudy" intensity="2"/>
         <highlight page="1" rect="100,300,200,312" color="#FFFF00" coords="100,312,200,312,100,300,200,300"/>
-        <text page="1" rect="100,400,124,424" color="#00FF00"/></annots></xfdf>)"));
+        <text page="1" rect="100,400,124,424" color="#00FF00"/></annots></xfdf>)");
     const auto annotations = document->getPage(2)->searchAnnotations({});
     ASSERT_EQ(annotations.size(), 3);
     for (const auto& annotation : annotations)
@@ -98,7 +98,7 @@ TEST_F(XfdfTest, whatIsNoXfdfChangesNothing)
     const auto revision = document->ruduDocument()->revision();
     for (const char* const text : {"", "no XML", "<other/>", "<xfdf xmlns=\"http://ns.adobe.com/xfdf/\"><annots>"})
         try {
-            document->importXfdf(QString::fromUtf8(text));
+            document->importXfdf(text);
             ADD_FAILURE() << text;
         } catch (const ArgumentError& error) {
             EXPECT_EQ(error.message(), QStringLiteral("Invalid XFDF."));

@@ -10,9 +10,11 @@
 #include <platform/ToastService.h>
 #include <QAbstractButton>
 #include <QApplication>
+#include <QBuffer>
 #include <QClipboard>
 #include <QDesktopServices>
 #include <QDir>
+#include <QImageWriter>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
@@ -247,6 +249,16 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     ASSERT_TRUE(taken);
     EXPECT_EQ(taken->height, 2u);
     EXPECT_EQ(taken->stream->readAll(), png);
+
+    QBuffer photo; // taken with the camera on its side
+    photo.open(QIODevice::WriteOnly);
+    QImageWriter writer(&photo, "jpeg");
+    writer.setTransformation(QImageIOHandler::TransformationRotate90);
+    ASSERT_TRUE(writer.write(picture));
+    auto* const turned = new QMimeData;
+    turned->setData("image/jpeg", photo.data());
+    QGuiApplication::clipboard()->setMimeData(turned);
+    EXPECT_EQ(await(service.tryGetBitmap(ImageFormat::Png))->width, 2u);
 
     service.clear();
     EXPECT_FALSE(QGuiApplication::clipboard()->mimeData()->formats().isEmpty()); // or the desktop refills it

@@ -121,6 +121,7 @@ private:
     QString getCurrentAuthor() const override { return "Ann"; }
     void alertScratchNotSaved(const QString& sourceName, const QString&) override { alerts.push_back(sourceName); }
     void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }
+    void alertNewVersion(const QString& sourceName) override { alerts.push_back("new " + sourceName); }
 
     QTemporaryDir _folder;
     std::vector<Doc> _opened; // they write their working copies as long as they live

@@ -165,6 +165,32 @@ TEST_F(ControlsTest, whatIsTypedAfterTabTakesThePlaceOfTheText)
     }
 }
 
+TEST_F(ControlsTest, whoOpensAFlyoutWithTheKeysGoesOnInIt)
+{
+    show(R"(PushButton {
+        objectName: "opener"; text: "Choose"; onClicked: flyout.open()
+        Flyout {
+            id: flyout
+            Column {
+                ListItem { objectName: "one"; text: "One" }
+                ListItem { objectName: "two"; text: "Two"; onClicked: flyout.close() }
+            }
+        }
+    })");
+    const auto isAt = [&](const char* name) {
+        return waitUntil([&] {
+            const auto* const focused = desk.window.activeFocusItem();
+            return focused && focused->objectName() == name;
+        });
+    };
+    view->forceActiveFocus(Qt::TabFocusReason);
+    for (const auto& [key, place] : {std::pair{Qt::Key_Return, "one"}, {Qt::Key_Down, "two"}, {Qt::Key_Up, "one"},
+             {Qt::Key_Tab, "two"}, {Qt::Key_Return, "opener"}}) {
+        QTest::keyClick(&desk.window, key);
+        EXPECT_TRUE(isAt(place)) << place;
+    }
+}
+
 TEST_F(ControlsTest, aFingerMarksAndCopiesWhatWasTyped)
 {
     show("TextBox { y: 100; text: 'warranty liability' }");

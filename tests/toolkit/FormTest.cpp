@@ -14,6 +14,7 @@ protected:
                 x: 10; y: 10
                 Form { }
                 TextBox { objectName: "field"; value: written; onEdited: value => written = value; FormText { submitDelay: pause } }
+                Choice { objectName: "choice"; model: ["a", "b"] }
                 Toggle { objectName: "toggle"; onEdited: done += "toggled "; FormToggle { submitOnChange: true } }
                 PushButton { objectName: "other"; text: "Other"; onClicked: done += "other "; FormButton { key: Qt.Key_F2 } }
                 PushButton { objectName: "submit"; text: "Go"; enabled: written !== "-"; onClicked: done += "submitted " + written + " "; FormSubmit { } }
@@ -50,9 +51,11 @@ TEST_F(FormTest, keysPressButtonsFromWhereverOneTypes)
     key(Qt::Key_Return); // the focus is on the other button now
     EXPECT_EQ(done(), "other");
 
-    item("toggle").forceActiveFocus();
-    key(Qt::Key_Return);
-    EXPECT_EQ(done(), "submitted ab");
+    for (const char* name : {"toggle", "choice"}) {
+        item(name).forceActiveFocus();
+        key(Qt::Key_Return);
+        EXPECT_EQ(done(), "submitted ab") << name;
+    }
 
     view->setProperty("written", "");
     press(item("field"));

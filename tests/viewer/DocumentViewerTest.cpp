@@ -486,6 +486,47 @@ TEST_F(DocumentViewerTest, aDoubleTapZoomsTowardsTheFingerAndTheNextOneBack)
     }
 }
 
+TEST_F(DocumentViewerTest, aFittedPageThatTurnsOutSmallerIsFittedAgain)
+{
+    const auto doc =
+        openNew(3, [](rudu::PDFDoc& pdf) { pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 800, 600)); });
+    auto& viewer = show(doc);
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.layout()->stop();
+    const double before = viewer.displayScale();
+    await(doc->deletePages(PagesDeleteArgs({1}))); // as if the first one had not been so large
+    EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() > before; }));
+    EXPECT_TRUE(viewer.isFitted());
+    EXPECT_EQ(viewer.currentPage(), 1);
+}
+
+// The menu's strip lies over the left edge.
+TEST_F(DocumentViewerTest, pagesKeepClearOfTheMarginWhileTheyFitBesideIt)
+{
+    auto& viewer = show(openNew(1));
+    viewer.setMargin(80);
+    const auto left = [&] { return viewer.transformPagePointToDocViewPoint({0, 0}, 1).x; };
+    const auto width = [&] { return viewer.transformPagePointToDocViewPoint({101, 0}, 1).x - left(); };
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
+        viewer.setDocLayoutMode(mode);
+        viewer.setFitMode(PageFitMode::FitPage);
+        viewer.layout()->stop();
+        EXPECT_NEAR(left() + width() / 2, 240, 1) << int(mode);
+        viewer.setFitMode(PageFitMode::FitWidth);
+        viewer.layout()->stop();
+        EXPECT_NEAR(left(), 80, 1) << int(mode);
+        EXPECT_NEAR(width(), 320, 1) << int(mode);
+
+        viewer.setDisplayScale(2 * viewer.displayScale());
+        viewer.layout()->stop();
+        EXPECT_NEAR(left() + width() / 2, 240, 1) << int(mode);
+        viewer.setScrollOffset({-1000, 0});
+        EXPECT_NEAR(left(), 80, 1) << int(mode); // out from under it
+        viewer.setScrollOffset({1000, 0});
+        EXPECT_NEAR(left() + width(), 400, 1) << int(mode);
+    }
+}
+
 TEST_F(DocumentViewerTest, whoHasZoomedReadsOnLikeThat)
 {
     auto& viewer = show(openNew(30));

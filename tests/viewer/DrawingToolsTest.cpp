@@ -475,6 +475,28 @@ TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
         EXPECT_NEAR(typed[i], written[i], 1) << i;
 }
 
+TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 150}, {220, 180});
+    type("Half");
+    EXPECT_TRUE(doc->hasUnsavedChanges.value());
+    for (const char* const text : {"Half", "Halfway", "Halfway up"}) {
+        await(viewer.storeOpenEditors());
+        ASSERT_EQ(annotations().size(), 1);
+        EXPECT_EQ(last()->contents(), text);
+        if (text != QString("Halfway up"))
+            type(text == QString("Half") ? "way" : " up");
+    }
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(annotations().size(), 1);
+    await(doc->undo());
+    EXPECT_TRUE(annotations().empty());
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
 TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
 {
     openText();

@@ -357,6 +357,23 @@ TEST_F(ScrollerTest, screensAreTurnedWhereTheyEnd)
     flipView.pointerReleased(finger({350, 100}));
     rest();
 
+    const auto swipeWithTwo = [&](double way) { // where one finger writes
+        flipView.pointerPressed(finger({150, 100}, 1));
+        flipView.pointerPressed(finger({250, 100}, 2));
+        for (int step = 0; step < 10; ++step)
+            flipView.pinched({{200 + way * step / 10, 100}, {200 + way * (step + 1) / 10, 100}, 1});
+        now += 300;
+        flipView.pointerReleased(finger({150 + way, 100}, 1));
+        flipView.pointerReleased(finger({250 + way, 100}, 2));
+        rest();
+        return flipView.selectedIndex();
+    };
+    screens[0].changeView({200, 0}, 1, false);
+    EXPECT_EQ(swipeWithTwo(-190), 1);
+    screens[1].changeView({0, 0}, 1, false);
+    EXPECT_EQ(swipeWithTwo(190), 0);
+    screens[0].changeView({0, 0}, 1, false);
+
     const auto wheel = [&](int angle) {
         QWheelEvent event({200, 100}, {200, 100}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
         flipView.wheelTurned(event);

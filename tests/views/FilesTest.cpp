@@ -83,9 +83,9 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
 {
     for (const char* name : {"Allotment/Plans/Garden plan.pdf", "Allotment/Plans/Roof.pdf", "Allotment/Rules.pdf"})
         create(name);
-    open("Lecture 7.pdf");
     pinFolder("Allotment");
     const auto explorer = showScreen<ExplorerViewModel>();
+    explorer->setIsUserFoldersActive(true);
     const auto folders = std::dynamic_pointer_cast<UserFoldersViewModel>(explorer->parts->selectedItem.value());
     ASSERT_TRUE(folders);
     const auto allotment = folders->folders->at(0);
@@ -98,6 +98,7 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     EXPECT_EQ(item("name").property("text"), "Garden plan.pdf");
     takePictures();
     press("open");
+    open("Lecture 7.pdf");
     press("history");
     EXPECT_TRUE(explorer->isHistoryActive());
     QTest::qWait(500);

@@ -118,6 +118,14 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         key(pressed, modifiers);
         EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == page; })) << pressed;
     }
+    key(Qt::Key_F, Qt::ControlModifier);
+    ASSERT_TRUE(waitUntil([&] {
+        const auto* const query = view().findChild<QQuickItem*>("query");
+        return query && query->hasActiveFocus();
+    }));
+    QTest::qWait(50); // the key asks for the field once more
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(viewer().hasActiveFocus());
 }
 
 TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
@@ -459,9 +467,8 @@ TEST_F(WorkspaceViewTest, theSettingsLeadToSignaturesAndTour)
 
     settings->activatePart(ViewType::Help);
     press("tour");
-    press("nextStep");
     key(Qt::Key_Right);
-    EXPECT_EQ(workspace->overlayVM()->property("screenIndex"), 2);
+    EXPECT_EQ(workspace->overlayVM()->property("screenIndex"), 1);
     press("skip");
     EXPECT_NE(workspace->overlayVM()->id(), int(ViewType::Walkthrough));
 }

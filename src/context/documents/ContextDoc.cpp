@@ -18,6 +18,7 @@ ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
 ContextDoc::~ContextDoc()
 {
     _closing.request_stop();
+    _typing.request_stop();
 }
 
 Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner, ContextDocStub stub,
@@ -97,6 +98,8 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     _isTemporary = true;
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
     co_await _scratch->rename(_sourceKey);
+    co_await toUi();
+    _owner.alertNewVersion(_fileName);
 }
 
 ContextDocStub ContextDoc::stub() const
@@ -267,6 +270,7 @@ Task<> ContextDoc::dispose()
     const auto self = sharedFrom(this);
     closeEditor();
     _closing.request_stop();
+    _typing.request_stop();
     const auto opening = co_await _openingLock.lock();
     const auto edits = co_await lockEdits();
     const auto scratch = co_await _scratchLock.lock();
@@ -320,9 +324,9 @@ std::vector<std::shared_ptr<IPdfPage>> ContextDoc::searchPages(const PageSearchQ
     return _pdf->searchPages(query);
 }
 
-QString ContextDoc::exportXfdf()
+QString ContextDoc::exportXfdf(const QString& documentName)
 {
-    return _pdf->exportXfdf();
+    return _pdf->exportXfdf(documentName);
 }
 
 MarkupHistoryData ContextDoc::getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token)

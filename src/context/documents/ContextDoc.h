@@ -47,6 +47,8 @@ public:
     virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason) = 0;
     // A bad disk has damaged the edits of an earlier run. The document is as its file has it.
     virtual void alertEditsLost(const QString& sourceName, const QString& damagedCopy) = 0;
+    // Its file has been changed by somebody else while the program did not run: the edits go on without it.
+    virtual void alertNewVersion(const QString& sourceName) = 0;
 };
 
 // One open document: the file it came from, the working copy that takes the edits, and the history of these.
@@ -125,6 +127,10 @@ public:
     void detachView(const IDocumentView& view);
     // Before the document is written, printed or closed: a half-typed text belongs to it as well.
     Task<> finishOpenEditors() { return _view ? _view->finishOpenEditors() : completedTask(); }
+    Task<> storeOpenEditors() { return _view ? _view->storeOpenEditors() : completedTask(); }
+    // With each key: the text counts as an unsaved change at once, and goes into the document when the user pauses.
+    void noteTyping();
+    void endTyping(); // the document has it
 
     // For the documents controller.
     ContextDocStub stub() const;
@@ -145,7 +151,7 @@ public:
         const std::function<void(const DocumentSearchResult&)>& found, std::stop_token token) override;
     std::vector<std::shared_ptr<IPdfBookmark>> searchBookmarks(const std::shared_ptr<IPdfBookmark>& parent) override;
     std::vector<std::shared_ptr<IPdfPage>> searchPages(const PageSearchQuery& query) override;
-    QString exportXfdf() override;
+    QString exportXfdf(const QString& documentName) override;
     MarkupHistoryData getMarkupHistory(const MarkupHistoryFilters& filters, std::stop_token token) override;
     Task<> print(std::function<void()> printCompletedCallback, QString nameWithoutTitle) override;
 
@@ -199,6 +205,7 @@ private:
 
     void onModified();
     void keepDamagedSource(bool isDamaged);
+    static Task<> storeTypedText(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<bool> writeScratch();
@@ -227,6 +234,8 @@ private:
     bool _isScratchStale = false; // it lacks an edit
     bool _isKeeperRunning = false; // who writes it while there are edits
     bool _isScratchFailing = false; // and the user knows
+    bool _isTyping = false;
+    std::stop_source _typing; // the newest key
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
 };

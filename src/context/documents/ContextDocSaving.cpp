@@ -33,6 +33,34 @@ void ContextDoc::onModified()
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
 }
 
+void ContextDoc::noteTyping()
+{
+    _isTyping = true;
+    _hasUnsavedChanges.set(true);
+    _typing.request_stop();
+    _typing = {};
+    storeTypedText(sharedFrom(this), _typing.get_token()).forget();
+}
+
+void ContextDoc::endTyping()
+{
+    _typing.request_stop();
+    _isTyping = false;
+    _hasUnsavedChanges.set(isModified());
+}
+
+Task<> ContextDoc::storeTypedText(std::weak_ptr<ContextDoc> weak, std::stop_token token)
+{
+    co_await delay(1500ms, token);
+    const auto doc = weak.lock();
+    if (!doc)
+        co_return;
+    doc->_isTyping = false;
+    co_await doc->storeOpenEditors(); // tells what fails
+    if (!doc->_isTyping)
+        doc->endTyping();
+}
+
 // The first edit is written at once, in case of a crash, and those that follow together. Nothing holds the document
 // during the pauses.
 Task<> ContextDoc::keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token)
@@ -50,6 +78,8 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     doc->_isKeeperRunning = doc->_isScratchStale;
     if (!doc->_isScratchStale)
         co_return std::nullopt;
+    if (doc->_isTyping) // the text before it has been taken off the page, but is not to leave the disk
+        co_return 200ms;
     auto pause = 1000ms;
     try {
         if (co_await doc->writeScratch())
@@ -203,7 +233,8 @@ Task<> ContextDoc::noteSource()
 {
     const auto hold = co_await _scratchLock.lock();
     try {
-        co_await _scratch->noteSource(dateModified.value(), isModified() || isEditing() || _isScratchStale);
+        const auto source = _sourceFile->data;
+        co_await _scratch->noteSaved(source, dateModified.value(), isModified() || isEditing() || _isScratchStale);
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }
@@ -236,6 +267,13 @@ Task<bool> ContextDoc::isSourceChangedElsewhere()
     const auto self = sharedFrom(this);
     if (!_sourceFile)
         co_return false;
-    const auto date = co_await _sourceFile->data->getDateModified();
-    co_return date.isValid() && date != dateModified.value();
+    const auto file = _sourceFile->data;
+    const auto date = co_await file->getDateModified();
+    if (!date.isValid() || date == dateModified.value())
+        co_return false;
+    if (!co_await _scratch->isSource(file))
+        co_return true;
+    co_await toUi();
+    _dateModified.set(date);
+    co_return false;
 }

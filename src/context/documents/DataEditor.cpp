@@ -119,8 +119,24 @@ Task<> DataEditor::undo()
     const auto self = sharedFrom(this);
     const auto hold = co_await lockEdits();
     co_await toUi();
-    if (_isClosed || !_history.canGoBack())
-        co_return;
+    if (!_isClosed && _history.canGoBack())
+        co_await undoHeld();
+}
+
+Task<bool> DataEditor::retract(quint64 stepId)
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toUi();
+    if (_isClosed || !_history.canGoBack() || _history.current().id != stepId)
+        co_return false;
+    co_await undoHeld();
+    _history.clearFuture();
+    co_return true;
+}
+
+Task<> DataEditor::undoHeld()
+{
     const auto edit = beginEdit();
     const Step step = _history.current();
     const auto undoStep = [this, step] { step.command->applyInverse(*this); };
@@ -458,7 +474,7 @@ Task<> DataEditor::updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, 
     co_await apply<CommandUpdateComboBox>(std::move(comboBox), std::move(newValue));
 }
 
-Task<> DataEditor::importXfdf(QString content)
+Task<> DataEditor::importXfdf(QByteArray content)
 {
     co_await apply<CommandImportXfdf>(std::move(content));
 }

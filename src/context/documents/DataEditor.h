@@ -95,7 +95,12 @@ public:
     Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
     Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, QString newValue);
 
-    Task<> importXfdf(QString content); // cannot be undone, but leaves the history as it is
+    Task<> importXfdf(QByteArray content); // cannot be undone, but leaves the history as it is
+
+    // Undoes that step and forgets it, as what somebody types is written again and again, but is one step. False, and
+    // nothing is done, when it is not the newest one any more.
+    Task<bool> retract(quint64 stepId);
+    quint64 newestStep() const { return _history.hasCurrent() ? _history.current().id : 0; }
 
     // Waits for the edits that were asked for, and keeps later ones waiting while it is held. Whoever asks whether
     // there are unsaved changes, holds it while asking. Await no edit meanwhile, and no save into a file: these wait
@@ -140,6 +145,7 @@ private:
     Task<> applyToPages(Pages pages, MakeCommand makeCommand);
 
     Hold beginEdit();
+    Task<> undoHeld(); // for whoever holds `lockEdits` already
     void record(std::shared_ptr<IDocumentCommand> command);
     void count(quint64 stepId, bool isForward);
     void publishChangeCount();

@@ -5,6 +5,8 @@
 #include <framework/Logger.h>
 #include <framework/Steps.h>
 #include <QBuffer>
+#include <QCryptographicHash>
+#include <QUuid>
 
 namespace {
 
@@ -28,6 +30,21 @@ Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> 
         rest -= block.size();
     }
     co_return true;
+}
+
+// Of a file that cannot be read one that no other has.
+Task<QString> hashOf(std::shared_ptr<IFile> file)
+{
+    try {
+        const auto content = co_await file->openRead();
+        co_await toPool();
+        QCryptographicHash hash(QCryptographicHash::Md5); // against chance, not against malice
+        if (hash.addData(content.get()))
+            co_return QString::fromLatin1(hash.result().toHex());
+    } catch (const StorageError&) {
+        Logger::write(std::current_exception(), true);
+    }
+    co_return QUuid::createUuid().toString(QUuid::Id128);
 }
 
 } // namespace
@@ -68,9 +85,12 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
             co_await setAside();
             isUpToDate = false;
         } else if (!isUpToDate && _hasEdits) {
-            if (!co_await isSavedIn(source))
+            if (co_await isSavedIn(source))
+                _hasEdits = false; // right before a crash
+            else if (co_await isSource(source))
+                isUpToDate = true;
+            else
                 co_return false;
-            _hasEdits = false; // the edits were saved, right before a crash
         }
     }
     if (!isUpToDate) {
@@ -119,6 +139,12 @@ Task<bool> DocumentScratch::isSavedIn(std::shared_ptr<IFile> source)
     }
 }
 
+Task<bool> DocumentScratch::isSource(std::shared_ptr<IFile> file)
+{
+    const auto known = _sourceHash.isEmpty() ? co_await hashOf(_scratchFile) : _sourceHash;
+    co_return co_await hashOf(file) == known;
+}
+
 Task<> DocumentScratch::settle()
 {
     if (_isSettled)
@@ -137,6 +163,8 @@ Task<bool> DocumentScratch::readNote()
     _hasEdits = note.endsWith(editedMark);
     _sourceDate = QDateTime::fromString(note.section(u' ', 0, 0), Qt::ISODateWithMs);
     _notedSize = note.section(u' ', 1, 1).toLongLong();
+    const auto hash = note.section(u' ', 2, 2);
+    _sourceHash = hash == editedMark.trimmed() ? QString() : hash;
     co_return true;
 }
 
@@ -144,12 +172,19 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 {
     const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
     const auto size = _scratchFile ? co_await _scratchFile->getSize() : 0;
-    co_await file->writeText(QStringLiteral("%1 %2%3").arg(
-        date.toString(Qt::ISODateWithMs), QString::number(size), hasEdits ? editedMark : QString()));
+    const auto hash = _sourceHash.isEmpty() ? QString() : u' ' + _sourceHash;
+    co_await file->writeText(QStringLiteral("%1 %2%3%4")
+            .arg(date.toString(Qt::ISODateWithMs), QString::number(size), hash, hasEdits ? editedMark : QString()));
     _sourceDate = date;
     _hasEdits = hasEdits;
     _isSettled = true;
     co_await dropWholeCopy();
+}
+
+Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits)
+{
+    _sourceHash = co_await hashOf(source);
+    co_await noteSource(date, hasEdits);
 }
 
 Task<> DocumentScratch::dropWholeCopy()
@@ -166,6 +201,8 @@ Task<> DocumentScratch::noteEdits(bool hasEdits)
         co_await dropWholeCopy(); // it lacks them
     if (hasEdits == _hasEdits && _isSettled)
         co_return;
+    if (hasEdits && _sourceHash.isEmpty() && _sourceDate.isValid())
+        _sourceHash = co_await hashOf(_scratchFile); // from now on it differs
     if (co_await _directory->exists(fileName)) // a folder that is gone must not come back without the copy
         co_await noteSource(_sourceDate, hasEdits);
 }

@@ -30,6 +30,11 @@ public:
     // Remembered over a restart: the working copy was made of the source of this date, and whether it holds edits that
     // the source lacks. Note edits before they are written.
     Task<> noteSource(QDateTime date, bool hasEdits);
+    // The source has just been written from here.
+    Task<> noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits);
+    // Whether the file is still what the working copy was made of, or what was saved last. A new date says little:
+    // backups and other programs that copy files change it, too.
+    Task<bool> isSource(std::shared_ptr<IFile> file);
     Task<> noteEdits(bool hasEdits);
     QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }
@@ -65,6 +70,7 @@ private:
     std::shared_ptr<IFile> _damagedFile;
     qint64 _notedSize = 0; // of the working copy, which has grown since or was written anew
     QDateTime _sourceDate; // none: there is no source
+    QString _sourceHash; // empty: the working copy still is what the source is
     bool _hasEdits = false;
     bool _isSettled = true;
     bool _isMarked = false; // by this run

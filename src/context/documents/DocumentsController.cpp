@@ -45,9 +45,12 @@ Task<> DocumentsController::onInitialize()
     const auto selected = std::ranges::find_if(_tabs, [](const Doc& doc) { return doc->isSelected; });
     if (selected != _tabs.end())
         co_await selectDocument((*selected)->docId);
-    const auto opensByItself = [](const Doc& doc) { return !doc->hasEndedProgram(); };
-    while (!_selectedContextDoc.value() && std::ranges::any_of(_tabs, opensByItself))
-        co_await selectNeighbour(1); // a tab that cannot be opened is gone after this
+    while (!_selectedContextDoc.value()) {
+        const auto next = std::ranges::find_if(_tabs, [](const Doc& doc) { return !doc->hasEndedProgram(); });
+        if (next == _tabs.end())
+            break;
+        co_await selectDocument((*next)->docId); // a tab that cannot be opened is gone after this
+    }
 
     const auto applyMaxHistoryStates = [this](quint32, quint32 max) {
         for (const Doc& doc : _tabs)
@@ -258,13 +261,9 @@ Task<ContextResponse> DocumentsController::selectDocument(std::optional<QUuid> d
 
 Task<> DocumentsController::selectNeighbour(int step)
 {
-    const Doc current = _selectedContextDoc.value();
-    std::vector<Doc> docs = _tabs.items();
-    std::erase_if(docs, [&](const Doc& doc) { return doc->hasEndedProgram() && doc != current; });
-    const int place = current ? findIndex(docs, [&](const Doc& doc) { return doc == current; }) + step : 0;
     std::optional<QUuid> next;
-    if (!docs.empty())
-        next = cyclicFind(docs, place)->docId;
+    if (const Doc current = _selectedContextDoc.value(); !_tabs.isEmpty())
+        next = cyclicFind(_tabs.items(), current ? _tabs.indexOf(current) + step : 0)->docId;
     co_await selectDocument(next);
 }
 
@@ -467,5 +466,16 @@ void DocumentsController::alertEditsLost(const QString& sourceName, const QStrin
     context()
         .notifications()
         .alert(QStringLiteral("Changes are lost"), message.arg(sourceName, damagedCopy), SeverityLevel::Error)
+        .forget();
+}
+
+void DocumentsController::alertNewVersion(const QString& sourceName)
+{
+    const auto message =
+        QStringLiteral("Another application has changed “%1”. Your unsaved changes are in a document of their own, "
+                       "beside the new version.");
+    context()
+        .notifications()
+        .alert(QStringLiteral("File has changed"), message.arg(sourceName), SeverityLevel::Information)
         .forget();
 }

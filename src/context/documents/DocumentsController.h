@@ -47,6 +47,7 @@ private:
     QString getCurrentAuthor() const override;
     void alertScratchNotSaved(const QString& sourceName, const QString& reason) override;
     void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
+    void alertNewVersion(const QString& sourceName) override;
 
     // The tab file
     Task<> restoreTabs();

@@ -92,7 +92,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     QString message;
     std::exception_ptr failure;
     try {
-        co_await document->finishOpenEditors();
+        co_await document->storeOpenEditors();
         if (!co_await confirmForSignature(document, false))
             co_return ContextResponseType::Canceled;
         if (co_await document->leaveSourceIfNeeded())

@@ -140,13 +140,16 @@ inner::Store::Store()
 {
 }
 
-inner::Store::~Store()
+void inner::Store::leave()
 {
     KeptStores& kept = keptStores();
-    {
-        const std::lock_guard lock(kept.mutex);
-        std::erase(kept.stores, this);
-    }
+    const std::lock_guard lock(kept.mutex);
+    std::erase(kept.stores, this);
+}
+
+inner::Store::~Store()
+{
+    leave();
     const UseStore use(*this);
     fz_drop_store_context(context());
 }
@@ -168,6 +171,8 @@ void inner::Store::keep()
 
 void inner::Store::empty()
 {
+    if (emptied)
+        emptied();
     const UseStore use(*this);
     fz_shrink_store(context(), 0);
 }

@@ -3,6 +3,7 @@
 #include <engine/EngineError.h>
 
 #include <exception>
+#include <functional>
 #include <memory>
 #include <mupdf/fitz.h>
 #include <mupdf/pdf.h>
@@ -27,6 +28,8 @@ public:
 
     // Called for the document that is being drawn. Only the last few keep what can be read again.
     void keep();
+    void leave(); // it is none of them any more
+    std::function<void()> emptied; // to let go of whatever else of the document can be read again
 
 private:
     friend class UseStore;

@@ -95,6 +95,12 @@ ObjHold Copier::copyReference(pdf_obj* original, Copies& copies)
     const int number = numberOf(original);
     if (const auto page = _pages.find(number); page != _pages.end())
         return keep(page->second.get());
+    const bool leadsNowhere = call([&](fz_context* context) {
+        pdf_obj* const object = pdf_resolve_indirect(context, original);
+        return !object || pdf_is_null(context, object);
+    });
+    if (leadsNowhere)
+        return nullptr;
     // Other pages, and through them the whole document, stay where they are.
     const bool isStructure = call([&](fz_context* context) {
         return isNamed(context, original, PDF_NAME(Type), PDF_NAME(Page))

@@ -7,10 +7,14 @@
 
 namespace rudu::inner {
 
-State::State() = default;
+State::State()
+{
+    store.emptied = [this] { records.clear(); };
+}
 
 State::~State()
 {
+    store.leave();
     const UseStore use(store);
     changes.reset();
     pages.reset();
@@ -234,6 +238,25 @@ EditLock::EditLock(const PDFDoc& document) : _lock(document)
         PageTree(document).straighten();
 }
 
+LentEntry::LentEntry(const Obj& dictionary, const char* key, pdf_obj* value)
+    : _dictionary(dictionary), _key(key), _value(dictionary.find(key))
+{
+    put(value);
+}
+
+void LentEntry::put(pdf_obj* value) const
+{
+    pdf_document* const pdf = Access::pdf(*_dictionary.document());
+    const int attempted = std::exchange(pdf->repair_attempted, 1);
+    call([&](fz_context* context) {
+        if (value)
+            pdf_dict_puts(context, raw(_dictionary), _key, value);
+        else
+            pdf_dict_dels(context, raw(_dictionary), _key);
+    });
+    pdf->repair_attempted = attempted;
+}
+
 namespace {
 
 // Adds the fields of which no widget is left.
@@ -319,14 +342,14 @@ WithoutRemoved::~WithoutRemoved()
 void WithoutRemoved::keepReferences()
 {
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, _pdf); });
-    for (int number = 1; number < count && !_hidden.empty(); ++number)
+    for (int number = 1; number < count; ++number)
         keepReferencesIn(
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _pdf, number)->obj; }));
 }
 
 void WithoutRemoved::keepReferencesIn(pdf_obj* object, int depth)
 {
-    fz_context* const mupdf = context(); // reading lists and keeping objects does not fail
+    fz_context* const mupdf = context(); // none of these calls fails on a document that was read whole
     const bool isArray = pdf_is_array(mupdf, object);
     const int size = isArray ? pdf_array_len(mupdf, object) : pdf_dict_len(mupdf, object);
     bool isPlainList = isArray;
@@ -336,7 +359,7 @@ void WithoutRemoved::keepReferencesIn(pdf_obj* object, int depth)
         pdf_obj* const entry = isArray ? pdf_array_get(mupdf, object, i) : pdf_dict_get_val(mupdf, object, i);
         if (!pdf_is_indirect(mupdf, entry))
             keepReferencesIn(entry, depth + 1);
-        else if (_hidden.contains(pdf_to_num(mupdf, entry))) {
+        else if (!pdf_resolve_indirect(mupdf, entry)) {
             _references.push_back({ObjHold(pdf_keep_obj(mupdf, object)),
                 ObjHold(isArray ? nullptr : pdf_keep_obj(mupdf, pdf_dict_get_key(mupdf, object, i))), i,
                 ObjHold(pdf_keep_obj(mupdf, entry)), isPlainList});

@@ -87,6 +87,7 @@ Obj dictAt(Obj dictionary, const char* key);
 // "Highlight" for AnnotType::Highlight, as the file has it.
 const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);
+constexpr int printFlag = 1 << 2; // of an annotation
 
 // Taken for everything that MuPDF does with a document: it guards the document, and leads MuPDF to its store. For a
 // change there is the next one.
@@ -120,8 +121,9 @@ class WithoutRemoved {
 public:
     explicit WithoutRemoved(const PDFDoc& document);
     ~WithoutRemoved();
-    // MuPDF replaces references to null in the open document when it writes it whole. These come back. Out of a plain
-    // list of objects they are taken until then: not every reader expects null there.
+    // MuPDF replaces references to null in the open document when it writes it whole. These come back, also those that
+    // an earlier run has left. Out of a plain list of objects they are taken until then: not every reader expects null
+    // there.
     void keepReferences();
 
 private:
@@ -170,6 +172,23 @@ quint64 contentRevision(const Page& page);
 // A new object with this content, not yet in any place; a stream's content.
 ObjHold makeObject(const PDFDoc& document, const Value& value);
 BufferHold makeBuffer(const QByteArray& data);
+
+// Gives an entry another value as long as this object lives, or takes it away. MuPDF takes that for no change of the
+// document.
+class LentEntry {
+public:
+    LentEntry(const Obj& dictionary, const char* key, pdf_obj* value);
+    ~LentEntry() { put(raw(_value)); }
+    LentEntry(const LentEntry&) = delete;
+    LentEntry& operator=(const LentEntry&) = delete;
+
+private:
+    void put(pdf_obj* value) const;
+
+    const Obj _dictionary;
+    const char* const _key;
+    const Obj _value; // that it has otherwise
+};
 
 // The encodings of texts and dates in PDF files.
 QByteArray toPdfText(const QString& text);

@@ -12,6 +12,7 @@ struct GuardedDevice {
     fz_device* target;
     const Cancel* cancel;
     int callsLeft;
+    qint64 pictureBytes;
 };
 
 GuardedDevice& guardOf(fz_device* device)
@@ -60,8 +61,33 @@ bool isNoPicture(fz_context* context, fz_image* image)
 void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matrix transform, float alpha,
     fz_color_params parameters)
 {
+    if (!fz_compressed_image_buffer(context, image)) // JPEG 2000, for one, comes decoded, and stays so in a record
+        guardOf(device).pictureBytes += qint64(image->w) * image->h * image->n;
     if (!isNoPicture(context, image))
         Forward<&fz_device::fill_image>::call(context, device, image, transform, alpha, parameters);
+}
+
+// Some programs clip by no path at all (`W n` alone). Others see everything then, but MuPDF nothing.
+void clipPath(
+    fz_context* context, fz_device* device, const fz_path* path, int isEvenOdd, fz_matrix transform, fz_rect scissor)
+{
+    bool isEmpty = true;
+    const auto note = [](fz_context*, void* isEmpty, auto...) { *static_cast<bool*>(isEmpty) = false; };
+    const fz_path_walker walker = {note, note, note, note, nullptr, nullptr, nullptr, nullptr};
+    fz_walk_path(context, path, &walker, &isEmpty);
+    if (!isEmpty)
+        return Forward<&fz_device::clip_path>::call(context, device, path, isEvenOdd, transform, scissor);
+    fz_device_container_stack* const clip = device->container + device->container_len - 1;
+    clip->scissor = device->container_len > 1 ? clip[-1].scissor : fz_infinite_rect;
+    constexpr float far = 1e6;
+    fz_path* const everything = fz_new_path(context);
+    fz_try(context)
+    {
+        fz_rectto(context, everything, -far, -far, far, far);
+        Forward<&fz_device::clip_path>::call(context, device, everything, isEvenOdd, fz_identity, clip->scissor);
+    }
+    fz_always(context) fz_drop_path(context, everything);
+    fz_catch(context) fz_rethrow(context);
 }
 
 DeviceHold guard(fz_device& target, const Cancel& cancel)
@@ -82,6 +108,8 @@ DeviceHold guard(fz_device& target, const Cancel& cancel)
         &fz_device::begin_tile, &fz_device::end_tile, &fz_device::begin_layer, &fz_device::end_layer>(*device, target);
     if (target.fill_image)
         device->fill_image = fillImage;
+    if (target.clip_path)
+        device->clip_path = clipPath;
     return device;
 }
 
@@ -100,7 +128,7 @@ void endWhatIsOpen(const fz_device& guarded, fz_device& target)
 
 } // namespace
 
-std::optional<int> runGuarded(
+std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
 {
     const DeviceHold device = guard(target, cancel);
@@ -111,7 +139,8 @@ std::optional<int> runGuarded(
     }
     if (cancel.isSet())
         return std::nullopt;
-    return maxCalls - guardOf(device.get()).callsLeft;
+    const GuardedDevice& guard = guardOf(device.get());
+    return Effort{maxCalls - guard.callsLeft, guard.pictureBytes};
 }
 
 } // namespace rudu::inner

@@ -8,14 +8,19 @@
 namespace rudu::inner {
 
 // Runs something of a document (a page, an annotation) through the device, as far as it can be read: what a damaged
-// place left open is ended, so that all before it shows. Answers false when it was cancelled.
+// place left open is ended, so that all before it shows. Answers nothing when it was cancelled.
 //
 // Files exist whose patterns and glyphs contain each other without end, and inside of those MuPDF asks nobody whether
 // to go on. So every call to the device is counted on its way.
-std::optional<int> runGuarded(
+struct Effort {
+    int calls = 0; // to the device
+    qint64 pictureBytes = 0; // of pictures that a record keeps decoded
+};
+std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
 
-// A dense map takes some hundred thousand calls. In a record, each has about 200 bytes.
+// Of one page. A dense map takes some hundred thousand.
 constexpr int maxCalls = 5'000'000;
+constexpr qint64 bytesOfACall = 200; // in a record
 
 } // namespace rudu::inner

@@ -57,20 +57,6 @@ bool hasEndlessWaves(const Annot& annot)
            });
 }
 
-// MuPDF does not take this for a change of the document.
-void putSilently(const Obj& annot, pdf_obj* quads)
-{
-    pdf_document* const pdf = Access::pdf(*annot.document());
-    const int attempted = std::exchange(pdf->repair_attempted, 1);
-    call([&](fz_context* context) {
-        if (quads)
-            pdf_dict_puts(context, raw(annot), "QuadPoints", quads);
-        else
-            pdf_dict_dels(context, raw(annot), "QuadPoints");
-    });
-    pdf->repair_attempted = attempted;
-}
-
 } // namespace
 
 void makeAppearance(const Page& page, const Annot& annot)
@@ -101,15 +87,7 @@ WithoutEndlessWaves::WithoutEndlessWaves(const Page& page)
 {
     for (const Annot& annot : page.annots())
         if (hasEndlessWaves(annot))
-            _hidden.emplace_back(annot.obj(), annot.obj().find("QuadPoints"));
-    for (const auto& [annot, quads] : _hidden)
-        putSilently(annot, nullptr);
-}
-
-WithoutEndlessWaves::~WithoutEndlessWaves()
-{
-    for (const auto& [annot, quads] : _hidden)
-        putSilently(annot, raw(quads));
+            _places.emplace_front(annot.obj(), "QuadPoints", nullptr);
 }
 
 Matrix2D uprightTurn(const Page& page, const Annot& annot)

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <engine/Page.h>
+#include <engine/inner/Document.h>
+
+#include <forward_list>
 
 namespace rudu::inner {
 
@@ -14,10 +16,9 @@ void makeAppearance(const Page& page, const Annot& annot);
 class WithoutEndlessWaves {
 public:
     explicit WithoutEndlessWaves(const Page& page);
-    ~WithoutEndlessWaves();
 
 private:
-    std::vector<std::pair<Obj, Obj>> _hidden; // the annotation, its quads
+    std::forward_list<LentEntry> _places;
 };
 
 // What turns an annotation on the page before it is painted: notes stay upright on turned pages.

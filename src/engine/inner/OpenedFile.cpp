@@ -38,8 +38,8 @@ bool areEntriesTold(fz_context* context, pdf_obj* before, pdf_obj* now)
     for (int i = 0; i < pdf_dict_len(context, before); ++i) {
         pdf_obj* const key = pdf_dict_get_key(context, before, i);
         bool isDerived = pdf_name_eq(context, key, PDF_NAME(AP)) && !isTextInDrawing(context, before);
-        for (pdf_obj* const name :
-            {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter), PDF_NAME(DecodeParms)})
+        for (pdf_obj* const name : {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter),
+                 PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // the last one describes the same form once more
             isDerived |= pdf_name_eq(context, key, name) != 0;
         if (!isDerived && !isTold(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))
             return false;

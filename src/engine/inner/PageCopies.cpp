@@ -1,4 +1,5 @@
 #include <engine/inner/Copier.h>
+#include <engine/inner/ScratchPage.h>
 #include <engine/PageImport.h>
 
 #include <QUuid>
@@ -116,6 +117,9 @@ private:
             copy.setUniqueId(QUuid::createUuid().toString(QUuid::WithoutBraces));
         if (isWidget)
             enterIntoForm(copy.obj(), field);
+        // The other form need not say that its fields are to be drawn.
+        if (isWidget && &_source != &_target && inner::showsValue(original.field()) && inner::isLeftToReader(original))
+            copy.setAppearance(_target.copyObject(_scratch.drawCopy(original).appearance()));
         // The name of a destination means nothing, or something else, in another document.
         const Action action = original.action();
         if (&_source != &_target && action.type() == Action::Type::GoTo) {
@@ -145,6 +149,8 @@ private:
         if (originalParent.isDict()) {
             Obj parent = copyField(originalParent);
             copy.put("Parent", parent);
+            if (!parent.find("Kids").isArray()) // a widget that has fields below it
+                parent.put("Kids", NewArray());
             parent.find("Kids").append(copy);
             return;
         }
@@ -244,6 +250,7 @@ private:
     std::size_t _copied = 0;
     std::set<int> _known; // originals of which there is a copy
     std::set<QString> _names; // of the form's highest fields
+    inner::ScratchPage _scratch;
 };
 
 static std::vector<Page> pagesOf(const PDFDoc& document, const std::vector<int>& numbers)

@@ -5,6 +5,7 @@
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/MadeAppearance.h>
+#include <engine/inner/ScratchPage.h>
 
 #include <algorithm>
 #include <chrono>
@@ -16,6 +17,10 @@ namespace {
 
 // About what is near the view: pages side by side, those before and after them, and some in the thumbnails.
 constexpr std::size_t maxRecords = 24;
+constexpr qint64 maxBytes = 1'000'000'000;
+// Beyond this only what may be on the screen: pages that take each other's place would be read again for each cell.
+constexpr qint64 maxKeptBytes = 100'000'000;
+constexpr std::size_t minRecords = 4;
 
 class Recorder {
 public:
@@ -38,8 +43,8 @@ private:
     DeviceHold _device;
 };
 
-// Answers the number of calls, or none when it was cancelled. `isCut` tells whether the rest could not be read.
-std::optional<int> runContent(const LoadedPage& page, fz_device& device, Cancel& cancel, bool& isCut)
+// Answers nothing when it was cancelled. `isCut` tells whether the rest could not be read.
+std::optional<Effort> runContent(const LoadedPage& page, fz_device& device, Cancel& cancel, bool& isCut)
 {
     const fz_matrix transform = page.toPageSpace();
     return runGuarded(device, cancel, [&](fz_context*, fz_device* guarded) {
@@ -58,15 +63,20 @@ bool recordContent(PageRecord& record, const Page& page, const LoadedPage& loade
 {
     std::optional<Recorder> recorder(std::in_place);
     bool isCut = false;
-    std::optional<int> calls = runContent(loaded, recorder->device(), cancel, isCut);
-    if (calls && isCut && coverBrokenPictures(page)) {
+    std::optional<Effort> effort = runContent(loaded, recorder->device(), cancel, isCut);
+    if (effort && isCut && coverBrokenPictures(page)) {
         recorder.emplace();
-        calls = runContent(loaded, recorder->device(), cancel, isCut);
+        effort = runContent(loaded, recorder->device(), cancel, isCut);
     }
-    if (!calls)
+    if (!effort)
         return false;
     record.content = recorder->finish();
-    record.contentCalls = *calls;
+    record.contentBytes = effort->calls * bytesOfACall + effort->pictureBytes;
+    constexpr int denseCalls = 10'000;
+    if (effort->calls >= denseCalls) {
+        record.denseContent = std::make_shared<DenseContent>(record.content, page.cropBox().height());
+        record.contentBytes *= 3; // the lists of its rows hold all of it twice more
+    }
     return true;
 }
 
@@ -77,60 +87,6 @@ bool paint(pdf_annot* annot, fz_matrix transform, fz_device& device, Cancel& can
     });
     return calls.has_value();
 }
-
-// The annotation with all that its kind inherits, but without what leads back to its page and so to the whole document.
-ObjHold standaloneCopy(pdf_document* pdf, pdf_annot* annot)
-{
-    ObjHold copy(call([&](fz_context* context) { return pdf_copy_dict(context, pdf_annot_obj(context, annot)); }));
-    call([&](fz_context* context) {
-        for (const char* const key : {"FT", "Ff", "V", "DA", "Q", "MaxLen", "Opt"}) {
-            pdf_obj* const name = pdf_new_name(context, key);
-            pdf_obj* value = pdf_dict_get_inheritable(context, copy.get(), name);
-            if (!value)
-                value = pdf_dict_get(context, pdf_dict_getp(context, pdf_trailer(context, pdf), "Root/AcroForm"), name);
-            if (value)
-                pdf_dict_put(context, copy.get(), name, value);
-            pdf_drop_obj(context, name);
-        }
-        for (const char* const key : {"P", "Parent", "Popup", "IRT", "AP"})
-            pdf_dict_dels(context, copy.get(), key);
-    });
-    return copy;
-}
-
-// Other programs leave it to the reader to draw some annotations. MuPDF can, but would write the picture into the
-// document. So it draws copies, in a document of its own, which all such annotations of a page share.
-class ScratchPage {
-public:
-    bool paint(pdf_document* pdf, pdf_annot* annot, fz_matrix turn, fz_device& device, Cancel& cancel)
-    {
-        const ObjHold copy = standaloneCopy(pdf, annot);
-        const ReadLock lock(*_document);
-        const Annot twin(Access::adopt(*_document, call([&](fz_context* context) {
-            pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*_document), copy.get());
-            return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
-        })));
-        _page.obj().put("Annots", NewArray()).append(twin.obj());
-        makeAppearance(_page, twin);
-        const LoadedPage loaded(_page);
-        pdf_annot* const drawn = call([&](fz_context* context) {
-            pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
-            return annotation ? annotation : pdf_first_widget(context, loaded.get());
-        });
-        return !drawn || inner::paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, cancel);
-    }
-
-private:
-    static Page addPage(PDFDoc& document)
-    {
-        const Page page = document.createPage({0, 0, 100, 100});
-        document.appendPage(page);
-        return page;
-    }
-
-    std::shared_ptr<PDFDoc> _document = PDFDoc::create();
-    Page _page = addPage(*_document);
-};
 
 // The frame around a link, which stands in no appearance.
 void paintFrame(const Annot& link, fz_device& device)
@@ -172,8 +128,8 @@ void paintFrame(const Annot& link, fz_device& device)
 // is met here in the page's order, so that ink over a field stays over it.
 class LayerRecorder {
 public:
-    LayerRecorder(const Page& page, const LoadedPage& loaded, Cancel& cancel)
-        : _page(page), _loaded(loaded), _cancel(cancel)
+    LayerRecorder(const Page& page, const LoadedPage& loaded, bool isForPaper, Cancel& cancel)
+        : _page(page), _loaded(loaded), _isForPaper(isForPaper), _cancel(cancel)
     {
     }
 
@@ -192,7 +148,7 @@ public:
                 if (!add(field, true))
                     return false;
                 field = call([&](fz_context* context) { return pdf_next_widget(context, field); });
-            } else if (annot.type() == AnnotType::Link) {
+            } else if (annot.type() == AnnotType::Link && (!_isForPaper || annot.isPrinted())) {
                 paintFrame(annot, deviceFor(false));
             }
         }
@@ -222,22 +178,34 @@ private:
     {
         const Annot annot(Access::share(
             *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
+        if (_isForPaper && !annot.isPrinted())
+            return true;
+        // MuPDF draws as for a screen.
+        std::optional<LentEntry> flags;
+        if (annot.isHidden() && _isForPaper)
+            flags.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), printFlag).get());
         const fz_matrix turn = toMuPdf(uprightTurn(_page, annot));
-        if (annot.obj().find("AP").find("N"))
-            return paint(shown, fz_concat(_loaded.toPageSpace(), turn), deviceFor(isField), _cancel);
-        if (!_scratch)
-            _scratch.emplace();
-        pdf_document* const pdf = Access::pdf(*_page.obj().document());
-        return _scratch->paint(pdf, shown, turn, deviceFor(isField), _cancel);
+        fz_device& device = deviceFor(isField);
+        if (!isLeftToReader(annot))
+            return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
+        const Annot twin = _scratch.drawCopy(annot);
+        const ReadLock lock(*twin.obj().document());
+        const LoadedPage loaded(_scratch.page());
+        pdf_annot* const drawn = call([&](fz_context* context) {
+            pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
+            return annotation ? annotation : pdf_first_widget(context, loaded.get());
+        });
+        return !drawn || paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, _cancel);
     }
 
     const Page& _page;
     const LoadedPage& _loaded;
+    const bool _isForPaper;
     Cancel& _cancel;
     std::vector<PageRecord::Layer> _layers;
     std::unique_ptr<Recorder> _open;
     bool _isOpenForFields = false;
-    std::optional<ScratchPage> _scratch; // as soon as one is needed
+    ScratchPage _scratch;
 };
 
 // Where a reader can enter something.
@@ -270,7 +238,7 @@ std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& do
 }
 
 // Takes over from the older record what still holds.
-RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
+RecordHold record(const Page& page, const PageRecord* older, bool isForPaper, Cancel& cancel)
 {
     const PDFDoc& document = *page.obj().document();
     const LoadedPage loaded(page);
@@ -281,7 +249,8 @@ RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
 
     if (older && older->contentRevision == record->contentRevision) {
         record->content = older->content;
-        record->contentCalls = older->contentCalls;
+        record->denseContent = older->denseContent;
+        record->contentBytes = older->contentBytes;
     } else if (!recordContent(*record, page, loaded, cancel)) {
         return nullptr;
     }
@@ -289,7 +258,7 @@ RecordHold record(const Page& page, const PageRecord* older, Cancel& cancel)
     const auto [annotation, field] =
         std::pair(call([&](fz_context* context) { return pdf_first_annot(context, loaded.get()); }),
             call([&](fz_context* context) { return pdf_first_widget(context, loaded.get()); }));
-    LayerRecorder layers(page, loaded, cancel);
+    LayerRecorder layers(page, loaded, isForPaper, cancel);
     if (!layers.run(annotation, field))
         return nullptr;
     record->layers = layers.finish();
@@ -316,10 +285,20 @@ RecordHold PageRecords::recordOf(const Page& page, bool keep, Cancel& cancel)
     known = find(number); // another thread may have recorded it meanwhile
     if (known && known->revision == state.revision)
         return known;
-    RecordHold made = record(page, known.get(), cancel);
+    RecordHold made = record(page, known.get(), false, cancel);
     if (made && (keep || known))
         store(made);
     return made;
+}
+
+RecordHold PageRecords::recordForPaper(const Page& page, Cancel& cancel)
+{
+    const PDFDoc& document = *page.obj().document();
+    const auto wait = lockUnlessCanceled(document, cancel);
+    if (!wait)
+        return nullptr;
+    const ReadLock lock(document);
+    return record(page, find(numberOf(raw(page))).get(), true, cancel);
 }
 
 void PageRecords::refresh(const PDFDoc& document)
@@ -339,6 +318,13 @@ void PageRecords::refresh(const PDFDoc& document)
     }
 }
 
+void PageRecords::clear()
+{
+    std::vector<RecordHold> records; // destroyed without the lock
+    const std::lock_guard lock(_mutex);
+    records.swap(_records);
+}
+
 RecordHold PageRecords::find(int pageNumber)
 {
     const std::lock_guard lock(_mutex);
@@ -354,11 +340,12 @@ void PageRecords::store(const RecordHold& record)
     const std::lock_guard lock(_mutex);
     std::erase_if(_records, [&](const RecordHold& other) { return other->pageNumber == record->pageNumber; });
     _records.push_back(record);
-    const auto calls = [&] {
+    const auto bytes = [&] {
         return std::accumulate(_records.begin(), _records.end(), qint64(0),
-            [](qint64 sum, const RecordHold& other) { return sum + other->contentCalls; });
+            [](qint64 sum, const RecordHold& other) { return sum + other->contentBytes; });
     };
-    while (_records.size() > maxRecords || (_records.size() > 1 && calls() > maxCalls))
+    while (_records.size() > maxRecords || (_records.size() > minRecords && bytes() > maxKeptBytes)
+        || (_records.size() > 1 && bytes() > maxBytes))
         _records.erase(_records.begin());
 }
 

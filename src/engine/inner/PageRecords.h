@@ -1,17 +1,17 @@
 #pragma once
 
 #include <engine/inner/Cancel.h>
+#include <engine/inner/DenseContent.h>
 #include <engine/Page.h>
 
 #include <mutex>
 
 namespace rudu::inner {
 
-using ListHold = std::shared_ptr<fz_display_list>;
-
 // What a page paints, in page space. Any number of threads draw it at once, without the document's mutex.
 struct PageRecord {
     ListHold content;
+    std::shared_ptr<DenseContent> denseContent; // the same, when it is a lot
     // What lies on it, in the page's order: lists of form fields and of other annotations take turns.
     struct Layer {
         ListHold list;
@@ -19,7 +19,7 @@ struct PageRecord {
     };
     std::vector<Layer> layers;
     std::vector<fz_rect> fillableFields;
-    int contentCalls = 0; // a measure of its size
+    qint64 contentBytes = 0; // about
 
     int pageNumber = 0; // of its object, which keeps it wherever the page moves
     quint64 contentRevision = 0;
@@ -32,8 +32,11 @@ class PageRecords {
 public:
     // Records anew what has changed since the last time. None when it was cancelled.
     RecordHold recordOf(const Page& page, bool keep, Cancel& cancel);
+    // The page as it is printed. Some annotations are for the screen only, others for paper.
+    RecordHold recordForPaper(const Page& page, Cancel& cancel);
     // Before the mutex is held for long: makes sure that the pages which are shown can still be drawn then.
     void refresh(const PDFDoc& document);
+    void clear();
 
 private:
     RecordHold find(int pageNumber);

@@ -142,9 +142,14 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
     if (_state.pages)
         return;
     Walk walk(!document.wasRepaired());
-    walk.visit(raw(document.catalog().find("Pages")));
+    const Obj root = document.catalog().find("Pages");
+    walk.visit(raw(root));
+    const bool isOnlyPage = walk.pages.empty() && isPage(raw(root)) && root.find("Type").asName() == QByteArray("Page");
+    if (isOnlyPage)
+        walk.pages.emplace_back(pdf_keep_obj(context(), raw(root)));
     _state.pages = std::move(walk.pages);
-    const bool isDamaged = document.wasRepaired() || (!_state.pages->empty() && !isPage(_state.pages->front().get()));
+    const bool isDamaged =
+        document.wasRepaired() || isOnlyPage || (!_state.pages->empty() && !isPage(_state.pages->front().get()));
     _state.hasReadablePages = (isDamaged ? lostPages() : 0) < _state.pages->size();
     if (isDamaged && _state.hasReadablePages)
         straighten();
@@ -202,7 +207,7 @@ Obj PageTree::flatRoot()
     auto& document = const_cast<PDFDoc&>(_document);
     if (!_document.catalog().isDict())
         _document.trailer().put("Root", document.createObject(NewDict())).put("Type", Name{"Catalog"});
-    if (!root.isDict())
+    if (!isNode(raw(root))) // also the only page
         root = _document.catalog().put("Pages", document.createObject(NewDict()));
 
     Obj kids = document.createObject(NewArray());

@@ -314,7 +314,7 @@ void DocVM::moveInHistory(void (PageNavigationHistory::*move)(const PageDestinat
     _pageNavigationHistory.forgetDeletedPages(); // the news of them may still be on its way
     (_pageNavigationHistory.*move)(place());
     if (page == _currentPage)
-        tellPage(); // the ways back and forward are others all the same
+        tellWays(); // they are others all the same
 }
 
 void DocVM::turnPages(int direction)

@@ -2,6 +2,7 @@
 
 #include <context/INotification.h>
 #include <presentation/RunCommand.h>
+#include <QBuffer>
 #include <services/SaveTarget.h>
 
 namespace {
@@ -124,9 +125,11 @@ Task<> DocVM::importXfdf()
     const auto file = co_await _presentation.storage->browseForFile(fileTypes);
     if (!file)
         co_return;
-    const QString content = co_await file->readText();
+    QBuffer content;
+    content.open(QIODevice::WriteOnly);
+    co_await file->copyTo(content); // its first line tells how its text is encoded
     try {
-        co_await getDataEditor()->importXfdf(content);
+        co_await getDataEditor()->importXfdf(content.data());
     } catch (const ArgumentError&) {
         throw FormatError(QStringLiteral("“%1” holds no annotations that can be read.").arg(file->name()));
     }
@@ -139,9 +142,9 @@ Task<> DocVM::exportXfdf()
     const auto file = co_await _presentation.storage->browseForSave(fileTypes);
     if (!file)
         co_return;
-    const std::function<Task<>()> write = [&]() -> Task<> {
+    const std::function<Task<>()> write = [&, name = name()]() -> Task<> {
         co_await toPool();
-        co_await file->writeText(_docDelegate->getPdf()->exportXfdf());
+        co_await file->writeText(_docDelegate->getPdf()->exportXfdf(name));
     };
     co_await writeOrRemove(file, write);
     trackEvent(QStringLiteral("Export XFDF"));

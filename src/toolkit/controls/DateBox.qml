@@ -86,6 +86,14 @@ T.Button {
             T.AbstractMonthGrid {
                 id: month
                 objectName: "month"
+
+                function lead(from: var, days: int) {
+                    let cell = from
+                    for (let i = 0; i < Math.abs(days); ++i)
+                        cell = cell.nextItemInFocusChain(days > 0)
+                    cell.forceActiveFocus(Qt.TabFocusReason)
+                }
+
                 implicitWidth: 7 * Theme.control
                 implicitHeight: 6 * Theme.control
                 month: control.shownMonth.getMonth()
@@ -110,6 +118,11 @@ T.Button {
                         control.edited(date)
                         calendar.close()
                     }
+                    Keys.onLeftPressed: month.lead(cell, -1)
+                    Keys.onRightPressed: month.lead(cell, 1)
+                    Keys.onUpPressed: month.lead(cell, -7)
+                    Keys.onDownPressed: month.lead(cell, 7)
+                    ButtonCommand { }
 
                     contentItem: Label {
                         text: cell.text

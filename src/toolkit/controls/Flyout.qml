@@ -23,7 +23,7 @@ T.Popup {
     }
     onActiveFocusChanged: if (activeFocus && focus) Qt.callLater(reach, contentItem, true) // qmllint disable
     onClosed: {
-        if (_before && parent.Window.activeFocusItem === parent.Window.contentItem) // nobody has taken the keys meanwhile
+        if (_before && _before.Window.activeFocusItem === _before.Window.contentItem) // nobody has taken the keys meanwhile
             _before.forceActiveFocus(focus ? Qt.TabFocusReason : Qt.OtherFocusReason)
     }
 
@@ -42,5 +42,7 @@ T.Popup {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
         NumberAnimation { property: "scale"; from: 0.96; to: 1; duration: Theme.normal; easing.type: Theme.easingIn }
     }
-    exit: Transition { NumberAnimation { property: "opacity"; to: 0; duration: Theme.quick } }
+    // With the keys it goes at once: only when it has gone does Qt take them from it, and somebody else may have them by then.
+    exit: focus ? null : _fading
+    readonly property Transition _fading: Transition { NumberAnimation { property: "opacity"; to: 0; duration: Theme.quick } }
 }

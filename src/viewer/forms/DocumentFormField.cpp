@@ -109,6 +109,19 @@ void DocumentFormField::setIsSigned(bool isSigned)
         Q_EMIT valueChanged();
 }
 
+void DocumentFormField::type(const QString& text)
+{
+    _typed = text;
+    _document->noteTyping();
+}
+
+Task<> DocumentFormField::end()
+{
+    const auto self = sharedFrom(this);
+    if (co_await withoutFailure(commit())) // or the user has been told
+        _step = 0;
+}
+
 // Whoever asks while it is being written waits for the same edit.
 Task<> DocumentFormField::commit()
 {
@@ -118,6 +131,8 @@ Task<> DocumentFormField::commit()
             _writing = write();
         const Task<> writing = *_writing;
         co_await writing;
+        if (!_typed)
+            _document->endTyping();
     }
 }
 
@@ -137,8 +152,13 @@ Task<> DocumentFormField::write()
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
     const QString typed = *_typed;
     try {
-        if (box && !isReadonly && typed != storedText())
-            co_await _document->updateTextBox(box, typed);
+        if (box && !isReadonly && typed != storedText()) {
+            co_await _document->retract(std::exchange(_step, 0));
+            if (typed != storedText()) {
+                co_await _document->updateTextBox(box, typed);
+                _step = _document->newestStep();
+            }
+        }
     } catch (const std::exception&) {
         failed(QStringLiteral("What you typed could not be written into the form."));
         throw;

@@ -63,9 +63,9 @@ public:
     // Something is drawn on a field for a signature, which the page shows better than the control.
     void setIsSigned(bool isSigned);
 
-    // The user has typed: it goes into the document when he leaves the field.
-    Q_INVOKABLE void type(const QString& text) { _typed = text; }
-    Q_INVOKABLE void leave() { withoutFailure(commit()).forget(); }
+    // The user has typed: it goes into the document when he pauses or leaves the field, as one step of its history.
+    Q_INVOKABLE void type(const QString& text);
+    Q_INVOKABLE void leave() { end().forget(); }
     Q_INVOKABLE void choose(const QString& option);
     Q_INVOKABLE void chooseBeside(int way);
     // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for; the others
@@ -91,6 +91,7 @@ private:
     void onModified();
     void turn(bool isOn);
     Task<> write();
+    Task<> end();
     Task<> change(Task<> edit);
 
     std::shared_ptr<ContextDoc> _document;
@@ -99,4 +100,5 @@ private:
     bool _isSigned = false;
     std::optional<QString> _typed; // and not in the document yet
     std::optional<Task<>> _writing;
+    quint64 _step = 0; // that wrote what was typed since the field was entered
 };

@@ -13,6 +13,19 @@ DocumentFormLayer::Control::~Control()
         page->unplace(*item);
 }
 
+DocumentFormLayer::DocumentFormLayer(DocumentViewer& viewer) : _viewer(viewer)
+{
+    connect(&viewer, &DocumentViewer::displayScaleChanged, this, [this] {
+        for (const auto& control : _controls)
+            tellPixel(*control);
+    });
+}
+
+void DocumentFormLayer::tellPixel(const Control& control) const
+{
+    control.item->setProperty("pixel", 1 / _viewer.displayScale());
+}
+
 // The controls go with the viewer; what was typed into them is still written.
 DocumentFormLayer::~DocumentFormLayer()
 {
@@ -67,6 +80,7 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
         control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
     findSignature(*control);
+    tellPixel(*control);
     _controls.push_back(control);
     return control;
 }

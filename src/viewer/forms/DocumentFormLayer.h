@@ -11,7 +11,7 @@ class DocumentViewerPage;
 // The controls over the form fields of one page, while somebody fills them in.
 class DocumentFormLayer : public QObject {
 public:
-    explicit DocumentFormLayer(DocumentViewer& viewer) : _viewer(viewer) { }
+    explicit DocumentFormLayer(DocumentViewer& viewer);
     ~DocumentFormLayer() override;
 
     // False for a field that cannot be filled in. The others of its page follow.
@@ -38,6 +38,7 @@ private:
     void focusBeside(const IPdfWidget& widget, int way);
     void sign(const Rectangle2D& bounds);
     static void findSignature(const Control& control);
+    void tellPixel(const Control& control) const;
     static Task<> close(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
 
     DocumentViewer& _viewer;

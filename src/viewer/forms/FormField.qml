@@ -9,6 +9,9 @@ FocusScope {
 
     required property DocumentFormField field
     readonly property string family: "Arial" // as the page has it
+    property real pixel: 1 // the size of a view pixel
+    // Where an edge lies between two pixels, a narrower one would vanish on one side.
+    readonly property real edge: activeFocus ? 3 * pixel : field.strokeThickness > 0 ? Math.max(field.strokeThickness, 2 * pixel) : 0
 
     // Two sheets, the upper one smaller: the edge of a single one comes out uneven between two pixels.
     Rectangle {
@@ -16,7 +19,7 @@ FocusScope {
         visible: control.field.kind !== DocumentFormField.Signature || !control.field.isOn
         color: control.activeFocus ? Theme.selection : control.field.stroke
         Rectangle {
-            anchors { fill: parent; margins: control.activeFocus ? 1.5 : control.field.strokeThickness }
+            anchors { fill: parent; margins: control.edge }
             color: control.field.background
         }
     }

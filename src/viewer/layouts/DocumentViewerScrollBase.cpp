@@ -6,7 +6,9 @@
 #include <framework/Guard.h>
 #include <viewer/surface/ViewerHighlight.h>
 
+#include <QElapsedTimer>
 #include <QPropertyAnimation>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 using namespace std::chrono_literals;
@@ -16,6 +18,7 @@ namespace {
 constexpr double scalePrecision = 1e-5;
 constexpr auto waitForScroll = 5ms;
 constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
+constexpr qint64 msForFarPages = 300; // for all together: nobody may ever look at them
 constexpr int unitsAhead = 7; // the field that is drawn ahead, in views
 constexpr int unitsAheadAtLargestZoom = 3;
 
@@ -101,6 +104,15 @@ Rectangle2D DocumentViewerScrollBase::extent() const
         std::max(_scroller.canvasSize().height() * _scale, _scroller.height())};
 }
 
+void DocumentViewerScrollBase::setMargin(double width)
+{
+    if (width == _scroller.margin())
+        return;
+    _scroller.setMargin(width);
+    if (_scroller.isLoaded())
+        onResized();
+}
+
 void DocumentViewerScrollBase::setCovered(double width)
 {
     IDocumentViewerLayout::setCovered(width);
@@ -112,7 +124,8 @@ void DocumentViewerScrollBase::setScale(double scale)
     if (equalTo(scale, _scale, scalePrecision))
         return;
     if (_scroller.isLoaded()) // in the middle of a jump, about the place where it leads to
-        zoomTo((_currentView.center() - _scroller.padding(_scale)) / _scale, scale);
+        zoomTo(
+            (_currentView.center() + Point2D(_scroller.margin() / 2, 0) - _scroller.padding(_scale)) / _scale, scale);
     else
         _scale = scale;
 }
@@ -176,7 +189,7 @@ void DocumentViewerScrollBase::showPage(int pageNumber, bool useAnimations)
     if (!_scroller.isLoaded() || _pages.empty() || isFitted())
         return goTo(pageNumber, _fitMode, useAnimations);
     Point2D offset = fitPage(indexOf(pageNumber), _scroller.view(), PageFitMode::Zoom).offset;
-    if (_pages[indexOf(pageNumber)]->screenBounds().width() * _scale > _scroller.width())
+    if (_pages[indexOf(pageNumber)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
         offset.x = _currentView.minX(); // the reader goes on in the same column
     changeView(offset, {}, useAnimations);
 }
@@ -240,6 +253,7 @@ void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<d
         return;
     }
     const double zoom = scaleRange().fitIn(scale.value_or(_scale));
+    const QScopedValueRollback isFinal(_isScaleFinal, true);
     _scroller.changeView(offset, zoom, useAnimations);
     if (_scroller.isJumping()) // the pages make ready for where it ends
         onViewChanged(Rectangle2D::from(_scroller.limit(offset, zoom), _scroller.width(), _scroller.height()), zoom);
@@ -301,7 +315,7 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     _scale = scale;
     updatePages(view, scale);
     if (!_isChanging)
-        renderLater(isSameScale ? waitForScroll : waitForZoom).forget();
+        renderLater(isSameScale || _isScaleFinal ? waitForScroll : waitForZoom).forget();
 }
 
 void DocumentViewerScrollBase::updatePages(const Rectangle2D& view, double scale)
@@ -358,7 +372,8 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     for (const int index : row)
         bounds = bounds.unite(_pages[index]->screenBounds());
 
-    const double toWidth = viewport.width() / bounds.width();
+    const double width = viewport.width() - _scroller.margin();
+    const double toWidth = width / bounds.width();
     const double toHeight = viewport.height() / bounds.height();
     const auto scaleFor = [&] {
         switch (mode) {
@@ -376,8 +391,10 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     };
     const double scale = scaleRange().fitIn(std::floor(scaleFor() * 100'000) / 100'000);
     const Rectangle2D fitted = bounds.scale(scale);
-    const double room = viewport.width() - fitted.width();
-    return {{std::max(0.0, fitted.minX() - room / 2), fitted.minY()}, scale};
+    const double room = width - fitted.width();
+    // Beside a wider page there is no empty space that the scroller would leave before the canvas.
+    const double margin = _scroller.canvasSize().width() * scale > width ? _scroller.margin() : 0;
+    return {{std::max(0.0, fitted.minX() - room / 2) - margin, fitted.minY()}, scale};
 }
 
 void DocumentViewerScrollBase::zoomTo(const Point2D& canvasPoint, double scale)
@@ -387,7 +404,8 @@ void DocumentViewerScrollBase::zoomTo(const Point2D& canvasPoint, double scale)
     Guard::isTrue(
         !std::isnan(canvasPoint.y), QStringLiteral("Point does not have a valid value for Y."), "canvasPoint");
     scale = scaleRange().fitIn(scale);
-    changeView(canvasPoint * scale - Point2D(_scroller.width() / 2, _scroller.height() / 2), scale, true);
+    const Point2D middle((_scroller.width() + _scroller.margin()) / 2, _scroller.height() / 2);
+    changeView(canvasPoint * scale - middle, scale, true);
 }
 
 void DocumentViewerScrollBase::zoomToRegion(
@@ -508,7 +526,11 @@ Task<> DocumentViewerScrollBase::renderLater(std::chrono::milliseconds wait)
     throwIfCancellationRequested(token);
     co_await delay(1ms, token);
     throwIfCancellationRequested(token);
+    QElapsedTimer time;
+    time.start();
     for (const auto& page : nearPagesOutward()) {
+        if (time.hasExpired(msForFarPages))
+            break;
         const std::vector<Task<>> background{page->renderBackground()};
         co_await settle(background);
         throwIfCancellationRequested(token);

@@ -31,6 +31,8 @@ public:
     Range<double> scaleRange() const override { return _scroller.zoomRange(); }
     void setScaleRange(const Range<double>& range) override { _scroller.setZoomRange(range); }
     void setCovered(double width) override;
+    void setMargin(double width) override;
+    Point2D limit(const Point2D& scrollOffset) const override { return _scroller.limit(scrollOffset, _scale); }
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;
@@ -130,6 +132,7 @@ private:
     Pages _nearPages; // those that are not out of range
     std::vector<Rectangle2D> _fieldCells; // what is drawn ahead, in this order
     bool _isChanging = false; // a pass is waiting to begin
+    bool _isScaleFinal = false; // a jump knows where it ends
     bool _isShown = false;
     std::stop_source _pass;
     std::stop_source _life;

@@ -56,6 +56,20 @@ void DocumentViewerSingleLayout::setScaleRange(const Range<double>& range)
             screen.layout->setScaleRange(range);
 }
 
+void DocumentViewerSingleLayout::setMargin(double width)
+{
+    _margin = width;
+    for (const auto& screen : _screens)
+        if (screen.layout)
+            screen.layout->setMargin(width);
+}
+
+Point2D DocumentViewerSingleLayout::limit(const Point2D& scrollOffset) const
+{
+    const auto* screen = selected();
+    return screen ? screen->limit(scrollOffset) : Point2D();
+}
+
 void DocumentViewerSingleLayout::setCovered(double width)
 {
     IDocumentViewerLayout::setCovered(width);
@@ -219,6 +233,7 @@ DocumentViewerStackLayout& DocumentViewerSingleLayout::layoutAt(int screenIndex)
         screen.layout = std::make_unique<DocumentViewerStackLayout>(_spacing, false, _isHorizontal, true);
         screen.layout->setScaleRange(_scaleRange);
         screen.layout->setCovered(covered());
+        screen.layout->setMargin(_margin);
         screen.layout->rotation = rotation;
         screen.layout->apply(screen.pages, _fitMode);
         screen.layout->goTo(1, _fitMode, false);

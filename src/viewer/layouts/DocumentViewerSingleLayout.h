@@ -23,6 +23,8 @@ public:
     Range<double> scaleRange() const override { return _scaleRange; }
     void setScaleRange(const Range<double>& range) override;
     void setCovered(double width) override;
+    void setMargin(double width) override;
+    Point2D limit(const Point2D& scrollOffset) const override;
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;
@@ -75,6 +77,7 @@ private:
     std::array<Subscription, 2> _flipEvents;
     std::array<Subscription, 3> _selectedEvents; // of the screen that is shown
 
+    double _margin = 0;
     Rectangle2D _viewport;
     ReadOnlySet<int> _visiblePages;
     int _currentPage = 0;

@@ -45,14 +45,12 @@ public:
     virtual Rectangle2D viewport() const = 0;
     virtual Rectangle2D extent() const = 0; // in viewport points
     // The nearest offset that the layout can scroll to.
-    Point2D limit(const Point2D& scrollOffset) const
-    {
-        const Point2D room = extent().topRight() - viewport().relativeCenter() * 2;
-        return Point2D::clamp(scrollOffset, {-_covered, 0}, Point2D::max(room, {}));
-    }
+    virtual Point2D limit(const Point2D& scrollOffset) const = 0;
     // A panel lies over the left of the view: pages can be scrolled out from under it.
     double covered() const { return _covered; }
     virtual void setCovered(double width) { _covered = width; }
+    // The menu's strip lies over the left edge: pages that fit beside it keep clear of it.
+    virtual void setMargin(double width) = 0;
     virtual ReadOnlySet<int> visiblePages() const = 0;
     virtual int currentPage() const = 0;
     virtual double scale() const = 0;

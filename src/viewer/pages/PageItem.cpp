@@ -141,8 +141,11 @@ public:
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
             const auto change = node->show(*segment, look, pixelScale, _window);
-            isChanged = isChanged || change == SegmentNode::Change::Picture
+            const bool isNew = change == SegmentNode::Change::Picture
                 || (change == SegmentNode::Change::Parts && !isOnTop(*segment, segments));
+            isChanged = isChanged || (isNew && segment->isOnScreen());
+            if (isNew) // when nobody sees it yet, it alone will do
+                node->refresh(look, pixelScale);
             if (!known)
                 insert(node, below);
             shown.emplace(segment->id, node);

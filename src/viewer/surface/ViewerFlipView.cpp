@@ -71,8 +71,25 @@ bool ViewerFlipView::pointerPressed(const PointerSample& press)
     auto* screen = selected();
     if (_isSwiping || !screen || !screen->pointerPressed(press))
         return false;
-    _press = _press ? std::nullopt : std::optional(press); // a second finger pinches
+    _pinch = _press ? std::optional(Pinch{*_press, press}) : std::nullopt; // or both turn the page
+    _press = _press ? std::nullopt : std::optional(press);
     return true;
+}
+
+void ViewerFlipView::beginSwipe(const PointerSample& hand)
+{
+    _isSwiping = true;
+    _turn.stop();
+    _swipeStart = hand;
+    _swipeStart.point.x -= _shift;
+}
+
+// There is nothing to see before the first screen, nor after the last.
+void ViewerFlipView::swipeTo(double x)
+{
+    const double toPrevious = _selectedIndex > 0 ? width() : 0;
+    const double toNext = _selectedIndex + 1 < _count ? -width() : 0;
+    arrange(std::clamp(x - _swipeStart.point.x, toNext, toPrevious));
 }
 
 void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
@@ -83,20 +100,15 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
         const Point2D way = latest.point - _press->point;
         if (way.length() < QGuiApplication::styleHints()->startDragDistance())
             return;
-        _isSwiping = std::abs(way.x) > std::abs(way.y) && !screen->canScroll({-way.x, 0});
-        if (_isSwiping) {
+        if (std::abs(way.x) > std::abs(way.y) && !screen->canScroll({-way.x, 0})) {
             screen->pointerCanceled(latest);
-            _turn.stop();
-            _swipeStart = latest;
-            _swipeStart.point.x -= _shift;
+            beginSwipe(latest);
         }
         _press.reset(); // it is decided
     }
-    if (_isSwiping) { // there is nothing to see before the first screen, nor after the last
-        const double toPrevious = _selectedIndex > 0 ? width() : 0;
-        const double toNext = _selectedIndex + 1 < _count ? -width() : 0;
-        arrange(std::clamp(latest.point.x - _swipeStart.point.x, toNext, toPrevious));
-    } else if (screen)
+    if (_isSwiping)
+        swipeTo(latest.point.x);
+    else if (screen)
         screen->pointerMoved(samples);
 }
 
@@ -126,10 +138,34 @@ void ViewerFlipView::pointerCanceled(const PointerSample& last)
         screen->pointerCanceled(last);
 }
 
+// Two fingers that go the same way turn the page as one does: where one writes, there is no other way.
 bool ViewerFlipView::pinched(const PinchStep& step)
 {
+    constexpr double mostZoom = 0.1;
+    constexpr double leastWay = 40;
     auto* screen = selected();
-    return screen && !_isSwiping && screen->pinched(step);
+    if (!screen)
+        return false;
+    if (_pinch && !_isSwiping) {
+        _pinch->way = _pinch->way + step.center - step.previousCenter;
+        _pinch->scale *= step.scale;
+        const Point2D way = _pinch->way;
+        const bool isZoom = std::abs(_pinch->scale - 1) > mostZoom;
+        const bool isDecided = isZoom || way.length() > leastWay;
+        if (isDecided && !isZoom && std::abs(way.x) > 2 * std::abs(way.y) && !screen->canScroll({-way.x, 0})) {
+            for (const PointerSample& finger : {_pinch->first, _pinch->second})
+                screen->pointerCanceled(finger); // as it was before
+            PointerSample hand = _pinch->second;
+            hand.point = step.center;
+            beginSwipe(hand);
+        }
+        if (isDecided)
+            _pinch.reset();
+    }
+    if (!_isSwiping)
+        return screen->pinched(step);
+    swipeTo(step.center.x);
+    return true;
 }
 
 bool ViewerFlipView::wheelTurned(const QWheelEvent& event)

@@ -44,6 +44,8 @@ private:
     void arrange(double shift);
     void settle(double shift);
     bool turn(int direction, bool useAnimations);
+    void beginSwipe(const PointerSample& hand);
+    void swipeTo(double x);
 
     std::map<int, QPointer<ViewerScroller>> _screens;
     int _count = 0;
@@ -53,6 +55,13 @@ private:
     double _shift = 0; // of all screens, while they are being turned
     QVariantAnimation _turn;
     std::optional<PointerSample> _press; // of the only finger on the glass
+    struct Pinch {
+        PointerSample first;
+        PointerSample second;
+        Point2D way = {};
+        double scale = 1;
+    };
+    std::optional<Pinch> _pinch; // until one knows what it is
     bool _isSwiping = false;
     PointerSample _swipeStart;
     int _wheelBeyondEnd = 0; // of the screen, in eighths of a degree

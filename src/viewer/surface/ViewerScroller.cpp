@@ -91,7 +91,7 @@ ViewerScroller::ViewerScroller()
             moveTo(offset(position), _zoom);
         });
     };
-    _barDrags[0] = follow(*_horizontalBar, [this](double position) { return _offset.withX(position); });
+    _barDrags[0] = follow(*_horizontalBar, [this](double position) { return _offset.withX(position - _margin); });
     _barDrags[1] = follow(*_verticalBar, [this](double position) { return _offset.withY(position); });
 }
 
@@ -125,14 +125,16 @@ Rectangle2D ViewerScroller::view() const
 
 Point2D ViewerScroller::padding(double zoom) const
 {
-    const Point2D room = Point2D(width(), height()) - extent(zoom).asVector();
-    return toPixels(Point2D::max(room * 0.5, {}));
+    const Point2D room = Point2D(width() - _margin, height()) - extent(zoom).asVector();
+    return toPixels(Point2D::max(room * 0.5, {}) + Point2D(isBesideMargin(zoom) ? _margin : 0, 0));
 }
 
 Point2D ViewerScroller::limit(const Point2D& offset, double zoom) const
 {
     const Point2D room = extent(zoom).asVector() - Point2D(width(), height());
-    return Point2D::clamp(offset, {-_covered, 0}, Point2D::max(room, {}));
+    const bool isBeside = isBesideMargin(zoom);
+    const double first = isBeside ? std::min(0.0, _margin - _covered) : -std::max(_covered, _margin);
+    return Point2D::clamp(offset, {first, 0}, {isBeside ? 0 : room.x, std::max(room.y, 0.0)});
 }
 
 void ViewerScroller::setCovered(double width)
@@ -371,7 +373,8 @@ void ViewerScroller::show()
     const Rectangle2D view = this->view();
     const Point2D padding = this->padding(_zoom);
     _canvas->moveTo(padding - view.bottomLeft(), _zoom);
-    _horizontalBar->show(view.minX(), width(), extent(_zoom).width());
+    const double below = isBesideMargin(_zoom) ? 0 : _margin;
+    _horizontalBar->show(view.minX() + below, width(), extent(_zoom).width() + below);
     _verticalBar->show(view.minY(), height(), extent(_zoom).height());
 }
 

@@ -43,6 +43,9 @@ public:
 
     // So much of the window lies under something else, at its left: the canvas can be moved out from under it.
     void setCovered(double width);
+    // Something lies over the left edge for good: a canvas that fits beside it does, a wider one also shows below it.
+    double margin() const { return _margin; }
+    void setMargin(double width) { _margin = width; }
 
     // Goes to an offset at a zoom. An animated jump is announced at its end only.
     void changeView(const Point2D& offset, double zoom, bool useAnimations);
@@ -79,6 +82,7 @@ private:
 
     Point2D toPixels(const Point2D& offset) const;
     Dimensions extent(double zoom) const { return _canvasSize * zoom; }
+    bool isBesideMargin(double zoom) const { return extent(zoom).width() <= width() - _margin; }
     void updateLoaded();
     void moveTo(const Point2D& offset, double zoom);
     void show();
@@ -98,6 +102,7 @@ private:
     Point2D _offset; // exact; what is shown is on whole pixels
     bool _isLoaded = false;
     double _covered = 0;
+    double _margin = 0;
     int _suspensions = 0;
 
     // The last step of zooming, and the place on the canvas that it was about.

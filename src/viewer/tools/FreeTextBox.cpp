@@ -100,22 +100,73 @@ Task<> FreeTextBox::write()
     co_await toUi();
     if (!_item) // it has gone already
         co_return;
-    if (!_text.trimmed().isEmpty()) {
+    co_await store();
+    close();
+    if (_viewer)
+        _viewer->drop(*this);
+}
+
+void FreeTextBox::type(const QString& text)
+{
+    if (text == _text)
+        return;
+    _text = text;
+    _document->noteTyping();
+    Q_EMIT isStoredChanged();
+    if (_stored)
+        typeOn().forget();
+}
+
+// The page must not show the text that was there before beneath the new one.
+Task<> FreeTextBox::typeOn()
+{
+    const auto self = sharedFrom(this);
+    const auto turn = co_await _storing.lock();
+    co_await toUi();
+    if (!isStored())
+        co_await takeBack();
+}
+
+Task<> FreeTextBox::takeBack()
+{
+    const auto stored = std::exchange(_stored, nullptr);
+    _storedText.clear();
+    if (!stored || co_await _document->retract(_step))
+        co_return;
+    const DataEditor::Elements elements{stored};
+    co_await _document->deleteElements(elements);
+}
+
+Task<> FreeTextBox::store()
+{
+    const auto self = sharedFrom(this);
+    const auto turn = co_await _storing.lock();
+    co_await toUi();
+    if (!_item)
+        co_return;
+    if (_storedText == _text)
+        co_return _document->endTyping();
+    co_await takeBack();
+    const QString text = _text;
+    if (!text.trimmed().isEmpty()) {
         const auto record =
-            DataFreeText::createNew(_page->page(), _text, textBounds(), _tool->thickness.value(), _tool->ink());
+            DataFreeText::createNew(_page->page(), text, textBounds(), _tool->thickness.value(), _tool->ink());
         const auto preview = _page->preview(*record);
         try {
-            co_await _document->addAnnotation(record);
+            _stored = co_await _document->addAnnotation(record);
         } catch (const std::exception&) {
             preview->clear();
             if (_viewer)
                 _viewer->tellFailure(QStringLiteral("What you typed could not be added to the document."));
             throw;
         }
+        _step = _document->newestStep();
+        _storedText = text;
     }
-    close();
-    if (_viewer)
-        _viewer->drop(*this);
+    if (text != _text) // typed on meanwhile
+        co_return co_await takeBack();
+    _document->endTyping();
+    Q_EMIT isStoredChanged();
 }
 
 // The field grows downwards while lines are added.

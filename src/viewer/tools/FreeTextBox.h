@@ -1,6 +1,7 @@
 #pragma once
 
 #include <context/tools/Tool.h>
+#include <framework/AsyncLock.h>
 #include <geometry/Rectangle2D.h>
 #include <viewer/IPageEditor.h>
 
@@ -10,15 +11,17 @@
 class ContextDoc;
 class DocumentViewer;
 class DocumentViewerPage;
+class IPdfMarkup;
 class QQuickItem;
 
 // A text while it is being typed onto a page, in the size and colour that the tool has. It goes into the document when
-// the user turns to something else. The field is markup, `TypingField.qml`.
+// the user pauses or turns to something else. The field is markup, `TypingField.qml`.
 class FreeTextBox : public NotifyBase, public IPageEditor {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the tool that inserts text.")
     Q_PROPERTY(Tool* tool READ tool CONSTANT)
+    Q_PROPERTY(bool isStored READ isStored NOTIFY isStoredChanged) // the page shows it
     Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page shows the opposite of each colour
 
 public:
@@ -32,7 +35,7 @@ public:
     Tool* tool() const { return _tool.get(); }
     bool isNightMode() const;
 
-    Q_INVOKABLE void type(const QString& text) { _text = text; }
+    Q_INVOKABLE void type(const QString& text);
     // Lays the lines out as the page will have them.
     Q_INVOKABLE void format(QQuickTextDocument* document) const;
     Q_INVOKABLE void leave();
@@ -41,9 +44,15 @@ public:
     Q_INVOKABLE void discard();
 
     Task<> commit() override;
+    Task<> store() override;
+    bool isStored() const { return _stored && _storedText == _text; }
+
+    Q_SIGNAL void isStoredChanged();
 
 private:
     Task<> write();
+    Task<> typeOn();
+    Task<> takeBack();
     Rectangle2D textBounds() const;
     void close();
 
@@ -55,4 +64,8 @@ private:
     std::unique_ptr<QQuickItem> _item;
     QString _text;
     std::optional<Task<>> _writing;
+    AsyncLock _storing;
+    std::shared_ptr<IPdfMarkup> _stored; // what the page has of it
+    QString _storedText;
+    quint64 _step = 0; // that put it there
 };

@@ -4,6 +4,21 @@
 #include <viewer/selection/SelectionColors.h>
 #include <viewer/selection/TextSelectionLayer.h>
 
+namespace {
+
+// Tight lines overlap: in the middle of its own one, the pointer touches no other.
+Point2D onItsLine(const IPdfTextElement& text, const Point2D& point)
+{
+    const auto letter = text.findNearestElement(point, TextElementType::Character);
+    if (!letter || !letter->quad().contains(point))
+        return point;
+    const TextQuad2D quad = letter->quad();
+    const Point2D up = (quad.point4 - quad.point1) / 2;
+    return point + up * (1 - (point - quad.point1).dot(up) / up.dot(up));
+}
+
+} // namespace
+
 bool TextSelectTool::processPointerMoved(const DocumentInput& move)
 {
     const auto text = move.page() ? move.page()->content()->text() : nullptr;
@@ -36,7 +51,7 @@ void TextSelectTool::onDragUpdated(const Line2D& line, bool isConstrained)
         return;
     const auto granularity = isConstrained ? TextElementType::Word : TextElementType::Character;
     _selection = std::make_shared<const TextSelectionArgs>(
-        text->createSelection({*_start, line.point2}, TextElementType::Line, granularity));
+        text->createSelection({*_start, onItsLine(*text, line.point2)}, TextElementType::Line, granularity));
     _layer->show(*_selection);
 }
 

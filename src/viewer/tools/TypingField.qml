@@ -9,6 +9,7 @@ FocusScope {
 
     required property FreeTextBox box
     readonly property color ink: Qt.alpha(box.tool.color.value, box.tool.opacity.value)
+    readonly property color shownInk: box.isNightMode ? Qt.rgba(1 - ink.r, 1 - ink.g, 1 - ink.b, ink.a) : ink
 
     T.TextArea {
         focus: true
@@ -16,7 +17,8 @@ FocusScope {
         height: Math.max(field.height, font.pixelSize, contentHeight)
         horizontalAlignment: Text.AlignLeft // where it will stand on the page, also what is read from the right
         wrapMode: Text.Wrap
-        color: field.box.isNightMode ? Qt.rgba(1 - field.ink.r, 1 - field.ink.g, 1 - field.ink.b, field.ink.a) : field.ink
+        color: field.box.isStored ? "transparent" : field.shownInk
+        cursorDelegate: Rectangle { width: 1; color: field.shownInk; visible: parent.cursorVisible }
         selectionColor: Theme.selection
         font { family: "Arial"; pixelSize: field.box.tool.thickness.value }
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }

@@ -78,6 +78,9 @@ void AdaptiveContentBase::apply(QQmlComponent* contentTemplate, QObject* viewMod
     QObject* const made = contentTemplate->beginCreate(context ? context : qmlEngine(this)->rootContext());
     auto* const content = qobject_cast<QQuickItem*>(made);
     if (content) {
+        // What comes into a scope keeps the focus only where nobody has it.
+        if (auto* const focused = scopedFocusItem())
+            focused->setFocus(false);
         content->setParent(this);
         content->setParentItem(this);
         content->setSize(size());

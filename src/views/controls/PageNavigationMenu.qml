@@ -9,7 +9,22 @@ Item {
     default property list<PageNavigationMenuItem> menuItems
     property PageNavigationMenuItem selectedItem: null
 
-    function back() { selectedItem = null }
+    property ListItem _entry: null // that was pressed
+
+    // Who uses the keys goes on with them on the page, and comes back to where he was.
+    function show(entry: ListItem, item: PageNavigationMenuItem) {
+        const isByKeys = entry.visualFocus
+        _entry = entry
+        selectedItem = item
+        if (isByKeys)
+            backButton.forceActiveFocus(Qt.TabFocusReason)
+    }
+    function back() {
+        const isByKeys = backButton.visualFocus
+        selectedItem = null
+        if (isByKeys && _entry)
+            _entry.forceActiveFocus(Qt.TabFocusReason)
+    }
 
     implicitWidth: Theme.sidePanel
     implicitHeight: selectedItem ? page.implicitHeight : entries.implicitHeight
@@ -31,7 +46,7 @@ Item {
                 width: entries.width
                 icon.name: modelData.icon
                 text: modelData.title
-                onClicked: menu.selectedItem = modelData
+                onClicked: menu.show(this, modelData)
 
                 IconPresenter { name: "ArrowRight"; size: Theme.iconSmall; color: Theme.textMuted }
             }
@@ -47,7 +62,7 @@ Item {
 
         Row {
             x: Theme.gap
-            IconButton { objectName: "backButton"; icon.name: "Back"; text: "Back"; onClicked: menu.back() }
+            IconButton { id: backButton; objectName: "backButton"; icon.name: "Back"; text: "Back"; onClicked: menu.back() }
             Label {
                 height: Theme.control
                 verticalAlignment: Text.AlignVCenter

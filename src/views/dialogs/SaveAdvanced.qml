@@ -28,6 +28,7 @@ DialogFrame {
         onEdited: value => dialog.viewModel.isOptimized = value
     }
     Tick {
+        id: annotatedOnly
         objectName: "annotatedOnly"
         text: "Keep only pages with annotations"
         checked: dialog.viewModel.isAnnotatedPagesOnly
@@ -35,6 +36,7 @@ DialogFrame {
     }
     SettingNote {
         width: parent.width
+        leftPadding: annotatedOnly.leftPadding
         text: "All other pages also leave the open document. This cannot be undone."
     }
 }

@@ -84,6 +84,7 @@ FocusScope {
             target: list.selection
             function onChanged() { if (list.selection.count > 0) list.showItem(list.items.indexOf(list.selectedItems.at(0))) }
         }
+        Item { visible: list.items.count > 0; width: 1; height: Theme.gap }
         PushButton {
             objectName: "create"
             x: Theme.inset

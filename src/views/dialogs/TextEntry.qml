@@ -75,6 +75,6 @@ DialogFrame {
         clip: true
         T.ScrollBar.vertical: ScrollBar { }
 
-        Label { id: answers; width: parent.width; text: dialog.viewModel.answers; wrapMode: Text.Wrap }
+        Label { id: answers; width: parent.width; topPadding: Theme.gap; text: dialog.viewModel.answers; wrapMode: Text.Wrap }
     }
 }

@@ -19,7 +19,7 @@ FocusScope {
     DocumentViewer {
         id: pages
         objectName: "viewer"
-        anchors.fill: parent
+        anchors { fill: parent; leftMargin: -pages.margin } // reaches below what lies beside this view
         focus: true
         highlightForms: view.viewModel.highlightForms.value
         useTouchToAnnotate: view.viewModel.useTouchToAnnotate.value
@@ -30,7 +30,12 @@ FocusScope {
         Accessible.name: "%1, page %2 of %3".arg(view.viewModel.name).arg(view.viewModel.currentPage).arg(view.viewModel.pageCount)
     }
 
-    SelectionMenu { anchors.fill: parent; viewModel: view.viewModel.selectionMenuVM; selection: pages.selectionArea }
+    SelectionMenu {
+        readonly property rect area: pages.selectionArea
+        anchors.fill: parent
+        viewModel: view.viewModel.selectionMenuVM
+        selection: Qt.rect(area.x - pages.margin, area.y, area.width, area.height)
+    }
 
     // qmllint disable unqualified
     Loader {

@@ -66,6 +66,7 @@ ScreenFrame {
 
     ViewRegion {
         objectName: "part"
+        focus: true
         anchors { fill: parent; leftMargin: ways.width + 2 * Theme.gap + 1 }
         viewModel: screen.viewModel.parts.selectedItem.value
     }

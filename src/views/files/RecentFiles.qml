@@ -12,6 +12,7 @@ Item {
     RecentItems {
         id: recent
         objectName: "recent"
+        focus: true
         anchors { left: parent.left; right: details.left; top: parent.top; bottom: clear.top; leftMargin: Theme.gap }
         files: part.viewModel.parts
         onPressed: file => part.viewModel.parts.selectedItem.value = file

@@ -21,6 +21,7 @@ Flickable {
 
         FolderColumn {
             objectName: "folders"
+            focus: true
             items: part.viewModel.folders
             scrollKey: "folders"
 

@@ -58,7 +58,7 @@ FocusScope {
             id: welcomePage
             anchors { fill: parent; topMargin: Theme.control + Theme.gap; bottomMargin: Theme.gap }
             visible: splash.viewModel.screen === SplashScreen.Welcome
-            contentHeight: Math.max(height, welcome.height)
+            contentHeight: Math.max(height, welcome.height + Theme.margin)
             clip: true
             boundsBehavior: Flickable.StopAtBounds
             T.ScrollBar.vertical: ScrollBar { }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -30,7 +31,18 @@ Item {
             y: Theme.tight
             width: 48
             height: Math.min(contentHeight, strip.room)
-            interactive: contentHeight > height
+            interactive: contentHeight > height && !isCarrying
+            clip: !isCarrying
+            property bool isCarrying: false
+            property int known: 0
+            onCountChanged: Qt.callLater(showAdded)
+            T.ScrollBar.vertical: ScrollBar { interactive: false }
+
+            function showAdded() {
+                if (known > 0 && count > known)
+                    positionViewAtEnd()
+                known = count
+            }
             boundsBehavior: Flickable.StopAtBounds
             model: strip.viewModel.tools
             z: 1 // what is dragged passes over the buttons
@@ -44,9 +56,33 @@ Item {
                 readonly property real centre: y + height / 2 + drag.activeTranslation.y // where it is dragged to
                 readonly property real below: centre - list.contentY - list.height - bin.y
                 readonly property bool isOverBin: below > 0 && below < bin.height
+                // Fingers and pens scroll, and carry a tool only after they have rested on it.
+                property bool isByPen: false
+                property bool isRested: false
+                property bool wasDragged: false // nobody tells the button that its press has ended
                 width: 48
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
+                scale: isRested || drag.active ? 1.1 : 1
+                down: pressed && !wasDragged
+                onPressed: begin()
+                onPressAndHold: isRested = true
+                onReleased: isRested = false
+                onCanceled: isRested = false
+
+                function begin() {
+                    isByPen = code.isPenNear(spot)
+                    isRested = false
+                    wasDragged = false
+                }
+                function move(isOver: bool) {
+                    wasDragged = true
+                    if (!isOver)
+                        return
+                    isRested = false
+                    code.drop(index, list.indexAt(24, centre), drag.activeTranslation.y, isOverBin)
+                }
+
                 hintBeside: true
                 focusPolicy: Qt.TabFocus
                 text: Translation.tool(item.type)
@@ -69,13 +105,16 @@ Item {
                         font.pixelSize: Theme.caption
                     }
                 }
+                PointHandler { id: finger; acceptedDevices: PointerDevice.TouchScreen }
                 DragHandler {
                     id: drag
                     target: null
+                    dragThreshold: spot.isRested || !finger.active && !spot.isByPen ? -1 : 32767
                     xAxis.enabled: false
-                    onActiveChanged: active || code.drop(spot.index, list.indexAt(24, spot.centre), activeTranslation.y, spot.isOverBin)
+                    onActiveChanged: spot.move(!active)
                 }
                 Binding { target: bin; property: "isHit"; value: spot.isOverBin; when: drag.active }
+                Binding { target: list; property: "isCarrying"; value: true; when: spot.isRested || drag.active }
             }
             // qmllint enable unqualified
         }

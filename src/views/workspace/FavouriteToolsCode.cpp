@@ -1,4 +1,10 @@
+#include <toolkit/PointerHub.h>
 #include <views/workspace/FavouriteToolsCode.h>
+
+bool FavouriteToolsCode::isPenNear(const QQuickItem* item)
+{
+    return PointerHub::of(*item->window()).isHandResting();
+}
 
 void FavouriteToolsCode::drop(int index, int place, double distance, bool isOverBin) noexcept
 {

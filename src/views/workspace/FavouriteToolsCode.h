@@ -2,6 +2,8 @@
 
 #include <presentation/workspace/FavouriteToolsViewModel.h>
 
+#include <QQuickItem>
+
 // What dragging does in the strip of favourites: a tool goes to the place where it is let go, or away.
 class FavouriteToolsCode : public QObject {
     Q_OBJECT
@@ -12,5 +14,6 @@ public:
     FavouriteToolsViewModel* viewModel = nullptr;
 
     // `place` is the tool that lies there, −1 for none: above the first one or below the last.
+    Q_INVOKABLE static bool isPenNear(const QQuickItem* item);
     Q_INVOKABLE void drop(int index, int place, double distance, bool isOverBin) noexcept;
 };

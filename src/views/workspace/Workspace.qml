@@ -10,6 +10,7 @@ FocusScope {
     id: screen
 
     required property WorkspaceViewModel viewModel
+    readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null // of the shown document
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
@@ -20,6 +21,8 @@ FocusScope {
     readonly property int panelOver: isPanelPinned && !isMenuBeside && width >= 800 ? Theme.sidePanel : 0 // the pages
     readonly property int menuRoom: strip + Theme.gap + (isMenuBeside ? Theme.sidePanel : 0)
     readonly property bool isPanelOpen: viewModel.menuVM.visibilityState.value === MainMenuVisibility.Full
+    // A wide page also shows below the strip, unless this one is always there.
+    readonly property real margin: viewModel.menuVM.pinningState.value === MainMenuVisibility.Minimized ? freeRegion.x : 0
     readonly property int favourites: viewModel.favouritesVisibility.value
     readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false // its panels need the room
 
@@ -73,19 +76,19 @@ FocusScope {
     }
 
     Binding {
-        target: (documentRegion.content as Document)?.viewer ?? null
-        when: target !== null
+        target: screen.viewer
+        when: screen.viewer !== null
         property: "coveredWidth"
-        value: screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0
+        value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin
     }
+    Binding { target: screen.viewer; when: screen.viewer !== null; property: "margin"; value: screen.margin }
 
     // qmllint disable unqualified
     Loader {
         id: protractor
-        readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null
         anchors.fill: freeRegion
-        active: screen.viewModel.protractor.isProtactorActive.value && viewer
-        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: protractor.viewer }
+        active: screen.viewModel.protractor.isProtactorActive.value && screen.viewer
+        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: screen.viewer }
     }
     // qmllint enable unqualified
 
@@ -151,7 +154,7 @@ FocusScope {
         visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
         enabled: screen.isDocumentFree
         x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
-        readonly property real room: parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
+        readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
         y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
         height: Math.min(implicitHeight, room - Theme.gap)
         viewModel: screen.viewModel.favouriteToolsVM

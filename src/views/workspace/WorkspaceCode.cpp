@@ -145,6 +145,8 @@ void WorkspaceCode::leave()
         hide.execute();
     else
         _viewModel->commandShowWorkspace.execute();
+    if (_pages && !_viewModel->overlayVM())
+        _pages->forceActiveFocus(); // the keys turn pages again
 }
 
 QStringList WorkspaceCode::documents(const QList<QUrl>& urls)

@@ -201,10 +201,10 @@ private:
 // Annotations and field values from another copy of the document.
 class CommandImportXfdf : public PermanentCommand {
 public:
-    explicit CommandImportXfdf(QString content) : _content(std::move(content)) { }
+    explicit CommandImportXfdf(QByteArray content) : _content(std::move(content)) { }
 
     void apply(ICommandDelegate& document) override;
 
 private:
-    QString _content;
+    QByteArray _content;
 };

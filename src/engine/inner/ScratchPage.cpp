@@ -1,0 +1,76 @@
+#include <engine/inner/ScratchPage.h>
+
+#include <engine/inner/Document.h>
+#include <engine/inner/MadeAppearance.h>
+
+namespace rudu::inner {
+
+namespace {
+
+// The annotation with all that its kind inherits, but without what leads back to its page and so to the whole document.
+ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
+{
+    ObjHold copy(call([&](fz_context* context) { return pdf_copy_dict(context, annot); }));
+    call([&](fz_context* context) {
+        for (const char* const key : {"FT", "Ff", "V", "DA", "Q", "MaxLen", "Opt"}) {
+            pdf_obj* const name = pdf_new_name(context, key);
+            pdf_obj* value = pdf_dict_get_inheritable(context, copy.get(), name);
+            if (!value)
+                value = pdf_dict_get(context, pdf_dict_getp(context, pdf_trailer(context, pdf), "Root/AcroForm"), name);
+            if (value)
+                pdf_dict_put(context, copy.get(), name, value);
+            pdf_drop_obj(context, name);
+        }
+        for (const char* const key : {"P", "Parent", "Popup", "IRT", "AP"})
+            pdf_dict_dels(context, copy.get(), key);
+    });
+    return copy;
+}
+
+} // namespace
+
+bool showsValue(const Field& field)
+{
+    const FieldType type = field.type();
+    return type == FieldType::Text || type == FieldType::Choice;
+}
+
+bool isLeftToReader(const Annot& annot)
+{
+    if (!annot.obj().find("AP").find("N"))
+        return true;
+    if (annot.type() != AnnotType::Widget)
+        return false;
+    const Obj form = annot.obj().document()->catalog().find("AcroForm");
+    // What is typed into a password field stands nowhere but in its picture.
+    return form.find("NeedAppearances").asBool().value_or(false) && showsValue(annot.field())
+        && !annot.field().has(FieldFlag::Password);
+}
+
+void drawForReader(const Page& page, const Annot& annot)
+{
+    if (annot.type() == AnnotType::Widget && showsValue(annot.field()))
+        annot.field().refreshAppearance(); // with letters of every script
+    else
+        makeAppearance(page, annot);
+}
+
+Annot ScratchPage::drawCopy(const Annot& original)
+{
+    if (!_document) {
+        _document = PDFDoc::create();
+        _page = _document->createPage({0, 0, 100, 100});
+        _document->appendPage(_page);
+    }
+    const ObjHold copy = standaloneCopy(Access::pdf(*original.obj().document()), raw(original.obj()));
+    const ReadLock lock(*_document);
+    const Annot twin(Access::adopt(*_document, call([&](fz_context* context) {
+        pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*_document), copy.get());
+        return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
+    })));
+    _page.obj().put("Annots", NewArray()).append(twin.obj());
+    drawForReader(_page, twin);
+    return twin;
+}
+
+} // namespace rudu::inner
