@@ -69,9 +69,11 @@ def expressionAround(code, position):
             break
         depth = max(0, depth + (character in ")]}") - (character in "([{"))
         start -= 1
-    head = re.match(r"\s*(?:\}\s*)?(?:else\s+)?(?:if|for|while|switch)\s*(?:constexpr\s*)?\(", code[start:])
-    if head:
-        return code[start : closingOf(code, start + head.end() - 1)]
+    while head := re.match(r"\s*(?:\}\s*)?(?:else\s+)?(?:if|for|while|switch)\s*(?:constexpr\s*)?\(", code[start:]):
+        closing = closingOf(code, start + head.end() - 1)
+        if position < closing:
+            return code[start:closing]
+        start = closing + 1
     end, depth = position, 0
     while end < len(code) and not (depth <= 0 and code[end] == ";"):
         depth += (code[end] in "([{") - (code[end] in ")]}")

@@ -18,13 +18,16 @@ Task<std::unique_ptr<QLockFile>> lockData(QString folder)
     constexpr int longestEnd = 100;
     for (int attempt = 0; !lock->tryLock(); ++attempt) {
         if (lock->error() != QLockFile::LockFailedError)
-            throw StorageError(QStringLiteral("Quillmark cannot write into its folder '%1'.").arg(folder));
+            throw StorageError(QStringLiteral(
+                "Quillmark cannot write into its folder “%1”. Is the disk full, or the folder read-only?")
+                    .arg(folder));
         // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It
         // can be removed only when nobody holds it.
         if (attempt == childrensStart && lock->removeStaleLockFile())
             continue;
         if (attempt == longestEnd)
-            throw InvalidOperationError(QStringLiteral("Quillmark is already running."));
+            throw InvalidOperationError(
+                QStringLiteral("Quillmark is still closing, or runs on another screen. Please try again in a moment."));
         co_await delay(pause);
     }
     co_return lock;

@@ -105,7 +105,7 @@ TEST_F(OpenEditorsTest, aTextThatCannotBeKeptIsToldAndStopsTheRest)
     const auto view = type(doc);
     view->isRefused = true;
     EXPECT_EQ(save(doc), Response::Failed);
-    EXPECT_EQ(user().shown.back(), "Unable to save|'" + path("a.pdf") + "'\n\nThe field is locked.");
+    EXPECT_EQ(user().shown.back(), "Unable to save|“" + path("a.pdf") + "”\n\nThe field is locked.");
     EXPECT_EQ(contentOf("a.pdf"), before);
     EXPECT_EQ(close(doc), Response::Failed);
     EXPECT_EQ(user().shown.back(), "Unable to keep what you typed|The field is locked.");

@@ -44,7 +44,7 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     QFile::setPermissions(path("a.pdf"), QFileDevice::ReadOwner | QFileDevice::WriteOwner);
     const auto file = doc->sourceFile()->data;
     doc->sourceFile()->data = makeShared<FullDiskFile>(path("a.pdf"), StorageType::External);
-    expectRefused("Unable to save|'%1'\n\nNo space left on device");
+    expectRefused("Unable to save|“%1”\n\nNo space left on device");
     doc->sourceFile()->data = file;
 
     QFile::remove(path("a.pdf"));
@@ -274,7 +274,7 @@ TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
     await(annotate(*doc, 2));
     pick("missing.pdf");
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Failed);
-    EXPECT_TRUE(user().shown.back().startsWith("Unable to save|'" + path("missing.pdf")));
+    EXPECT_TRUE(user().shown.back().startsWith("Unable to save|“" + path("missing.pdf")));
     EXPECT_EQ(widths(*doc), (std::vector{101, 102, 103}));
     EXPECT_EQ(doc->sourceName.value(), "a.pdf");
 
@@ -334,7 +334,7 @@ TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)
 
     program().sharing->isRefused = true;
     await(documents().share(doc));
-    EXPECT_EQ(user().shown, std::vector<QString>{"Unable to share|'a.PDF'\n\nNobody takes it."});
+    EXPECT_EQ(user().shown, std::vector<QString>{"Unable to share|“a.PDF”\n\nNobody takes it."});
 }
 
 // The save dialog has made the file by then.

@@ -438,7 +438,7 @@ Task<> DocumentsController::keepEdits(Doc doc)
         co_await doc->saveScratch();
     } catch (...) {
         Logger::write(std::current_exception(), true);
-        throw StorageError(QStringLiteral("The latest changes of '%1' are not on the disk: %2")
+        throw StorageError(QStringLiteral("The latest changes of “%1” are not on the disk: %2")
                 .arg(doc->sourceName.value(), textForUser(std::current_exception())));
     }
 }
@@ -450,7 +450,7 @@ QString DocumentsController::getCurrentAuthor() const
 
 void DocumentsController::alertScratchNotSaved(const QString& sourceName, const QString& reason)
 {
-    const auto message = QStringLiteral("The latest changes of '%1' are not on the disk yet:\n\n%2\n\nPlease leave the "
+    const auto message = QStringLiteral("The latest changes of “%1” are not on the disk yet:\n\n%2\n\nPlease leave the "
                                         "document open: they are written as soon as that is possible.");
     context()
         .notifications()

@@ -148,7 +148,7 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
 Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr failure)
 {
     Logger::write(failure, true);
-    const auto message = QStringLiteral("'%1'\n\n%2").arg(place, textForUser(failure));
+    const auto message = QStringLiteral("“%1”\n\n%2").arg(place, textForUser(failure));
     return context().notifications().alert(QStringLiteral("Unable to save"), message, SeverityLevel::Error);
 }
 
@@ -281,7 +281,7 @@ Task<> DocumentsController::share(Doc document)
         failure = std::current_exception();
     }
     Logger::write(failure, true);
-    const auto message = QStringLiteral("'%1'\n\n%2").arg(document->sourceName.value(), textForUser(failure));
+    const auto message = QStringLiteral("“%1”\n\n%2").arg(document->sourceName.value(), textForUser(failure));
     co_await context().notifications().alert(QStringLiteral("Unable to share"), message, SeverityLevel::Error);
 }
 

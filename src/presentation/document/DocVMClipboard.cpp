@@ -116,8 +116,11 @@ Task<> DocVM::pasteCopiedElements()
 {
     const auto self = sharedFrom(this);
     const auto turn = co_await _pasteLock.lock();
-    if (const auto page = targetPage())
-        co_await runTold(_context, *this, QStringLiteral("Unable to paste"), [&] { return paste(page); });
+    const auto page = targetPage();
+    if (!page)
+        co_return;
+    const auto work = [&] { return paste(page); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to paste"), work);
 }
 
 // What lies on the desktop's clipboard goes first: it was copied last. What cannot be pasted is told.

@@ -80,8 +80,8 @@ void ItemGrid::updatePolish()
         cell->place = QPersistentModelIndex();
         cell->shown->setVisible(false);
     }
-    // Two rows more are in sight than before when somebody scrolls half a row. An item that has left the list is not kept:
-    // it may hold a file open.
+    // Two rows more are in sight than before when somebody scrolls half a row. An item that has left the list is not
+    // kept: it may hold a file open.
     const std::size_t kept = std::exchange(_haveItemsChanged, false) ? 0 : std::size_t(2 * _columns);
     for (std::size_t spare = free.size(); spare > kept; --spare) {
         const auto found = std::ranges::find_if(_cells, [](const Cell& cell) { return !cell.place.isValid(); });
