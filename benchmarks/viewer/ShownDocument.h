@@ -120,6 +120,7 @@ private:
     QString getCurrentAuthor() const override { return {}; }
     void alertScratchNotSaved(const QString&, const QString&) override { }
     void alertEditsLost(const QString&, const QString&) override { }
+    void alertNewVersion(const QString&) override { }
 
     QTemporaryDir _folder;
     std::shared_ptr<ContextDoc> _document;
