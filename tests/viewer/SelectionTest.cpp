@@ -372,7 +372,8 @@ protected:
                 states.put(name, pdf.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
         }
         constexpr int isMultiline = 1 << 12;
-        addWidget(pdf, 1, {250, 100, 390, 150}, "Tx", "remarks", isMultiline);
+        rudu::Annot remarks = addWidget(pdf, 1, {250, 100, 390, 150}, "Tx", "remarks", isMultiline);
+        remarks.obj().put("MK", rudu::NewDict()).put("BC", rudu::NewArray()).append(0.5); // a frame
         addTowns(pdf, {250, 160, 390, 220}, 0);
     }
     static void addTowns(rudu::PDFDoc& pdf, const Rectangle2D& place, int flags)
@@ -442,6 +443,20 @@ TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
     type("b");
     await(viewer.finishOpenEditors());
     EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text(), "a\nb");
+}
+
+TEST_F(FilledPageTest, aFilledFieldIsTappedWhereItIsEmpty)
+{
+    desk.window.requestActivate();
+    const QPointF empty(340, 175); // far from the frame and the text
+    for (const char* const text : {"a", "b"}) {
+        tap(empty);
+        type(text);
+        tap({20, 280}); // leaves the field
+        settle();
+        ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+    }
+    EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text().size(), 2);
 }
 
 TEST_F(FilledPageTest, theOptionsOfAListStandOpen)

@@ -117,7 +117,8 @@ void PageContent::readAreas(IPdfPage& page, Items& items, const std::stop_token&
     for (Item& item : items) {
         if (!document || token.stop_requested())
             return;
-        if (!item.area)
+        // A field is tapped where it is empty, not on its frame or its text.
+        if (!item.area && !std::dynamic_pointer_cast<IPdfWidget>(item.annotation))
             item.area = std::make_shared<AnnotationArea>(outlinesOf(*document, *item.annotation));
     }
 }
