@@ -613,11 +613,14 @@ void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D&
     tellPage();
 }
 
-Subscription DocVM::highlightRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region)
+Subscription DocVM::highlightLines(const std::shared_ptr<IPdfPage>& page, const std::vector<Rectangle2D>& lines)
 {
-    showRegion(page, region);
+    showRegion(page, lines.front());
     auto* const view = contextDoc()->view();
-    return view && getPage(static_cast<int>(page->pageNumber())) == page
-        ? view->createHighlight(page->pageNumber(), region)
-        : Subscription();
+    if (!view || getPage(static_cast<int>(page->pageNumber())) != page)
+        return {};
+    const auto marks = std::make_shared<std::vector<Subscription>>();
+    for (const Rectangle2D& line : lines)
+        marks->push_back(view->createHighlight(page->pageNumber(), line));
+    return Subscription([marks] { marks->clear(); });
 }

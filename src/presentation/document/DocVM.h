@@ -262,7 +262,7 @@ public:
     Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) override;
     void showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) override;
-    Subscription highlightRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) override;
+    Subscription highlightLines(const std::shared_ptr<IPdfPage>& page, const std::vector<Rectangle2D>& lines) override;
 
     Q_SIGNAL void loadingStateChanged();
     Q_SIGNAL void savingStateChanged();
