@@ -59,6 +59,7 @@ TEST_F(OtherReadersTest, nothingIsMissingAfterARestart)
         await(annotate(*doc, doc->pageCount.value()));
         EXPECT_EQ(save(doc), Response::Successful);
         expectWhole(contentOf("a.pdf"));
+        EXPECT_TRUE(contentOf("a.pdf").startsWith(c.file));
         EXPECT_EQ(close(doc), Response::Successful);
     }
 }

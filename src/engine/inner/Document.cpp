@@ -159,12 +159,10 @@ private:
     // A repair has read its description again, and deciphered it.
     void restoreEncryption(fz_context* context)
     {
-        pdf_obj* const trailer = pdf_trailer(context, _state.pdf);
-        const int number = pdf_to_num(context, pdf_dict_gets(context, trailer, "Encrypt"));
-        if (number > 0)
+        if (const int number = encryptionNumber(_state.pdf))
             pdf_update_object(context, _state.pdf, number, _state.encryption.get());
         else
-            pdf_dict_puts(context, trailer, "Encrypt", _state.encryption.get());
+            pdf_dict_puts(context, pdf_trailer(context, _state.pdf), "Encrypt", _state.encryption.get());
     }
 
     State& _state;
@@ -200,6 +198,13 @@ void decodeDigits(pdf_document* pdf, pdf_obj* stream)
 }
 
 } // namespace
+
+int encryptionNumber(pdf_document* pdf)
+{
+    return call([&](fz_context* context) {
+        return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt"));
+    });
+}
 
 void mendFilters(pdf_document* pdf, pdf_obj* stream)
 {

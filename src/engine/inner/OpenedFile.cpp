@@ -126,6 +126,7 @@ std::set<int> OpenedFile::laterObjects() const
                 if (part->table[i].type != 0)
                     numbers.insert(part->start + i);
     numbers.erase(0); // the head of the list of free ones
+    numbers.erase(encryptionNumber(_state.pdf)); // stays as it is, and is never deciphered
     for (const int number : _state.unreadable)
         numbers.erase(number);
     return numbers;
