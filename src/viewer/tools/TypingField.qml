@@ -12,13 +12,16 @@ FocusScope {
     readonly property color shownInk: box.isNightMode ? Qt.rgba(1 - ink.r, 1 - ink.g, 1 - ink.b, ink.a) : ink
 
     T.TextArea {
+        id: area
         focus: true
         width: Math.max(field.width, font.pixelSize)
         height: Math.max(field.height, font.pixelSize, contentHeight)
         horizontalAlignment: Text.AlignLeft // where it will stand on the page, also what is read from the right
         wrapMode: Text.Wrap
         color: field.box.isStored ? "transparent" : field.shownInk
-        cursorDelegate: Rectangle { width: 1; color: field.shownInk; visible: parent.cursorVisible }
+        // qmllint disable unqualified
+        cursorDelegate: Rectangle { width: 1; color: field.shownInk; visible: area.cursorVisible }
+        // qmllint enable unqualified
         selectionColor: Theme.selection
         font { family: "Arial"; pixelSize: field.box.tool.thickness.value }
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }

@@ -35,7 +35,7 @@ Item {
             clip: !isCarrying
             property bool isCarrying: false
             property int known: 0
-            onCountChanged: Qt.callLater(showAdded)
+            onCountChanged: Qt.callLater(showAdded) // qmllint disable
             T.ScrollBar.vertical: ScrollBar { interactive: false }
 
             function showAdded() {
