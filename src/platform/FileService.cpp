@@ -26,12 +26,6 @@ QString futureAccessPath(const IDirectory& folder)
     return path;
 }
 
-QString firstFolder()
-{
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    return QFileInfo::exists(documents) ? documents : QDir::homePath();
-}
-
 // What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
 QString patterns(const std::vector<QString>& extensions)
 {
@@ -111,6 +105,12 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 }
 
 } // namespace
+
+QString firstFolder()
+{
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return QFileInfo::exists(documents) ? documents : QDir::homePath();
+}
 
 FileService::FileService()
     : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),

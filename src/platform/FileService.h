@@ -6,6 +6,8 @@
 
 #include <QFileDialog>
 
+QString firstFolder(); // where a dialog for files begins when nothing else is known
+
 // The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.
 class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
 public:

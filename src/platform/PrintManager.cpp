@@ -3,6 +3,7 @@
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
 #include <platform/DialogService.h>
+#include <platform/FileService.h>
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
 
@@ -20,7 +21,6 @@
 #include <QPrinterInfo>
 #include <QPushButton>
 #include <QSpinBox>
-#include <QStandardPaths>
 #include <QWindow>
 
 namespace {
@@ -267,11 +267,12 @@ private:
         chooser->setAcceptMode(QFileDialog::AcceptSave);
         chooser->setNameFilter(QStringLiteral("*.pdf"));
         chooser->setDefaultSuffix(QStringLiteral("pdf"));
-        chooser->setDirectory(QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation));
+        chooser->setDirectory(firstFolder());
+        // Pictures of the pages must not take the place of the document itself.
         auto name = safeFileName(_running->job.title);
-        if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
-            name += QStringLiteral(".pdf");
-        chooser->selectFile(name);
+        if (name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
+            name.chop(4);
+        chooser->selectFile(name + QStringLiteral(", printed.pdf"));
         connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& name) mutable {
             order.fileName = name;
             place(order);

@@ -98,6 +98,16 @@ TEST_F(OpenEditorsTest, whatIsBeingTypedOutlivesTheProgram)
     EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf changed selected"});
 }
 
+TEST_F(OpenEditorsTest, whoTypesWithoutAPauseIsStoredAsWell)
+{
+    const auto doc = openTab("a.pdf", 2);
+    const auto view = type(doc);
+    EXPECT_TRUE(waitUntil([&] {
+        doc->noteTyping();
+        return doc->changeCount.value() > 0;
+    }));
+}
+
 TEST_F(OpenEditorsTest, aTextThatCannotBeKeptIsToldAndStopsTheRest)
 {
     const auto doc = openTab("a.pdf", 2);

@@ -102,10 +102,10 @@ TEST(Printing, makesAWholePdfFile)
     const QTemporaryDir folder;
     bool hasEnded = false;
     auto job = wideDocument();
-    job.title = "Notes: 1/2";
+    job.title = "Notes: 1/2.pdf";
     job.completed = [&] { hasEnded = true; };
     PrintManager manager;
-    EXPECT_EQ(printToFile(manager, std::move(job), folder.filePath("Notes")), "Notes_ 1_2.pdf");
+    EXPECT_EQ(printToFile(manager, std::move(job), folder.filePath("Notes")), "Notes_ 1_2, printed.pdf");
     ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
     QFile file(folder.filePath("Notes.pdf"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

@@ -205,7 +205,8 @@ private:
 
     void onModified();
     void keepDamagedSource(bool isDamaged);
-    static Task<> storeTypedText(std::weak_ptr<ContextDoc> weak, std::stop_token token);
+    static Task<> storeTypedText(
+        std::weak_ptr<ContextDoc> weak, std::chrono::milliseconds pause, std::stop_token token);
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<bool> writeScratch();
@@ -235,6 +236,7 @@ private:
     bool _isKeeperRunning = false; // who writes it while there are edits
     bool _isScratchFailing = false; // and the user knows
     bool _isTyping = false;
+    std::chrono::steady_clock::time_point _lastPause; // before the keys that are not stored yet
     std::stop_source _typing; // the newest key
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;

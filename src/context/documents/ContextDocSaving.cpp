@@ -33,13 +33,17 @@ void ContextDoc::onModified()
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
 }
 
+// The text is stored in a pause, but nobody who types on and on may lose more than some seconds.
 void ContextDoc::noteTyping()
 {
-    _isTyping = true;
+    const auto now = std::chrono::steady_clock::now();
+    if (!std::exchange(_isTyping, true))
+        _lastPause = now;
     _hasUnsavedChanges.set(true);
     _typing.request_stop();
     _typing = {};
-    storeTypedText(sharedFrom(this), _typing.get_token()).forget();
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(_lastPause + 5s - now);
+    storeTypedText(sharedFrom(this), std::clamp(left, 0ms, 1500ms), _typing.get_token()).forget();
 }
 
 void ContextDoc::endTyping()
@@ -49,9 +53,10 @@ void ContextDoc::endTyping()
     _hasUnsavedChanges.set(isModified());
 }
 
-Task<> ContextDoc::storeTypedText(std::weak_ptr<ContextDoc> weak, std::stop_token token)
+Task<> ContextDoc::storeTypedText(
+    std::weak_ptr<ContextDoc> weak, std::chrono::milliseconds pause, std::stop_token token)
 {
-    co_await delay(1500ms, token);
+    co_await delay(pause, token);
     const auto doc = weak.lock();
     if (!doc)
         co_return;
@@ -79,7 +84,7 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     if (!doc->_isScratchStale)
         co_return std::nullopt;
     if (doc->_isTyping) // the text before it has been taken off the page, but is not to leave the disk
-        co_return 200ms;
+        co_return 50ms; // between two keys it may be there
     auto pause = 1000ms;
     try {
         if (co_await doc->writeScratch())
