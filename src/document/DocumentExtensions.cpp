@@ -230,8 +230,8 @@ PaperSize shownSize(const IPdfPage& page)
 {
     const bool isTurned = page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;
     const Rectangle2D shown = page.cropBounds();
-    const PaperSize size(shown.width(), shown.height());
-    return isTurned ? size.rotated() : size;
+    const PaperSize upright(shown.width(), shown.height());
+    return isTurned ? upright.rotated() : upright;
 }
 
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)

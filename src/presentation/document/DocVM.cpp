@@ -171,6 +171,7 @@ Task<> DocVM::onDispose()
     _subscriptions.clear();
     _cacheThrottler.endWindow();
     co_await navigationTools()->disposeAsync();
+    co_await withLoggedFailure(keepCopies());
     co_await saveCachedViewSettings();
 }
 
@@ -256,8 +257,12 @@ void DocVM::setIsFitted(bool isFitted)
 // Without pages, as long as it is locked, a document keeps the place where it was left.
 void DocVM::changePage(int page)
 {
+    const int before = _currentPage;
     if (getPageCount() == 0 || !setProperty(_currentPage, page, {"currentPage"}))
         return;
+    manipulationInsertViewModel()->followPage(before, page);
+    manipulationRotateViewModel()->followPage(before, page);
+    manipulationDeleteViewModel()->followPage(before, page);
     saveViewSettingsSoon();
     tellPage();
 }
