@@ -218,7 +218,7 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         return scroll({0, far}, all);
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        return event.setAccepted(_viewer.enterForm());
+        return event.setAccepted(_viewer.hasActiveFocus() && _viewer.enterForm()); // a field keeps who is in it
     default:
         event.ignore();
     }

@@ -52,9 +52,9 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
 
 DocumentFormField::DocumentFormField(
     std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind)
-    : kind(kind), name(widget->name()), isReadonly(widget->isReadonly()),
-      background(::toQt(widget->background())), foreground(::toQt(widget->foreground())),
-      stroke(::toQt(widget->stroke())), strokeThickness(widget->strokeThickness()), _document(std::move(document)), _widget(std::move(widget))
+    : kind(kind), name(widget->name()), isReadonly(widget->isReadonly()), background(::toQt(widget->background())),
+      foreground(::toQt(widget->foreground())), stroke(::toQt(widget->stroke())),
+      strokeThickness(widget->strokeThickness()), _document(std::move(document)), _widget(std::move(widget))
 {
     // On the thread of the edit; undo comes here as well.
     _modified = _widget->modified.subscribe([self = QPointer(this)](const auto&) {
