@@ -30,7 +30,7 @@ DocLayoutMode asCoverPage(DocLayoutMode mode);
 DocLayoutMode asContinuous(DocLayoutMode mode);
 DocLayoutMode asNonContinuous(DocLayoutMode mode);
 
-PaperSize shownSize(const IPdfPage& page); // as it is read, turned
+PaperSize shownSize(const IPdfPage& page); // as it is read: cropped and turned
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // their numbers
 
 // The pattern over that area, or over a whole page; null for `None`.

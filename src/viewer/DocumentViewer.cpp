@@ -569,6 +569,12 @@ bool DocumentViewer::showFormElements(
     return _forms->show(page, widget);
 }
 
+bool DocumentViewer::enterForm()
+{
+    const auto page = getPage(_currentPage);
+    return page && _forms->enter(page);
+}
+
 void DocumentViewer::hideAllForms()
 {
     _forms->hide();

@@ -158,6 +158,8 @@ public:
 
     // Lets a form field be filled in. False for one that cannot be.
     bool showFormElements(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
+    // The keys go to the first field of the page in view. False for a page without any.
+    bool enterForm();
     void hideAllForms();
 
     // Through it the user hears of what has failed.

@@ -180,6 +180,10 @@ void ViewerInput::pressKey(QKeyEvent& event) const
     constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are commands
     if (event.key() == Qt::Key_Escape && (_viewer.breakOff() || unselect()))
         return;
+    if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) { // but a form field on a page
+        _viewer.forceActiveFocus();
+        return _viewer.hideAllForms();
+    }
     auto* const layout = _viewer.layout();
     if (!layout || layout->isSuspended() || event.modifiers() & others) {
         event.ignore();
@@ -212,6 +216,9 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         return scroll({0, -far}, -all);
     case Qt::Key_End:
         return scroll({0, far}, all);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+        return event.setAccepted(_viewer.hasActiveFocus() && _viewer.enterForm()); // a field keeps who is in it
     default:
         event.ignore();
     }

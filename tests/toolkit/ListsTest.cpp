@@ -226,8 +226,12 @@ TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
     EXPECT_EQ(view->property("columns"), 7);
     QMetaObject::invokeMethod(view.get(), "scrollTo", Q_ARG(int, 19));
     EXPECT_TRUE(QTest::qWaitFor([&] { return offset() == 190; }));
+    desk.window.requestActivate();
+    view->forceActiveFocus();
     QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 99));
     EXPECT_EQ(offset(), 15 * 95 - 300);
+    desk.frame();
+    EXPECT_EQ(desk.window.activeFocusItem()->property("index"), 12 * 7) << "the arrow keys begin where one looks";
     QMetaObject::invokeMethod(view.get(), "showItem", Q_ARG(int, 98));
     EXPECT_EQ(offset(), 15 * 95 - 300);
 

@@ -520,6 +520,23 @@ TEST_F(FilledPageTest, tabLeadsFromFieldToField)
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
 }
 
+TEST_F(FilledPageTest, enterLeadsIntoTheFormOfThePage)
+{
+    desk.window.requestActivate();
+    viewer.forceActiveFocus();
+    QTest::keyClick(&desk.window, Qt::Key_Return);
+    type("Jane");
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    type("left");
+    QTest::keyClick(&desk.window, Qt::Key_Return); // stays there
+    type("!");
+    await(viewer.finishOpenEditors());
+    EXPECT_TRUE(field<IPdfWidgetTextBox>(0)->text().contains("Jane"));
+    EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left!");
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
+    EXPECT_EQ(desk.window.activeFocusItem(), &viewer);
+}
+
 TEST_F(FilledPageTest, aTurnedFieldIsCoveredByItsControl)
 {
     desk.window.requestActivate();

@@ -30,7 +30,7 @@ T.Button {
         spacing: Theme.gap
         Item { Layout.fillWidth: true }
         IconPresenter { visible: name !== ""; name: control.icon.name; size: Theme.iconSmall; color: control.ink }
-        Label { text: control.text; color: control.ink; font.weight: Font.Medium }
+        Label { visible: text !== ""; text: control.text; color: control.ink; font.weight: Font.Medium }
         Item { Layout.fillWidth: true }
     }
 

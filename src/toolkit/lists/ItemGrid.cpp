@@ -73,6 +73,7 @@ void ItemGrid::updatePolish()
         if (!cell && !free.empty()) {
             cell = free.back();
             free.pop_back();
+            cell->shown->setFocus(false); // it belonged to what has left
         }
         show(cell ? *cell : _cells.emplace_back(), index);
     }

@@ -44,6 +44,8 @@ FocusScope {
     signal reordering() // the items are about to be moved by the user's hand
     signal reordered()
 
+    activeFocusOnTab: true
+
     // Bindings that ask are told again when the answer may have changed.
     function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }
     function isLifted(index: int): bool { return reorder.count > 0 && reorder.isCarried(index) }

@@ -52,7 +52,7 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
 
 DocumentFormField::DocumentFormField(
     std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind)
-    : kind(kind), isReadonly(widget->isReadonly()), background(::toQt(widget->background())),
+    : kind(kind), name(widget->name()), isReadonly(widget->isReadonly()), background(::toQt(widget->background())),
       foreground(::toQt(widget->foreground())), stroke(::toQt(widget->stroke())),
       strokeThickness(widget->strokeThickness()), _document(std::move(document)), _widget(std::move(widget))
 {

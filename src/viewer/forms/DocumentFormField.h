@@ -19,6 +19,7 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // of the options
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
+    Q_PROPERTY(QString name MEMBER name CONSTANT) // as the document calls it
     Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
     Q_PROPERTY(int alignment MEMBER alignment CONSTANT)
@@ -45,6 +46,7 @@ public:
     const std::shared_ptr<IPdfWidget>& widget() const { return _widget; }
 
     Kind kind;
+    QString name;
     bool isReadonly = false;
     QStringList options;
     int alignment = Qt::AlignLeft;

@@ -33,26 +33,45 @@ DocumentFormLayer::~DocumentFormLayer()
         control->field->leave();
 }
 
+void DocumentFormLayer::open(const std::shared_ptr<DocumentViewerPage>& page)
+{
+    if (page == _page)
+        return;
+    hide();
+    _page = page;
+    _widgets = page->content()->widgets();
+    _next = 0;
+    _drawn = page->content()->completed.subscribe([this] {
+        for (const auto& control : _controls)
+            findSignature(*control);
+    });
+    QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
+}
+
 bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget)
 {
-    if (page != _page) {
-        hide();
-        _page = page;
-        _widgets = page->content()->widgets();
-        _next = 0;
-        _drawn = page->content()->completed.subscribe([this] {
-            for (const auto& control : _controls)
-                findSignature(*control);
-        });
-        QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
-    }
+    open(page);
+    if (!focus(widget, Qt::MouseFocusReason))
+        return false;
+    controlOf(*widget)->field->press(); // nobody taps twice for one tick or one list
+    return true;
+}
+
+bool DocumentFormLayer::enter(const std::shared_ptr<DocumentViewerPage>& page)
+{
+    open(page);
+    return std::ranges::any_of(_widgets, [&](const auto& widget) { return focus(widget, Qt::TabFocusReason); });
+}
+
+bool DocumentFormLayer::focus(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
+{
     auto control = controlOf(*widget);
     if (!control)
         control = create(widget);
-    if (!control)
+    const bool isByKeys = reason != Qt::MouseFocusReason; // these pass by what nobody can change
+    if (!control || (isByKeys && control->field->isReadonly))
         return false;
-    control->item->forceActiveFocus(Qt::MouseFocusReason);
-    control->field->press(); // nobody taps twice for one tick or one list
+    control->item->forceActiveFocus(reason);
     return true;
 }
 
@@ -105,13 +124,8 @@ void DocumentFormLayer::focusBeside(const IPdfWidget& widget, int way)
     const auto place = static_cast<int>(std::ranges::find_if(_widgets, isSame) - _widgets.begin());
     for (int step = 1; step < count; ++step) {
         const auto& next = _widgets[static_cast<std::size_t>((place + way * step + count * step) % count)];
-        auto control = controlOf(*next);
-        if (!control)
-            control = create(next);
-        if (!control)
-            continue;
-        control->item->forceActiveFocus(way > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason);
-        return;
+        if (focus(next, way > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason))
+            return;
     }
 }
 

@@ -16,6 +16,8 @@ public:
 
     // False for a field that cannot be filled in. The others of its page follow.
     bool show(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
+    // By keys, to the first field that can be filled in. False without one.
+    bool enter(const std::shared_ptr<DocumentViewerPage>& page);
     // Each control goes when what was typed into it is in the document.
     void hide();
     // What is being typed goes into the document; the controls stay.
@@ -32,6 +34,8 @@ private:
     };
     using Controls = std::vector<std::shared_ptr<Control>>;
 
+    void open(const std::shared_ptr<DocumentViewerPage>& page);
+    bool focus(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
     std::shared_ptr<Control> controlOf(const IPdfWidget& widget) const;
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
     void createNext();

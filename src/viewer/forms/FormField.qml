@@ -48,6 +48,7 @@ FocusScope {
             id: input
             focus: true
             Keys.forwardTo: order
+            Accessible.name: control.field.name
             text: control.field.text
             readOnly: control.field.isReadonly
             echoMode: control.field.kind === DocumentFormField.Password && !peek.pressed ? TextInput.Password : TextInput.Normal
@@ -89,6 +90,7 @@ FocusScope {
 
             focus: true
             Keys.forwardTo: order
+            Accessible.name: control.field.name
             text: control.field.text
             readOnly: control.field.isReadonly
             wrapMode: TextEdit.Wrap
@@ -113,6 +115,9 @@ FocusScope {
         T.AbstractButton {
             focus: true
             Keys.forwardTo: order
+            Accessible.name: control.field.name
+            Accessible.checkable: true
+            Accessible.checked: control.field.isOn
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
             Text {
@@ -131,6 +136,7 @@ FocusScope {
 
             focus: true
             Keys.forwardTo: order
+            Accessible.name: control.field.name
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
             Text {
@@ -166,6 +172,8 @@ FocusScope {
         ListView {
             focus: true
             Keys.forwardTo: order
+            Accessible.role: Accessible.List
+            Accessible.name: control.field.name
             Keys.onUpPressed: control.field.chooseBeside(-1)
             Keys.onDownPressed: control.field.chooseBeside(1)
             topMargin: 2
@@ -193,6 +201,7 @@ FocusScope {
 
             focus: true
             Keys.forwardTo: order
+            Accessible.name: control.field.name
             enabled: !control.field.isReadonly
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)

@@ -81,7 +81,11 @@ Column {
     }
     Row {
         spacing: Theme.gap
-        PushButton { objectName: "save"; text: "Set as default"; command: panel.viewModel.commandSaveViewAndLayout }
-        PushButton { objectName: "reset"; text: "Use default"; command: panel.viewModel.commandResetViewAndLayout }
+
+        // qmllint disable unqualified
+        component Half: PushButton { width: (panel.width - Theme.gap) / 2; leftPadding: Theme.gap; rightPadding: Theme.gap }
+        // qmllint enable unqualified
+        Half { objectName: "save"; text: "Set as default"; command: panel.viewModel.commandSaveViewAndLayout }
+        Half { objectName: "reset"; text: "Use default"; command: panel.viewModel.commandResetViewAndLayout }
     }
 }

@@ -13,7 +13,8 @@ ScreenFrame {
         id: button
         property string title
         width: text === "" ? Theme.control : implicitWidth
-        leftPadding: text === "" ? Theme.inset : Theme.margin
+        leftPadding: text === "" ? 0 : Theme.margin
+        rightPadding: leftPadding
         text: screen.width < 900 ? "" : title // qmllint disable unqualified
         Accessible.name: title
         Hint { text: button.text === "" ? button.title : "" }
