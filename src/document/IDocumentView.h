@@ -25,8 +25,8 @@ public:
     // Ends what somebody is in the middle of drawing from point to point, or dragging. False when there is nothing.
     virtual bool breakOff() { return false; }
 
-    // What is being typed goes into the document, as if the reader had left the field. Done when it is there; a failure
-    // leaves the editor open. A view in which nobody types has nothing to do.
+    // What is being typed or drawn goes into the document, as if the reader had ended it. Done when it is there; a
+    // failure leaves the editor open. A view in which nobody types has nothing to do.
     virtual Task<> finishOpenEditors() { return completedTask(); }
     // The same, but the reader types on.
     virtual Task<> storeOpenEditors() { return finishOpenEditors(); }

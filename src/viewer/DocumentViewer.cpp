@@ -606,6 +606,9 @@ bool DocumentViewer::breakOff()
 
 Task<> DocumentViewer::finishOpenEditors()
 {
+    for (const auto& tool : {_tool, _toolInStroke})
+        if (tool)
+            tool->finishStroke();
     std::vector<Task<>> commits{_forms->finish()};
     for (const auto& editor : std::vector(_editors)) // they go when they are done
         commits.push_back(editor->commit());

@@ -29,6 +29,8 @@ public:
     virtual bool isBusy() const { return false; }
     // A stroke is being drawn. The tool finishes it, even if another one is taken meanwhile.
     virtual bool isInStroke() const { return false; }
+    // Keeps what was drawn up to now, and hears no more of the pointer until it comes down again.
+    virtual void finishStroke() { }
     // It is no longer the tool: any other gesture under way ends here.
     virtual void cancel() { }
 };

@@ -112,7 +112,7 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     viewer().layout()->stop();
     EXPECT_EQ(viewer().displayScale(), scale);
     const auto panel = std::dynamic_pointer_cast<DocumentSearchViewModel>(navigation().parts->selectedItem.value());
-    const Rectangle2D region = panel->results.at(1).region;
+    const Rectangle2D region = panel->results.at(1).lines.front();
     const auto place = viewer().transformPagePointToDocViewPoint(region.topRight() - Point2D(1, 1), 3);
     EXPECT_TRUE(waitUntil([&] {
         const QColor colour = view().window()->grabWindow().pixelColor(viewer().mapToScene(toQt(place)).toPoint());

@@ -7,6 +7,12 @@
 #include <viewer/pages/IDocumentViewerLayer.h>
 #include <viewer/tools/EraserTool.h>
 
+void ToolBase::finishStroke()
+{
+    if (_substitute)
+        _substitute->finishStroke();
+}
+
 void ToolBase::cancel()
 {
     if (const auto substitute = std::exchange(_substitute, nullptr))

@@ -18,6 +18,7 @@ public:
 
     bool isBusy() const override { return _substitute && _substitute->isBusy(); }
     bool isInStroke() const override { return _substitute && _substitute->isInStroke(); }
+    void finishStroke() override;
     void cancel() override;
 
 protected:

@@ -35,8 +35,7 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
     _events.push_back(_capture->canceled.subscribe([this] {
         if (_input->type() == PointerType::Touch && !_capture->isInterrupted()) // was a hand that rests
             return cancel();
-        run([&] { end(); }); // a dialog opened: what was drawn until then is kept
-        letGo();
+        finishStroke(); // a dialog opened: what was drawn until then is kept
     }));
     run([&] { start(_capture->points().front()); });
     return true;
@@ -61,6 +60,14 @@ template <class F> void ToolPathBase::run(F step)
         tellFailure(context(), QStringLiteral("What you drew could not be finished."));
         cancel();
     }
+}
+
+void ToolPathBase::finishStroke()
+{
+    ToolBase::finishStroke();
+    if (_capture)
+        run([&] { end(); });
+    letGo();
 }
 
 void ToolPathBase::cancel()

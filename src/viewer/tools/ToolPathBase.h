@@ -13,6 +13,7 @@ public:
     // A pen or a mouse that taps has drawn a dot: nothing else is to come of it.
     bool processTap(const DocumentInput& tap) override { return isDrawing(tap); }
     bool processDoubleTap(const DocumentInput& tap) override { return processTap(tap); }
+    void finishStroke() override;
     void cancel() override;
 
 protected:
