@@ -40,7 +40,10 @@ public:
         co_await toPool();
         document->searchText(pattern, isCaseSensitive, matchWord, found, token);
     }
-    Subscription highlightRegion(const std::shared_ptr<IPdfPage>&, const Rectangle2D&) override { return {}; }
+    Subscription highlightLines(const std::shared_ptr<IPdfPage>&, const std::vector<Rectangle2D>&) override
+    {
+        return {};
+    }
 
 private:
     std::shared_ptr<PdfRuduDocument> _document;

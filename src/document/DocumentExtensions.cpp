@@ -229,7 +229,9 @@ DocLayoutMode asNonContinuous(DocLayoutMode mode)
 PaperSize shownSize(const IPdfPage& page)
 {
     const bool isTurned = page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;
-    return isTurned ? page.paperSize().rotated() : page.paperSize();
+    const Rectangle2D shown = page.cropBounds();
+    const PaperSize upright(shown.width(), shown.height());
+    return isTurned ? upright.rotated() : upright;
 }
 
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)

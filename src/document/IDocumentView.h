@@ -16,6 +16,9 @@ public:
     // Scrolls to that place of a page if it does not show it yet; the zoom stays.
     virtual void showRegion(quint32 pageNumber, const Rectangle2D& region) = 0;
 
+    // Whether any of it shows.
+    virtual bool isInSight(quint32 /*pageNumber*/, const Rectangle2D& /*region*/) const { return true; }
+
     // What of the document is in the upper left corner. Page 0: nothing is shown yet.
     virtual PageDestination place() const { return {}; }
 

@@ -33,8 +33,9 @@ public:
     virtual QString title() const = 0;
     virtual std::optional<QDateTime> dateCreated() const = 0;
     virtual std::optional<QDateTime> dateModified() const = 0;
-    // The file was damaged, and pages went with it: it is better kept as it is. An edit may bring that to light.
-    virtual bool hasLostPages() const = 0;
+    // The file was damaged, and pages or a signature went with it: it is better kept as it is. An edit may bring that
+    // to light.
+    virtual bool hasLosses() const = 0;
     virtual bool isInitialized() const = 0;
     virtual bool isDisposed() const = 0;
 

@@ -75,7 +75,7 @@ struct DocumentSearchResult {
     std::shared_ptr<IPdfPage> page; // and no number: others may come and go
     QString result; // the matched text
     QString ambientContent; // the text around it
-    Rectangle2D region;
+    std::vector<Rectangle2D> lines; // one for each that it touches
     qsizetype ambientStart = 0; // from where on the match is looked for in that text
 
     // The text before the match, the match, and the text after it.

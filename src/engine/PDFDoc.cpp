@@ -39,9 +39,7 @@ bool authenticate(pdf_document* pdf, const QString& password)
 // document any more. Whoever holds the result keeps it from being read again.
 ObjHold readEncryptionAsItIs(pdf_document* pdf)
 {
-    const int number = call([&](fz_context* context) {
-        return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt"));
-    });
+    const int number = inner::encryptionNumber(pdf);
     if (number == 0)
         return nullptr;
     ObjHold plain(call([&](fz_context* context) { return pdf_load_unencrypted_object(context, pdf, number); }));
@@ -324,7 +322,10 @@ bool PDFDoc::isAppended(Unused unused) const
 bool PDFDoc::losesContent(Unused unused) const
 {
     const inner::EditLock lock(*this);
-    return !_state->unreadable.empty() && !isAppended(unused);
+    if (_state->unreadable.empty() || isAppended(unused))
+        return false;
+    const inner::OpenedFile opened(*this); // many files leave out numbers, and nothing is lost with those
+    return std::ranges::any_of(_state->unreadable, [&](int number) { return opened.hasObject(number); });
 }
 
 void PDFDoc::write(QIODevice& device, Unused unused) const

@@ -97,17 +97,17 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
     const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow) && !file->isReadOnly();
     if (!engine->isLocked())
         requirePages(*engine);
-    bool hasLostPages = false;
+    bool hasLosses = false;
     if (isRepairDue && !engine->isLocked() && repair(*engine, file->path())) {
-        hasLostPages = engine->hasLostPages();
+        hasLosses = engine->hasLostPages() || engine->endsSignature();
         engine = rudu::PDFDoc::open(file->path());
         if (engine->wasRepaired())
             Logger::write(SeverityLevel::Warning,
                 QStringLiteral("PDFRudu has modified the file after removing unused elements."));
     }
     const Ptr document = create(std::move(engine), std::move(printManager), std::move(file));
-    if (hasLostPages)
-        document->_hasLostPages = true;
+    if (hasLosses)
+        document->_hasLosses = true;
     document->_isRepairDue = isRepairDue && document->isPasswordProtected();
     co_return document;
 }
@@ -152,7 +152,7 @@ void PdfRuduDocument::followRepair(const rudu::PDFDoc& engine, DocumentChanges& 
     if (_isRepairKnown || !engine.wasRepaired())
         return;
     _isRepairKnown = true;
-    _hasLostPages = engine.hasLostPages();
+    _hasLosses = engine.hasLostPages();
     for (const auto& page : livePages())
         page->followRepair(changes);
 }
@@ -174,7 +174,7 @@ void PdfRuduDocument::announce(const EditWork& work, std::source_location caller
 void PdfRuduDocument::openPages()
 {
     const EngineHold engine = holdEngine();
-    _hasLostPages = engine->hasLostPages();
+    _hasLosses = engine->hasLostPages();
     _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine));
     _isRepairKnown = engine->wasRepaired();
 }
@@ -286,8 +286,8 @@ bool PdfRuduDocument::setPassword(const QString& password)
         if (isInitialized())
             readContent(*engine);
     }
-    if (_isRepairDue)
-        repair(*ruduDocument(), _file.get()->path());
+    if (const auto engine = ruduDocument(); _isRepairDue && repair(*engine, _file.get()->path()))
+        _hasLosses = _hasLosses || engine->endsSignature();
     return true;
 }
 

@@ -63,7 +63,7 @@ public:
     QString title() const override;
     std::optional<QDateTime> dateCreated() const override;
     std::optional<QDateTime> dateModified() const override;
-    bool hasLostPages() const override { return _hasLostPages; }
+    bool hasLosses() const override { return _hasLosses; }
     bool isInitialized() const override;
     bool isDisposed() const override;
     void initialize() override;
@@ -167,7 +167,7 @@ private:
     const bool _isPasswordProtected;
     bool _isRepairDue = false; // once the protected document is unlocked
     bool _isRepairKnown = false; // to the annotations that were read before; guarded by the engine
-    std::atomic<bool> _hasLostPages = false;
+    std::atomic<bool> _hasLosses = false;
     Published<rudu::PDFDoc> _engine; // null once the document is disposed
     Published<PageCache> _pages; // null until the password was given
     std::map<int, std::weak_ptr<PdfRuduBookmark>> _bookmarks; // by their numbers in the file; guarded by the engine

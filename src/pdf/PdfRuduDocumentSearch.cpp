@@ -20,8 +20,11 @@ void PdfRuduDocument::searchText(const QString& pattern, bool isCaseSensitive, b
             const auto pages = livePages();
             page = std::size_t(pageNumber) <= pages.size() ? pages[std::size_t(pageNumber) - 1] : nullptr;
         }
-        if (page) // else it was deleted meanwhile
-            found({page, hit.text, hit.ambientText, hit.quads.front().bounds(), hit.ambientStart});
+        if (!page) // it was deleted meanwhile
+            continue;
+        std::vector<Rectangle2D> lines;
+        std::ranges::transform(hit.quads, std::back_inserter(lines), &TextQuad2D::bounds);
+        found({page, hit.text, hit.ambientText, std::move(lines), hit.ambientStart});
     }
 }
 

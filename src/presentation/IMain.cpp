@@ -2,9 +2,14 @@
 
 void IMain::toggleFavourites()
 {
+    toggleFavourites(!areFavouritesVisible());
+}
+
+bool IMain::areFavouritesVisible() const
+{
     using enum FavouriteToolsVisibility;
     const auto visibility = favouritesVisibility.value();
-    toggleFavourites(visibility == LeftHidden || visibility == RightHidden);
+    return visibility == LeftVisible || visibility == RightVisible;
 }
 
 const std::vector<PaperSize>& IMain::pageSizes()

@@ -44,6 +44,7 @@ public:
     // Shown by the strip of favourite tools; remembered while a document is open.
     virtual void toggleFavourites(bool isVisible) = 0;
     void toggleFavourites();
+    bool areFavouritesVisible() const;
 
     // Ends with a tab that shows the file, or with a notice that it cannot be opened. Files that come before the
     // workspace is active wait until it is.

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <document/IPdfObject.h>
 #include <document/IPdfRasterizer.h>
 #include <presentation/Deployment.h>
 #include <presentation/IMain.h>
+#include <presentation/pages/PaperForm.h>
 #include <services/ICameraService.h>
 #include <services/IClipboardService.h>
 #include <services/IFileService.h>
@@ -30,4 +32,8 @@ struct Presentation : PresentationServices {
 
     IAppContext& context;
     IMain& main;
+    PaperLook lastPaper; // whoever inserts pages again mostly wants the same
+    // In one document, to be pasted into any.
+    using CopiedElements = std::vector<std::shared_ptr<IPdfElement>>;
+    const std::shared_ptr<CopiedElements> copiedElements = std::make_shared<CopiedElements>();
 };

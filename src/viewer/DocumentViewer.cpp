@@ -686,6 +686,12 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     return Subscription([highlight] { }); // the item lives as long as the handle
 }
 
+bool DocumentViewer::isInSight(quint32 pageNumber, const Rectangle2D& region) const
+{
+    const auto page = getPage(static_cast<int>(pageNumber));
+    return page && page->visiblePage().intersectsWith(region);
+}
+
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 {
     whenFree([=, this] {

@@ -198,6 +198,7 @@ public:
 
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
+    bool isInSight(quint32 pageNumber, const Rectangle2D& region) const override;
     Task<> finishOpenEditors() override;
     Task<> storeOpenEditors() override;
     PageDestination place() const override;

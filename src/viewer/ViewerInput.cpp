@@ -35,8 +35,10 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
     const DocumentInput input(_viewer, press);
     if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, input)) {
         _viewer.hideAllForms();
-        if (_viewer.tool() && _viewer.tool()->isWriting() && !input.isSelecting())
+        if (_viewer.tool() && _viewer.tool()->isWriting() && !input.isSelecting()) {
             _viewer.selectNone();
+            _viewer.setIncludeAnnotations(true); // or the ink would vanish with the pen
+        }
         if (press.type == PointerType::Touch)
             _firstFinger = press;
         return true;

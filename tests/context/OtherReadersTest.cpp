@@ -59,6 +59,7 @@ TEST_F(OtherReadersTest, nothingIsMissingAfterARestart)
         await(annotate(*doc, doc->pageCount.value()));
         EXPECT_EQ(save(doc), Response::Successful);
         expectWhole(contentOf("a.pdf"));
+        EXPECT_TRUE(contentOf("a.pdf").startsWith(c.file));
         EXPECT_EQ(close(doc), Response::Successful);
     }
 }
@@ -101,4 +102,15 @@ TEST_F(OtherReadersTest, aSignatureEndsOnlyWhenTheUserWantsIt)
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_FALSE(isValid() || isRemovedReadable());
     qpdf::expectValid(contentOf("a.pdf"));
+}
+
+// Its repair moves what the signature covers.
+TEST_F(OtherReadersTest, aSignedFileThatNeedsRepairIsNotWrittenOver)
+{
+    const QByteArray file = sample("signed.pdf") + QByteArray(5000, '\0');
+    auto doc = openTabWith(file);
+    await(annotate(*doc, 1));
+    doc = reopen();
+    EXPECT_EQ(save(doc), Response::Canceled); // nobody gives the other file a name
+    EXPECT_EQ(contentOf("a.pdf"), file);
 }

@@ -475,6 +475,17 @@ TEST(PDFDoc, whatACutFileHasLostIsKnown)
     }
 }
 
+// What is undone before a save leaves a gap in the file's numbers. That is no object that only others can read.
+TEST(PDFDoc, knowsWhetherItLosesContent)
+{
+    const auto document = PDFDoc::open(newDocument(1)->saveToBuffer());
+    static_cast<void>(document->createObject(NewDict()));
+    document->setInfo("Title", QStringLiteral("A title"));
+    QByteArray file = document->saveToBuffer();
+    EXPECT_FALSE(PDFDoc::open(file)->losesContent(Unused::Remove));
+    EXPECT_TRUE(PDFDoc::open(file.replace("/Title", " Title"))->losesContent(Unused::Remove));
+}
+
 // A stream that takes the catalog for its length, an object that nobody can read, references to objects that are not
 // there.
 TEST(PDFDoc, damageDoesNotGrowWhenADocumentIsSaved)

@@ -71,6 +71,23 @@ std::vector<QString> fieldNames(const PDFDoc& document)
 
 } // namespace
 
+// Some programs give several pages the same list.
+TEST(Page, keepsItsAnnotationsToItself)
+{
+    const auto made = newDocument(2);
+    const Obj list = made->createObject(NewArray());
+    for (int number = 1; number <= 2; ++number)
+        made->page(number).obj().put("Annots", list);
+    const QByteArray file = made->saveToBuffer();
+    const auto document = PDFDoc::open(file);
+    linkTo(document->page(1), document->page(2));
+    const QByteArray saved = document->saveToBuffer();
+    EXPECT_TRUE(saved.startsWith(file));
+    const auto again = PDFDoc::open(saved);
+    EXPECT_EQ(again->page(1).annotCount(), 1);
+    EXPECT_EQ(again->page(2).annotCount(), 0);
+}
+
 // Pages of a tree with several levels have some of their properties from the nodes above them.
 TEST(Page, keepsWhatItInheritsWhereverItMoves)
 {

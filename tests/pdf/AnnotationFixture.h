@@ -58,8 +58,6 @@ inline std::string describe(const IPdfAnnotation& annotation)
 // A document with two pages, and what is to come onto the first one.
 class AnnotationTest : public PdfTest {
 protected:
-    AnnotationTest() { FakeCanvas::install(); }
-
     std::shared_ptr<IPdfPage> page(quint32 number = 1) const { return _document->getPage(number); }
     std::vector<AnnotationPtr> annotations(quint32 pageNumber = 1) const
     {

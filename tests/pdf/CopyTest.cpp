@@ -15,8 +15,6 @@ namespace {
 
 class CopyTest : public PdfTest {
 protected:
-    CopyTest() { FakeCanvas::install(); }
-
     // A square of another program: its drawing is a form in the form, which no record can describe.
     std::shared_ptr<PdfRuduDocument> foreignDocument(const QString& name) const
     {

@@ -10,6 +10,7 @@
 #include <QTemporaryDir>
 #include <services/IFile.h>
 #include <support/Await.h>
+#include <support/FakeCanvas.h>
 #include <thread>
 
 // A file of the disk, as the platform would hand it over.
@@ -103,6 +104,8 @@ private:
 // A folder for the files of one test.
 class PdfTest : public testing::Test {
 protected:
+    PdfTest() { FakeCanvas::install(); }
+
     std::shared_ptr<DiskFile> file(const QString& name, const QByteArray& content = {}) const
     {
         auto file = std::make_shared<DiskFile>(_folder.filePath(name));

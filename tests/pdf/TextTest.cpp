@@ -65,7 +65,7 @@ TEST_F(TextTest, hitsComeInTheOrderOfTheDocument)
 TEST_F(TextTest, aHitTellsItsSurroundingsAndPlace)
 {
     const auto document = documentWithPages(1);
-    write(*document, 1, "(one two three) Tj");
+    write(*document, 1, "(one two three) Tj T* (four) Tj");
     std::vector<DocumentSearchResult> hits;
     std::stop_source stop;
     const auto collect = [&](const DocumentSearchResult& hit) {
@@ -75,8 +75,13 @@ TEST_F(TextTest, aHitTellsItsSurroundingsAndPlace)
     document->searchText(QStringLiteral("t"), false, false, collect, stop.get_token());
     ASSERT_EQ(hits.size(), 1) << "the search went on after it was stopped";
     EXPECT_EQ(hits[0].result, QStringLiteral("t"));
-    EXPECT_EQ(hits[0].ambientContent, QStringLiteral("one two three"));
-    EXPECT_TRUE(hits[0].region.contains({125, 704})) << hits[0].region.toString().toStdString();
+    EXPECT_EQ(hits[0].ambientContent, QStringLiteral("one two three four"));
+    ASSERT_EQ(hits[0].lines.size(), 1);
+    EXPECT_TRUE(hits[0].lines[0].contains({125, 704})) << hits[0].lines[0].toString().toStdString();
+    document->searchText(QStringLiteral("three four"), false, false, collect, {});
+    ASSERT_EQ(hits.size(), 2);
+    ASSERT_EQ(hits[1].lines.size(), 2);
+    EXPECT_TRUE(hits[1].lines[1].contains({105, 690})) << hits[1].lines[1].toString().toStdString();
     EXPECT_THROW(document->searchText(QString(), false, false, collect, {}), ArgumentError);
 }
 

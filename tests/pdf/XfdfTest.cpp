@@ -14,8 +14,6 @@ namespace {
 
 class XfdfTest : public PdfTest {
 protected:
-    XfdfTest() { FakeCanvas::install(); }
-
     // Two copies of one document with a form field.
     std::shared_ptr<PdfRuduDocument> copy(const QString& name) const
     {

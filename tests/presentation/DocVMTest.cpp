@@ -179,6 +179,26 @@ TEST_F(DocVMTest, copiesLieSideBySideAlsoWhenTheirSourceIsGone)
     }
 }
 
+TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
+{
+    auto& first = show(2);
+    const auto document = first.contextDoc();
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(first.getPage(1));
+    record->setBounds({100, 100, 200, 150});
+    first.selectElements({await(first.getDataEditor()->addAnnotation(record))});
+    const auto place = annotations(first);
+    first.addSelectedElementsToCopyBuffer();
+    first.changePage(2);
+    first.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return annotations(first, 2) == place; }));
+
+    auto& second = show(1);
+    await(context().documents().removeContextDoc(document, true));
+    second.commandPasteCopiedElements.execute();
+    EXPECT_TRUE(waitUntil([&] { return annotations(second) == place; }));
+}
+
 TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
 {
     auto& view = show(1);
@@ -189,12 +209,15 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     const auto text = std::dynamic_pointer_cast<IPdfFreeText>(view.selectedElements.at(0));
     EXPECT_EQ(text->fontSize(), 12);
     EXPECT_EQ(text->foreground(), ColorComponents(0xFF000000));
-    clipboard->text = QString("line\n").repeated(30);
-    view.commandPasteCopiedElements.execute();
-    ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
-    EXPECT_EQ(annotations(view).at(1).maxY(), 496);
-    EXPECT_GE(annotations(view).at(1).height(), 30 * 12);
-    await(view.getDataEditor()->undo());
+    for (const auto& [lines, top] : {std::pair(30, 496), {50, 600}}) { // a long list moves up from the foot of the page
+        clipboard->text = QString("line\n").repeated(lines);
+        view.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
+        EXPECT_NEAR(annotations(view).at(1).maxY(), top, 100);
+        EXPECT_GE(annotations(view).at(1).minY(), 0);
+        EXPECT_GE(annotations(view).at(1).height(), lines * 12);
+        await(view.getDataEditor()->undo());
+    }
     EXPECT_EQ(annotations(view).size(), 1u);
 
     // A whole book would fill the memory.

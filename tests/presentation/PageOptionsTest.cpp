@@ -65,6 +65,30 @@ TEST_F(PageOptionsTest, newPagesGoWhereTheyAreWantedInOneStep)
     EXPECT_EQ(view.getPageCount(), 7);
 }
 
+TEST_F(PageOptionsTest, theFormsMeanThePageInViewAndRememberThePaper)
+{
+    auto& view = show(9);
+    auto& deletion = *view.manipulationDeleteViewModel();
+    auto& insertion = *view.manipulationInsertViewModel();
+    view.changePage(2);
+    deletion.commandReset.execute();
+    insertion.commandReset.execute();
+    view.changePage(4);
+    EXPECT_EQ(deletion.deleteFromPage(), 4);
+    EXPECT_EQ(insertion.insertPagePosition(), 4);
+    deletion.setDeleteToPage(6);
+    view.changePage(5);
+    EXPECT_EQ(deletion.deleteFromPage(), 4);
+
+    insertion.setIsPattern(true);
+    insertion.selectedBackgroundPattern.set(PageOverlayMode::GridEngineering);
+    press(insertion.commandInsert);
+    auto& other = *show(1).manipulationInsertViewModel();
+    other.commandReset.execute();
+    EXPECT_TRUE(other.isPattern());
+    EXPECT_EQ(other.selectedBackgroundPattern.value(), PageOverlayMode::GridEngineering);
+}
+
 TEST_F(PageOptionsTest, turnsEveryPageBetweenTheTwo)
 {
     auto& view = show(5);

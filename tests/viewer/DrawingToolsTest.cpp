@@ -497,6 +497,23 @@ TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
 }
 
+TEST_F(WritingToolsTest, undoBringsBackALongTextThatEscapeDiscarded)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 150}, {220, 180});
+    type("Half");
+    await(viewer.storeOpenEditors());
+    type("way");
+    QTest::keyClick(&desk.window, Qt::Key_Escape);
+    ASSERT_TRUE(waitUntil([&] { return !viewer.isTyping(); }));
+    EXPECT_TRUE(annotations().empty());
+    await(doc->undo());
+    ASSERT_EQ(annotations().size(), 1);
+    EXPECT_EQ(last()->contents(), "Halfway");
+}
+
 TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
 {
     openText();

@@ -51,6 +51,16 @@ void drawFirstPage(const PDFDoc& document)
     finish();
 }
 
+// Some trees promise more pages than they have. Reading one that is not there sets the count right.
+void settlePageCount(const PDFDoc& document)
+{
+    try {
+        static_cast<void>(document.page(document.pageCount()));
+    } catch (const ArgumentOutOfRangeError&) {
+        // Now it is right.
+    }
+}
+
 void readOutline(const PDFDoc& document, const Bookmark& parent = {}, int depth = 0)
 {
     constexpr int deepest = 20;
@@ -179,6 +189,7 @@ public:
             document->saveChanges(copy);
         document = PDFDoc::open(copy);
         document->unlock(_password);
+        settlePageCount(*document);
     }
 
     QString save(const QString& name) const
@@ -244,6 +255,7 @@ int main(int argc, char** argv)
             return report("locked");
         if (document->pageCount() == 0)
             return report("refused", QStringLiteral("no pages"));
+        settlePageCount(*document);
     } catch (const std::exception& error) {
         return report("refused", QString::fromUtf8(error.what()));
     }

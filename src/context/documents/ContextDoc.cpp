@@ -140,7 +140,7 @@ Task<> ContextDoc::makeReady()
     if (_fileName.isEmpty())
         _fileName = _pdf->title();
     _sourceName.set(_fileName);
-    keepDamagedSource(_pdf->hasLostPages());
+    keepDamagedSource(_pdf->hasLosses());
     pushStub(_isTemporary || isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }

@@ -27,7 +27,7 @@ Task<> ContextDoc::settleScratch()
 
 void ContextDoc::onModified()
 {
-    keepDamagedSource(_pdf->hasLostPages());
+    keepDamagedSource(_pdf->hasLosses());
     _isScratchStale = true;
     if (!std::exchange(_isKeeperRunning, true))
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();

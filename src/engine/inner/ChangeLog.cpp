@@ -202,7 +202,7 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
 
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
-    const int encryption = encryptionNumber();
+    const int encryption = encryptionNumber(pdf);
     const auto& unreadable = Access::state(_document).unreadable;
     QByteArray body;
     for (int number = 1; number < count; ++number) {
@@ -210,14 +210,14 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
             return pdf_xref_is_incremental(context, pdf, number) ? pdf_get_xref_entry_no_null(context, pdf, number)
                                                                  : nullptr;
         });
-        if (!entry || unreadable.contains(number))
+        if (!entry || number == encryption || unreadable.contains(number))
             continue;
         const QByteArray text = print(entry->obj); // a deleted one is written as null
         const auto old = _written.find(number);
         if (old != _written.end() && old->second.stream.get() == entry->stm_buf && old->second.text == text)
             continue;
         next.written[number] = describe(*entry, text, offset + markSize + body.size());
-        body += fullText(*entry, number, number == encryption ? nullptr : pdf->crypt);
+        body += fullText(*entry, number);
     }
     // The trailer changes too: a new `Info`, say. It is kept as number 0, the head of the list of free objects.
     const QByteArray trailerText = print(trailer);
@@ -248,7 +248,7 @@ void ChangeLog::writeAppended(QIODevice& file)
     std::vector<int> needed;
     std::erase_if(later, [&](int number) {
         const bool isOld = opened.hasObject(number);
-        if (isOld && number != encryptionNumber())
+        if (isOld)
             needed.push_back(number);
         return isOld;
     });
@@ -260,7 +260,7 @@ void ChangeLog::writeAppended(QIODevice& file)
     std::map<int, Written> listed{{0, {{}, nullptr, 0, 65535}}};
     for (const int number : needed) {
         listed[number] = describe(*entryOf(number), {}, opened.size() + body.size());
-        body += fullText(*entryOf(number), number, pdf->crypt);
+        body += fullText(*entryOf(number), number);
     }
     const int objectCount = std::max(opened.objectCount(), listed.rbegin()->first + 1);
     body += closing(std::move(listed), objectCount, opened.size() + body.size(), opened.xref(), false);
@@ -303,13 +303,6 @@ QByteArray ChangeLog::closing(
     return text + "startxref\n" + QByteArray::number(offset) + "\n%%EOF\n";
 }
 
-int ChangeLog::encryptionNumber() const
-{
-    return call([&](fz_context* context) {
-        return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, Access::pdf(_document)), "Encrypt"));
-    });
-}
-
 ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const
 {
     Written written;
@@ -321,13 +314,13 @@ ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteA
     return written;
 }
 
-QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number, pdf_crypt* crypt)
+QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number)
 {
     pdf_document* const pdf = Access::pdf(_document);
     const int generation = generationOf(entry);
     const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(generation) + " obj\n";
     if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, pdf, number); }))
-        return head + print(entry.obj, crypt, number, generation) + "\nendobj\n";
+        return head + print(entry.obj, pdf->crypt, number, generation) + "\nendobj\n";
 
     // Deciphered, but still compressed; of a stream whose dictionary alone changed, it stands in the opened file.
     const BufferHold raw(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
@@ -338,14 +331,15 @@ QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number, pdf_cryp
         static_cast<QByteArray*>(target)->append(reinterpret_cast<const char*>(part), qsizetype(length));
     };
     call([&](fz_context* context) { // without a key it passes the bytes on
-        pdf_encrypt_data(context, crypt, number, generation, add, &data, bytes, size);
+        pdf_encrypt_data(context, pdf->crypt, number, generation, add, &data, bytes, size);
     });
     const ObjHold dictionary(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, entry.obj);
         pdf_dict_put_int(context, copy, PDF_NAME(Length), data.size());
         return copy;
     }));
-    return head + print(dictionary.get(), crypt, number, generation) + "\nstream\n" + data + "\nendstream\nendobj\n";
+    return head + print(dictionary.get(), pdf->crypt, number, generation) + "\nstream\n" + data
+        + "\nendstream\nendobj\n";
 }
 
 QByteArray ChangeLog::tableOf(const std::map<int, Written>& listed)

@@ -53,9 +53,8 @@ private:
 
     Section makeSection(qint64 offset);
     QByteArray closing(std::map<int, Written> listed, int objectCount, qint64 offset, qint64 previous, bool isCopy);
-    int encryptionNumber() const; // its description's
     Written describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const;
-    QByteArray fullText(const pdf_xref_entry& entry, int number, pdf_crypt* crypt);
+    QByteArray fullText(const pdf_xref_entry& entry, int number);
     static QByteArray tableOf(const std::map<int, Written>& listed);
     QByteArray streamOf(const std::map<int, Written>& listed, pdf_obj* trailer, int ownNumber);
     QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);

@@ -61,6 +61,7 @@ public:
                 pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
                 cutLooseEnds(context, object);
                 mendLength(context, object, number);
+                takeOwnAnnotations(context, object);
             });
         call([&](fz_context* context) { cutLooseEnds(context, pdf_trailer(context, _state.pdf)); });
         mendGenerations();
@@ -147,6 +148,15 @@ private:
             pdf_dict_put_int(context, object, PDF_NAME(Length), 0);
     }
 
+    // Pages may have one list in common. What is drawn on one of them would then stand on all.
+    void takeOwnAnnotations(fz_context* context, pdf_obj* page)
+    {
+        pdf_obj* const list = pdf_dict_get(context, page, PDF_NAME(Annots));
+        if (pdf_is_indirect(context, list) && pdf_is_array(context, list)
+            && !_annotationLists.insert(pdf_to_num(context, list)).second)
+            pdf_dict_put_drop(context, page, PDF_NAME(Annots), pdf_copy_array(context, list));
+    }
+
     bool isFiltered(int number) const
     {
         return call([&](fz_context* context) {
@@ -159,18 +169,17 @@ private:
     // A repair has read its description again, and deciphered it.
     void restoreEncryption(fz_context* context)
     {
-        pdf_obj* const trailer = pdf_trailer(context, _state.pdf);
-        const int number = pdf_to_num(context, pdf_dict_gets(context, trailer, "Encrypt"));
-        if (number > 0)
+        if (const int number = encryptionNumber(_state.pdf))
             pdf_update_object(context, _state.pdf, number, _state.encryption.get());
         else
-            pdf_dict_puts(context, trailer, "Encrypt", _state.encryption.get());
+            pdf_dict_puts(context, pdf_trailer(context, _state.pdf), "Encrypt", _state.encryption.get());
     }
 
     State& _state;
     int _count;
     std::vector<bool> _isFound; // whether a reference to this number names its generation
     std::unordered_map<int, int> _expectedGenerations; // by the other references
+    std::unordered_set<int> _annotationLists;
 };
 
 // Without the first of its filters, which is the one for hexadecimal digits.
@@ -200,6 +209,13 @@ void decodeDigits(pdf_document* pdf, pdf_obj* stream)
 }
 
 } // namespace
+
+int encryptionNumber(pdf_document* pdf)
+{
+    return call([&](fz_context* context) {
+        return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt"));
+    });
+}
 
 void mendFilters(pdf_document* pdf, pdf_obj* stream)
 {

@@ -145,6 +145,9 @@ private:
     std::vector<Reference> _references;
 };
 
+// The number of the description of the encryption, which never changes. 0 when it stands in the trailer.
+int encryptionNumber(pdf_document* pdf);
+
 // MuPDF spoils some streams when it saves them. Called with the stream's reference, before it is saved.
 void mendFilters(pdf_document* pdf, pdf_obj* stream);
 

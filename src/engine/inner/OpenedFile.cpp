@@ -56,8 +56,10 @@ bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now)
     pdf_obj* const meant = pdf_resolve_indirect(context, before);
     if (!meant || pdf_is_null(context, meant))
         return true;
-    if (!now || pdf_is_indirect(context, before) || pdf_is_indirect(context, now))
+    if (!now || pdf_is_indirect(context, now))
         return false;
+    if (pdf_is_indirect(context, before)) // a page may have got its own list of annotations
+        return pdf_is_array(context, meant) && isTold(context, meant, now);
     if (pdf_is_number(context, before) && pdf_is_number(context, now))
         return std::abs(pdf_to_real(context, before) - pdf_to_real(context, now)) < rounding;
     if (pdf_is_string(context, before))
@@ -126,6 +128,7 @@ std::set<int> OpenedFile::laterObjects() const
                 if (part->table[i].type != 0)
                     numbers.insert(part->start + i);
     numbers.erase(0); // the head of the list of free ones
+    numbers.erase(encryptionNumber(_state.pdf)); // stays as it is, and is never deciphered
     for (const int number : _state.unreadable)
         numbers.erase(number);
     return numbers;

@@ -171,6 +171,7 @@ Task<> DocVM::onDispose()
     _subscriptions.clear();
     _cacheThrottler.endWindow();
     co_await navigationTools()->disposeAsync();
+    co_await withLoggedFailure(keepCopies());
     co_await saveCachedViewSettings();
 }
 
@@ -256,8 +257,12 @@ void DocVM::setIsFitted(bool isFitted)
 // Without pages, as long as it is locked, a document keeps the place where it was left.
 void DocVM::changePage(int page)
 {
+    const int before = _currentPage;
     if (getPageCount() == 0 || !setProperty(_currentPage, page, {"currentPage"}))
         return;
+    manipulationInsertViewModel()->followPage(before, page);
+    manipulationRotateViewModel()->followPage(before, page);
+    manipulationDeleteViewModel()->followPage(before, page);
     saveViewSettingsSoon();
     tellPage();
 }
@@ -608,11 +613,14 @@ void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D&
     tellPage();
 }
 
-Subscription DocVM::highlightRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region)
+Subscription DocVM::highlightLines(const std::shared_ptr<IPdfPage>& page, const std::vector<Rectangle2D>& lines)
 {
-    showRegion(page, region);
+    showRegion(page, lines.front());
     auto* const view = contextDoc()->view();
-    return view && getPage(static_cast<int>(page->pageNumber())) == page
-        ? view->createHighlight(page->pageNumber(), region)
-        : Subscription();
+    if (!view || getPage(static_cast<int>(page->pageNumber())) != page)
+        return {};
+    const auto marks = std::make_shared<std::vector<Subscription>>();
+    for (const Rectangle2D& line : lines)
+        marks->push_back(view->createHighlight(page->pageNumber(), line));
+    return Subscription([marks] { marks->clear(); });
 }

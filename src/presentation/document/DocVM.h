@@ -143,10 +143,9 @@ class DocVM : public ViewModelPartBase,
     })
 
     // Annotations that were copied, for a clipboard that offers nothing else.
-    LIST(std::shared_ptr<IPdfElement>, copiedElements)
     COMMAND(commandPasteCopiedElements, [this] { pasteCopiedElements().forget(); })
     COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedAndTell().forget(); })
-    COMMAND(commandClearClipboard, [this] { copiedElements.clear(); })
+    COMMAND(commandClearClipboard, [this] { _copiedElements->clear(); })
 
 public:
     // The document is shown where it was left, or as the user wants new ones shown.
@@ -250,6 +249,7 @@ public:
     std::shared_ptr<IPdfPage> getPage(int pageNumber) const override;
     const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
     const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
+    PaperLook& lastPaper() const override { return _presentation.lastPaper; }
     Task<> deletePages(std::vector<quint32> pages) override;
     Task<bool> notificationsConfirm(QString title, QString message) override;
     Task<> modalEnqueue(std::shared_ptr<IDialogOperation> operation) override;
@@ -262,7 +262,7 @@ public:
     Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) override;
     void showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) override;
-    Subscription highlightRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) override;
+    Subscription highlightLines(const std::shared_ptr<IPdfPage>& page, const std::vector<Rectangle2D>& lines) override;
 
     Q_SIGNAL void loadingStateChanged();
     Q_SIGNAL void savingStateChanged();
@@ -353,7 +353,9 @@ private:
     Task<> deleteSelectedAndTell();
     Task<> pasteCopiedElements();
     Task<> paste(std::shared_ptr<IPdfPage> page);
+    void showPasted(const std::shared_ptr<IPdfPage>& page);
     Task<> pasteCopies(std::shared_ptr<IPdfPage> page);
+    Task<> keepCopies();
     struct Clip {
         QString name; // for the user
         Record record;
@@ -389,6 +391,7 @@ private:
     std::shared_ptr<BookmarksViewModel> _bookmarksVM;
     std::shared_ptr<MarkupHistoryViewModel> _markupHistoryVM;
     std::shared_ptr<DocumentSearchViewModel> _searchVM;
+    const std::shared_ptr<Presentation::CopiedElements> _copiedElements = _presentation.copiedElements;
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};

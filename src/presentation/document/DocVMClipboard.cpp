@@ -29,8 +29,9 @@ QString notReadable(const QString& name)
     return QStringLiteral("%1 cannot be read.").arg(name);
 }
 
-// A square in the middle of what shows of the page; for a long text it grows downwards. What does not fit on the page
-// is taken off the text: nobody could read it, and a whole book of outlines fills the memory.
+// A square in the middle of what shows of the page. For a long text it grows downwards, and from the foot of the page
+// on upwards. What does not fit on the page is taken off the text: nobody could read it, and a whole book of outlines
+// fills the memory.
 std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, QString& text)
 {
     constexpr double size = 200;
@@ -46,15 +47,15 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
     };
     const Rectangle2D shown = page->cropBounds();
     const double pageHeight = std::abs(turnedWith(*page, {shown.width(), shown.height()}).y);
-    const double room = (pageHeight + size) / 2;
-    const double mostLines = std::max(1.0, std::floor(room / lineHeight));
+    const double mostLines = std::max(1.0, std::floor(pageHeight / lineHeight));
     text.truncate(static_cast<qsizetype>(mostLines * mostInLine));
     double lines = countLines();
     for (; lines > mostLines; lines = countLines())
         text.truncate(static_cast<qsizetype>(text.size() * mostLines / lines));
     Rectangle2D box(shown.center(), size, size);
     if (const double missing = lines * lineHeight - size; missing > 0)
-        box = box.unite(box.translate(turnedWith(*page, {0, -missing})));
+        box = box.unite(box.translate(turnedWith(*page, {0, -missing})))
+                  .translate(turnedWith(*page, {0, std::max(0.0, missing - (pageHeight - size) / 2)}));
     return DataFreeText::createNew(page, text, box, fontSize, 0xFF000000);
 }
 
@@ -66,8 +67,7 @@ void DocVM::addSelectedElementsToCopyBuffer()
     std::erase_if(elements, [](const auto& element) { return !SelectionMenuVM::isCopied(*element); });
     if (elements.empty() && selectedText.isEmpty())
         return;
-    copiedElements.clear();
-    copiedElements.addRange(std::move(elements));
+    *_copiedElements = std::move(elements);
     if (selectedText.isEmpty()) {
         _presentation.clipboard->clear(); // or a paste would take what lies there
         return;
@@ -138,7 +138,8 @@ Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
         co_return;
     }
     select({pasted.begin(), pasted.end()});
-    copiedElements.clear();
+    _copiedElements->clear();
+    showPasted(page);
 }
 
 // In one step, unless the document refuses one of them, such as half a picture: then each on its own.
@@ -165,10 +166,22 @@ Task<DataEditor::Markups> DocVM::addPasted(std::vector<Clip> clips, QStringList&
     co_return added;
 }
 
-// They become what is copied, so that the next ones lie a little further.
+// Bring what was pasted into sight, unless some of it shows.
+void DocVM::showPasted(const std::shared_ptr<IPdfPage>& page)
+{
+    auto* const view = contextDoc()->view();
+    Rectangle2D bounds;
+    for (const auto& element : selectedElements)
+        bounds = bounds.isEmpty() ? element->bounds() : bounds.unite(element->bounds());
+    if (view && !view->isInSight(page->pageNumber(), bounds))
+        view->showRegion(page->pageNumber(), bounds);
+}
+
+// They become what is copied: the next ones on the same page lie a little further, so that none hides another. Those on
+// other pages keep their place.
 Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
 {
-    const auto sources = copiedElements.items();
+    const auto sources = *_copiedElements;
     if (sources.empty())
         co_return;
     co_await toPool();
@@ -176,15 +189,33 @@ Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
     IEditAnnotsVMDelegate::Elements copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
-        copy->transform(offset);
+        if (source->page() == page)
+            copy->transform(offset);
         copy->setPage(page);
         copies.push_back(copy);
     }
     co_await toUi();
     const auto pasted = co_await getDataEditor()->addElements(copies);
     select(pasted);
-    copiedElements.clear();
-    copiedElements.addRange(pasted);
+    *_copiedElements = pasted;
+    showPasted(page);
+}
+
+// The document may be closed next: records of what was copied outlive it.
+Task<> DocVM::keepCopies()
+{
+    const auto copied = *_copiedElements;
+    const auto isLive = [](const auto& element) { return element->objectState() != PdfObjectState::New; };
+    if (std::ranges::none_of(copied, isLive))
+        co_return;
+    co_await toPool();
+    auto records = copied;
+    for (auto& element : records)
+        if (isLive(element))
+            element = DataPageElementBase::createCopy(element, true);
+    co_await toUi();
+    if (*_copiedElements == copied)
+        *_copiedElements = std::move(records);
 }
 
 Task<std::vector<DocVM::Clip>> DocVM::readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures)
@@ -193,6 +224,7 @@ Task<std::vector<DocVM::Clip>> DocVM::readClipboard(std::shared_ptr<IPdfPage> pa
         QString failure; // for the log
         QString name;
         Task<Record> record;
+        bool isSpare = false; // programs that copy text, such as cells of a table, often add a picture of it
     };
     std::vector<Reading> readings;
     readings.push_back({QStringLiteral("Failed to paste text from clipboard."), QStringLiteral("The copied text"),
@@ -201,13 +233,17 @@ Task<std::vector<DocVM::Clip>> DocVM::readClipboard(std::shared_ptr<IPdfPage> pa
         readings.push_back({QStringLiteral("Failed to paste image files from clipboard."),
             QStringLiteral("“%1”").arg(file->name()), createImageFromFile(file)});
     readings.push_back({QStringLiteral("Failed to paste bitmap from clipboard."), QStringLiteral("The copied picture"),
-        createImageFromClipboard(page)});
+        createImageFromClipboard(page), true});
 
     std::vector<Clip> clips;
+    bool hasText = false;
     for (const Reading& reading : readings) {
+        if (reading.isSpare && hasText)
+            continue;
         try {
             if (const auto record = co_await reading.record)
                 clips.push_back({reading.name, record});
+            hasText |= &reading == &readings.front() && !clips.empty();
         } catch (...) {
             Logger::write(std::current_exception(), true, reading.failure);
             failures << notReadable(reading.name);
@@ -274,5 +310,5 @@ Task<> DocVM::insertImage(std::shared_ptr<IFile> file)
     if (!file) // the user has thought better of it
         co_return;
     if (const auto record = co_await createImageFromFile(file))
-        co_await getDataEditor()->addAnnotation(record);
+        select({co_await getDataEditor()->addAnnotation(record)});
 }

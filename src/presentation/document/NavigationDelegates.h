@@ -51,6 +51,7 @@ public:
     // `found` gets each hit on the pool, in the order of the document.
     virtual Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) = 0;
-    // The same, and marks it there for as long as the handle is held.
-    virtual Subscription highlightRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region) = 0;
+    // Brings the first into sight, and marks all of them for as long as the handle is held.
+    virtual Subscription highlightLines(
+        const std::shared_ptr<IPdfPage>& page, const std::vector<Rectangle2D>& lines) = 0;
 };

@@ -249,7 +249,8 @@ Task<> SelectionMenuVM::comment()
                                      : QStringLiteral("Note from %1").arg(markup->author());
     options.submitLabel = hasNote ? QStringLiteral("Update") : QStringLiteral("Save");
     options.deleteLabel = hasNote ? QStringLiteral("Delete Note") : QString();
-    options.autoSelect = hasNote;
+    const bool isOwn = markup->author() == _presentation.context.settings().currentAuthor();
+    options.autoSelect = hasNote && isOwn; // the next key replaces what is selected
     options.canDelete = hasNote;
     const auto dialog = makeShared<TextEntryViewModel>(options);
     dialog->setText(markup->contents());

@@ -12,6 +12,7 @@ class LandingViewModel : public ViewModelBase {
     Q_PROPERTY(ICommand* commandShowExplorer READ commandShowExplorer CONSTANT)
     Q_PROPERTY(ICommand* commandShowSettings READ commandShowSettings CONSTANT)
     Q_PROPERTY(ICommand* commandShowHelp READ commandShowHelp CONSTANT)
+    Q_PROPERTY(ICommand* commandWalkthrough READ commandWalkthrough CONSTANT)
     Q_PROPERTY(ICommand* commandOpenFilesBrowser READ commandOpenFilesBrowser CONSTANT)
 
 public:
@@ -23,6 +24,7 @@ public:
     ICommand* commandShowExplorer() const { return &_presentation.main.commandShowExplorer; }
     ICommand* commandShowSettings() const { return &_presentation.main.commandShowSettings; }
     ICommand* commandShowHelp() const { return &_presentation.main.commandShowHelp; }
+    ICommand* commandWalkthrough() const { return &_presentation.main.commandShowWalkthrough; }
     ICommand* commandOpenFilesBrowser() const { return &_presentation.main.commandOpenFilesBrowser; }
 
 private:

@@ -8,20 +8,6 @@
 
 namespace {
 
-std::vector<ColorOption> plainColors()
-{
-    auto colors = IMain::colorOptions();
-    std::erase_if(colors, [](const ColorOption& option) { return option.type == ColorOption::Type::Pattern; });
-    return colors;
-}
-
-std::vector<PageOverlayMode> patterns()
-{
-    auto patterns = IMain::pageGridModes();
-    std::erase(patterns, PageOverlayMode::None);
-    return patterns;
-}
-
 // Until the user has chosen another one, the paper that their printer is likely to hold.
 PageType pageType(ISettings& settings)
 {
@@ -34,10 +20,9 @@ PageType pageType(ISettings& settings)
 } // namespace
 
 NewDocumentViewModel::NewDocumentViewModel(IAppContext& context)
-    : selectedPageSize(IMain::pageSizes(),
-          [&context](const auto& size) { return nameOf(size, context.settings().isMetric.value()); }),
-      selectedBackgroundPattern(choiceOf(patterns(), context.translation())), selectedColor(plainColors()),
-      _context(context)
+    : PaperForm(context, IMain::colorOptions()), selectedPageSize(IMain::pageSizes(), [&context](const auto& size) {
+          return nameOf(size, context.settings().isMetric.value());
+      })
 {
 }
 
@@ -48,12 +33,10 @@ Task<> NewDocumentViewModel::onActivate()
     setTitle(settings.defaultBlankTitle.value());
     setPageCount(static_cast<int>(std::clamp(settings.defaultBlankPageCount.value(), 1U, quint32(maxPageCount()))));
     setIsLandscape(settings.defaultBlankIsLandscape.value());
-    setIsPattern(settings.defaultBlankIsPattern.value());
     selectedPageSize.setOptions(IMain::pageSizes()); // their names follow the unit that the user prefers
     selectedPageSize.set(PaperSize(pageType(settings)));
-    selectedBackgroundPattern.choose(0);
-    selectedBackgroundPattern.set(settings.defaultBlankPattern.value());
-    selectedColor.set(settings.defaultBlankColor.value());
+    setLook({settings.defaultBlankIsPattern.value(), settings.defaultBlankColor.value(),
+        settings.defaultBlankPattern.value()});
     return completedTask();
 }
 

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <document/DocumentEnums.h>
 #include <geometry/PaperSize.h>
-#include <presentation/pages/PaperColor.h>
-#include <presentation/ViewType.h>
+#include <presentation/pages/PaperForm.h>
 
 // The form for a new document of blank pages. It opens with what the user has stored as defaults.
-class NewDocumentViewModel : public ViewModelPartBase {
+class NewDocumentViewModel : public PaperForm {
     Q_OBJECT
     VIEW_MODEL(DocumentNew, NewDocument)
     Q_PROPERTY(QString name READ name CONSTANT)
@@ -14,10 +12,7 @@ class NewDocumentViewModel : public ViewModelPartBase {
     PROPERTY(int, pageCount, setPageCount, 1)
     Q_PROPERTY(int maxPageCount READ maxPageCount CONSTANT)
     PROPERTY(bool, isLandscape, setIsLandscape)
-    PROPERTY(bool, isPattern, setIsPattern) // lined or squared paper instead of a plain colour
     SELECTION(PaperSize, selectedPageSize)
-    Q_PROPERTY(PaperColor* selectedColor READ selectedColorInMarkup CONSTANT)
-    SELECTION(PageOverlayMode, selectedBackgroundPattern)
     COMMAND(commandCreate, [this] { create(); })
     COMMAND(commandSaveDefaults, [this] { saveDefaults(); })
 
@@ -26,7 +21,6 @@ public:
 
     static QString name() { return QStringLiteral("Blank Document"); }
     static int maxPageCount() { return 1000; }
-    PaperColor selectedColor;
 
 private:
     static QString defaultTitle() { return QStringLiteral("New Document"); }
@@ -35,8 +29,4 @@ private:
     void saveDefaults();
     void create();
     Task<> createDocument();
-
-    PaperColor* selectedColorInMarkup() { return &selectedColor; }
-
-    IAppContext& _context;
 };

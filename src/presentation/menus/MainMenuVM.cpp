@@ -46,9 +46,7 @@ Task<> MainMenuVM::onDispose()
 
 bool MainMenuVM::isFavouritesVisible() const
 {
-    using enum FavouriteToolsVisibility;
-    const auto visibility = _presentation.main.favouritesVisibility.value();
-    return visibility == LeftVisible || visibility == RightVisible;
+    return _presentation.main.areFavouritesVisible();
 }
 
 void MainMenuVM::setIsFavouritesVisible(bool isVisible)

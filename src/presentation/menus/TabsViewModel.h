@@ -13,10 +13,15 @@ class TabsViewModel : public ViewModelBase {
     OBJECT_PROPERTY(DocVM, viewAndLayoutDoc, setViewAndLayoutDoc) // whose layout and fit can be chosen here
     Q_PROPERTY(ICommand* commandExplore READ commandExplore CONSTANT)
     Q_PROPERTY(ICommand* commandCloseAll READ commandCloseAll CONSTANT)
+    Q_PROPERTY(bool areFavouritesVisible READ areFavouritesVisible WRITE showFavourites NOTIFY areFavouritesVisibleChanged)
     COMMAND_WITH(std::shared_ptr<TabItemVM>, commandSelect, [this](const auto& tab) { select(tab).forget(); })
 
 public:
-    TabsViewModel(IMain& main, ITabsViewModelDelegate& parent) : _main(main), _parent(parent) { }
+    TabsViewModel(IMain& main, ITabsViewModelDelegate& parent)
+        : _main(main), _parent(parent), _favouritesChanged(main.favouritesVisibility.changed.subscribe(
+                                            [this](const auto&...) { notify({"areFavouritesVisible"}); }))
+    {
+    }
 
     // A tab that has been removed stays the selected one until another is chosen.
     const std::shared_ptr<TabItemVM>& selectedDoc() const { return _selectedDoc; }
@@ -34,7 +39,11 @@ public:
     ICommand* commandExplore() const { return &_main.commandShowExplorer; }
     ICommand* commandCloseAll() const { return &_main.commandCloseAllDocuments; }
 
+    bool areFavouritesVisible() const { return _main.areFavouritesVisible(); }
+    void showFavourites(bool areWanted) { _main.toggleFavourites(areWanted); }
+
     Q_SIGNAL void selectedDocChanged();
+    Q_SIGNAL void areFavouritesVisibleChanged();
 
 private:
     Task<> onActivate() override;
@@ -44,5 +53,6 @@ private:
 
     IMain& _main;
     ITabsViewModelDelegate& _parent;
+    const Subscription _favouritesChanged;
     std::shared_ptr<TabItemVM> _selectedDoc;
 };

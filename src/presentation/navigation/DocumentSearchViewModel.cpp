@@ -115,7 +115,7 @@ void DocumentSearchViewModel::select(int index)
 {
     _highlight.reset();
     if (isValidIndex(results.items(), index))
-        _highlight = _document.highlightRegion(results.at(index).page, results.at(index).region);
+        _highlight = _document.highlightLines(results.at(index).page, results.at(index).lines);
     setProperty(_selectedIndex, index, {"selectedIndex"});
     enableCommands();
 }

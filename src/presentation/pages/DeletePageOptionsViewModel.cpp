@@ -4,6 +4,14 @@
 #include <presentation/pages/PageNumbers.h>
 #include <presentation/RunCommand.h>
 
+void DeletePageOptionsViewModel::followPage(int before, int now)
+{
+    if (deleteFromPage() != before || deleteToPage() != before)
+        return;
+    setDeleteFromPage(now);
+    setDeleteToPage(now);
+}
+
 void DeletePageOptionsViewModel::reset()
 {
     setPageCount(std::max(_delegate.getPageCount(), 1));

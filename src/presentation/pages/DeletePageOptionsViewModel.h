@@ -19,6 +19,9 @@ public:
     {
     }
 
+    // Another page is in view: a form that still names the one before means this one now.
+    void followPage(int before, int now);
+
 private:
     void reset();
     void deletePages();

@@ -9,11 +9,18 @@ InsertPageOptionsViewModel::InsertPageOptionsViewModel(
 {
 }
 
+void InsertPageOptionsViewModel::followPage(int before, int now)
+{
+    if (insertPagePosition() == before)
+        setInsertPagePosition(now);
+}
+
 void InsertPageOptionsViewModel::reset()
 {
     const int current = _delegate.getCurrentPage();
     const auto page = _delegate.getPage(current);
     startFrom(page ? shownSize(*page) : PaperSize());
+    setLook(_delegate.lastPaper());
     setPageCount(std::max(_delegate.getPageCount(), 1));
     if (page)
         setInsertPagePosition(current);
@@ -23,6 +30,7 @@ void InsertPageOptionsViewModel::insert()
 {
     const auto work = [this]() -> Task<> {
         const int neighbour = std::min(insertPagePosition(), _delegate.getPageCount());
+        _delegate.lastPaper() = look();
         co_await _delegate.getDataEditor()->createPages(pagesBeside(neighbour));
     };
     runCommand(_context, *this, commandInsert, QStringLiteral("Unable to insert pages"), work).forget();

@@ -15,6 +15,9 @@ class InsertPageOptionsViewModel : public NewPagesForm {
 public:
     InsertPageOptionsViewModel(IAppContext& context, const IInsertPageOptionsVMDelegate& delegate);
 
+    // Another page is in view: a form that still names the one before means this one now.
+    void followPage(int before, int now);
+
 private:
     void reset();
     void insert();

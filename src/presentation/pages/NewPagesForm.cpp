@@ -17,15 +17,14 @@ QString nameOf(PageOrientation orientation)
 
 } // namespace
 
-NewPagesForm::NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, std::vector<ColorOption> colors)
-    : selectedPlacement(
+NewPagesForm::NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, const std::vector<ColorOption>& colors)
+    : PaperForm(context, colors), selectedPlacement(
           {BeforeOrAfter::Before, BeforeOrAfter::After}, [](auto placement) { return nameOf(placement); }),
       selectedOrientation({PageOrientation::Portrait, PageOrientation::Landscape},
           [](auto orientation) { return nameOf(orientation); }),
       selectedPageSize(
           pageSizes, [&context](const auto& size) { return ::nameOf(size, context.settings().isMetric.value()); }),
-      selectedBackgroundPattern(choiceOf(IMain::pageGridModes(), context.translation())),
-      selectedColor(std::move(colors)), _context(context), _pageSizes(std::move(pageSizes))
+      _pageSizes(std::move(pageSizes))
 {
     selectedPlacement.set(BeforeOrAfter::After);
 }
@@ -52,7 +51,7 @@ PagesAddArgs NewPagesForm::pagesBeside(int neighbour) const
     const PaperSize& upright = selectedPageSize.value();
     const bool isLandscape = selectedOrientation.value() == PageOrientation::Landscape;
     const PaperSize size = isLandscape ? upright.rotated() : upright;
-    if (selectedColor.isPattern())
+    if (isPattern())
         return {startPage, count, size, 0xFFFFFFFF, selectedBackgroundPattern.value()};
     return {startPage, count, size, selectedColor.value()};
 }

@@ -1,11 +1,10 @@
 #pragma once
 
 #include <document/PageStructureArgs.h>
-#include <presentation/pages/PaperColor.h>
-#include <presentation/ViewType.h>
+#include <presentation/pages/PaperForm.h>
 
 // What new pages are made of, and on which side of a page they go: the part that all forms for inserting pages share.
-class NewPagesForm : public ViewModelPartBase {
+class NewPagesForm : public PaperForm {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to a view model.")
@@ -14,25 +13,17 @@ class NewPagesForm : public ViewModelPartBase {
     SELECTION(BeforeOrAfter, selectedPlacement)
     SELECTION(PageOrientation, selectedOrientation)
     SELECTION(PaperSize, selectedPageSize) // upright
-    Q_PROPERTY(PaperColor* selectedColor READ selectedColorInMarkup CONSTANT)
-    SELECTION(PageOverlayMode, selectedBackgroundPattern)
 
 public:
-    NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, std::vector<ColorOption> colors);
+    NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, const std::vector<ColorOption>& colors);
 
     static int maxPagesToAdd() { return 1000; }
-    PaperColor selectedColor;
 
     // One page like that one: its size is offered, too. An empty size leaves the orientation as it is.
     void startFrom(const PaperSize& neighbour);
     // The pages that are asked for; the first new one stands right before or after the neighbour.
     PagesAddArgs pagesBeside(int neighbour) const;
 
-protected:
-    IAppContext& _context;
-
 private:
-    PaperColor* selectedColorInMarkup() { return &selectedColor; }
-
     const std::vector<PaperSize> _pageSizes;
 };

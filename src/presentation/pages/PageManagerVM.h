@@ -70,6 +70,7 @@ private:
     std::shared_ptr<DataEditor> getDataEditor() const override { return _document; }
     const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
     const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
+    PaperLook& lastPaper() const override { return _presentation.lastPaper; }
     void beginInserting(const Thumb& page);
 
     void showPages();

@@ -2,7 +2,7 @@
 
 #include <context/documents/DataEditor.h>
 #include <document/IPdfPage.h>
-#include <presentation/pages/ColorOption.h>
+#include <presentation/pages/PaperForm.h>
 
 // What the forms that insert, rotate and delete pages ask of the document's view model.
 
@@ -20,6 +20,7 @@ public:
     virtual std::shared_ptr<DataEditor> getDataEditor() const = 0;
     virtual const std::vector<ColorOption>& getColorOptions() const = 0;
     virtual const std::vector<PaperSize>& getPaperSizes() const = 0;
+    virtual PaperLook& lastPaper() const = 0; // of the new pages before, in whatever document
 };
 
 class IRotatePageOptionsVMDelegate : public virtual IPageOptionsDelegate {

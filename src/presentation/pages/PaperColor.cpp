@@ -3,7 +3,7 @@
 PaperColor::PaperColor(std::vector<ColorOption> options)
     : option(std::move(options), [](const ColorOption& offered) { return offered.name; })
 {
-    _changes.push_back(option.propertyChanged.subscribe([this](auto&&) { notify({"isCustom", "isPattern"}); }));
+    _changes.push_back(option.propertyChanged.subscribe([this](auto&&) { notify({"isCustom"}); }));
     _changes.push_back(customColor.changed.subscribe([this](auto&&...) { notify({"customText"}); }));
 }
 

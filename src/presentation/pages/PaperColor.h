@@ -7,8 +7,7 @@
 
 #include <QVariantList>
 
-// The colour of new pages, as forms ask for it: one of those that are offered, one of the user's own, or a pattern
-// instead.
+// The colour of new pages, as forms ask for it: one of those that are offered, or one of the user's own.
 class PaperColor : public NotifyBase {
     Q_OBJECT
     QML_ELEMENT
@@ -18,7 +17,6 @@ class PaperColor : public NotifyBase {
     Q_PROPERTY(QString customText READ customText WRITE setCustomText NOTIFY customTextChanged) // such as 608B8B
     Q_PROPERTY(QVariantList colors READ colors NOTIFY customTextChanged) // of the options
     Q_PROPERTY(bool isCustom READ isCustom NOTIFY isCustomChanged)
-    Q_PROPERTY(bool isPattern READ isPattern NOTIFY isPatternChanged)
 
 public:
     explicit PaperColor(std::vector<ColorOption> options);
@@ -26,7 +24,6 @@ public:
     ColorComponents value() const { return isCustom() ? customColor.value() : option.value().color; }
     void set(ColorComponents color); // as the user's own if it is not offered
     bool isCustom() const { return option.value().type == ColorOption::Type::CustomColor; }
-    bool isPattern() const { return option.value().type == ColorOption::Type::Pattern; }
 
     QString customText() const { return customColor.value().hexRgb(); }
     void setCustomText(const QString& text); // what is no colour changes nothing
@@ -34,7 +31,6 @@ public:
 
     Q_SIGNAL void customTextChanged();
     Q_SIGNAL void isCustomChanged();
-    Q_SIGNAL void isPatternChanged();
 
 private:
     std::vector<Subscription> _changes;

@@ -12,6 +12,14 @@ RotatePageOptionsViewModel::RotatePageOptionsViewModel(
 {
 }
 
+void RotatePageOptionsViewModel::followPage(int before, int now)
+{
+    if (rotateFromPage() != before || rotateToPage() != before)
+        return;
+    setRotateFromPage(now);
+    setRotateToPage(now);
+}
+
 void RotatePageOptionsViewModel::reset()
 {
     setPageCount(std::max(_delegate.getPageCount(), 1));

@@ -18,6 +18,9 @@ class RotatePageOptionsViewModel : public ViewModelPartBase {
 public:
     RotatePageOptionsViewModel(IAppContext& context, const IRotatePageOptionsVMDelegate& delegate);
 
+    // Another page is in view: a form that still names the one before means this one now.
+    void followPage(int before, int now);
+
 private:
     void reset();
     void rotate();

@@ -81,8 +81,10 @@ void FavouriteToolsViewModel::select(const ToolPtr& tool)
 
 Task<> FavouriteToolsViewModel::remove(ToolPtr tool)
 {
+    const auto self = sharedFrom(this);
     if (tool)
         co_await _context.tools().removeFavourite(std::move(tool));
+    showCurrentTool();
 }
 
 Task<> FavouriteToolsViewModel::add()

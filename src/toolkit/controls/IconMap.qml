@@ -49,6 +49,7 @@ QtObject {
         More: "\uf145", // dots-three
         TouchAnnotation: "\uf1be", // hand-pointing
         PinfolioLogo: "\uf110", // compass
+        Tour: "\uf110", // compass
         Settings: "\uf19c", // gear-six
         Favourites: "\uf2f3", // star
         World: "\uf1b2", // globe-simple

@@ -18,7 +18,7 @@ T.ItemDelegate {
     default property alias ending: end.data // a button for what else can be done, shown under the pointer
 
     readonly property real words: text === "" ? -Theme.gap
-                                              : detail === "" ? Theme.caption + Theme.tight : Theme.body + Theme.caption + 2 * Theme.tight
+                                              : detail === "" ? Theme.caption + Theme.tight : 2 * Theme.body + Theme.caption + 3 * Theme.tight
     readonly property bool lying: turned % 180 !== 0
     readonly property size room: Qt.size(width - 2 * padding, height - words - Theme.gap - 2 * padding)
     readonly property real upright: Math.min(room.width / paper.width, room.height / paper.height)
@@ -81,9 +81,11 @@ T.ItemDelegate {
 
             Label {
                 width: parent.width
-                height: control.detail === "" ? parent.height : Theme.body + Theme.tight
+                height: control.detail === "" ? parent.height : implicitHeight
                 text: control.text
-                elide: Text.ElideMiddle // a page's number and a file's ending come last
+                wrapMode: control.detail === "" ? Text.NoWrap : Text.Wrap
+                maximumLineCount: 2
+                elide: control.detail === "" ? Text.ElideMiddle : Text.ElideRight // a page's number comes last
                 color: control.lifted ? Theme.textMuted : control.checked ? Theme.accentSoftInk : Theme.text
                 font {
                     pixelSize: control.detail === "" ? Theme.caption : Theme.body

@@ -80,9 +80,12 @@ void FreeTextBox::finish()
         _viewer->forceActiveFocus();
 }
 
+// What was on the page for a while is deleted from there: it may be a long text, and undo brings it back.
 void FreeTextBox::discard()
 {
-    _text.clear();
+    _isDiscarded = _step != 0;
+    if (!_isDiscarded)
+        _text.clear();
     finish();
 }
 
@@ -101,6 +104,10 @@ Task<> FreeTextBox::write()
     if (!_item) // it has gone already
         co_return;
     co_await store();
+    if (_isDiscarded && _stored) {
+        const DataEditor::Elements elements{_stored};
+        co_await _document->deleteElements(elements);
+    }
     close();
     if (_viewer)
         _viewer->drop(*this);

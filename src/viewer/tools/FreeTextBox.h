@@ -68,4 +68,5 @@ private:
     std::shared_ptr<IPdfMarkup> _stored; // what the page has of it
     QString _storedText;
     quint64 _step = 0; // that put it there
+    bool _isDiscarded = false;
 };

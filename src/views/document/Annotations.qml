@@ -26,6 +26,7 @@ Column {
         // qmllint disable unqualified
         component Action: PushButton { width: (panel.width - Theme.gap) / 2; leftPadding: Theme.gap; rightPadding: Theme.gap }
         // qmllint enable unqualified
+        Action { objectName: "paste"; icon.name: "Paste"; text: "Paste"; command: panel.viewModel.commandPasteCopiedElements }
         Action { objectName: "import"; icon.name: "Import"; text: "Import"; command: panel.viewModel.commandImportXfdf }
         Action { objectName: "export"; icon.name: "Export"; text: "Export"; command: panel.viewModel.commandExportXfdf }
         Action { objectName: "flatten"; icon.name: "Flatten"; text: "Flatten"; command: panel.viewModel.commandFlattenAnnotations }

@@ -60,8 +60,9 @@ FocusScope {
         objectName: "locked"
         anchors.centerIn: parent
         active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
-        sourceComponent: PasswordForm { viewModel: view.viewModel }
-        onLoaded: (item as PasswordForm).forceActiveFocus()
+        focus: active
+        onActiveChanged: if (!active) pages.focus = true
+        sourceComponent: PasswordForm { focus: true; viewModel: view.viewModel }
     }
     // qmllint enable unqualified
 

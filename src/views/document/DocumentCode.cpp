@@ -89,6 +89,8 @@ void DocumentCode::setViewer(DocumentViewer* viewer)
         _viewModel->setScrollOffset(_viewer->scrollOffset());
         _viewModel->setIsFitted(_viewer->isFitted());
     });
+    connect(viewer, &DocumentViewer::includeAnnotationsChanged, this,
+        [this] { _viewModel->setIncludeAnnotations(_viewer->includeAnnotations()); });
     connect(viewer, &QQuickItem::windowChanged, this, &DocumentCode::watchFocus);
     watchFocus();
     link();

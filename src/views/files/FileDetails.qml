@@ -58,7 +58,8 @@ Flickable {
             Fact { text: details.viewModel.createdText }
         }
         Item { width: 1; height: Theme.tight }
-        Row {
+        Flow {
+            width: parent.width
             spacing: Theme.gap
 
             PushButton { objectName: "open"; primary: true; text: "Open"; command: details.viewModel.commandOpen }

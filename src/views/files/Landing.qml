@@ -58,6 +58,7 @@ Rectangle {
             spacing: Theme.hair
 
             Way { objectName: "settings"; icon.name: "Settings"; text: "Settings"; command: screen.viewModel.commandShowSettings }
+            Way { objectName: "tour"; icon.name: "Tour"; text: "Take the tour"; command: screen.viewModel.commandWalkthrough }
             Way {
                 objectName: "help"
                 visible: screen.viewModel.commandShowHelp.isEnabled

@@ -73,33 +73,7 @@ Flickable {
                 onClicked: panel.viewModel.isLandscape = true
             }
         }
-        Row {
-            width: parent.width
-            HalfTab {
-                objectName: "plain"
-                text: "Plain paper"
-                checked: !panel.viewModel.isPattern
-                onClicked: panel.viewModel.isPattern = false
-            }
-            HalfTab {
-                objectName: "ruled"
-                text: "Lines and squares"
-                checked: panel.viewModel.isPattern
-                onClicked: panel.viewModel.isPattern = true
-            }
-        }
-        PaperColorField {
-            objectName: "colors"
-            width: parent.width
-            visible: !panel.viewModel.isPattern
-            paper: panel.viewModel.selectedColor
-        }
-        Field {
-            width: parent.width
-            visible: panel.viewModel.isPattern
-            label: "Pattern"
-            SelectionChoice { objectName: "patterns"; width: parent.width; selection: panel.viewModel.selectedBackgroundPattern }
-        }
+        PaperFields { width: parent.width; form: panel.viewModel }
         Row {
             anchors.right: parent.right
             spacing: Theme.gap

@@ -32,6 +32,7 @@ Item {
         id: details
         objectName: "details"
         anchors { right: parent.right; top: parent.top; bottom: parent.bottom }
+        width: 300 // also while it is empty: nothing moves between the two clicks that open a file
         viewModel: part.viewModel.parts.selectedItem.value
     }
 }

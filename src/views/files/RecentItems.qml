@@ -17,7 +17,7 @@ GridView {
 
     model: files.items
     cellWidth: Math.floor(width / columns)
-    cellHeight: Math.floor(cellWidth * 1.41) + 28
+    cellHeight: Math.floor(cellWidth * 1.41) + 46
     clip: true
     boundsBehavior: Flickable.StopAtBounds
     activeFocusOnTab: true
@@ -32,20 +32,23 @@ GridView {
         width: grid.cellWidth
         height: grid.cellHeight
         padding: Theme.inset
-        title: item.name
-        description: item.folder.split("/").pop()
+        title: name.elidedText
+        Accessible.name: name.text
+        description: (item?.folder ?? "").split("/").pop()
         subject: item
-        imageHandler: item.createThumbnailHandler
-        isSelected: item.isSelected
+        imageHandler: item?.createThumbnailHandler
+        isSelected: item?.isSelected ?? false
         onClicked: grid.pressed(item)
         onDoubleClicked: grid.chosen(item)
 
+        FileName { id: name; text: sheet.item?.name ?? ""; lineWidth: sheet.availableWidth } // none while it is removed
+        Hint { parent: sheet; text: sheet.title === name.text ? "" : name.text }
         IconButton {
             objectName: "remove"
             icon.name: "Close"
             iconSize: Theme.iconSmall
             text: "Remove from this list"
-            command: sheet.item.commandRemove
+            command: sheet.item?.commandRemove ?? null
         }
     }
     // qmllint enable

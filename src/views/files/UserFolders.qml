@@ -9,15 +9,20 @@ Flickable {
 
     required property UserFoldersViewModel viewModel
 
-    contentWidth: columns.width
     clip: true
     boundsBehavior: Flickable.StopAtBounds
 
     ScrollAnchor { view: part; isAcross: true }
+    Timer { // nothing moves between the two clicks that open a file
+        id: settling
+        interval: Application.styleHints.mouseDoubleClickInterval
+        onTriggered: part.contentWidth = columns.width
+    }
 
     Row {
         id: columns
         height: part.height
+        onWidthChanged: settling.restart()
 
         FolderColumn {
             objectName: "folders"

@@ -17,7 +17,16 @@ Item {
         IconButton { objectName: "explore"; icon.name: "Open"; text: "Files and settings"; command: panel.viewModel.commandExplore }
     }
     Flickable {
+        id: list
+        property Item shown: null // the row of the document in front is in sight
+
+        function reveal() {
+            if (shown)
+                contentY = Math.min(shown.y, Math.max(contentY, shown.y + shown.height - height))
+        }
+
         anchors { fill: parent; topMargin: header.height }
+        onShownChanged: Qt.callLater(reveal) // qmllint disable
         contentHeight: column.height + Theme.margin
         clip: true
         boundsBehavior: Flickable.StopAtBounds
@@ -43,9 +52,12 @@ Item {
                         id: tab
                         required property TabItemVM item
                         width: documents.width
-                        text: item.name
+                        text: name.elidedText
+                        Accessible.name: item.name
                         detail: item.folder || (item.hasUnsavedChanges ? "Unsaved changes" : "")
                         checked: item.isSelected
+                        onCheckedChanged: if (checked) list.shown = tab
+                        Component.onCompleted: if (checked) list.shown = tab
                         picture: Component {
                             Rectangle {
                                 implicitWidth: 40
@@ -60,6 +72,9 @@ Item {
                             }
                         }
                         onClicked: panel.viewModel.commandSelect.execute(item)
+
+                        FileName { id: name; text: tab.item.name; lineWidth: tab.availableWidth - 40 - Theme.inset }
+                        Hint { parent: tab; beside: true; text: tab.text === tab.item.name ? "" : tab.item.name }
 
                         // What has not been saved is marked where the way out is.
                         IconButton {
@@ -90,6 +105,15 @@ Item {
                 width: parent.width - 2 * Theme.margin
                 viewModel: panel.viewModel.viewAndLayoutDoc
                 view: "ViewAndLayout"
+            }
+            Toggle {
+                objectName: "favourites"
+                x: Theme.margin - Theme.inset
+                width: parent.width - 2 * x
+                visible: layout.content !== null
+                text: "Favorite tools"
+                checked: panel.viewModel.areFavouritesVisible
+                onEdited: value => panel.viewModel.areFavouritesVisible = value
             }
         }
     }

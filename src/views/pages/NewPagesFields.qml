@@ -17,11 +17,5 @@ Column {
         SelectionChoice { objectName: "size"; width: parent.width; selection: fields.form.selectedPageSize }
     }
     SelectionTabs { objectName: "orientation"; width: parent.width; selection: fields.form.selectedOrientation }
-    PaperColorField { width: parent.width; paper: fields.form.selectedColor }
-    Field {
-        width: parent.width
-        visible: fields.form.selectedColor.isPattern
-        label: "Pattern"
-        SelectionChoice { objectName: "pattern"; width: parent.width; selection: fields.form.selectedBackgroundPattern }
-    }
+    PaperFields { width: parent.width; form: fields.form }
 }

@@ -35,6 +35,17 @@ Column {
         commandParameter: options.page
         onClicked: options.isInserting = true
     }
+    Row {
+        visible: options.isInserting
+        IconButton {
+            objectName: "back"
+            anchors.verticalCenter: parent.verticalCenter
+            icon.name: "Back"
+            text: "Back"
+            onClicked: options.isInserting = false
+        }
+        PanelHeader { width: options.width - Theme.control; title: "Page %1".arg(options.page?.pageNumber ?? "") }
+    }
     Item {
         width: options.width
         height: form.height + 2 * form.y

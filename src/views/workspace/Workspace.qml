@@ -100,7 +100,7 @@ FocusScope {
 
     Fading {
         anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
-        isWanted: screen.viewModel.isPageIndicatorEnabled && !screen.isRestyling || indicator.isEditMode
+        isWanted: screen.viewModel.pageCount > 0 && !screen.isRestyling || indicator.isEditMode
         isUsed: indicator.isEditMode
 
         Surface {
@@ -124,6 +124,7 @@ FocusScope {
                 PageIndicator {
                     id: indicator
                     objectName: "pageIndicator"
+                    visible: screen.viewModel.isPageIndicatorEnabled || isEditMode
                     pageNumber: screen.viewModel.currentPage
                     pageCount: screen.viewModel.pageCount
                     onPageChanged: page => screen.viewModel.changePage(page)
@@ -163,7 +164,8 @@ FocusScope {
         objectName: "radialMenu"
         container: freeRegion
         pages: documentRegion
-        anchors { right: freeRegion.right; bottom: parent.bottom; rightMargin: Theme.gap; bottomMargin: 2 * Theme.wide }
+        // Beside the zoom buttons, also where there are no favourites above these.
+        anchors { right: parent.right; bottom: parent.bottom; rightMargin: screen.strip + 2 * Theme.gap; bottomMargin: 2 * Theme.wide }
         visible: screen.viewModel.documentVM !== null && !screen.isRestyling
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
@@ -203,11 +205,13 @@ FocusScope {
         onDropped: drop => code.drop(drop.urls)
     }
     BackDrop {
+        id: frost
         anchors.fill: documentRegion
-        visible: dropArea.containsDrag
+        visible: dropArea.containsDrag && screen.isDocumentFree && screen.viewModel.documentVM !== null
         source: documentRegion
         tintColor: Theme.scrim
     }
+    Rectangle { anchors.fill: parent; visible: dropArea.containsDrag && !frost.visible; color: Theme.scrim }
     Readout {
         anchors.centerIn: parent
         visible: dropArea.containsDrag
@@ -222,7 +226,7 @@ FocusScope {
     DocumentKey { sequence: "Alt+Left"; command: screen.viewModel.commandPageHistoryBack }
     EditKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; command: screen.viewModel.commandRedo }
     EditKey { sequence: "Ctrl+Z"; command: screen.viewModel.commandUndo }
-    Key { sequence: "Ctrl+Shift+W"; command: screen.viewModel.commandCloseAllDocuments }
+    DocumentKey { sequence: "Ctrl+Shift+W"; command: screen.viewModel.commandCloseAllDocuments }
     DocumentKey { sequence: "Ctrl+W"; command: screen.viewModel.commandCloseDocument }
     DocumentKey { sequence: "Ctrl+Shift+S"; command: screen.viewModel.commandSaveAs }
     EditKey { sequence: "Ctrl+S"; command: screen.viewModel.commandSave }

@@ -1,0 +1,28 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// What new pages look like: the same in every form that makes some.
+Column {
+    id: fields
+
+    required property PaperForm form
+
+    spacing: Theme.margin
+
+    component Kind: Tab { width: fields.width / 2 } // qmllint disable unqualified
+
+    Row {
+        width: parent.width
+        Kind { objectName: "plain"; text: "Plain paper"; checked: !fields.form.isPattern; onClicked: fields.form.isPattern = false }
+        Kind { objectName: "ruled"; text: "Lines and squares"; checked: fields.form.isPattern; onClicked: fields.form.isPattern = true }
+    }
+    PaperColorField { objectName: "colors"; width: parent.width; visible: !fields.form.isPattern; paper: fields.form.selectedColor }
+    Field {
+        width: parent.width
+        visible: fields.form.isPattern
+        label: "Pattern"
+        SelectionChoice { objectName: "patterns"; width: parent.width; selection: fields.form.selectedBackgroundPattern }
+    }
+}
