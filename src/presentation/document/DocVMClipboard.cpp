@@ -309,6 +309,9 @@ Task<> DocVM::insertImage(std::shared_ptr<IFile> file)
 {
     if (!file) // the user has thought better of it
         co_return;
-    if (const auto record = co_await createImageFromFile(file))
-        select({co_await getDataEditor()->addAnnotation(record)});
+    const auto record = co_await createImageFromFile(file);
+    if (!record)
+        co_return;
+    const auto added = co_await getDataEditor()->addAnnotation(record);
+    select({added});
 }

@@ -13,7 +13,8 @@ class TabsViewModel : public ViewModelBase {
     OBJECT_PROPERTY(DocVM, viewAndLayoutDoc, setViewAndLayoutDoc) // whose layout and fit can be chosen here
     Q_PROPERTY(ICommand* commandExplore READ commandExplore CONSTANT)
     Q_PROPERTY(ICommand* commandCloseAll READ commandCloseAll CONSTANT)
-    Q_PROPERTY(bool areFavouritesVisible READ areFavouritesVisible WRITE showFavourites NOTIFY areFavouritesVisibleChanged)
+    Q_PROPERTY(
+        bool areFavouritesVisible READ areFavouritesVisible WRITE showFavourites NOTIFY areFavouritesVisibleChanged)
     COMMAND_WITH(std::shared_ptr<TabItemVM>, commandSelect, [this](const auto& tab) { select(tab).forget(); })
 
 public:

@@ -17,9 +17,10 @@ QString nameOf(PageOrientation orientation)
 
 } // namespace
 
-NewPagesForm::NewPagesForm(IAppContext& context, std::vector<PaperSize> pageSizes, const std::vector<ColorOption>& colors)
-    : PaperForm(context, colors), selectedPlacement(
-          {BeforeOrAfter::Before, BeforeOrAfter::After}, [](auto placement) { return nameOf(placement); }),
+NewPagesForm::NewPagesForm(
+    IAppContext& context, std::vector<PaperSize> pageSizes, const std::vector<ColorOption>& colors)
+    : PaperForm(context, colors), selectedPlacement({BeforeOrAfter::Before, BeforeOrAfter::After},
+                                      [](auto placement) { return nameOf(placement); }),
       selectedOrientation({PageOrientation::Portrait, PageOrientation::Landscape},
           [](auto orientation) { return nameOf(orientation); }),
       selectedPageSize(

@@ -18,7 +18,8 @@ T.ItemDelegate {
     default property alias ending: end.data // a button for what else can be done, shown under the pointer
 
     readonly property real words: text === "" ? -Theme.gap
-                                              : detail === "" ? Theme.caption + Theme.tight : 2 * Theme.body + Theme.caption + 3 * Theme.tight
+                                  : detail === "" ? Theme.caption + Theme.tight
+                                                  : 2 * Theme.body + Theme.caption + 3 * Theme.tight // a file's name
     readonly property bool lying: turned % 180 !== 0
     readonly property size room: Qt.size(width - 2 * padding, height - words - Theme.gap - 2 * padding)
     readonly property real upright: Math.min(room.width / paper.width, room.height / paper.height)
