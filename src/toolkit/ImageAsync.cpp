@@ -211,7 +211,9 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     const auto toItem = QTransform::fromScale(1 / pixelRatio, 1 / pixelRatio);
     const auto toImage =
         QTransform::fromScale(double(_image.width()) / place.width(), double(_image.height()) / place.height());
-    node->setRect(toItem.mapRect(QRectF(visible)));
-    node->setSourceRect(toImage.mapRect(QRectF(visible.translated(-place.topLeft()))));
+    // Whole pixels, but for a hair, so that rounding never adds one: it would cover the frame around the picture.
+    const QRectF shown = QRectF(visible).adjusted(0, 0, -0.01, -0.01);
+    node->setRect(toItem.mapRect(shown));
+    node->setSourceRect(toImage.mapRect(shown.translated(-place.topLeft())));
     return node;
 }
