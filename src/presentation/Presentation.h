@@ -33,7 +33,7 @@ struct Presentation : PresentationServices {
     IAppContext& context;
     IMain& main;
     PaperLook lastPaper; // whoever inserts pages again mostly wants the same
-    // In one document, to be pasted into any.
+    // In one document, to be pasted into any. They keep that document in memory, also once it is closed.
     using CopiedElements = std::vector<std::shared_ptr<IPdfElement>>;
     const std::shared_ptr<CopiedElements> copiedElements = std::make_shared<CopiedElements>();
 };
