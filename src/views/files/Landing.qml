@@ -87,7 +87,6 @@ Rectangle {
             text: "Recent Files"
             font { pixelSize: Theme.headline; weight: Font.DemiBold }
             Accessible.role: Accessible.Heading
-            Accessible.name: text
         }
         RecentItems {
             id: recent
