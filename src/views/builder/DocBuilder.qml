@@ -109,6 +109,7 @@ ScreenFrame {
         PushButton {
             objectName: "addFirst"
             anchors.horizontalCenter: parent.horizontalCenter
+            focus: visible
             primary: true
             icon.name: "Add"
             text: "Add documents"
