@@ -96,6 +96,6 @@ Rectangle {
             onPressed: file => screen.viewModel.commandOpen.execute(file)
             onChosen: file => screen.viewModel.commandOpen.execute(file)
         }
-        FirstSheet { anchors.centerIn: parent; visible: recent.count === 0 }
+        FirstSheet { anchors.centerIn: parent; visible: recent.count === 0 && parent.width > width }
     }
 }

@@ -9,7 +9,7 @@ GridView {
     id: grid
 
     required property SingleSelect files
-    readonly property int columns: Math.max(1, Math.floor(width / 184))
+    readonly property int columns: Math.max(1, Math.round(width / 184))
 
     // With the file that was pressed, and with the one that is to be opened: pressed twice, or chosen by Enter.
     signal pressed(FileViewModel file)

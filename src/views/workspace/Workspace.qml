@@ -164,8 +164,13 @@ FocusScope {
         objectName: "radialMenu"
         container: freeRegion
         pages: documentRegion
-        // Beside the zoom buttons, also where there are no favourites above these.
-        anchors { right: parent.right; bottom: parent.bottom; rightMargin: screen.strip + 2 * Theme.gap; bottomMargin: 2 * Theme.wide }
+        // Beside the zoom buttons, also where there are no favourites above these. In a narrow window over them.
+        anchors {
+            right: parent.right
+            bottom: parent.bottom
+            rightMargin: Math.max(0, Math.min(screen.strip + 2 * Theme.gap, parent.width - screen.menuRoom - width))
+            bottomMargin: 2 * Theme.wide
+        }
         visible: screen.viewModel.documentVM !== null && !screen.isRestyling
         enabled: screen.isDocumentFree
         viewModel: screen.viewModel
