@@ -38,6 +38,8 @@ public:
 
     // Null for an item out of sight.
     Q_INVOKABLE QQuickItem* itemAtIndex(int index) const;
+    // There the arrow keys begin, once it is in sight.
+    Q_INVOKABLE void beginAt(int index);
 
     Q_SIGNAL void changed();
     Q_SIGNAL void countChanged();
@@ -48,6 +50,7 @@ protected:
     void updatePolish() override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
 
 private:
     struct Cell {
@@ -67,7 +70,8 @@ private:
     void show(Cell& cell, int index);
     static void drop(Cell& cell);
     void clear();
-    void focusItem(Qt::FocusReason reason);
+    void focusItem();
+    const Cell* focusedCell() const; // the keys are on it, or on one of its buttons
 
     QPointer<ObservableCollectionBase> _items;
     QPointer<QQmlComponent> _delegate;
@@ -77,5 +81,7 @@ private:
     double _offset = 0;
     double _sight = 0;
     bool _haveItemsChanged = false;
+    QPersistentModelIndex _wanted; // gets the keys next
+    Qt::FocusReason _focusReason = Qt::OtherFocusReason;
     std::deque<Cell> _cells; // also some that wait to be used again
 };

@@ -59,6 +59,8 @@ FocusScope {
         glide.to = placeOf(index)
         glide.restart()
     }
+    // There the arrow keys begin.
+    function beginAt(index: int) { cells.beginAt(index) }
     // Moves no more than it must.
     function showItem(index: int) {
         const top = Math.floor(index / columns) * itemHeight

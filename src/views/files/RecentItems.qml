@@ -45,6 +45,8 @@ GridView {
         Hint { parent: sheet; text: sheet.title === name.text ? "" : name.text }
         IconButton {
             objectName: "remove"
+            focusPolicy: sheet.checked ? Qt.StrongFocus : Qt.NoFocus // Tab does not care where the pointer lies
+            Keys.onBacktabPressed: sheet.forceActiveFocus(Qt.BacktabFocusReason)
             icon.name: "Close"
             iconSize: Theme.iconSmall
             text: "Remove from this list"

@@ -35,6 +35,7 @@ FocusScope {
         if (!page || page === _focused) // only its number has changed: who works elsewhere stays there
             return
         _focused = page
+        list.beginAt(focusPage - 1)
         isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
     }
 
@@ -98,7 +99,9 @@ FocusScope {
             Keys.onEnterPressed: event => Keys.returnPressed(event)
 
             IconButton {
-                visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
+                visible: control.commandDeletePages
+                focusPolicy: thumb.checked ? Qt.StrongFocus : Qt.NoFocus // Tab does not care where the pointer lies
+                Keys.onBacktabPressed: thumb.forceActiveFocus(Qt.BacktabFocusReason)
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)
