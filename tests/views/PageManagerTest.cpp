@@ -61,15 +61,9 @@ TEST_F(PageManagerViewTest, theKeysBeginAtThePageInViewAndComeBackToWhereTheyWer
     EXPECT_TRUE(waitUntil([&] { return page() == 5; }));
 
     key(Qt::Key_Right);
-    key(Qt::Key_Space); // a chosen page has a button for its menu
-    key(Qt::Key_Tab);
-    EXPECT_FALSE(page().isValid());
     item("merge").forceActiveFocus(Qt::TabFocusReason);
     key(Qt::Key_Tab);
     key(Qt::Key_Tab);
-    EXPECT_EQ(page(), 6);
-    key(Qt::Key_Tab);
-    key(Qt::Key_Backtab);
     EXPECT_EQ(page(), 6);
 }
 

@@ -73,8 +73,7 @@ void ItemGrid::updatePolish()
         if (!cell && !free.empty()) {
             cell = free.back();
             free.pop_back();
-            if (focusedCell() == cell)
-                scopedFocusItem()->setFocus(false); // it belonged to what has left
+            cell->shown->setFocus(false); // it belonged to what has left
         }
         show(cell ? *cell : _cells.emplace_back(), index);
     }
@@ -90,8 +89,8 @@ void ItemGrid::updatePolish()
         drop(*found);
         _cells.erase(found);
     }
-    if (hasActiveFocus())
-        focusItem();
+    if (hasActiveFocus() || _beginning.isValid())
+        focusItem(Qt::OtherFocusReason);
 }
 
 void ItemGrid::show(Cell& cell, int index)
@@ -142,61 +141,43 @@ void ItemGrid::keyPressEvent(QKeyEvent* event)
 {
     const int steps[][2] = {{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -_columns}, {Qt::Key_Down, _columns}};
     const auto* const step = std::ranges::find(steps, event->key(), [](const auto& row) { return row[0]; });
-    const auto* const focused = focusedCell();
-    const int next = step == std::end(steps) || !focused ? -1 : focused->place.row() + (*step)[1];
+    const auto focused =
+        std::ranges::find_if(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
+    const bool isAsking = event->key() == Qt::Key_Menu || event->keyCombination() == (Qt::SHIFT | Qt::Key_F10);
+    if (isAsking && focused != _cells.end())
+        return asked(focused->place.row());
+    const int next = step == std::end(steps) || focused == _cells.end() ? -1 : focused->place.row() + (*step)[1];
     if (next < 0 || next >= count())
         return event->ignore();
-    _wanted = QPersistentModelIndex();
+    _beginning = QPersistentModelIndex();
     Q_EMIT showing(next);
     updatePolish();
     if (auto* const shown = itemAtIndex(next))
         shown->forceActiveFocus(Qt::TabFocusReason);
 }
 
-void ItemGrid::beginAt(int index)
-{
-    _wanted = _items->index(index);
-    polish();
-}
-
 void ItemGrid::focusInEvent(QFocusEvent* event)
 {
     QQuickItem::focusInEvent(event);
-    _focusReason = event->reason();
-    focusItem();
+    focusItem(event->reason());
 }
 
-// The item that had the keys gets them again, also when one of its buttons had them last.
-void ItemGrid::itemChange(ItemChange change, const ItemChangeData& data)
+void ItemGrid::beginAt(int index)
 {
-    QQuickItem::itemChange(change, data);
-    if (change != ItemActiveFocusHasChanged)
-        return;
-    const auto* const focused = focusedCell();
-    if (!focused)
-        return;
-    _wanted = data.boolValue ? QPersistentModelIndex() : focused->place;
-    if (!data.boolValue)
-        scopedFocusItem()->setFocus(false);
+    _beginning = _items->index(index);
+    polish();
 }
 
-// Where the arrow keys begin: at the item that is to have them, or else at the first one in sight.
-void ItemGrid::focusItem()
+// Where the arrow keys are: where somebody has asked for, where they were before, or at the first item in sight.
+void ItemGrid::focusItem(Qt::FocusReason reason)
 {
-    auto* begin = _wanted.isValid() ? itemAtIndex(_wanted.row()) : nullptr;
-    if (begin)
-        _wanted = QPersistentModelIndex();
-    else if (!focusedCell())
-        begin = itemAtIndex(static_cast<int>(std::ceil(_offset / _itemHeight)) * _columns);
-    if (begin)
-        begin->setFocus(true, _focusReason);
-}
-
-const ItemGrid::Cell* ItemGrid::focusedCell() const
-{
-    const auto* const focused = scopedFocusItem();
-    const auto found = std::ranges::find_if(_cells, [&](const Cell& cell) {
-        return focused && cell.place.isValid() && (cell.shown == focused || cell.shown->isAncestorOf(focused));
-    });
-    return found == _cells.end() ? nullptr : &*found;
+    if (auto* const wanted = _beginning.isValid() ? itemAtIndex(_beginning.row()) : nullptr) {
+        _beginning = QPersistentModelIndex();
+        return wanted->setFocus(true, reason);
+    }
+    const bool hasFocused =
+        std::ranges::any_of(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
+    const int first = static_cast<int>(std::ceil(_offset / _itemHeight)) * _columns;
+    if (auto* const shown = hasFocused ? nullptr : itemAtIndex(first))
+        shown->setFocus(true, reason);
 }

@@ -45,12 +45,13 @@ public:
     Q_SIGNAL void countChanged();
     // The arrow keys lead there.
     Q_SIGNAL void showing(int index);
+    // The keys ask what can be done with it.
+    Q_SIGNAL void asked(int index);
 
 protected:
     void updatePolish() override;
     void keyPressEvent(QKeyEvent* event) override;
     void focusInEvent(QFocusEvent* event) override;
-    void itemChange(ItemChange change, const ItemChangeData& data) override;
 
 private:
     struct Cell {
@@ -70,8 +71,7 @@ private:
     void show(Cell& cell, int index);
     static void drop(Cell& cell);
     void clear();
-    void focusItem();
-    const Cell* focusedCell() const; // the keys are on it, or on one of its buttons
+    void focusItem(Qt::FocusReason reason);
 
     QPointer<ObservableCollectionBase> _items;
     QPointer<QQmlComponent> _delegate;
@@ -81,7 +81,6 @@ private:
     double _offset = 0;
     double _sight = 0;
     bool _haveItemsChanged = false;
-    QPersistentModelIndex _wanted; // gets the keys next
-    Qt::FocusReason _focusReason = Qt::OtherFocusReason;
+    QPersistentModelIndex _beginning;
     std::deque<Cell> _cells; // also some that wait to be used again
 };

@@ -99,9 +99,8 @@ FocusScope {
             Keys.onEnterPressed: event => Keys.returnPressed(event)
 
             IconButton {
-                visible: control.commandDeletePages
-                focusPolicy: thumb.checked ? Qt.StrongFocus : Qt.NoFocus // Tab does not care where the pointer lies
-                Keys.onBacktabPressed: thumb.forceActiveFocus(Qt.BacktabFocusReason)
+                visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
+                focusPolicy: Qt.NoFocus // there are as many as chosen pages: the keys have one of their own
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)
