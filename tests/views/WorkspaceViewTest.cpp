@@ -9,6 +9,8 @@
 #include <engine/PDFDoc.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <QMimeData>
+#include <support/Qpdf.h>
+#include <support/TextPdf.h>
 
 TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
 {
@@ -92,6 +94,30 @@ TEST_F(WorkspaceViewTest, whoeverIsOnTheWayWithTabKeepsTheirPlace)
     QTest::qWait(untilEverythingFades);
     EXPECT_TRUE(button.hasActiveFocus());
     EXPECT_TRUE(button.isVisible());
+
+    const auto question = workspace->modal().enqueue(makeShared<MergePromptFormVM>());
+    EXPECT_FALSE(button.hasActiveFocus());
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return button.hasActiveFocus(); }));
+
+    workspace->commandShowSettings.execute();
+    EXPECT_FALSE(button.isVisible()) << "nobody reads or hovers what another screen covers";
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(viewer().hasActiveFocus());
+}
+
+TEST_F(WorkspaceViewTest, aPasswordIsTypedAtOnceWhereverTheKeysWere)
+{
+    open(1);
+    key(Qt::Key_F, Qt::ControlModifier);
+    EXPECT_FALSE(viewer().hasActiveFocus());
+    write("cache/locked.pdf", qpdf::encrypted(textPdf({"secret"}), "user", "owner"));
+    await(workspace->openFile(
+        UserFile::create(makeShared<FileWrapper>(path("cache/locked.pdf"), StorageType::External))));
+    ASSERT_TRUE(
+        waitUntil([&] { return workspace->documentVM()->loadingState() == DocLoadingState::PasswordRequired; }));
+    QTest::keyClick(view().window(), 'x');
+    EXPECT_EQ(item("password").property("text"), "x");
 }
 
 TEST_F(WorkspaceViewTest, keysOfThePageWork)
