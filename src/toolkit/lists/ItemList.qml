@@ -44,7 +44,7 @@ FocusScope {
     signal reordering() // the items are about to be moved by the user's hand
     signal reordered()
 
-    activeFocusOnTab: true
+    activeFocusOnTab: cells.count > 0
 
     // Bindings that ask are told again when the answer may have changed.
     function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }

@@ -20,7 +20,7 @@ GridView {
     cellHeight: Math.floor(cellWidth * 1.41) + 46
     clip: true
     boundsBehavior: Flickable.StopAtBounds
-    activeFocusOnTab: true
+    activeFocusOnTab: count > 0
     T.ScrollBar.vertical: ScrollBar { }
     Keys.onReturnPressed: grid.currentItem && grid.chosen((grid.currentItem as ImageListItem).subject as FileViewModel)
     Keys.onEnterPressed: event => Keys.returnPressed(event)
