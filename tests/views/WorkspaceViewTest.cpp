@@ -456,6 +456,17 @@ TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
     EXPECT_EQ(middle(), corner);
 }
 
+TEST_F(WorkspaceViewTest, theProtractorOpensBesideTheMenuOfTools)
+{
+    open(1);
+    resize(640, 480); // there the menu covers the middle
+    layOut();
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    press("inset");
+    EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
+}
+
 TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)
 {
     struct Case {

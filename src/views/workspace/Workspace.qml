@@ -96,7 +96,7 @@ FocusScope {
             id: protractor
             anchors.fill: freeRegion
             active: screen.viewModel.protractor.isProtactorActive.value && screen.viewer
-            sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: screen.viewer }
+            sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: screen.viewer; menu: radialMenu }
         }
         // qmllint enable unqualified
 
@@ -168,6 +168,7 @@ FocusScope {
             viewModel: screen.viewModel.favouriteToolsVM
         }
         RadialMenu {
+            id: radialMenu
             objectName: "radialMenu"
             container: freeRegion
             pages: documentRegion
