@@ -88,6 +88,9 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
+    // Somebody draws: whoever gives the viewer its place leaves it there until then.
+    Q_PROPERTY(bool isDrawnOn READ isDrawnOn NOTIFY isDrawnOnChanged)
+
     // The user's settings.
     VIEWER_PROPERTY(bool, useTouchToAnnotate, setUseTouchToAnnotate, false)
     VIEWER_PROPERTY(bool, animatePageTransitions, setAnimatePageTransitions, true, configureLayout())
@@ -182,6 +185,7 @@ public:
 
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
+    bool isDrawnOn() const { return _layout && _layout->isSuspended(); }
     // Nothing moves the pages under a pen: what would waits until the stroke has ended.
     void whenFree(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
@@ -226,6 +230,7 @@ public:
     Q_SIGNAL void selectedTextChanged();
     Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
+    Q_SIGNAL void isDrawnOnChanged();
 
 protected:
     void componentComplete() override;
@@ -250,7 +255,8 @@ private:
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
-    void makeWaitingMoves();
+    void dropLayout();
+    void followSuspension();
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
     // Hand the properties on to pages and layout.

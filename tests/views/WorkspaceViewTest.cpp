@@ -140,10 +140,14 @@ TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
     key(Qt::Key_Plus, Qt::ControlModifier);
     key(Qt::Key_Space);
     workspace->documentVM()->showRegion(workspace->documentVM()->contextDoc()->getPage(5), {10, 10, 20, 20});
+    key(Qt::Key_T, Qt::ControlModifier);
+    key(Qt::Key_B, Qt::ControlModifier);
+    resize(900, 600);
     QTest::qWait(50);
     EXPECT_EQ(place({300, 400}), start);
     desk().penUp(start + QPointF(20, 0));
     EXPECT_TRUE(waitUntil([&] { return viewer().currentPage() == 5 && viewer().displayScale() > scale; }));
+    EXPECT_EQ(viewer().height(), 600);
 }
 
 // The page number stands where the last line of a page is written.

@@ -441,6 +441,13 @@ void DocumentViewerPage::detach(const IDocumentViewerLayer& layer)
     refreshScreen();
 }
 
+void DocumentViewerPage::release(const IDocumentViewerLayer& layer)
+{
+    if (const auto found = findLayer(layer); found != _layers.end())
+        found->isActive = false;
+    updateSuspension();
+}
+
 std::vector<ShownLayer>::iterator DocumentViewerPage::findLayerOf(const IPdfElement& annotation)
 {
     const auto* const added = dynamic_cast<const IPdfAnnotation*>(&annotation);

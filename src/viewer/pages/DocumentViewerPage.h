@@ -50,6 +50,8 @@ public:
     // page neither scrolls nor zooms.
     void attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive = true);
     void detach(const IDocumentViewerLayer& layer);
+    // The layer stays, but is active no more.
+    void release(const IDocumentViewerLayer& layer);
     // Shows an annotation that is about to be added, until the page is drawn with it.
     std::shared_ptr<IDocumentViewerLayer> preview(const DataAnnotationBase& record);
 
