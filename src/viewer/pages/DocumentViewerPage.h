@@ -137,6 +137,7 @@ private:
     void onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision);
     void onAdded(const ElementChangeArgs& change, quint64 revision);
     void onRemoved(const ElementChangeArgs& change);
+    void reloadSignatures(const Rectangle2D& region);
     void reload(const Rectangle2D& region);
     void reloadAll(); // with what is to be seen now
     Task<> reloadWhenPenRests(Rectangle2D region);
