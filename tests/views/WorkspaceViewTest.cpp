@@ -284,8 +284,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
         desk().mouseUp(point);
     };
     const auto inHand = [&] { return context().tools().currentTool().value(); };
-    const auto isStill = [&](double scale) { return waitUntil([&] { return item("disc").scale() == scale; }); };
-    ASSERT_TRUE(isStill(1)); // open from the first start on
+    ASSERT_TRUE(waitUntil([&] { return item("disc").scale() == 1; })); // open from the first start on
     tap(at(90, 80));
     EXPECT_EQ(inHand()->type, ToolType::Pen2);
     takePictures(menu);
@@ -305,7 +304,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     EXPECT_EQ(inHand()->thickness.value(), 3);
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(0, 0));
-    ASSERT_TRUE(isStill(0));
+    ASSERT_TRUE(waitUntil([&] { return !item("disc").isVisible(); }));
     const auto before = inHand();
     tap(at(0, 80)); // the page lies there now
     EXPECT_EQ(inHand(), before);
@@ -316,7 +315,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     desk().mouseMove(place - QPointF(100, 80));
     EXPECT_EQ(menu.mapToScene({162, 162}), place - QPointF(40, 20)); // it follows from where the drag began
     desk().mouseUp(place - QPointF(100, 80));
-    EXPECT_EQ(item("disc").scale(), 0);
+    EXPECT_FALSE(item("disc").isVisible());
 }
 
 TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)

@@ -11,6 +11,9 @@ FlickAndBounce {
     required property WorkspaceViewModel viewModel
     required property Item pages // where two taps may call the menu
 
+    // At a scale of 0 no place can be mapped: the ring would light up for a mouse that rests elsewhere.
+    readonly property real smallest: 0.001
+
     signal typingEnded() // whoever shows the menu has the focus again
 
     width: 324 // also while it is closed: it would go back to its first place with each change
@@ -30,7 +33,7 @@ FlickAndBounce {
         state: code.isOpen ? "open" : "closed"
         states: [
             State { name: "open"; PropertyChanges { disc { visible: true; scale: 1; rotation: 0 } } },
-            State { name: "closed"; PropertyChanges { disc { visible: false; scale: 0; rotation: -180 } } }
+            State { name: "closed"; PropertyChanges { disc { visible: false; scale: menu.smallest; rotation: -180 } } }
         ]
         transitions: [
             Transition {
@@ -68,7 +71,7 @@ FlickAndBounce {
             NumberAnimation on scale {
                 id: arrival
                 running: false
-                from: 0
+                from: menu.smallest
                 to: 1
                 duration: 300
                 easing { type: Easing.OutBack; overshoot: 1.6 }
