@@ -318,6 +318,26 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     EXPECT_FALSE(item("disc").isVisible());
 }
 
+TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
+{
+    open(1);
+    const auto& tool = context().tools().currentTool();
+    item("centre").forceActiveFocus(Qt::TabFocusReason);
+    key(Qt::Key_Up);
+    key(Qt::Key_Right);
+    key(Qt::Key_Right);
+    key(Qt::Key_Return);
+    EXPECT_EQ(tool.value()->type, ToolType::Pen2);
+    key(Qt::Key_Left);
+    key(Qt::Key_Up);
+    key(Qt::Key_Return); // on the ring
+    EXPECT_EQ(tool.value()->type, ToolType::Pen1);
+    for (const Qt::Key pressed : {Qt::Key_Down, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Space})
+        key(pressed);
+    type("7.5");
+    EXPECT_EQ(tool.value()->thickness.value(), 7.5F);
+}
+
 TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
 {
     open(1);
