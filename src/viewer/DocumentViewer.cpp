@@ -479,6 +479,8 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
         old->cancel();
     _input.resetCursor();
     putDownSelection();
+    if (isTyping())
+        forceActiveFocus(); // ends the text, or the new tool would not reach the page below it
     if (_tool) {
         _tool->setScale(layoutScale());
         _tool->processVisiblePages(*this, getVisiblePages());

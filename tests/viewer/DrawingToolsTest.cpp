@@ -443,6 +443,18 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
     }
 }
 
+TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 130});
+    type("Hi");
+    take(ToolType::Pen1);
+    ASSERT_TRUE(waitUntil([&] { return !viewer.isTyping(); }));
+    EXPECT_TRUE(only<IPdfFreeText>());
+}
+
 TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
 {
     openText();
