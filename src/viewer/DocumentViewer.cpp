@@ -479,8 +479,7 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
         old->cancel();
     _input.resetCursor();
     putDownSelection();
-    if (isTyping())
-        forceActiveFocus(); // ends the text, or the new tool would not reach the page below it
+    clearPages();
     if (_tool) {
         _tool->setScale(layoutScale());
         _tool->processVisiblePages(*this, getVisiblePages());
@@ -585,6 +584,13 @@ bool DocumentViewer::enterForm()
 void DocumentViewer::hideAllForms()
 {
     _forms->hide();
+}
+
+void DocumentViewer::clearPages()
+{
+    if (const auto* const focused = window() ? window()->activeFocusItem() : nullptr; focused && isAncestorOf(focused))
+        forceActiveFocus();
+    hideAllForms();
 }
 
 PageDestination DocumentViewer::place() const

@@ -164,6 +164,8 @@ public:
     // The keys go to the first field of the page in view. False for a page without any.
     bool enterForm();
     void hideAllForms();
+    // Whoever types on a page is done: a pen is to reach what lies below.
+    void clearPages();
 
     // Through it the user hears of what has failed.
     IAppContext* context() const { return _context; }
