@@ -192,8 +192,7 @@ void PdfRuduMarkupBase::show(const rudu::Obj& form, const Rectangle2D& bounds)
         annotation.setAppearance(form);
     else
         annotation.removeAppearance();
-    annotation.setBounds(bounds);
-    refreshAnnotationWrapper();
+    updateBounds(bounds);
 }
 
 void PdfRuduMarkupBase::place(const Matrix2D& placement)
