@@ -265,6 +265,17 @@ TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
     EXPECT_EQ(described(), before);
 }
 
+TEST_F(ElementOperationsTest, notesThatReadersDrawByThemselvesAreMoved)
+{
+    const auto note = add(everyKind().back());
+    entriesOf(note).erase("AP");
+    std::dynamic_pointer_cast<PdfRuduAnnotationBase>(note)->refreshAnnotationWrapper();
+    const Matrix2D turn = Matrix2D::createRotation(Angle::fromDegrees(30));
+    _document->transformElements({note}, turn);
+    _document->transformElements({note}, turn.inverse() * Matrix2D::createTranslation({-100, 20}));
+    EXPECT_TRUE(note->bounds().equals({400, 720, 424, 744}, 0.01));
+}
+
 TEST_F(ElementOperationsTest, everyChangeOfAMarkHasItsDate)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(add(everyKind()[3]));
