@@ -209,8 +209,8 @@ TEST_F(ElementOperationsTest, notesStandUprightWhereOtherReadersShowThem)
         const auto expectUpright = [&](const char* step) {
             const quint32 number = note->page()->pageNumber();
             const QImage elsewhere = poppler::draw(_document->ruduDocument()->saveToBuffer(), int(number));
-            const auto here = QImage::fromData(await(
-                _document->renderThumbnail(number, quint32(elsewhere.width()), quint32(elsewhere.height()), {})));
+            const auto here = QImage::fromData(
+                await(_document->renderThumbnail(number, quint32(elsewhere.width()), quint32(elsewhere.height()), {})));
             const Rectangle2D seen = note->bounds().transform(note->page()->defaultMatrix()).bounds();
             EXPECT_TRUE(seen.equals({seen.center(), 20, 40}, 0.01)) << step;
             const QPoint corner(qRound(seen.minX()), qRound(seen.minY()));
