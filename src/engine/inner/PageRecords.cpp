@@ -164,7 +164,7 @@ public:
     }
 
 private:
-    // MuPDF puts a flag on an empty field for a signature. It is of no use on paper, nor where somebody has signed by hand.
+    // MuPDF puts up a flag where a signature is missing: of no use on paper, nor where somebody has signed by hand.
     bool isIdleFlag(const Annot& annot) const
     {
         if (annot.type() != AnnotType::Widget || annot.field().type() != FieldType::Signature)
