@@ -164,6 +164,17 @@ public:
     }
 
 private:
+    // MuPDF puts up a flag where a signature is missing: of no use on paper, nor where somebody has signed by hand.
+    bool isIdleFlag(const Annot& annot) const
+    {
+        if (annot.type() != AnnotType::Widget || annot.field().type() != FieldType::Signature)
+            return false;
+        const auto isOnField = [box = annot.bounds()](const Annot& other) {
+            return other.isMarkup() && !other.isHidden() && box.contains(other.bounds().center());
+        };
+        return _isForPaper || std::ranges::any_of(_page.annots(), isOnField);
+    }
+
     fz_device& deviceFor(bool isField)
     {
         if (_open && _isOpenForFields != isField)
@@ -180,14 +191,18 @@ private:
             *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
         if (_isForPaper && !annot.isPrinted())
             return true;
-        // MuPDF draws as for a screen.
-        std::optional<LentEntry> flags;
-        if (annot.isHidden() && _isForPaper)
-            flags.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), printFlag).get());
-        const fz_matrix turn = toMuPdf(uprightTurn(_page, annot));
+        const fz_matrix turn = toMuPdf(annot.uprightTurn(_page.rotation()));
+        // MuPDF draws as for a screen, and keeps notes upright only when they ask for it.
+        const int flags = annot.obj().find("F").asInt().value_or(0);
+        const int lentFlags = (_isForPaper && annot.isHidden() ? printFlag : flags) & ~uprightFlag;
+        std::optional<LentEntry> lent;
+        if (lentFlags != flags)
+            lent.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), lentFlags).get());
         fz_device& device = deviceFor(isField);
         if (!isLeftToReader(annot))
             return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
+        if (isIdleFlag(annot))
+            return true;
         const Annot twin = _scratch.drawCopy(annot);
         const ReadLock lock(*twin.obj().document());
         const LoadedPage loaded(_scratch.page());
