@@ -5,7 +5,7 @@
 namespace {
 
 constexpr auto controls = {QAccessible::Button, QAccessible::CheckBox, QAccessible::ComboBox, QAccessible::EditableText,
-    QAccessible::ListItem, QAccessible::PageTab, QAccessible::Slider, QAccessible::SpinBox};
+    QAccessible::ListItem, QAccessible::PageTab, QAccessible::RadioButton, QAccessible::Slider, QAccessible::SpinBox};
 
 class ToldItem : public QAccessibleQuickItem {
 public:

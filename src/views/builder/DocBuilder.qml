@@ -39,7 +39,8 @@ ScreenFrame {
         id: side
         x: Theme.gap
         width: screen.isNarrow ? parent.width - 2 * Theme.gap : screen.width < 800 ? 240 : Theme.sidePanel
-        height: screen.isNarrow ? Math.min(blocks.contentHeight + add.height + 3 * Theme.gap, 0.4 * parent.height) : parent.height - Theme.gap
+        height: screen.isNarrow ? Math.min(blocks.contentHeight + add.height + 3 * Theme.gap, 0.4 * parent.height)
+                                : parent.height - Theme.gap
 
         // qmllint disable
         ItemList {
