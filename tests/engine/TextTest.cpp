@@ -224,6 +224,12 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         EXPECT_EQ(hits, c.hits) << c.pattern;
     }
 
+    // Who types no accents finds all letters, who types one finds just that.
+    text.append("/H 10 Tf " + line(50, 700, "r") + line(53, 700, "\\302") + line(53, 700, "esum")
+        + line(77, 700, "\\302") + line(77, 700, "es resumes"));
+    EXPECT_EQ(search(text, "resumes", false, true).size(), 2);
+    EXPECT_EQ(search(text, QString::fromUtf8("résumé")).size(), 1);
+
     const TextHit divided = search(text, "concatenated").at(0);
     EXPECT_EQ(divided.quads.size(), 2);
     EXPECT_EQ(
