@@ -94,11 +94,26 @@ char32_t plainLetter(int code)
     return letters.size() == 1 ? letters[0].unicode() : char32_t(code);
 }
 
-inner::Letter toLetter(const fz_stext_char& c, fz_matrix transform)
+// Fonts for formulas tell the height of their largest signs, which reach as far down as up. That is narrowed to what
+// other letters have.
+TextQuad2D toQuad(const fz_stext_char& c, fz_matrix transform)
 {
-    return {plainLetter(c.c),
-        {toPoint(c.quad.ll, transform), toPoint(c.quad.lr, transform), toPoint(c.quad.ur, transform),
-            toPoint(c.quad.ul, transform)}};
+    const Point2D bottomLeft = toPoint(c.quad.ll, transform);
+    const Point2D bottomRight = toPoint(c.quad.lr, transform);
+    const Point2D topRight = toPoint(c.quad.ur, transform);
+    const Point2D topLeft = toPoint(c.quad.ul, transform);
+    constexpr double deepest = 0.42; // of the height of a font for text
+    const double height = (topLeft - bottomLeft).length();
+    const double below = (toPoint(c.origin, transform) - bottomLeft).length();
+    if (below < deepest * height)
+        return {bottomLeft, bottomRight, topRight, topLeft};
+    constexpr double descent = 0.25;
+    constexpr double ascent = 0.9;
+    const double size = double(c.size * fz_matrix_expansion(transform));
+    const double bottom = std::max(0.0, (below - descent * size) / height);
+    const double top = std::min(1.0, (below + ascent * size) / height);
+    return {bottomLeft.interpolate(topLeft, bottom), bottomRight.interpolate(topRight, bottom),
+        bottomRight.interpolate(topRight, top), bottomLeft.interpolate(topLeft, top)};
 }
 
 // The letters of one glyph: the first has its whole width, the others none. They become the ligature that they are, or
@@ -169,7 +184,7 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
         glyph = fragment.letters.size();
     };
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
-        const inner::Letter letter = toLetter(*c, toPage);
+        const inner::Letter letter{plainLetter(c->c), toQuad(*c, toPage)};
         if (c->c < 0x20 || !visible.contains(letter.quad.bounds().center()))
             continue;
         const bool hasWidth = letter.quad.point1 != letter.quad.point2;

@@ -113,6 +113,26 @@ TEST(Text, quadsFollowTheTextWhereverItIsTurned)
     EXPECT_LT(quad.point4.x, quad.point1.x - 5);
 }
 
+TEST(Text, lettersOfFormulasAreAsHighAsOthers)
+{
+    Text text;
+    const Page page = text.append("/M 10 Tf 1 0 0 1 20 100 Tm (A) Tj");
+    Obj font = page.obj().find("Resources").find("Font").put("M", NewDict());
+    font.put("Type", Name{"Font"});
+    font.put("Subtype", Name{"Type3"});
+    font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // its largest sign
+    font.put("FontMatrix", std::vector<double>{0.001, 0, 0, 0.001, 0, 0});
+    font.put("CharProcs", NewDict()).put("A", text.document->createStream("500 0 0 0 500 700 d1 0 0 500 700 re f"));
+    Obj differences = font.put("Encoding", NewDict()).put("Differences", NewArray());
+    differences.append(65);
+    differences.append(Name{"A"});
+    font.put("FirstChar", 65);
+    font.put("LastChar", 65);
+    font.put("Widths", std::vector<double>{500});
+    const Rectangle2D box = TextExtractor(page).lines().at(0).words.at(0).quads.at(0).bounds();
+    EXPECT_TRUE(box.equals({20, 97.5, 25, 109}, 0.1)) << box.toString().toStdString();
+}
+
 TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
 {
     const auto column = [](int x, const QByteArray& name) {
