@@ -420,6 +420,9 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({90, 54}, {125, 84}, Qt::ShiftModifier);
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five");
+    drag({90, 54}, {50, 310}); // past the lower edge of the page
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "two three four five six");
 }
 
 TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
