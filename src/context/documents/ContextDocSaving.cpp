@@ -50,6 +50,7 @@ void ContextDoc::endTyping()
 {
     _typing.request_stop();
     _isTyping = false;
+    endRewriting();
     _hasUnsavedChanges.set(isModified());
 }
 
@@ -83,8 +84,8 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     doc->_isKeeperRunning = doc->_isScratchStale;
     if (!doc->_isScratchStale)
         co_return std::nullopt;
-    if (doc->_isTyping) // the text before it has been taken off the page, but is not to leave the disk
-        co_return 50ms; // between two keys it may be there
+    if (doc->isRewriting()) // what was typed before is not to leave the disk
+        co_return 50ms;
     auto pause = 1000ms;
     try {
         if (co_await doc->writeScratch())
