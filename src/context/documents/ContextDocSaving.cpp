@@ -33,6 +33,31 @@ void ContextDoc::onModified()
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
 }
 
+Task<> ContextDoc::finishOpenEditors()
+{
+    std::vector<Task<>> commits;
+    if (_view)
+        commits.push_back(_view->finishOpenEditors());
+    for (const auto& editor : std::vector(_editors)) // they go when they are done
+        commits.push_back(editor->commit());
+    return all(std::move(commits));
+}
+
+Task<> ContextDoc::storeOpenEditors()
+{
+    std::vector<Task<>> texts;
+    if (_view)
+        texts.push_back(_view->storeOpenEditors());
+    for (const auto& editor : _editors)
+        texts.push_back(editor->store());
+    return all(std::move(texts));
+}
+
+void ContextDoc::drop(const IOpenEditor& editor)
+{
+    std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });
+}
+
 // The text is stored in a pause, but nobody who types on and on may lose more than some seconds.
 void ContextDoc::noteTyping()
 {

@@ -153,7 +153,7 @@ public:
         Presentation& presentation, std::shared_ptr<ContextDoc> document, IDocVMAppDelegate& appDelegate);
 
     Presentation& presentation() const { return _presentation; }
-    const std::shared_ptr<ContextDoc>& contextDoc() const { return _docDelegate->getContextDoc(); }
+    const std::shared_ptr<ContextDoc>& contextDoc() const override { return _docDelegate->getContextDoc(); }
     DocLoadingState loadingState() const { return contextDoc()->loadingState.value(); }
     LoadingState savingState() const { return contextDoc()->savingState.value(); }
     static Range<double> scaleRange() { return {0.25, 25}; }
