@@ -222,6 +222,7 @@ public:
 
     // Copies what is selected: annotations for this document, text for the whole desktop.
     void addSelectedElementsToCopyBuffer();
+    void cutSelectedElements(); // but for those that cannot be pasted
     Task<> deleteSelectedElements();
     // A picture for the current page, not yet added; null without a page.
     Task<std::shared_ptr<DataMarkupBase>> createImageFromFile(std::shared_ptr<IFile> file);
@@ -369,6 +370,7 @@ private:
     Task<> insertImage(std::shared_ptr<IFile> file);
     std::shared_ptr<IPdfPage> targetPage() const;
     void select(IEditAnnotsVMDelegate::Elements elements);
+    IEditAnnotsVMDelegate::Elements copyableElements() const; // of those that are selected
 
     Presentation& _presentation;
     IAppContext& _context;
