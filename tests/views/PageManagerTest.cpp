@@ -46,8 +46,9 @@ TEST_F(PageManagerViewTest, pagesAreArrangedByTheKeysAlone)
     key(Qt::Key_Right);
     key(Qt::Key_Right);
     key(Qt::Key_Space);
-    dialogs->answers = {true};
+    dialogs->answers = {false, true};
     key(Qt::Key_Delete);
+    key(Qt::Key_Delete); // the same pages are still selected
     expectPages({1, 3, 5, 6, 7, 8});
 }
 
