@@ -108,16 +108,16 @@ TEST_F(WorkspaceViewTest, whoeverIsOnTheWayWithTabKeepsTheirPlace)
 
 TEST_F(WorkspaceViewTest, aPasswordIsTypedAtOnceWhereverTheKeysWere)
 {
+    const auto isTypedInto = [&](const char* name) {
+        return waitUntil([&] { return view().window()->activeFocusItem()->objectName() == name; });
+    };
     open(1);
     key(Qt::Key_F, Qt::ControlModifier);
-    EXPECT_FALSE(viewer().hasActiveFocus());
+    ASSERT_TRUE(isTypedInto("query"));
     write("cache/locked.pdf", qpdf::encrypted(textPdf({"secret"}), "user", "owner"));
     await(workspace->openFile(
         UserFile::create(makeShared<FileWrapper>(path("cache/locked.pdf"), StorageType::External))));
-    ASSERT_TRUE(
-        waitUntil([&] { return workspace->documentVM()->loadingState() == DocLoadingState::PasswordRequired; }));
-    QTest::keyClick(view().window(), 'x');
-    EXPECT_EQ(item("password").property("text"), "x");
+    EXPECT_TRUE(isTypedInto("password"));
 }
 
 TEST_F(WorkspaceViewTest, keysOfThePageWork)

@@ -64,7 +64,7 @@ FocusScope {
         active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
         focus: active
         onActiveChanged: if (!active) pages.focus = true
-        onLoaded: view.enabled && item.forceActiveFocus() // also when the keys are in a panel
+        onLoaded: if (view.enabled) Qt.callLater((item as PasswordForm).forceActiveFocus) // also from a panel that comes with it
         sourceComponent: PasswordForm { focus: true; viewModel: view.viewModel }
     }
     // qmllint enable unqualified
