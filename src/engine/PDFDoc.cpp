@@ -2,6 +2,7 @@
 
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
+#include <engine/inner/HiddenObjects.h>
 #include <engine/inner/OpenedFile.h>
 #include <engine/inner/PageTree.h>
 #include <framework/ReplaceFile.h>
@@ -25,8 +26,9 @@ using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document
 DocumentHold openPdf(const std::shared_ptr<inner::Source>& source)
 {
     const inner::StreamHold stream = inner::Source::openStream(source);
-    return DocumentHold(
-        call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
+    DocumentHold pdf(call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
+    inner::findHiddenObjects(pdf.get());
+    return pdf;
 }
 
 bool authenticate(pdf_document* pdf, const QString& password)

@@ -299,6 +299,16 @@ TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
     EXPECT_EQ(notes(PDFDoc::open(saved)->page(2)), std::vector<QString>{"early"});
 }
 
+// The second page and the font stand in a second list alone; the first one calls them free.
+TEST(PDFDoc, whatOnlyNewerReadersFindInAFileStays)
+{
+    const auto document = PDFDoc::open(sample("hidden-objects.pdf"));
+    document->reorderPages(1, {2, 1});
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), "Second page First page again");
+}
+
 TEST(PDFDoc, pageLabelsStayWithTheirPages)
 {
     const auto document = newDocument(4);
