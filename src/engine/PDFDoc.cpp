@@ -37,6 +37,21 @@ bool authenticate(pdf_document* pdf, const QString& password)
     return call([&](fz_context* context) { return pdf_authenticate_password(context, pdf, utf8.constData()) != 0; });
 }
 
+// Then everything else can be read without a password, though MuPDF asks for one.
+bool protectsOnlyAttachments(pdf_document* pdf)
+{
+    return call([&](fz_context* context) {
+        constexpr int firstWithFilters = 4;
+        pdf_obj* const encryption = pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt");
+        const auto isPlain = [&](const char* part) {
+            pdf_obj* const filter = pdf_dict_gets(context, encryption, part);
+            return !filter || pdf_name_eq(context, filter, PDF_NAME(Identity));
+        };
+        return pdf_dict_get_int(context, encryption, PDF_NAME(V)) >= firstWithFilters && isPlain("StmF")
+            && isPlain("StrF");
+    });
+}
+
 // MuPDF may decipher the description of the encryption like any other object. Written like that, nobody could open the
 // document any more. Whoever holds the result keeps it from being read again.
 ObjHold readEncryptionAsItIs(pdf_document* pdf)
@@ -73,8 +88,11 @@ void runOnLargeStack(const std::function<void()>& work)
 }
 
 // What MuPDF writes goes to a device; it asks only how far it has come.
-void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& options)
+void writePdf(pdf_document* pdf, QIODevice& device, int garbage)
 {
+    pdf_write_options options = pdf_default_write_options;
+    options.do_garbage = garbage;
+    options.do_compress = !protectsOnlyAttachments(pdf); // one that is compressed after it was enciphered is lost
     struct Writer {
         QIODevice& device;
         qint64 written = 0;
@@ -103,14 +121,6 @@ void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& opt
             throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device.errorString()));
         throw;
     }
-}
-
-pdf_write_options writeOptions(int garbage)
-{
-    pdf_write_options options = pdf_default_write_options;
-    options.do_garbage = garbage;
-    options.do_compress = 1;
-    return options;
 }
 
 bool isEmptyStream(pdf_document* pdf, int number)
@@ -200,7 +210,8 @@ std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
     state->source = std::make_shared<inner::Source>(device);
     state->pdf = openPdf(state->source).release();
     state->encryption = readEncryptionAsItIs(state->pdf);
-    state->isLocked = call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
+    state->isLocked = !protectsOnlyAttachments(state->pdf)
+        && call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
     if (device->isWritable())
         state->target = std::move(device);
     return std::shared_ptr<PDFDoc>(new PDFDoc(std::move(state)));
@@ -277,15 +288,15 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         // would write one that nobody can read.
         const bool isRenumbered = unused == Unused::Remove || hasMostlyFreeNumbers(state.pdf);
         if (!isRenumbered || document.trailer().find("Encrypt")) {
-            writePdf(state.pdf, device, writeOptions(leaveUnusedOut));
+            writePdf(state.pdf, device, leaveUnusedOut);
             return revision;
         }
         copy->open(QIODevice::ReadWrite);
-        writePdf(state.pdf, *copy, writeOptions(leaveUnusedOut));
+        writePdf(state.pdf, *copy, leaveUnusedOut);
     }
     // The document is free again.
     const DocumentHold compact = openPdf(std::make_shared<inner::Source>(copy));
-    writePdf(compact.get(), device, writeOptions(renumber));
+    writePdf(compact.get(), device, renumber);
     return revision;
 }
 

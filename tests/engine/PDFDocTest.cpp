@@ -584,6 +584,19 @@ TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
 }
 
+TEST(PDFDoc, aProtectedAttachmentIsNoReasonToAskForAPassword)
+{
+    const QByteArray file = sample("protected-attachment.pdf");
+    const auto document = PDFDoc::open(file);
+    ASSERT_FALSE(document->isLocked());
+    document->reorderPages(1, {2, 1}); // so it is written whole
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved, "secret");
+    EXPECT_EQ(poppler::text(saved), "Second page First page");
+    const QStringList attachment{"--password=secret", "--show-attachment=a.txt"};
+    EXPECT_EQ(qpdf::run(saved, attachment, false), qpdf::run(file, attachment, false));
+}
+
 TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)
 {
     const auto plain = newDocument(1);
