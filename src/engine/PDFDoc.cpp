@@ -5,6 +5,7 @@
 #include <engine/inner/HiddenObjects.h>
 #include <engine/inner/OpenedFile.h>
 #include <engine/inner/PageTree.h>
+#include <engine/inner/WithoutRemoved.h>
 #include <framework/ReplaceFile.h>
 
 #include <functional>

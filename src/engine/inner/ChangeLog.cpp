@@ -1,6 +1,7 @@
 #include <engine/inner/ChangeLog.h>
 
 #include <engine/inner/OpenedFile.h>
+#include <engine/inner/WithoutRemoved.h>
 #include <framework/ReplaceFile.h>
 
 #include <QCryptographicHash>

@@ -76,6 +76,8 @@ inline pdf_obj* raw(const Page& page)
     return Access::raw(page.obj());
 }
 
+constexpr int deepestObject = 100; // levels of lists in lists
+
 // The number of the object in its file; 0 for one that stands inside another.
 int numberOf(pdf_obj* object);
 // An entry of this dictionary, or of the next one above it that has it.
@@ -113,36 +115,6 @@ public:
 private:
     ReadLock _lock;
     bool _hasRepaired = false;
-};
-
-// As long as this lives, what was taken off its place counts as null, with the caller's lock. Bookmarks, links and the
-// structure of the text go on naming it, but no file may have it.
-class WithoutRemoved {
-public:
-    explicit WithoutRemoved(const PDFDoc& document);
-    ~WithoutRemoved();
-    // MuPDF replaces references to null in the open document when it writes it whole. These come back, also those that
-    // an earlier run has left. Out of a plain list of objects they are taken until then: not every reader expects null
-    // there.
-    void keepReferences();
-
-private:
-    void keepReferencesIn(pdf_obj* object, int depth = 0);
-
-    pdf_document* _pdf;
-    struct Hidden {
-        char type;
-        pdf_obj* object;
-    };
-    std::unordered_map<int, Hidden> _hidden;
-    struct Reference {
-        ObjHold holder;
-        ObjHold key; // none in a list
-        int index;
-        ObjHold reference;
-        bool isTakenOut;
-    };
-    std::vector<Reference> _references;
 };
 
 // The number of the description of the encryption, which never changes. 0 when it stands in the trailer.

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <engine/inner/Document.h>
+
+namespace rudu::inner {
+
+// As long as this lives, what was taken off its place counts as null, with the caller's lock. Bookmarks, links and the
+// structure of the text go on naming it, but no file may have it.
+class WithoutRemoved {
+public:
+    explicit WithoutRemoved(const PDFDoc& document);
+    ~WithoutRemoved();
+    // MuPDF replaces references to null in the open document when it writes it whole. These come back, also those that
+    // an earlier run has left. Out of a plain list of objects they are taken until then: not every reader expects null
+    // there.
+    void keepReferences();
+
+private:
+    void keepReferencesIn(pdf_obj* object, int depth = 0);
+
+    pdf_document* _pdf;
+    struct Hidden {
+        char type;
+        pdf_obj* object;
+    };
+    std::unordered_map<int, Hidden> _hidden;
+    struct Reference {
+        ObjHold holder;
+        ObjHold key; // none in a list
+        int index;
+        ObjHold reference;
+        bool isTakenOut;
+    };
+    std::vector<Reference> _references;
+};
+
+} // namespace rudu::inner
