@@ -262,6 +262,31 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     }
 }
 
+// It quotes headings, and counts what stands on each page: one paragraph runs from the second to the third.
+TEST(PDFDoc, theStructureOfTheTextForgetsADeletedPage)
+{
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath("copy.pdf");
+    const auto expectTold = [](const PDFDoc& document, int count, bool isSecondTold) {
+        const QByteArray saved = document.saveToBuffer();
+        qpdf::expectValid(saved);
+        const QByteArray readable = qpdf::run(saved, {"--qdf", "--object-streams=disable"}, true);
+        EXPECT_EQ(readable.count("/MCR"), count);
+        for (const char* text : {"(heading 1)", "(text 1)", "(text 2 and 3)", "(heading 3)", "(whole document)"})
+            EXPECT_TRUE(readable.contains(text)) << text;
+        for (const char* text : {"(heading 2)", "(figure 2)"})
+            EXPECT_EQ(readable.contains(text), isSecondTold) << text;
+    };
+    const auto document = PDFDoc::open(sample("tagged.pdf"));
+    const Page second = document->page(2);
+    document->removePage(2);
+    document->saveChanges(copy);
+    expectTold(*document, 2, false);
+    expectTold(*PDFDoc::open(copy), 2, false);
+    document->insertPage(2, second);
+    expectTold(*document, 3, true);
+}
+
 TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
 {
     const QTemporaryDir folder;

@@ -41,6 +41,8 @@ struct State {
     PageRecords records;
 
     std::unordered_set<int> removed; // pages and annotations that were taken off their places: undo may need them
+    // What the structure of the text says of removed pages alone. Unknown after a page was removed or inserted.
+    std::optional<std::unordered_set<int>> removedStructure = std::unordered_set<int>();
 
     // What was typed into password fields, by the field's object number: it never reaches a file.
     std::unordered_map<int, QString> secrets;

@@ -19,11 +19,60 @@ void addFields(fz_context* context, pdf_obj* widget, std::unordered_set<int>& re
         addFields(context, field, removed);
 }
 
+// The structure of the text quotes what it describes: headings, say, and what a picture shows. Finds its elements that
+// describe nothing but removed pages.
+class StructureWalk {
+public:
+    explicit StructureWalk(const std::unordered_set<int>& removed) : _removed(removed) { }
+
+    struct Content {
+        bool isLeft = false, isRemoved = false; // neither: it has none
+    };
+    Content visit(fz_context* context, pdf_obj* element, int depth = 0)
+    {
+        if (depth > deepestObject)
+            return {.isLeft = true};
+        const int number = pdf_to_num(context, element);
+        if (number > 0 && !_seen.insert(number).second)
+            return {};
+        Content all;
+        const auto add = [&](pdf_obj* page) {
+            (_removed.contains(pdf_to_num(context, page)) ? all.isRemoved : all.isLeft) = true;
+        };
+        pdf_obj* const page = pdf_dict_gets(context, element, "Pg");
+        pdf_obj* const kids = pdf_dict_get(context, element, PDF_NAME(K));
+        const bool isList = pdf_is_array(context, kids);
+        const int count = isList ? pdf_array_len(context, kids) : kids != nullptr;
+        for (int i = 0; i < count; ++i) {
+            pdf_obj* const kid = isList ? pdf_array_get(context, kids, i) : kids;
+            if (pdf_dict_get(context, kid, PDF_NAME(S))) {
+                const Content below = visit(context, kid, depth + 1);
+                all.isLeft |= below.isLeft;
+                all.isRemoved |= below.isRemoved;
+            } else {
+                pdf_obj* const own = pdf_dict_gets(context, kid, "Pg");
+                add(own ? own : page);
+            }
+        }
+        if (count == 0 && page)
+            add(page);
+        if (number > 0 && all.isRemoved && !all.isLeft)
+            found.insert(number);
+        return all;
+    }
+
+    std::unordered_set<int> found;
+
+private:
+    const std::unordered_set<int>& _removed;
+    std::unordered_set<int> _seen;
+};
+
 } // namespace
 
 WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(document))
 {
-    const State& state = Access::state(document);
+    State& state = Access::state(document);
     if (state.removed.empty())
         return;
     std::unordered_set<int> removed = state.removed;
@@ -60,6 +109,13 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
             if (pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Subtype)), PDF_NAME(Widget)))
                 addFields(context, object, removed);
         });
+    if (!state.removedStructure) {
+        StructureWalk walk(removed);
+        const Obj root = document.catalog().find("StructTreeRoot");
+        call([&](fz_context* context) { walk.visit(context, raw(root)); });
+        state.removedStructure = std::move(walk.found);
+    }
+    removed.insert(state.removedStructure->begin(), state.removedStructure->end());
     for (const int number : removed)
         _hidden[number] = call([&](fz_context* context) {
             pdf_xref_ensure_incremental_object(context, _pdf, number); // a working copy has to say so, too
@@ -97,6 +153,23 @@ void WithoutRemoved::keepReferences()
 void WithoutRemoved::keepReferencesIn(pdf_obj* object, int depth)
 {
     fz_context* const mupdf = context(); // none of these calls fails on a document that was read whole
+    const auto isLost = [&](pdf_obj* entry) {
+        return pdf_is_indirect(mupdf, entry) && !pdf_resolve_indirect(mupdf, entry);
+    };
+    const auto takeOut = [&](pdf_obj* list, int index) {
+        pdf_obj* const entry = pdf_array_get(mupdf, list, index);
+        _references.push_back(
+            {ObjHold(pdf_keep_obj(mupdf, list)), nullptr, index, ObjHold(pdf_keep_obj(mupdf, entry)), true});
+        call([&](fz_context* context) { pdf_array_delete(context, list, index); });
+    };
+    // A part of the structure may describe more than one page. What it numbers on a lost one would be sought on others.
+    pdf_obj* const kids = pdf_dict_get(mupdf, object, PDF_NAME(K));
+    for (int i = pdf_array_len(mupdf, kids); i-- > 0;) {
+        pdf_obj* const kid = pdf_array_get(mupdf, kids, i);
+        if (!pdf_is_indirect(mupdf, kid) && isLost(pdf_dict_gets(mupdf, pdf_is_int(mupdf, kid) ? object : kid, "Pg")))
+            takeOut(kids, i);
+    }
+
     const bool isArray = pdf_is_array(mupdf, object);
     const int size = isArray ? pdf_array_len(mupdf, object) : pdf_dict_len(mupdf, object);
     bool isPlainList = isArray;
@@ -106,13 +179,12 @@ void WithoutRemoved::keepReferencesIn(pdf_obj* object, int depth)
         pdf_obj* const entry = isArray ? pdf_array_get(mupdf, object, i) : pdf_dict_get_val(mupdf, object, i);
         if (!pdf_is_indirect(mupdf, entry))
             keepReferencesIn(entry, depth + 1);
-        else if (!pdf_resolve_indirect(mupdf, entry)) {
+        else if (isLost(entry) && isPlainList)
+            takeOut(object, i);
+        else if (isLost(entry))
             _references.push_back({ObjHold(pdf_keep_obj(mupdf, object)),
                 ObjHold(isArray ? nullptr : pdf_keep_obj(mupdf, pdf_dict_get_key(mupdf, object, i))), i,
-                ObjHold(pdf_keep_obj(mupdf, entry)), isPlainList});
-            if (isPlainList)
-                call([&](fz_context* context) { pdf_array_delete(context, object, i); });
-        }
+                ObjHold(pdf_keep_obj(mupdf, entry)), false});
     }
 }
 

@@ -5,7 +5,7 @@
 namespace rudu::inner {
 
 // As long as this lives, what was taken off its place counts as null, with the caller's lock. Bookmarks, links and the
-// structure of the text go on naming it, but no file may have it.
+// structure of the text go on naming it, but no file may have it, nor what that structure says of removed pages alone.
 class WithoutRemoved {
 public:
     explicit WithoutRemoved(const PDFDoc& document);
