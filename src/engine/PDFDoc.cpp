@@ -93,7 +93,7 @@ void writePdf(pdf_document* pdf, QIODevice& device, int garbage)
 {
     pdf_write_options options = pdf_default_write_options;
     options.do_garbage = garbage;
-    options.do_compress = !protectsOnlyAttachments(pdf); // one that is compressed after it was enciphered is lost
+    options.do_compress = 1;
     struct Writer {
         QIODevice& device;
         qint64 written = 0;
@@ -122,37 +122,6 @@ void writePdf(pdf_document* pdf, QIODevice& device, int garbage)
             throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device.errorString()));
         throw;
     }
-}
-
-bool isEmptyStream(pdf_document* pdf, int number)
-{
-    constexpr int mostOverhead = 32; // of an enciphered one
-    const bool isShort = call([&](fz_context* context) {
-        return pdf_obj_num_is_stream(context, pdf, number)
-            && pdf_dict_get_int(context, pdf_get_xref_entry_no_null(context, pdf, number)->obj, PDF_NAME(Length))
-            <= mostOverhead;
-    });
-    if (!isShort)
-        return false;
-    try {
-        const inner::BufferHold content(
-            call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
-        return content->len == 0;
-    } catch (const EngineError&) {
-        return false; // a damaged one does not keep the others from being saved
-    }
-}
-
-// Of an empty stream, MuPDF enciphers nothing, but says that 32 bytes follow. So each gets a line end.
-void fillEmptyStreams(pdf_document* pdf)
-{
-    const inner::BufferHold line = inner::makeBuffer("\n");
-    const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
-    for (int number = 1; pdf->crypt && number < count; ++number)
-        if (isEmptyStream(pdf, number)) {
-            const ObjHold stream(call([&](fz_context* context) { return pdf_new_indirect(context, pdf, number, 0); }));
-            call([&](fz_context* context) { pdf_update_stream(context, pdf, stream.get(), line.get(), 0); });
-        }
 }
 
 // Each free number costs a line in the list of references.
@@ -281,14 +250,15 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
             throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
                 QStringLiteral("The document cannot be saved before its password is given."));
         state.records.refresh(document);
-        fillEmptyStreams(state.pdf);
         inner::WithoutRemoved hidden(document);
         hidden.keepReferences();
         revision = state.revision;
-        // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
-        // would write one that nobody can read.
-        const bool isRenumbered = unused == Unused::Remove || hasMostlyFreeNumbers(state.pdf);
-        if (!isRenumbered || document.trailer().find("Encrypt")) {
+        if (document.trailer().find("Encrypt")) {
+            inner::ChangeLog(document).writeWhole(device);
+            return revision;
+        }
+        // Renumbering spoils every object that is held outside, so it happens to a copy.
+        if (unused == Unused::Keep && !hasMostlyFreeNumbers(state.pdf)) {
             writePdf(state.pdf, device, leaveUnusedOut);
             return revision;
         }

@@ -519,6 +519,12 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
     QByteArray file = document->saveToBuffer();
     EXPECT_FALSE(PDFDoc::open(file)->losesContent(Unused::Remove));
     EXPECT_TRUE(PDFDoc::open(file.replace("/Title", " Title"))->losesContent(Unused::Remove));
+
+    // Other programs write a null for what a reference does not find.
+    document->page(1).obj().put("Lost", std::vector{99.0, 0.0, 7.0});
+    file = document->saveToBuffer().replace("[99 0 7]", "[99 0 R]");
+    file = qpdf::run(file, {"--object-streams=generate"}, true);
+    EXPECT_FALSE(PDFDoc::open(file)->losesContent(Unused::Remove));
 }
 
 // A stream that takes the catalog for its length, an object that nobody can read, references to objects that are not
@@ -607,6 +613,18 @@ TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
     EXPECT_TRUE(document->wasRepaired());
     ASSERT_TRUE(document->unlock("secret"));
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
+}
+
+// Metadata, which its encryption leaves out, and a stream that says so itself.
+TEST(PDFDoc, whatAProtectedFileHasInClearStaysReadable)
+{
+    const auto document = PDFDoc::open(sample("clear-metadata.pdf"));
+    document->reorderPages(1, {2, 1}); // so it is written whole
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), "Second page First page");
+    for (const char* text : {"<?xpacket begin", "never enciphered"})
+        EXPECT_TRUE(saved.contains(text)) << text;
 }
 
 TEST(PDFDoc, aProtectedAttachmentIsNoReasonToAskForAPassword)

@@ -39,16 +39,18 @@ public:
     {
         std::vector<int> unreadable;
         for (int number = 1; number < _count; ++number)
-            if (!isReadable(number))
+            if (!damageOf(number).isEmpty())
                 unreadable.push_back(number);
         _state.wasRepaired = isRepaired();
         _state.pdf->repair_attempted = 1; // from now on MuPDF leaves the document as it is
 
         // One lost object is no reason to refuse to save all others.
         for (const int number : unreadable)
-            if (!isReadable(number)) {
+            if (const QString damage = damageOf(number); !damage.isEmpty()) {
                 call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
-                _state.unreadable.insert(number);
+                // MuPDF does not find what is null there: so it is for everybody.
+                if (!damage.endsWith(QStringLiteral("was not found in its object stream")))
+                    _state.unreadable.insert(number);
             }
         _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
         _isFound.resize(std::size_t(_count));
@@ -71,13 +73,14 @@ public:
     }
 
 private:
-    bool isReadable(int number)
+    // Why the object cannot be read; empty when it can.
+    QString damageOf(int number)
     {
         try {
             call([&](fz_context* context) { pdf_cache_object(context, _state.pdf, number); });
-            return true;
-        } catch (const EngineError&) {
-            return false;
+            return {};
+        } catch (const EngineError& error) {
+            return error.message();
         }
     }
 

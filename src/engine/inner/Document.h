@@ -119,6 +119,19 @@ private:
     bool _hasRepaired = false;
 };
 
+// As long as it lives, MuPDF reads the streams of an enciphered document as they stand in the file.
+class WithoutKey {
+public:
+    explicit WithoutKey(pdf_document* pdf) : _pdf(pdf), _key(std::exchange(pdf->crypt, nullptr)) { }
+    ~WithoutKey() { _pdf->crypt = _key; }
+    WithoutKey(const WithoutKey&) = delete;
+    WithoutKey& operator=(const WithoutKey&) = delete;
+
+private:
+    pdf_document* const _pdf;
+    pdf_crypt* const _key;
+};
+
 // The number of the description of the encryption, which never changes. 0 when it stands in the trailer.
 int encryptionNumber(pdf_document* pdf);
 

@@ -1,6 +1,7 @@
 #include <engine/inner/HiddenObjects.h>
 
-#include <QScopeGuard>
+#include <engine/inner/Document.h>
+
 #include <vector>
 
 namespace rudu::inner {
@@ -74,7 +75,7 @@ void findHiddenObjects(pdf_document* pdf)
 {
     if (call([&](fz_context* context) { return pdf_was_repaired(context, pdf) != 0; }))
         return; // then it has looked for them by itself
-    const auto putBack = qScopeGuard([pdf, key = std::exchange(pdf->crypt, nullptr)] { pdf->crypt = key; });
+    const WithoutKey plain(pdf); // these streams are never enciphered
     for (int i = 0; i < pdf->num_xref_sections; ++i) {
         const pdf_xref& section = pdf->xref_sections[i];
         const int64_t place = call([&](fz_context* context) {
