@@ -251,7 +251,7 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
                 QStringLiteral("The document cannot be saved before its password is given."));
         state.records.refresh(document);
         inner::WithoutRemoved hidden(document);
-        hidden.keepReferences();
+        hidden.dropReferences();
         revision = state.revision;
         if (document.trailer().find("Encrypt")) {
             inner::ChangeLog(document).writeWhole(device);

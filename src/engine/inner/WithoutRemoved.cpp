@@ -142,15 +142,15 @@ WithoutRemoved::~WithoutRemoved()
         });
 }
 
-void WithoutRemoved::keepReferences()
+void WithoutRemoved::dropReferences()
 {
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, _pdf); });
     for (int number = 1; number < count; ++number)
-        keepReferencesIn(
+        dropReferencesIn(
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _pdf, number)->obj; }));
 }
 
-void WithoutRemoved::keepReferencesIn(pdf_obj* object, int depth)
+void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
 {
     fz_context* const mupdf = context(); // none of these calls fails on a document that was read whole
     const auto isLost = [&](pdf_obj* entry) {
@@ -178,13 +178,17 @@ void WithoutRemoved::keepReferencesIn(pdf_obj* object, int depth)
     for (int i = size; i-- > 0 && depth < deepestObject;) {
         pdf_obj* const entry = isArray ? pdf_array_get(mupdf, object, i) : pdf_dict_get_val(mupdf, object, i);
         if (!pdf_is_indirect(mupdf, entry))
-            keepReferencesIn(entry, depth + 1);
+            dropReferencesIn(entry, depth + 1);
         else if (isLost(entry) && isPlainList)
             takeOut(object, i);
-        else if (isLost(entry))
+        else if (isLost(entry)) {
             _references.push_back({ObjHold(pdf_keep_obj(mupdf, object)),
                 ObjHold(isArray ? nullptr : pdf_keep_obj(mupdf, pdf_dict_get_key(mupdf, object, i))), i,
                 ObjHold(pdf_keep_obj(mupdf, entry)), false});
+            call([&](fz_context* context) {
+                isArray ? pdf_array_put(context, object, i, PDF_NULL) : pdf_dict_put_val_null(context, object, i);
+            });
+        }
     }
 }
 

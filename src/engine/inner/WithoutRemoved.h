@@ -10,13 +10,13 @@ class WithoutRemoved {
 public:
     explicit WithoutRemoved(const PDFDoc& document);
     ~WithoutRemoved();
-    // MuPDF replaces references to null in the open document when it writes it whole. These come back, also those that
-    // an earlier run has left. Out of a plain list of objects they are taken until then: not every reader expects null
-    // there.
-    void keepReferences();
+    // For a file that is written whole: no reference leads to what is not there, because a new object could get its
+    // number. In a plain list of objects there is not even null: not every reader expects it. All of them come back,
+    // also those that an earlier run has left.
+    void dropReferences();
 
 private:
-    void keepReferencesIn(pdf_obj* object, int depth = 0);
+    void dropReferencesIn(pdf_obj* object, int depth = 0);
 
     pdf_document* _pdf;
     struct Hidden {
