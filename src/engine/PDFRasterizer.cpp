@@ -115,8 +115,8 @@ bool PDFRasterizer::rasterize(const Page& page, uchar* buffer, int width, int he
         return fz_new_pixmap_with_data(context, fz_device_rgb(context), width, height, nullptr, 1, stride, buffer);
     }));
     {
-        // Text takes the engine's locks at each letter: threads that draw it at once need three times as long as one
-        // after the other. What takes longer than this is no such light piece, and nobody waits for it.
+        // Text takes the engine's locks at each letter: threads that draw it at once need up to twice as long as
+        // one after the other. What takes longer than this is no such light piece, and nobody waits for it.
         static std::timed_mutex turn;
         const std::unique_lock lock(turn, std::chrono::milliseconds(3));
         Painter{*this}.paint(*record, *pixmap, transform, area);

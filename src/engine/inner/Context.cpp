@@ -3,10 +3,11 @@
 #include <engine/Library.h>
 
 #include <array>
+#include <atomic>
 #include <cstdlib>
 #include <mutex>
-#include <pthread.h>
 #include <QLoggingCategory>
+#include <thread>
 #include <vector>
 
 Q_LOGGING_CATEGORY(engineLog, "quillmark.engine", QtWarningMsg)
@@ -15,19 +16,29 @@ namespace rudu {
 
 namespace {
 
-// Drawing takes them for a moment at each glyph. So whoever finds one taken tries again before he sleeps: with plain
-// mutexes, several threads draw a page of text no faster than one.
-struct Locks {
-    Locks() { mutexes.fill(PTHREAD_ADAPTIVE_MUTEX_INITIALIZER_NP); }
+// Drawing takes the engine's locks at each letter and line, from all threads, but only to count or to look something
+// up. Whoever finds one taken lets the others run and asks again. With mutexes, which put him to sleep, eight threads
+// draw a map half as fast, and need twice the processor time.
+class alignas(64) ShortLock {
+public:
+    void lock()
+    {
+        while (_isTaken.test_and_set(std::memory_order_acquire))
+            do
+                std::this_thread::yield();
+            while (_isTaken.test(std::memory_order_relaxed));
+    }
+    void unlock() { _isTaken.clear(std::memory_order_release); }
 
-    std::array<pthread_mutex_t, FZ_LOCK_MAX> mutexes;
+private:
+    std::atomic_flag _isTaken;
+};
+
+struct Locks {
+    std::array<ShortLock, FZ_LOCK_MAX> locks;
     fz_locks_context functions = {this,
-        [](void* self, int lock) {
-            ::pthread_mutex_lock(&static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)));
-        },
-        [](void* self, int lock) {
-            ::pthread_mutex_unlock(&static_cast<Locks*>(self)->mutexes.at(static_cast<std::size_t>(lock)));
-        }};
+        [](void* self, int lock) { static_cast<Locks*>(self)->locks.at(std::size_t(lock)).lock(); },
+        [](void* self, int lock) { static_cast<Locks*>(self)->locks.at(std::size_t(lock)).unlock(); }};
 };
 
 // Pages are drawn in cells. Each of them would decode its own part of a picture, and to get there all that is above it.
