@@ -180,11 +180,13 @@ private:
             *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
         if (_isForPaper && !annot.isPrinted())
             return true;
-        // MuPDF draws as for a screen.
-        std::optional<LentEntry> flags;
-        if (annot.isHidden() && _isForPaper)
-            flags.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), printFlag).get());
-        const fz_matrix turn = toMuPdf(uprightTurn(_page, annot));
+        const fz_matrix turn = toMuPdf(annot.uprightTurn(_page.rotation()));
+        // MuPDF draws as for a screen, and keeps notes upright only when they ask for it.
+        const int flags = annot.obj().find("F").asInt().value_or(0);
+        const int lentFlags = (_isForPaper && annot.isHidden() ? printFlag : flags) & ~uprightFlag;
+        std::optional<LentEntry> lent;
+        if (lentFlags != flags)
+            lent.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), lentFlags).get());
         fz_device& device = deviceFor(isField);
         if (!isLeftToReader(annot))
             return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
