@@ -306,10 +306,7 @@ bool PDFDoc::isAppended(Unused unused) const
 bool PDFDoc::losesContent(Unused unused) const
 {
     const inner::EditLock lock(*this);
-    if (_state->unreadable.empty() || isAppended(unused))
-        return false;
-    const inner::OpenedFile opened(*this); // many files leave out numbers, and nothing is lost with those
-    return std::ranges::any_of(_state->unreadable, [&](int number) { return opened.hasObject(number); });
+    return !_state->unreadable.empty() && !isAppended(unused);
 }
 
 void PDFDoc::write(QIODevice& device, Unused unused) const

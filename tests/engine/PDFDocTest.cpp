@@ -524,7 +524,10 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
     document->page(1).obj().put("Lost", std::vector{99.0, 0.0, 7.0});
     file = document->saveToBuffer().replace("[99 0 7]", "[99 0 R]");
     file = qpdf::run(file, {"--object-streams=generate"}, true);
-    EXPECT_FALSE(PDFDoc::open(file)->losesContent(Unused::Remove));
+    const auto again = PDFDoc::open(file);
+    addNote(*again, 1, "new");
+    EXPECT_FALSE(again->losesContent(Unused::Remove));
+    EXPECT_TRUE(again->saveToBuffer().startsWith(file));
 }
 
 // A stream that takes the catalog for its length, an object that nobody can read, references to objects that are not

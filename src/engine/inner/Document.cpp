@@ -46,11 +46,13 @@ public:
 
         // One lost object is no reason to refuse to save all others.
         for (const int number : unreadable)
-            if (const QString damage = damageOf(number); !damage.isEmpty()) {
+            if (const QString damage = damageOf(number);
+                damage.endsWith(QStringLiteral("was not found in its object stream"))) {
+                // There it is null, for everybody.
+                call([&](fz_context* context) { pdf_get_xref_entry_no_null(context, _state.pdf, number)->type = 'f'; });
+            } else if (!damage.isEmpty()) {
                 call([&](fz_context* context) { pdf_delete_object(context, _state.pdf, number); });
-                // MuPDF does not find what is null there: so it is for everybody.
-                if (!damage.endsWith(QStringLiteral("was not found in its object stream")))
-                    _state.unreadable.insert(number);
+                _state.unreadable.insert(number);
             }
         _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
         _isFound.resize(std::size_t(_count));
@@ -77,7 +79,10 @@ private:
     QString damageOf(int number)
     {
         try {
-            call([&](fz_context* context) { pdf_cache_object(context, _state.pdf, number); });
+            call([&](fz_context* context) {
+                if (pdf_get_xref_entry_no_null(context, _state.pdf, number)->type != 0) // else the file leaves it out
+                    pdf_cache_object(context, _state.pdf, number);
+            });
             return {};
         } catch (const EngineError& error) {
             return error.message();
