@@ -53,6 +53,7 @@ constexpr Key keys[] = {
     {Qt::Key_Equal, Qt::ControlModifier, &DocVM::commandZoomIn},
     {Qt::Key_Minus, Qt::NoModifier, &DocVM::commandZoomOut},
     {Qt::Key_Minus, Qt::ControlModifier, &DocVM::commandZoomOut},
+    {Qt::Key_A, Qt::ControlModifier, &DocVM::commandSelectText},
     {Qt::Key_V, Qt::ControlModifier, &DocVM::commandPasteCopiedElements},
 };
 
@@ -167,6 +168,10 @@ bool DocumentCode::pressKey(int key, int modifiers)
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
         _viewModel->addSelectedElementsToCopyBuffer();
+        return true;
+    }
+    if (key == Qt::Key_X && held == Qt::ControlModifier) {
+        _viewModel->cutSelectedElements();
         return true;
     }
     if (isKeypad && !held)
