@@ -2,6 +2,7 @@
 
 #include <engine/inner/Document.h>
 
+#include <algorithm>
 #include <vector>
 
 namespace rudu::inner {
@@ -32,13 +33,15 @@ std::vector<pdf_xref_entry> readHidden(pdf_document* pdf, const pdf_xref& sectio
     std::vector<pdf_xref_entry> hidden;
     call([&](fz_context* context) {
         pdf_obj* const sizes = pdf_dict_get(context, list.get(), PDF_NAME(W));
-        const auto readField = [&](int field, int64_t missing) {
-            const int size = pdf_array_get_int(context, sizes, field);
-            int64_t value = size > 0 ? 0 : missing;
-            for (int i = 0; i < size; ++i)
-                value = value << 8 | fz_read_byte(context, stream.get());
-            return value;
+        const auto sizeOf = [&](int field) { return std::clamp(pdf_array_get_int(context, sizes, field), 0, 8); };
+        const auto readField = [&](int field, uint64_t missing) {
+            uint64_t value = sizeOf(field) > 0 ? 0 : missing;
+            for (int i = 0; i < sizeOf(field); ++i)
+                value = value << 8 | static_cast<uint8_t>(fz_read_byte(context, stream.get()));
+            return int64_t(value);
         };
+        if (sizeOf(0) + sizeOf(1) + sizeOf(2) == 0)
+            return; // it would never end
         pdf_obj* const ranges = pdf_dict_get(context, list.get(), PDF_NAME(Index)); // none: all from 0 on
         for (int range = 0; range == 0 || range < pdf_array_len(context, ranges); range += 2) {
             const int64_t first = pdf_array_get_int(context, ranges, range);
