@@ -43,8 +43,9 @@ QString answersTo(const IPdfAnnotation& note)
 }
 
 // How much one unit of the form's paper stands for, as far as the form knows the region's unit.
-void showScale(ViewportFormViewModel& form, const IPdfMeasure* measure)
+void showScale(ViewportFormViewModel& form, const IPdfViewport& viewport)
 {
+    const auto measure = viewport.measurement();
     if (!measure || measure->scaleX().empty())
         return;
     const IPdfNumberFormat& scale = *measure->scaleX().front();
@@ -52,7 +53,8 @@ void showScale(ViewportFormViewModel& form, const IPdfMeasure* measure)
     if (unit < 0)
         return;
     constexpr double digits = 1e6;
-    const double points = Length::convert(1, form.fromUnit(), LengthUnit::PostScriptPoints);
+    const double points =
+        Length::convert(1, form.fromUnit(), LengthUnit::PostScriptPoints) / viewport.page()->resolution();
     form.setSelectedToUnit(unit);
     form.setToValue(std::round(points * scale.multiplier() * digits) / digits);
 }
@@ -289,7 +291,7 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
     const auto dialog = makeShared<ViewportFormViewModel>(_presentation.context.settings().isMetric.value());
     dialog->setTitle(QStringLiteral("Edit Viewport"));
     dialog->setViewportName(viewport->name());
-    showScale(*dialog, viewport->measurement().get());
+    showScale(*dialog, *viewport);
     const auto scaleOf = [](const ViewportFormViewModel& form) {
         return std::tuple(
             form.fromValue(), form.selectedFromUnit(), form.toValue(), form.selectedToUnit(), form.selectedPrecision());
@@ -299,7 +301,7 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
     const auto record = DataViewport::createFrom(viewport);
     record->setName(dialog->viewportName());
     if (scaleOf(*dialog) != before)
-        record->setMeasurement(dialog->createMeasure());
+        record->setMeasurement(dialog->createMeasure(viewport->page()->resolution()));
     const Elements elements{viewport};
     const std::vector<std::shared_ptr<DataPageElementBase>> records{record};
     co_await _delegate.getDataEditor()->updateElements(elements, records);
