@@ -279,6 +279,7 @@ Task<> ContextDoc::dispose()
         co_return;
     _subscriptions.clear();
     _placedPages.clear();
+    pageJumps = {};
     if (_pdf)
         _pdf->dispose();
     clearHistory();

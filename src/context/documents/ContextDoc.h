@@ -36,6 +36,16 @@ struct ContextDocStub {
     QString fileName = {}; // names a document without a file; its title does where this is empty
 };
 
+// The places between which a reader has jumped.
+struct PageJumps {
+    struct Place {
+        std::shared_ptr<IPdfPage> page;
+        std::optional<Point2D> corner; // what of it was in the upper left corner of the view
+    };
+    std::vector<Place> places;
+    std::size_t current = 0;
+};
+
 // What an open document asks of its owner.
 class IContextDocDelegate {
 public:
@@ -125,6 +135,7 @@ public:
     IDocumentView* view() const { return _view; }
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
+    PageJumps pageJumps; // the way back waits here while another document is shown
     // Before the document is written, printed or closed: a half-typed text belongs to it as well.
     Task<> finishOpenEditors() { return _view ? _view->finishOpenEditors() : completedTask(); }
     Task<> storeOpenEditors() { return _view ? _view->storeOpenEditors() : completedTask(); }

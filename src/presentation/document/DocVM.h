@@ -166,6 +166,7 @@ public:
     // The way back to this place is remembered.
     void changePageWithHistory(int toPage);
     void jumpTo(const PageDestination& destination);
+    void tellWays(); // back and forward, to the workspace
     void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
     void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
     DocLayoutMode docLayoutMode() const { return _docLayoutMode; }
@@ -324,7 +325,6 @@ private:
     void saveViewSettingsSoon();
     Task<> saveViewSettingsAfterDelay();
     void tellPage();
-    void tellWays(); // back and forward
     void turnPages(int direction);
     void moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&));
     PageDestination place() const;
@@ -374,7 +374,7 @@ private:
     IAppContext& _context;
     const std::unique_ptr<IDocVMDocDelegate> _docDelegate;
     IDocVMAppDelegate& _appDelegate;
-    PageNavigationHistory _pageNavigationHistory{*this};
+    PageNavigationHistory _pageNavigationHistory{*this, contextDoc()->pageJumps};
 
     double _scale = 1;
     bool _isFitted = false;
