@@ -175,10 +175,13 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// The menu has done its work: it stays away until something else is selected, unless that is text.
+// What has been done may have changed what is selected, and what it is.
 void SelectionMenuVM::refresh()
 {
-    notifyTextSelectionChanged();
+    if (_delegate.getSelectedElements().empty())
+        notifyTextSelectionChanged();
+    else
+        notifyElementSelectionChanged();
 }
 
 void SelectionMenuVM::unselectAll()

@@ -165,6 +165,10 @@ bool DocumentCode::pressKey(int key, int modifiers)
         _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
         return true;
     }
+    if (auto& unselect = _viewModel->selectionMenuVM()->commandUnselectAll; key == Qt::Key_Escape && unselect.isEnabled()) {
+        unselect.execute(); // the menu of the selection had the keys
+        return true;
+    }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
         _viewModel->addSelectedElementsToCopyBuffer();
         return true;
