@@ -31,9 +31,7 @@ Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
 // Whoever accepts the proposed name must not write over the whole document.
 QString extractName(const QString& name)
 {
-    const QString extension = QStringLiteral(".pdf");
-    const bool hasExtension = name.endsWith(extension, Qt::CaseInsensitive);
-    return QStringLiteral("%1, annotated pages.pdf").arg(hasExtension ? name.chopped(extension.size()) : name);
+    return withoutPdf(name) + QStringLiteral(", annotated pages.pdf");
 }
 
 QString placeOf(const ContextDoc& document)
@@ -258,9 +256,7 @@ Task<bool> DocumentsController::confirmAllPages(QString operation)
 
 Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocScratchToTempFile(Doc document)
 {
-    auto name = safeFileName(document->sourceName.value());
-    if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
-        name += QStringLiteral(".pdf");
+    const auto name = withoutPdf(safeFileName(document->sourceName.value())) + QStringLiteral(".pdf");
     const auto copy = co_await serviceFactory().temporaryStorage()->createFile(name, CollisionOption::ReplaceExisting);
     co_await document->finishOpenEditors();
     co_await document->copyTo(copy);
