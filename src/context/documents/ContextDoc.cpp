@@ -96,6 +96,7 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     }
     // Two versions: the file keeps its place, and the edits go on as a document of their own.
     _isTemporary = true;
+    _formerFile = std::move(sourceFile);
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
     co_await _scratch->rename(_sourceKey);
     co_await toUi();

@@ -127,6 +127,8 @@ public:
     QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
     const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
+    // The one that it has left to somebody else's changes; may be absent.
+    const std::shared_ptr<UserPdfFile>& formerFile() const { return _formerFile; }
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
     const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }
@@ -233,6 +235,7 @@ private:
     QString _sourceKey;
     QString _fileName; // also of a temporary document: where it has none, its title
     std::shared_ptr<UserPdfFile> _sourceFile;
+    std::shared_ptr<UserPdfFile> _formerFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
     using PlacedPage = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;
