@@ -66,7 +66,7 @@ class DocVM : public ViewModelPartBase,
     SETTING(animatePageTransitions)
     SETTING(doubleTapAction)
     COMMAND(commandZoomIn, [this] { setScale(scaleRange().fitIn(_scale * zoomStep)); })
-    COMMAND(commandZoomOut, [this] { setScale(scaleRange().fitIn(_scale / zoomStep)); })
+    COMMAND(commandZoomOut, [this] { setScale(std::min(_scale, scaleRange().fitIn(_scale / zoomStep))); })
     COMMAND_WITH(int, commandSetZoom, [this](int percentage) { setScale(scaleRange().fitIn(percentage / 100.0)); })
     COMMAND(commandZoomReset, [this] { setScale(1); })
     COMMAND(commandPreviousPage, [this] { turnPages(-1); })
