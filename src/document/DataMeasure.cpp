@@ -31,8 +31,8 @@ std::shared_ptr<DataNumberFormat> DataNumberFormat::createCopy(const IPdfNumberF
     return copy;
 }
 
-std::shared_ptr<DataMeasure> DataMeasure::createNew(double fromValue, LengthUnit fromUnit, double toValue,
-    LengthUnit toUnit, quint32 precision, double resolution)
+std::shared_ptr<DataMeasure> DataMeasure::createNew(
+    double fromValue, LengthUnit fromUnit, double toValue, LengthUnit toUnit, quint32 precision, double resolution)
 {
     const QString unit = toAbbreviation(toUnit);
     const int decimals = static_cast<int>(std::pow(10, std::min(precision, 9U)));

@@ -8,8 +8,7 @@
 #include <cmath>
 
 PageCalibration::PageCalibration(LengthUnit unit, double resolution)
-    : _unit(unit),
-      _resolution(resolution),
+    : _unit(unit), _resolution(resolution),
       _postScriptPointsPerUnit(Length::from(1, unit).asPostScriptPoints() / resolution)
 {
 }

@@ -116,9 +116,8 @@ PdfRuduDocument::Ptr PdfRuduDocument::createNew(const QString& producer, const Q
     return create(engine);
 }
 
-PdfRuduDocument::Ptr PdfRuduDocument::createFromImage(
-    const QByteArray& image, Angle turn, const QString& producer, const QString& author, const QString& title,
-    quint32 pageCount)
+PdfRuduDocument::Ptr PdfRuduDocument::createFromImage(const QByteArray& image, Angle turn, const QString& producer,
+    const QString& author, const QString& title, quint32 pageCount)
 {
     Guard::isPositive(pageCount, "pageCount");
     const auto engine = createRuduDocument(producer, author, title);

@@ -12,7 +12,8 @@ namespace {
 
 constexpr double usualFontSize = 12; // for files that leave it to the reader
 
-// The style of the text as it was drawn, where the entry for it names no colour, is none, or gives way to a style sheet.
+// The style of the text as it was drawn, where the entry for it names no colour, is none, or gives way to a style
+// sheet.
 rudu::DefaultAppearance styleOf(const rudu::Annot& freeText)
 {
     auto style = freeText.defaultAppearance().value_or(rudu::DefaultAppearance());

@@ -116,7 +116,8 @@ QString lastFolder()
 {
     QFile note(lastFolderPath());
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    for (const QString& folder : {note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString(), documents})
+    for (const QString& folder :
+        {note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString(), documents})
         if (QFileInfo(folder).isDir())
             return folder;
     return QDir::homePath();

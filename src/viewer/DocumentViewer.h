@@ -15,7 +15,6 @@ class DocumentFormLayer;
 class DocumentViewerSelectionHelper;
 class IAppContext;
 class IModalService;
-class IPageEditor;
 class IPdfRasterizer;
 class IPdfWidget;
 class IStrokeGuide;
@@ -87,6 +86,9 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     // changed.
     Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
+
+    // Somebody draws: until that ends, whoever gives the viewer its place leaves it there.
+    Q_PROPERTY(bool isDrawnOn READ isDrawnOn NOTIFY isDrawnOnChanged)
 
     // The user's settings.
     VIEWER_PROPERTY(bool, useTouchToAnnotate, setUseTouchToAnnotate, false)
@@ -161,6 +163,8 @@ public:
     // The keys go to the first field of the page in view. False for a page without any.
     bool enterForm();
     void hideAllForms();
+    // Whoever types on a page is done: a pen is to reach what lies below.
+    void clearPages();
 
     // Through it the user hears of what has failed.
     IAppContext* context() const { return _context; }
@@ -182,6 +186,7 @@ public:
 
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
+    bool isDrawnOn() const { return _layout && _layout->isSuspended(); }
     // Nothing moves the pages under a pen: what would waits until the stroke has ended.
     void whenFree(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
@@ -205,10 +210,6 @@ public:
     Task<> storeOpenEditors() override;
     PageDestination place() const override;
     bool breakOff() override;
-    // Keeps what is being typed on a page, until it says that it is done.
-    void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
-    void drop(const IPageEditor& editor);
-    bool isTyping() const { return !_editors.empty(); }
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
 
@@ -226,6 +227,7 @@ public:
     Q_SIGNAL void selectedTextChanged();
     Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
+    Q_SIGNAL void isDrawnOnChanged();
 
 protected:
     void componentComplete() override;
@@ -250,7 +252,8 @@ private:
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
-    void makeWaitingMoves();
+    void dropLayout();
+    void followSuspension();
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
     // Hand the properties on to pages and layout.
@@ -285,7 +288,6 @@ private:
     std::unique_ptr<DocumentFormLayer> _forms;
     IAppContext* _context = nullptr;
     IModalService* _modal = nullptr;
-    std::vector<std::shared_ptr<IPageEditor>> _editors;
     std::weak_ptr<IStrokeGuide> _guide;
     ViewerInput _input{*this};
     RotationWheel _wheel;

@@ -190,6 +190,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
     click({20, 20});
     click({20, 60});
     EXPECT_EQ(colorAt(20, 40), red);
+    EXPECT_FALSE(viewer.isDrawnOn()); // the next corner may lie beyond the window
     viewer.setTool(nullptr);
     EXPECT_EQ(colorAt(20, 40), white);
     EXPECT_EQ(doc->changeCount.value(), 1);
@@ -270,7 +271,9 @@ TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
     desk.mouseDown({50, 50});
     desk.mouseMove({100, 50});
     EXPECT_EQ(colorAt(75, 50), red);
+    EXPECT_TRUE(viewer.isDrawnOn());
     desk.mouseUp({100, 50});
+    EXPECT_FALSE(viewer.isDrawnOn());
     EXPECT_TRUE(waitUntil([&] { return colorAt(75, 50) == white; }));
     EXPECT_EQ(doc->changeCount.value(), 0);
 }
@@ -304,15 +307,24 @@ TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
     const auto answer = [this] { return std::dynamic_pointer_cast<TextEntryViewModel>(modal->current().value()); };
     click({100, 100});
     ASSERT_TRUE(answer());
+    answer()->setText("Look");
+    await(doc->storeOpenEditors()); // in a pause
+    EXPECT_EQ(annotations().size(), 1);
     answer()->commandCancel.execute();
-    EXPECT_TRUE(waitUntil([&] { return !answer(); }));
-    EXPECT_TRUE(annotations().empty());
+    EXPECT_TRUE(waitUntil([&] { return !answer() && annotations().empty(); }));
+    settle();
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
 
     click({100, 100});
     ASSERT_TRUE(answer());
-    answer()->setText("Look here");
-    answer()->commandSubmit.execute();
-    ASSERT_TRUE(waitUntil([&] { return !annotations().empty(); }));
+    for (const char* const text : {"Look", "Look here"}) {
+        answer()->setText(text);
+        await(doc->storeOpenEditors());
+    }
+    await(doc->finishOpenEditors());
+    EXPECT_TRUE(waitUntil([&] { return !answer(); }));
+    EXPECT_EQ(doc->changeCount.value(), 1);
+    ASSERT_EQ(annotations().size(), 1);
     EXPECT_EQ(annotations().front()->contents(), "Look here");
     EXPECT_EQ(annotations().front()->bounds(), Rectangle2D(84.5, 184.5, 115.5, 215.5));
     waitForPicture();
@@ -417,6 +429,9 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({90, 54}, {125, 84}, Qt::ShiftModifier);
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five");
+    drag({90, 54}, {50, 310}); // past the lower edge of the page
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "two three four five six");
 }
 
 TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
@@ -428,7 +443,7 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         drag({100, 150}, {220, 180});
         type("Hi");
         EXPECT_TRUE(annotations().empty());
-        await(viewer.finishOpenEditors());
+        await(doc->finishOpenEditors());
         const auto text = only<IPdfFreeText>();
         ASSERT_TRUE(text) << rotation;
         EXPECT_EQ(text->contents(), "Hi");
@@ -438,6 +453,18 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         EXPECT_TRUE(place.equals({100, 150, 220, 180}, 0.6)) << rotation << place.toString().toStdString();
         EXPECT_EQ(colorAt(103, 160), red) << rotation; // the left side of the H
     }
+}
+
+TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 130});
+    type("Hi");
+    take(ToolType::Pen1);
+    ASSERT_TRUE(waitUntil([&] { return !doc->hasOpenEditors(); }));
+    EXPECT_TRUE(only<IPdfFreeText>());
 }
 
 TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
@@ -484,13 +511,13 @@ TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
     type("Half");
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
     for (const char* const text : {"Half", "Halfway", "Halfway up"}) {
-        await(viewer.storeOpenEditors());
+        await(doc->storeOpenEditors());
         ASSERT_EQ(annotations().size(), 1);
         EXPECT_EQ(last()->contents(), text);
         if (text != QString("Halfway up"))
             type(text == QString("Half") ? "way" : " up");
     }
-    await(viewer.finishOpenEditors());
+    await(doc->finishOpenEditors());
     EXPECT_EQ(annotations().size(), 1);
     await(doc->undo());
     EXPECT_TRUE(annotations().empty());
@@ -504,10 +531,10 @@ TEST_F(WritingToolsTest, undoBringsBackALongTextThatEscapeDiscarded)
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("Half");
-    await(viewer.storeOpenEditors());
+    await(doc->storeOpenEditors());
     type("way");
     QTest::keyClick(&desk.window, Qt::Key_Escape);
-    ASSERT_TRUE(waitUntil([&] { return !viewer.isTyping(); }));
+    ASSERT_TRUE(waitUntil([&] { return !doc->hasOpenEditors(); }));
     EXPECT_TRUE(annotations().empty());
     await(doc->undo());
     ASSERT_EQ(annotations().size(), 1);
@@ -542,6 +569,6 @@ TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
     click({300, 280});
     ASSERT_TRUE(waitUntil([&] { return !context.notices.isEmpty(); }));
     authorFailure.clear();
-    await(viewer.finishOpenEditors());
+    await(doc->finishOpenEditors());
     EXPECT_EQ(last()->contents(), "kept");
 }

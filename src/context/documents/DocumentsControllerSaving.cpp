@@ -110,8 +110,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
         co_return ContextResponseType::Successful;
     } catch (const AccessDeniedError&) {
         title = QStringLiteral("Access Denied");
-        message =
-            QStringLiteral("The path is either read-only or locked by another application.\n\n'%1'").arg(place);
+        message = QStringLiteral("The path is either read-only or locked by another application.\n\n'%1'").arg(place);
     } catch (const NotFoundError&) {
         title = QStringLiteral("Existing file not found");
         message = QStringLiteral("'%1'").arg(place);

@@ -145,6 +145,7 @@ class DocVM : public ViewModelPartBase,
     // Annotations that were copied, for a clipboard that offers nothing else.
     COMMAND(commandPasteCopiedElements, [this] { pasteCopiedElements().forget(); })
     COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedAndTell().forget(); })
+    COMMAND(commandSelectText, [this] { selectText().forget(); }) // all of the current page
     COMMAND(commandClearClipboard, [this] { _copiedElements->clear(); })
 
 public:
@@ -153,7 +154,7 @@ public:
         Presentation& presentation, std::shared_ptr<ContextDoc> document, IDocVMAppDelegate& appDelegate);
 
     Presentation& presentation() const { return _presentation; }
-    const std::shared_ptr<ContextDoc>& contextDoc() const { return _docDelegate->getContextDoc(); }
+    const std::shared_ptr<ContextDoc>& contextDoc() const override { return _docDelegate->getContextDoc(); }
     DocLoadingState loadingState() const { return contextDoc()->loadingState.value(); }
     LoadingState savingState() const { return contextDoc()->savingState.value(); }
     static Range<double> scaleRange() { return {0.25, 25}; }
@@ -223,6 +224,7 @@ public:
 
     // Copies what is selected: annotations for this document, text for the whole desktop.
     void addSelectedElementsToCopyBuffer();
+    void cutSelectedElements(); // but for those that cannot be pasted
     Task<> deleteSelectedElements();
     // A picture for the current page, not yet added; null without a page.
     Task<std::shared_ptr<DataMarkupBase>> createImageFromFile(std::shared_ptr<IFile> file);
@@ -351,6 +353,7 @@ private:
     // Pasting and inserting
     using Record = std::shared_ptr<DataMarkupBase>;
     Task<> deleteSelectedAndTell();
+    Task<> selectText();
     Task<> pasteCopiedElements();
     Task<> paste(std::shared_ptr<IPdfPage> page);
     void showPasted(const std::shared_ptr<IPdfPage>& page);
@@ -369,6 +372,7 @@ private:
     Task<> insertImage(std::shared_ptr<IFile> file);
     std::shared_ptr<IPdfPage> targetPage() const;
     void select(IEditAnnotsVMDelegate::Elements elements);
+    IEditAnnotsVMDelegate::Elements copyableElements() const; // of those that are selected
 
     Presentation& _presentation;
     IAppContext& _context;

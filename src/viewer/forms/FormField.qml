@@ -27,7 +27,7 @@ FocusScope {
     Loader {
         anchors.fill: parent
         focus: true
-        sourceComponent: [line, lines, line, tick, tick, choice, list, signature][control.field.kind]
+        sourceComponent: [line, lines, line, tick, radio, choice, list, signature][control.field.kind]
     }
 
     // What moves the caret is not to scroll the page.
@@ -110,23 +110,34 @@ FocusScope {
             }
         }
     }
+    component Mark: Text {
+        anchors.centerIn: parent
+        visible: control.field.isOn
+        color: control.field.foreground
+        font.pixelSize: Math.min(control.width, control.height) * 0.8
+    }
     Component {
         id: tick
-        T.AbstractButton {
+        T.CheckBox {
             focus: true
             Keys.forwardTo: order
             Accessible.name: control.field.name
-            Accessible.checkable: true
-            Accessible.checked: control.field.isOn
+            checked: control.field.isOn
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
-            Text {
-                anchors.centerIn: parent
-                visible: control.field.isOn
-                text: control.field.kind === DocumentFormField.RadioButton ? "●" : "✓"
-                color: control.field.foreground
-                font.pixelSize: Math.min(control.width, control.height) * 0.8
-            }
+            Mark { text: "✓" }
+        }
+    }
+    Component {
+        id: radio
+        T.RadioButton {
+            focus: true
+            Keys.forwardTo: order
+            Accessible.name: control.field.name
+            checked: control.field.isOn
+            enabled: !control.field.isReadonly
+            onClicked: control.field.press()
+            Mark { text: "●" }
         }
     }
     Component {

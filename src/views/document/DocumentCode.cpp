@@ -53,6 +53,7 @@ constexpr Key keys[] = {
     {Qt::Key_Equal, Qt::ControlModifier, &DocVM::commandZoomIn},
     {Qt::Key_Minus, Qt::NoModifier, &DocVM::commandZoomOut},
     {Qt::Key_Minus, Qt::ControlModifier, &DocVM::commandZoomOut},
+    {Qt::Key_A, Qt::ControlModifier, &DocVM::commandSelectText},
     {Qt::Key_V, Qt::ControlModifier, &DocVM::commandPasteCopiedElements},
 };
 
@@ -165,12 +166,17 @@ bool DocumentCode::pressKey(int key, int modifiers)
         _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
         return true;
     }
-    if (auto& unselect = _viewModel->selectionMenuVM()->commandUnselectAll; key == Qt::Key_Escape && unselect.isEnabled()) {
+    if (auto& unselect = _viewModel->selectionMenuVM()->commandUnselectAll;
+        key == Qt::Key_Escape && unselect.isEnabled()) {
         unselect.execute(); // the menu of the selection had the keys
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
         _viewModel->addSelectedElementsToCopyBuffer();
+        return true;
+    }
+    if (key == Qt::Key_X && held == Qt::ControlModifier) {
+        _viewModel->cutSelectedElements();
         return true;
     }
     if (isKeypad && !held)
