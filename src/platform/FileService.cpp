@@ -115,12 +115,11 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 QString lastFolder()
 {
     QFile note(lastFolderPath());
+    const QString last = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
+    if (QFileInfo(last).isDir())
+        return last;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    for (const QString& folder :
-        {note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString(), documents})
-        if (QFileInfo(folder).isDir())
-            return folder;
-    return QDir::homePath();
+    return QFileInfo::exists(documents) ? documents : QDir::homePath();
 }
 
 FileService::FileService()

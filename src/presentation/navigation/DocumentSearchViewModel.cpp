@@ -121,8 +121,8 @@ void DocumentSearchViewModel::findFromHere(int direction)
 {
     if (direction == 0)
         return;
-    const auto isBefore = [page = _document.getCurrentPage()](
-                              const DocumentSearchHit& hit) { return static_cast<int>(hit.page->pageNumber()) < page; };
+    const int page = _document.getCurrentPage();
+    const auto isBefore = [&](const auto& hit) { return static_cast<int>(hit.page->pageNumber()) < page; };
     const int count = results.count();
     const int before = static_cast<int>(std::ranges::count_if(results, isBefore));
     const bool isTooEarly = before == count && loadingState() == LoadingState::Loading;

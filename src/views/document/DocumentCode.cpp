@@ -166,9 +166,9 @@ bool DocumentCode::pressKey(int key, int modifiers)
         _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
         return true;
     }
-    if (auto& unselect = _viewModel->selectionMenuVM()->commandUnselectAll;
-        key == Qt::Key_Escape && unselect.isEnabled()) {
-        unselect.execute(); // the menu of the selection had the keys
+    auto& unselect = _viewModel->selectionMenuVM()->commandUnselectAll;
+    if (key == Qt::Key_Escape && unselect.isEnabled()) { // the menu of the selection had the keys
+        unselect.execute();
         return true;
     }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
