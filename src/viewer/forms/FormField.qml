@@ -46,6 +46,8 @@ FocusScope {
         id: line
         T.TextField {
             id: input
+            readonly property string name: control.field.name // as in `PasswordBox`
+
             focus: true
             Keys.forwardTo: order
             Accessible.name: control.field.name
@@ -167,9 +169,10 @@ FocusScope {
 
         width: ListView.view.width
         height: font.pixelSize * 1.6
+        text: modelData
         contentItem: Text {
             leftPadding: 4
-            text: option.modelData
+            text: option.text
             color: option.ink
             verticalAlignment: Text.AlignVCenter
             font: option.font
@@ -216,6 +219,7 @@ FocusScope {
             enabled: !control.field.isReadonly
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)
+            Accessible.description: control.field.text
             onActivated: control.field.choose(currentText)
             Connections {
                 target: control.field
