@@ -547,9 +547,13 @@ void DocumentViewer::selectText(std::shared_ptr<const TextSelectionArgs> selecti
         _selection->selectText(std::move(selection));
 }
 
-void DocumentViewer::selectNone()
+bool DocumentViewer::selectNone()
 {
+    const auto* const annotations = selectedAnnotations();
+    const auto* const text = selectedText();
+    const bool hasSelection = (annotations && !annotations->isEmpty()) || (text && !text->isEmpty());
     selectText(nullptr);
+    return hasSelection;
 }
 
 void DocumentViewer::putDownSelection()

@@ -154,7 +154,7 @@ public:
 
     // In place of all that was selected.
     void selectText(std::shared_ptr<const TextSelectionArgs> selection);
-    void selectNone();
+    bool selectNone(); // false when nothing was selected
     // What was just selected, or put on the page, follows the pen; from now on, this writes there.
     void putDownSelection();
 

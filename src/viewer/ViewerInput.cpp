@@ -170,21 +170,11 @@ bool ViewerInput::wheelTurned(const QWheelEvent& event)
     return _viewer.layout() && _viewer.layout()->navigation().wheelTurned(event);
 }
 
-bool ViewerInput::unselect() const
-{
-    const auto* const annotations = _viewer.selectedAnnotations();
-    const auto* const text = _viewer.selectedText();
-    if ((!annotations || annotations->isEmpty()) && (!text || text->isEmpty()))
-        return false;
-    _viewer.selectNone();
-    return true;
-}
-
 void ViewerInput::pressKey(QKeyEvent& event) const
 {
     constexpr double line = 48;
     constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are commands
-    if (event.key() == Qt::Key_Escape && (_viewer.breakOff() || unselect()))
+    if (event.key() == Qt::Key_Escape && (_viewer.breakOff() || _viewer.selectNone()))
         return;
     if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) // but a form field on a page
         return _viewer.clearPages();

@@ -39,7 +39,6 @@ private:
     bool scroll(const PointerSample& press);
     bool takeBackFinger(const PointerSample& second);
     void offerMove(const PointerSample& sample);
-    bool unselect() const; // false when nothing is selected
     bool addBookmark(const DocumentInput& place) const;
     static Task<> zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap);
 

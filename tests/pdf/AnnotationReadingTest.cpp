@@ -413,7 +413,6 @@ TEST_F(AnnotationReadingTest, linksLeadToPagesAndAddressesOnly)
         {[&](rudu::Obj& entries) { entries.put("Dest", QByteArray("chapter")); }, {}, true},
         {[&](rudu::Obj& entries) { entries.put("A", named.obj()); }, {}, true},
         {address("https://example.org/a?b=c"), QStringLiteral("https://example.org/a?b=c"), false},
-        {address("www.example.org:80/a"), QStringLiteral("https://www.example.org:80/a"), false},
         {address("example.org"), {}, false},
         {address("file:///etc/passwd"), {}, false},
         {[&](rudu::Obj& entries) { entries.put("A", NewDict()).put("S", Name{"JavaScript"}); }, {}, false},

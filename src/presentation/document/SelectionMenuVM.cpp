@@ -175,13 +175,10 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// What has been done may have changed what is selected, and what it is.
+// The menu has done its work: it stays away until something else is selected, unless that is text.
 void SelectionMenuVM::refresh()
 {
-    if (_delegate.getSelectedElements().empty())
-        notifyTextSelectionChanged();
-    else
-        notifyElementSelectionChanged();
+    notifyTextSelectionChanged();
 }
 
 void SelectionMenuVM::unselectAll()
