@@ -92,6 +92,14 @@ QString expandLigature(QChar character)
     return found == std::end(ligatures) ? QString(character) : QString::fromUtf16(found->letters);
 }
 
+QString editableLines(QString text)
+{
+    text.replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
+    for (const QChar lineEnd : {QChar(u'\r'), QChar(QChar::LineSeparator), QChar(QChar::ParagraphSeparator)})
+        text.replace(lineEnd, u'\n');
+    return text.replace(QChar::Nbsp, u' ');
+}
+
 QString createCountLabel(
     qint64 count, const QString& emptyFormat, const QString& singularFormat, const QString& pluralFormat)
 {

@@ -14,6 +14,9 @@ bool isValidEmailAddress(const QString& email);
 // The letters that a ligature stands for; any other character is itself.
 QString expandLigature(QChar character);
 
+// As a text field with several lines gives it back, though nobody has typed there.
+QString editableLines(QString text);
+
 // Picks the text for none, one or many; %1 in it is the count.
 QString createCountLabel(
     qint64 count, const QString& emptyFormat, const QString& singularFormat, const QString& pluralFormat);

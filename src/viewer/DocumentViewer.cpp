@@ -5,7 +5,6 @@
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/forms/DocumentFormLayer.h>
-#include <viewer/IPageEditor.h>
 #include <viewer/layouts/DocumentViewerGridLayout.h>
 #include <viewer/layouts/DocumentViewerSingleLayout.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -609,23 +608,13 @@ Task<> DocumentViewer::finishOpenEditors()
     for (const auto& tool : {_tool, _toolInStroke})
         if (tool)
             tool->finishStroke();
-    std::vector<Task<>> commits{_forms->finish()};
-    for (const auto& editor : std::vector(_editors)) // they go when they are done
-        commits.push_back(editor->commit());
-    return all(std::move(commits));
+    return _forms->finish();
 }
 
+// Its fields stay open.
 Task<> DocumentViewer::storeOpenEditors()
 {
-    std::vector<Task<>> texts{_forms->finish()}; // its fields stay open
-    for (const auto& editor : _editors)
-        texts.push_back(editor->store());
-    return all(std::move(texts));
-}
-
-void DocumentViewer::drop(const IPageEditor& editor)
-{
-    std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });
+    return _forms->finish();
 }
 
 void DocumentViewer::tellFailure(const QString& consequence) const

@@ -15,7 +15,6 @@ class DocumentFormLayer;
 class DocumentViewerSelectionHelper;
 class IAppContext;
 class IModalService;
-class IPageEditor;
 class IPdfRasterizer;
 class IPdfWidget;
 class IStrokeGuide;
@@ -205,10 +204,6 @@ public:
     Task<> storeOpenEditors() override;
     PageDestination place() const override;
     bool breakOff() override;
-    // Keeps what is being typed on a page, until it says that it is done.
-    void keep(std::shared_ptr<IPageEditor> editor) { _editors.push_back(std::move(editor)); }
-    void drop(const IPageEditor& editor);
-    bool isTyping() const { return !_editors.empty(); }
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
 
@@ -285,7 +280,6 @@ private:
     std::unique_ptr<DocumentFormLayer> _forms;
     IAppContext* _context = nullptr;
     IModalService* _modal = nullptr;
-    std::vector<std::shared_ptr<IPageEditor>> _editors;
     std::weak_ptr<IStrokeGuide> _guide;
     ViewerInput _input{*this};
     RotationWheel _wheel;

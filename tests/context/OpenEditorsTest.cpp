@@ -108,6 +108,18 @@ TEST_F(OpenEditorsTest, whoTypesWithoutAPauseIsStoredAsWell)
     }));
 }
 
+TEST_F(OpenEditorsTest, theDiskKeepsWhatWasTypedUntilThereIsMore)
+{
+    const auto doc = openTab("a.pdf", 2);
+    const auto isOnDisk = [&] { return hasNote(doc->scratch()->scratchFile()->path()); };
+    await(annotate(*doc, 2));
+    ASSERT_TRUE(waitUntil(isOnDisk));
+    EXPECT_TRUE(await(doc->retract(doc->newestStep())));
+    EXPECT_FALSE(waitUntil([&] { return !isOnDisk(); }, 500));
+    doc->endTyping(); // and there is no more
+    EXPECT_TRUE(waitUntil([&] { return !isOnDisk(); }));
+}
+
 TEST_F(OpenEditorsTest, aTextThatCannotBeKeptIsToldAndStopsTheRest)
 {
     const auto doc = openTab("a.pdf", 2);

@@ -1,5 +1,7 @@
 #include "DocVMFixture.h"
 
+#include <document/DataShapes.h>
+#include <document/DataTextReviews.h>
 #include <document/DataTexts.h>
 #include <engine/PDFDoc.h>
 #include <platform/FileWrapper.h>
@@ -262,6 +264,23 @@ TEST_F(DocVMTest, aPictureThatCannotBeReadKeepsNoOtherFromBeingPasted)
     EXPECT_NEAR(annotations(view).at(1).width(), 550.8, 0.01);
     ASSERT_TRUE(waitUntil([&] { return !dialogs->shown.empty(); }));
     EXPECT_EQ(dialogs->shown.front(), "Unable to paste|“text.png” cannot be read.\n\n“half.png” cannot be read.|OK");
+}
+
+TEST_F(DocVMTest, onlyWhatCanBePastedIsCut)
+{
+    auto& view = show(1);
+    const auto line = DataLine::createNew(view.getPage(1), {100, 100, 200, 200}, LineEndStyle::None, LineEndStyle::None,
+        2, ColorPalette::red, ColorPalette::transparent);
+    const auto mark = std::make_shared<DataTextHighlight>();
+    mark->setPage(view.getPage(1));
+    mark->setBounds({100, 300, 200, 320});
+    mark->setRegions({mark->bounds().toQuadrilateral()});
+    const auto added = await(view.getDataEditor()->addAnnotations({line, mark}));
+    view.selectElements({added.begin(), added.end()});
+    view.cutSelectedElements();
+    ASSERT_TRUE(waitUntil([&] { return annotations(view) == std::vector{mark->bounds()}; }));
+    view.commandPasteCopiedElements.execute();
+    EXPECT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
 }
 
 TEST_F(DocVMTest, copyingNothingLeavesTheClipboardAlone)

@@ -30,6 +30,7 @@ protected:
 
     IAnalytics& getAnalytics() const override { return analytics; }
     std::shared_ptr<DataEditor> getDataEditor() const override { return document; }
+    const std::shared_ptr<ContextDoc>& contextDoc() const override { return document; }
     Elements getSelectedElements() const override { return selected; }
     std::vector<std::shared_ptr<const TextSelectionArgs>> getSelectedText() const override { return selectedText; }
     void selectElements(Elements newElements) override { select(std::move(newElements)); }
@@ -186,13 +187,24 @@ TEST_F(SelectionMenuTest, aNoteIsWrittenReadAndDeleted)
         dialog.commandSubmit.execute();
     });
     EXPECT_EQ(line->contents(), "too long");
-    answer([](TextEntryViewModel& dialog) { dialog.commandCancel.execute(); });
+    const auto writeOn = [&](TextEntryViewModel& dialog) {
+        dialog.setText("much too long");
+        await(document->storeOpenEditors()); // in a pause
+        EXPECT_EQ(line->contents(), "much too long");
+    };
+    answer([&](TextEntryViewModel& dialog) {
+        writeOn(dialog);
+        dialog.commandCancel.execute();
+    });
     EXPECT_EQ(line->contents(), "too long");
-    answer([](TextEntryViewModel& dialog) {
+    answer([&](TextEntryViewModel& dialog) {
         EXPECT_EQ(dialog.text(), "too long");
+        writeOn(dialog);
         dialog.commandDelete.execute();
     });
-    EXPECT_EQ(line->contents(), "");
+    EXPECT_TRUE(waitUntil([&] { return line->contents().isEmpty(); }));
+    await(document->undo());
+    EXPECT_EQ(line->contents(), "too long");
 }
 
 TEST_F(SelectionMenuTest, aRegionThatIsRenamedKeepsItsScale)

@@ -304,15 +304,24 @@ TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
     const auto answer = [this] { return std::dynamic_pointer_cast<TextEntryViewModel>(modal->current().value()); };
     click({100, 100});
     ASSERT_TRUE(answer());
+    answer()->setText("Look");
+    await(doc->storeOpenEditors()); // in a pause
+    EXPECT_EQ(annotations().size(), 1);
     answer()->commandCancel.execute();
-    EXPECT_TRUE(waitUntil([&] { return !answer(); }));
-    EXPECT_TRUE(annotations().empty());
+    EXPECT_TRUE(waitUntil([&] { return !answer() && annotations().empty(); }));
+    settle();
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
 
     click({100, 100});
     ASSERT_TRUE(answer());
-    answer()->setText("Look here");
-    answer()->commandSubmit.execute();
-    ASSERT_TRUE(waitUntil([&] { return !annotations().empty(); }));
+    for (const char* const text : {"Look", "Look here"}) {
+        answer()->setText(text);
+        await(doc->storeOpenEditors());
+    }
+    await(doc->finishOpenEditors());
+    EXPECT_TRUE(waitUntil([&] { return !answer(); }));
+    EXPECT_EQ(doc->changeCount.value(), 1);
+    ASSERT_EQ(annotations().size(), 1);
     EXPECT_EQ(annotations().front()->contents(), "Look here");
     EXPECT_EQ(annotations().front()->bounds(), Rectangle2D(84.5, 184.5, 115.5, 215.5));
     waitForPicture();
@@ -428,7 +437,7 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         drag({100, 150}, {220, 180});
         type("Hi");
         EXPECT_TRUE(annotations().empty());
-        await(viewer.finishOpenEditors());
+        await(doc->finishOpenEditors());
         const auto text = only<IPdfFreeText>();
         ASSERT_TRUE(text) << rotation;
         EXPECT_EQ(text->contents(), "Hi");
@@ -484,13 +493,13 @@ TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
     type("Half");
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
     for (const char* const text : {"Half", "Halfway", "Halfway up"}) {
-        await(viewer.storeOpenEditors());
+        await(doc->storeOpenEditors());
         ASSERT_EQ(annotations().size(), 1);
         EXPECT_EQ(last()->contents(), text);
         if (text != QString("Halfway up"))
             type(text == QString("Half") ? "way" : " up");
     }
-    await(viewer.finishOpenEditors());
+    await(doc->finishOpenEditors());
     EXPECT_EQ(annotations().size(), 1);
     await(doc->undo());
     EXPECT_TRUE(annotations().empty());
@@ -504,10 +513,10 @@ TEST_F(WritingToolsTest, undoBringsBackALongTextThatEscapeDiscarded)
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("Half");
-    await(viewer.storeOpenEditors());
+    await(doc->storeOpenEditors());
     type("way");
     QTest::keyClick(&desk.window, Qt::Key_Escape);
-    ASSERT_TRUE(waitUntil([&] { return !viewer.isTyping(); }));
+    ASSERT_TRUE(waitUntil([&] { return !doc->hasOpenEditors(); }));
     EXPECT_TRUE(annotations().empty());
     await(doc->undo());
     ASSERT_EQ(annotations().size(), 1);
@@ -542,6 +551,6 @@ TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
     click({300, 280});
     ASSERT_TRUE(waitUntil([&] { return !context.notices.isEmpty(); }));
     authorFailure.clear();
-    await(viewer.finishOpenEditors());
+    await(doc->finishOpenEditors());
     EXPECT_EQ(last()->contents(), "kept");
 }

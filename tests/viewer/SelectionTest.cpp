@@ -445,6 +445,18 @@ TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
     EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text(), "a\nb");
 }
 
+TEST_F(FilledPageTest, aTextThatIsOnlyLookedAtStaysAsItIs)
+{
+    desk.window.requestActivate();
+    const auto text = field<IPdfWidgetTextBox>(4);
+    const QString foreign = QStringLiteral("a\rb\r\nc\u2028d\u2029e\u00A0f");
+    await(doc->updateTextBox(text, foreign));
+    tap({300, 170});
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(doc->changeCount.value(), 1);
+    EXPECT_EQ(text->text(), foreign);
+}
+
 TEST_F(FilledPageTest, aFilledFieldIsTappedWhereItIsEmpty)
 {
     desk.window.requestActivate();

@@ -2,6 +2,7 @@
 
 #include <context/documents/DataEditor.h>
 #include <context/documents/DocumentScratch.h>
+#include <context/documents/IOpenEditor.h>
 #include <context/documents/ThumbCache.h>
 #include <context/files/UserItems.h>
 #include <document/IDocumentView.h>
@@ -126,8 +127,11 @@ public:
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
     // Before the document is written, printed or closed: a half-typed text belongs to it as well.
-    Task<> finishOpenEditors() { return _view ? _view->finishOpenEditors() : completedTask(); }
-    Task<> storeOpenEditors() { return _view ? _view->storeOpenEditors() : completedTask(); }
+    Task<> finishOpenEditors();
+    Task<> storeOpenEditors();
+    void keep(std::shared_ptr<IOpenEditor> editor) { _editors.push_back(std::move(editor)); }
+    void drop(const IOpenEditor& editor);
+    bool hasOpenEditors() const { return !_editors.empty(); }
     // With each key: the text counts as an unsaved change at once, and goes into the document when the user pauses.
     void noteTyping();
     void endTyping(); // the document has it
@@ -229,6 +233,7 @@ private:
     std::shared_ptr<IPdfDocument> _pdf; // the same from its opening to the end
     QString _password; // in memory only
     IDocumentView* _view = nullptr;
+    std::vector<std::shared_ptr<IOpenEditor>> _editors;
 
     AsyncLock _openingLock;
     AsyncLock _scratchLock; // the working copy is being written, or moved

@@ -33,6 +33,31 @@ void ContextDoc::onModified()
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
 }
 
+Task<> ContextDoc::finishOpenEditors()
+{
+    std::vector<Task<>> commits;
+    if (_view)
+        commits.push_back(_view->finishOpenEditors());
+    for (const auto& editor : std::vector(_editors)) // they go when they are done
+        commits.push_back(editor->commit());
+    return all(std::move(commits));
+}
+
+Task<> ContextDoc::storeOpenEditors()
+{
+    std::vector<Task<>> texts;
+    if (_view)
+        texts.push_back(_view->storeOpenEditors());
+    for (const auto& editor : _editors)
+        texts.push_back(editor->store());
+    return all(std::move(texts));
+}
+
+void ContextDoc::drop(const IOpenEditor& editor)
+{
+    std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });
+}
+
 // The text is stored in a pause, but nobody who types on and on may lose more than some seconds.
 void ContextDoc::noteTyping()
 {
@@ -50,6 +75,7 @@ void ContextDoc::endTyping()
 {
     _typing.request_stop();
     _isTyping = false;
+    endRewriting();
     _hasUnsavedChanges.set(isModified());
 }
 
@@ -83,8 +109,8 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     doc->_isKeeperRunning = doc->_isScratchStale;
     if (!doc->_isScratchStale)
         co_return std::nullopt;
-    if (doc->_isTyping) // the text before it has been taken off the page, but is not to leave the disk
-        co_return 50ms; // between two keys it may be there
+    if (doc->isRewriting()) // what was typed before is not to leave the disk
+        co_return 50ms;
     auto pause = 1000ms;
     try {
         if (co_await doc->writeScratch())

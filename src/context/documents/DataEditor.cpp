@@ -88,6 +88,7 @@ Hold DataEditor::beginEdit()
 
 void DataEditor::record(std::shared_ptr<IDocumentCommand> command)
 {
+    _isRewriting = false;
     if (command->endsHistory())
         _history.clear();
     const quint64 id = ++_lastStepId;
@@ -130,6 +131,7 @@ Task<bool> DataEditor::retract(quint64 stepId)
     co_await toUi();
     if (_isClosed || !_history.canGoBack() || _history.current().id != stepId)
         co_return false;
+    _isRewriting = true;
     co_await undoHeld();
     _history.clearFuture();
     co_return true;

@@ -127,6 +127,9 @@ protected:
     void clearHistory() { _history = {}; }
     // The document may hold a change that is not counted yet.
     bool isEditing() const { return _isEditing; }
+    // A step was retracted, and the one that takes its place is still to come.
+    bool isRewriting() const { return _isRewriting; }
+    void endRewriting() { _isRewriting = false; } // none comes
 
     // Keeps in mind what the document holds now, as it is about to be written. Edits made while the file is being
     // written stay counted when that file becomes the document's own.
@@ -153,6 +156,7 @@ private:
     AsyncLock _editLock;
     std::atomic<bool> _isClosed = false;
     std::atomic<bool> _isEditing = false;
+    bool _isRewriting = false;
     NavigationCollection<Step> _history;
     quint64 _lastStepId = 0;
     std::shared_ptr<SavePoint> _saved; // the document's own file

@@ -153,7 +153,7 @@ public:
         Presentation& presentation, std::shared_ptr<ContextDoc> document, IDocVMAppDelegate& appDelegate);
 
     Presentation& presentation() const { return _presentation; }
-    const std::shared_ptr<ContextDoc>& contextDoc() const { return _docDelegate->getContextDoc(); }
+    const std::shared_ptr<ContextDoc>& contextDoc() const override { return _docDelegate->getContextDoc(); }
     DocLoadingState loadingState() const { return contextDoc()->loadingState.value(); }
     LoadingState savingState() const { return contextDoc()->savingState.value(); }
     static Range<double> scaleRange() { return {0.25, 25}; }
@@ -222,6 +222,7 @@ public:
 
     // Copies what is selected: annotations for this document, text for the whole desktop.
     void addSelectedElementsToCopyBuffer();
+    void cutSelectedElements(); // but for those that cannot be pasted
     Task<> deleteSelectedElements();
     // A picture for the current page, not yet added; null without a page.
     Task<std::shared_ptr<DataMarkupBase>> createImageFromFile(std::shared_ptr<IFile> file);
@@ -369,6 +370,7 @@ private:
     Task<> insertImage(std::shared_ptr<IFile> file);
     std::shared_ptr<IPdfPage> targetPage() const;
     void select(IEditAnnotsVMDelegate::Elements elements);
+    IEditAnnotsVMDelegate::Elements copyableElements() const; // of those that are selected
 
     Presentation& _presentation;
     IAppContext& _context;

@@ -61,10 +61,16 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
 
 } // namespace
 
-void DocVM::addSelectedElementsToCopyBuffer()
+IEditAnnotsVMDelegate::Elements DocVM::copyableElements() const
 {
     auto elements = selectedElements.items();
     std::erase_if(elements, [](const auto& element) { return !SelectionMenuVM::isCopied(*element); });
+    return elements;
+}
+
+void DocVM::addSelectedElementsToCopyBuffer()
+{
+    auto elements = copyableElements();
     if (elements.empty() && selectedText.isEmpty())
         return;
     *_copiedElements = std::move(elements);
@@ -76,6 +82,16 @@ void DocVM::addSelectedElementsToCopyBuffer()
     for (const auto& selection : selectedText)
         text += selection->toString();
     _presentation.clipboard->addText(text);
+}
+
+void DocVM::cutSelectedElements()
+{
+    auto elements = copyableElements();
+    if (elements.empty())
+        return;
+    addSelectedElementsToCopyBuffer();
+    select(std::move(elements));
+    deleteSelectedAndTell().forget();
 }
 
 Task<> DocVM::deleteSelectedElements()

@@ -3,6 +3,7 @@
 #include <context/documents/DataEditor.h>
 #include <document/TextSelectionArgs.h>
 
+class ContextDoc;
 class IAnalytics;
 
 // What the panels that edit annotations ask of the document's view model.
@@ -24,7 +25,7 @@ public:
 
     virtual ~ISelectionMenuVMDelegate() = default;
 
-    virtual std::shared_ptr<DataEditor> getDataEditor() const = 0;
+    virtual const std::shared_ptr<ContextDoc>& contextDoc() const = 0;
     virtual Elements getSelectedElements() const = 0;
     virtual std::vector<std::shared_ptr<const TextSelectionArgs>> getSelectedText() const = 0;
     virtual void selectElements(Elements newElements) = 0; // as well as those that are selected

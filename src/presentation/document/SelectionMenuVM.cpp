@@ -6,8 +6,8 @@
 #include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
-#include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
+#include <presentation/document/TextDraft.h>
 
 namespace {
 
@@ -202,7 +202,7 @@ Task<> SelectionMenuVM::deleteSelected()
 Task<> SelectionMenuVM::duplicate()
 {
     const Elements elements = _delegate.getSelectedElements();
-    const auto editor = _delegate.getDataEditor();
+    const auto editor = _delegate.contextDoc();
     co_await toPool();
     const double turn = static_cast<double>(elements.front()->page()->rotation());
     const auto offset = Matrix2D::createTranslation(Point2D(10, -10).rotate(Angle::fromDegrees(turn)));
@@ -231,12 +231,13 @@ Task<> SelectionMenuVM::flatten()
         if (auto annotation = std::dynamic_pointer_cast<IPdfAnnotation>(element))
             annotations.push_back(std::move(annotation));
     _delegate.clearElementSelection();
-    co_await _delegate.getDataEditor()->flattenAnnotations(std::move(annotations));
+    co_await _delegate.contextDoc()->flattenAnnotations(std::move(annotations));
 }
 
-Task<> SelectionMenuVM::show(std::shared_ptr<IDialogOperation> dialog)
+Task<> SelectionMenuVM::write(std::shared_ptr<TextEntryViewModel> sheet, std::shared_ptr<IPdfMarkup> annotation)
 {
-    return _presentation.main.modal().enqueue(std::move(dialog));
+    const auto draft = std::make_shared<TextDraft>(_delegate.contextDoc(), std::move(sheet), std::move(annotation));
+    return draft->write(_presentation.main.modal());
 }
 
 Task<> SelectionMenuVM::comment()
@@ -253,16 +254,14 @@ Task<> SelectionMenuVM::comment()
     options.autoSelect = hasNote && isOwn; // the next key replaces what is selected
     options.canDelete = hasNote;
     const auto dialog = makeShared<TextEntryViewModel>(options);
-    dialog->setText(markup->contents());
     dialog->setAnswers(answersTo(*markup));
-    co_await show(dialog);
-    if (!dialog->isDeleted() && dialog->text() == markup->contents())
-        co_return; // it was only read
-    if (dialog->isDeleted() && markup->type() == PdfAnnotationType::Note)
+    co_await write(dialog, markup);
+    if (!dialog->isDeleted())
+        co_return;
+    if (markup->type() == PdfAnnotationType::Note)
         co_await _delegate.deleteSelectedAnnots(); // a note without its text is nothing
     else
-        co_await _delegate.getDataEditor()->updateAnnotationContents(
-            markup, dialog->isDeleted() ? QString() : dialog->text());
+        co_await _delegate.contextDoc()->updateAnnotationContents(markup, QString());
 }
 
 Task<> SelectionMenuVM::editText()
@@ -278,9 +277,7 @@ Task<> SelectionMenuVM::editText()
     options.submitLabel = QStringLiteral("Update");
     options.autoSelect = false;
     const auto dialog = makeShared<TextEntryViewModel>(options);
-    dialog->setText(text->contents());
-    co_await show(dialog);
-    co_await _delegate.getDataEditor()->updateAnnotationContents(text, dialog->text());
+    co_await write(dialog, text);
 }
 
 // Whoever only renames the region keeps its scale as it is.
@@ -295,14 +292,14 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
             form.fromValue(), form.selectedFromUnit(), form.toValue(), form.selectedToUnit(), form.selectedPrecision());
     };
     const auto before = scaleOf(*dialog);
-    co_await show(dialog);
+    co_await _presentation.main.modal().enqueue(dialog);
     const auto record = DataViewport::createFrom(viewport);
     record->setName(dialog->viewportName());
     if (scaleOf(*dialog) != before)
         record->setMeasurement(dialog->createMeasure());
     const Elements elements{viewport};
     const std::vector<std::shared_ptr<DataPageElementBase>> records{record};
-    co_await _delegate.getDataEditor()->updateElements(elements, records);
+    co_await _delegate.contextDoc()->updateElements(elements, records);
 }
 
 // Marks of text
@@ -324,7 +321,7 @@ template <class Record> Task<> SelectionMenuVM::markText(ColorComponents color)
         records.push_back(record);
     }
     _delegate.clearTextSelection();
-    co_await _delegate.getDataEditor()->addAnnotations(std::move(records));
+    co_await _delegate.contextDoc()->addAnnotations(std::move(records));
 }
 
 Task<> SelectionMenuVM::highlight()

@@ -5,6 +5,8 @@
 #include <presentation/Presentation.h>
 #include <presentation/RunCommand.h>
 
+class TextEntryViewModel;
+
 // The menu over what is selected in a document: annotations and measuring regions, or text. It offers what can be done
 // with all of it.
 class SelectionMenuVM : public ViewModelBase {
@@ -92,7 +94,7 @@ private:
     Task<> strikeout();
     Task<> squiggle();
     template <class Record> Task<> markText(ColorComponents color);
-    Task<> show(std::shared_ptr<IDialogOperation> dialog);
+    Task<> write(std::shared_ptr<TextEntryViewModel> sheet, std::shared_ptr<IPdfMarkup> annotation);
 
     Presentation& _presentation;
     ISelectionMenuVMDelegate& _delegate;

@@ -2,6 +2,7 @@
 
 #include <context/documents/ContextDoc.h>
 #include <drawing/Conversions.h>
+#include <framework/Texts.h>
 
 namespace {
 
@@ -73,12 +74,10 @@ void DocumentFormField::onModified()
     Q_EMIT valueChanged();
 }
 
-// With the line ends that an editor has.
 QString DocumentFormField::storedText() const
 {
     const auto* const box = dynamic_cast<const IPdfWidgetTextBox*>(_widget.get());
-    QString text = box ? box->text() : selected().value(0);
-    return text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace(u'\r', u'\n');
+    return box ? editableLines(box->text()) : selected().value(0);
 }
 
 QString DocumentFormField::text() const
@@ -111,6 +110,8 @@ void DocumentFormField::setIsSigned(bool isSigned)
 
 void DocumentFormField::type(const QString& text)
 {
+    if (text == this->text()) // the field has only opened
+        return;
     _typed = text;
     _document->noteTyping();
 }

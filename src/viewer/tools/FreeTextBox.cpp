@@ -29,7 +29,7 @@ void FreeTextBox::open(DocumentViewer& viewer, const std::shared_ptr<DocumentVie
     if (!box->_item)
         return;
     page->placeTurned(*box->_item, bounds, textRotation(*page));
-    viewer.keep(box);
+    box->_document->keep(box);
     box->_item->forceActiveFocus(Qt::MouseFocusReason);
 }
 
@@ -109,8 +109,7 @@ Task<> FreeTextBox::write()
         co_await _document->deleteElements(elements);
     }
     close();
-    if (_viewer)
-        _viewer->drop(*this);
+    _document->drop(*this);
 }
 
 void FreeTextBox::type(const QString& text)

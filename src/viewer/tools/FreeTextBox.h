@@ -1,9 +1,9 @@
 #pragma once
 
+#include <context/documents/IOpenEditor.h>
 #include <context/tools/Tool.h>
 #include <framework/AsyncLock.h>
 #include <geometry/Rectangle2D.h>
-#include <viewer/IPageEditor.h>
 
 #include <QPointer>
 #include <QQuickTextDocument>
@@ -16,7 +16,7 @@ class QQuickItem;
 
 // A text while it is being typed onto a page, in the size and colour that the tool has. It goes into the document when
 // the user pauses or turns to something else. The field is markup, `TypingField.qml`.
-class FreeTextBox : public NotifyBase, public IPageEditor {
+class FreeTextBox : public NotifyBase, public IOpenEditor {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made by the tool that inserts text.")
@@ -25,7 +25,7 @@ class FreeTextBox : public NotifyBase, public IPageEditor {
     Q_PROPERTY(bool isNightMode READ isNightMode CONSTANT) // the page shows the opposite of each colour
 
 public:
-    // Opens it over that part of the page. The viewer keeps it.
+    // Opens it over that part of the page. The document keeps it.
     static void open(DocumentViewer& viewer, const std::shared_ptr<DocumentViewerPage>& page,
         std::shared_ptr<Tool> tool, const Rectangle2D& bounds);
     FreeTextBox(DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, std::shared_ptr<Tool> tool,

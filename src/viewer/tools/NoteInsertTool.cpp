@@ -1,7 +1,7 @@
 #include <viewer/tools/NoteInsertTool.h>
 
 #include <document/DataTexts.h>
-#include <presentation/dialogs/TextEntryViewModel.h>
+#include <presentation/document/TextDraft.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
 void NoteInsertTool::onTapped(const DocumentInput& tap)
@@ -12,16 +12,18 @@ void NoteInsertTool::onTapped(const DocumentInput& tap)
 
 Task<> NoteInsertTool::insert(IAppContext& context, IModalService& modal, DocumentInput tap)
 {
-    const auto document = tap.docEditor();
-    const auto page = tap.page()->page();
-    const Point2D center = tap.pagePoint(); // the page may be scrolled meanwhile
+    const auto makeNote = [page = tap.page()->page(), center = tap.pagePoint()](
+                              const QString& text) { return DataNote::createNew(page, center, text); };
     const TextEntryViewModel::Options options{.title = "Insert Note", .submitLabel = "Save"};
-    const auto question = makeShared<TextEntryViewModel>(options);
-    co_await modal.enqueue(question);
-    const DataEditor::MakeAnnotation makeNote = [page, center, text = question->text()] {
-        return DataNote::createNew(page, center, text);
-    };
-    co_await add(context, document, nullptr, makeNote);
+    const auto sheet = makeShared<TextEntryViewModel>(options);
+    const auto note = std::make_shared<TextDraft>(tap.docEditor(), sheet, makeNote);
+    try {
+        co_await note->write(modal);
+    } catch (const CanceledError&) {
+        co_return;
+    } catch (const std::exception&) {
+        tellFailure(context, QStringLiteral("The note could not be added to the document."));
+    }
 }
 
 void NoteInsertTool::onEraserCreated(EraserTool& eraser, bool isEraseAll)

@@ -7,7 +7,7 @@
 
 void TextInsertTool::onDragStarted(const Point2D& start)
 {
-    _isEndingText = viewer().isTyping();
+    _isEndingText = viewer().document()->hasOpenEditors();
     RectangleSelectionTool::onDragStarted(start);
 }
 

@@ -169,6 +169,10 @@ bool DocumentCode::pressKey(int key, int modifiers)
         _viewModel->addSelectedElementsToCopyBuffer();
         return true;
     }
+    if (key == Qt::Key_X && held == Qt::ControlModifier) {
+        _viewModel->cutSelectedElements();
+        return true;
+    }
     if (isKeypad && !held)
         return false;
     // Which key has the plus sign, with or without Shift, differs from keyboard to keyboard.

@@ -2,10 +2,10 @@
 
 #include <framework/Task.h>
 
-// Something that the user is typing on a page of a viewer, and that belongs to the document though it is not there yet.
-class IPageEditor {
+// Something that the user is typing, and that belongs to a document though it is not there yet.
+class IOpenEditor {
 public:
-    virtual ~IPageEditor() = default;
+    virtual ~IOpenEditor() = default;
 
     // Done when it is in the document. A failure leaves it open, with all that was typed.
     virtual Task<> commit() = 0;
