@@ -415,16 +415,17 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     return !pointer.isForStockControls;
 }
 
-// The hand lies beside its pen. Further away, the other one may press a control, but not move the page that is written
-// on.
+// The hand lies beside its pen. Further away, the other one may press a control or move a ruler, but not the page that
+// is written on.
 bool PointerHub::isOfWritingHand(const Pointer& finger)
 {
     constexpr double reach = 400;
     if (finger.type != PointerType::Touch || !isHandResting())
         return false;
     const auto pen = pointerOf(PointerType::Pen);
-    return pen->isPressed || !finger.route.isStockControl()
-        || finger.pressed.point.distanceTo(pen->latest.point) <= reach;
+    if (pen->isPressed || finger.pressed.point.distanceTo(pen->latest.point) <= reach)
+        return true;
+    return !finger.route.isStockControl() && finger.route.meets(PointerRoute::find(_window, pen->latest.point));
 }
 
 bool PointerHub::move(Pointer& pointer, const PointerSample& sample)

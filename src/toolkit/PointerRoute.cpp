@@ -86,6 +86,15 @@ bool PointerRoute::add(QQuickItem& item, PointerListener& listener)
     return isFirst;
 }
 
+bool PointerRoute::meets(const PointerRoute& other) const
+{
+    return std::ranges::any_of(_stops, [&](const Stop& stop) {
+        const auto listener = stop.listener.lock();
+        const auto isSame = [&](const Stop& met) { return met.listener.lock() == listener; };
+        return listener && std::ranges::any_of(other._stops, isSame);
+    });
+}
+
 PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point)
 {
     PointerRoute route;

@@ -27,6 +27,9 @@ public:
     // Something between the point and the first listener scrolls by itself.
     bool isStockScroller() const { return _isStockScroller; }
 
+    // Somebody listens under both points.
+    bool meets(const PointerRoute& other) const;
+
     // Asks one after the other until somebody takes what is offered, and answers who. Whoever fails has not taken it.
     template <class F> std::optional<Stop> offer(F ask) const
     {

@@ -117,6 +117,13 @@ std::unique_ptr<PathCapture> DocumentInput::capturePath(bool inPage) const
     return PathCapture::start(*target, *target, _sample, guide);
 }
 
+DocumentInput DocumentInput::withPage(std::shared_ptr<DocumentViewerPage> page) const
+{
+    DocumentInput copy = *this;
+    copy._page = std::move(page);
+    return copy;
+}
+
 DocumentInput DocumentInput::withPoint(const Point2D& point) const
 {
     DocumentInput copy = *this;

@@ -56,6 +56,8 @@ public:
     std::unique_ptr<DragGesture> captureDrag(bool inPage) const;
     std::unique_ptr<PathCapture> capturePath(bool inPage) const;
 
+    // The same input for another page than the one under the point.
+    DocumentInput withPage(std::shared_ptr<DocumentViewerPage> page) const;
     // Copies that hold no pointer. `snapInput` takes a later input of the gesture that began with this one and turns
     // it about this point to the nearest multiple of the interval, if it asks for that and may.
     DocumentInput withPoint(const Point2D& point) const;

@@ -127,8 +127,7 @@ void DocumentViewer::leaveDocument()
     _forms->hide();
     _isFitted = false;
     _waitingMoves.clear();
-    _layoutEvents.clear();
-    _layout.reset();
+    dropLayout();
     _pages.clear();
     if (_document && _document->view() == this)
         _document->detachView(*this);
@@ -146,8 +145,7 @@ void DocumentViewer::onLoadingStateChanged(DocLoadingState state)
 
 void DocumentViewer::showDocument()
 {
-    _layoutEvents.clear();
-    _layout.reset();
+    dropLayout();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
     createPages();
@@ -257,8 +255,8 @@ void DocumentViewer::createLayout()
     configure(*layout);
     _layoutEvents.push_back(layout->viewportChanged.subscribe(
         [this](auto&, const Rectangle2D& viewport, double scale) { takeViewport(viewport, scale); }));
-    _layoutEvents.push_back(layout->resumed.subscribe( // in the midst of what ends the stroke
-        [this] { QMetaObject::invokeMethod(this, &DocumentViewer::makeWaitingMoves, Qt::QueuedConnection); }));
+    _layoutEvents.push_back(layout->suspensionChanged.subscribe( // in the midst of what begins or ends the stroke
+        [this] { QMetaObject::invokeMethod(this, &DocumentViewer::followSuspension, Qt::QueuedConnection); }));
     _layoutEvents.push_back(layout->drawn.subscribe([document = _document] { document->noteDrawn().forget(); }));
 
     const int page = std::clamp(_currentPage, 1, static_cast<int>(_pages.size()));
@@ -276,6 +274,13 @@ void DocumentViewer::createLayout()
     _layout = std::move(layout);
     _layout->view().setParentItem(this);
     _layout->view().setSize(size().expandedTo({0, 0}));
+}
+
+void DocumentViewer::dropLayout()
+{
+    _layoutEvents.clear();
+    _layout.reset();
+    Q_EMIT isDrawnOnChanged();
 }
 
 // What the properties apply to
@@ -387,8 +392,7 @@ void DocumentViewer::setDocLayoutMode(DocLayoutMode mode)
         const QScopedValueRollback internal(_isInternalChange, true);
         setDisplayScale(1);
         setScrollOffset({});
-        _layoutEvents.clear();
-        _layout.reset();
+        dropLayout();
         createLayout();
     }
     Q_EMIT docLayoutModeChanged();
@@ -436,10 +440,11 @@ void DocumentViewer::whenFree(std::function<void()> move)
         move();
 }
 
-void DocumentViewer::makeWaitingMoves()
+void DocumentViewer::followSuspension()
 {
     for (auto& move : std::exchange(_waitingMoves, {}))
         runGuarded([&] { whenFree(std::move(move)); });
+    Q_EMIT isDrawnOnChanged(); // last: a page that is fitted anew would undo a wish to zoom
 }
 
 void DocumentViewer::navigateTo(int pageNumber, bool useAnimations)
@@ -473,6 +478,7 @@ void DocumentViewer::setTool(std::shared_ptr<IDocumentHandler> tool)
         old->cancel();
     _input.resetCursor();
     putDownSelection();
+    clearPages();
     if (_tool) {
         _tool->setScale(layoutScale());
         _tool->processVisiblePages(*this, getVisiblePages());
@@ -577,6 +583,13 @@ bool DocumentViewer::enterForm()
 void DocumentViewer::hideAllForms()
 {
     _forms->hide();
+}
+
+void DocumentViewer::clearPages()
+{
+    if (const auto* const focused = window() ? window()->activeFocusItem() : nullptr; focused && isAncestorOf(focused))
+        forceActiveFocus();
+    hideAllForms();
 }
 
 PageDestination DocumentViewer::place() const

@@ -87,6 +87,9 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
+    // Somebody draws: whoever gives the viewer its place leaves it there until then.
+    Q_PROPERTY(bool isDrawnOn READ isDrawnOn NOTIFY isDrawnOnChanged)
+
     // The user's settings.
     VIEWER_PROPERTY(bool, useTouchToAnnotate, setUseTouchToAnnotate, false)
     VIEWER_PROPERTY(bool, animatePageTransitions, setAnimatePageTransitions, true, configureLayout())
@@ -160,6 +163,8 @@ public:
     // The keys go to the first field of the page in view. False for a page without any.
     bool enterForm();
     void hideAllForms();
+    // Whoever types on a page is done: a pen is to reach what lies below.
+    void clearPages();
 
     // Through it the user hears of what has failed.
     IAppContext* context() const { return _context; }
@@ -181,6 +186,7 @@ public:
 
     // Null until a document is open and the viewer is shown.
     IDocumentViewerLayout* layout() const { return _layout.get(); }
+    bool isDrawnOn() const { return _layout && _layout->isSuspended(); }
     // Nothing moves the pages under a pen: what would waits until the stroke has ended.
     void whenFree(std::function<void()> move);
     void navigateTo(int pageNumber, bool useAnimations);
@@ -221,6 +227,7 @@ public:
     Q_SIGNAL void selectedTextChanged();
     Q_SIGNAL void coveredWidthChanged();
     Q_SIGNAL void selectionAreaChanged();
+    Q_SIGNAL void isDrawnOnChanged();
 
 protected:
     void componentComplete() override;
@@ -245,7 +252,8 @@ private:
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
-    void makeWaitingMoves();
+    void dropLayout();
+    void followSuspension();
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
     // Hand the properties on to pages and layout.

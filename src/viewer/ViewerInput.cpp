@@ -76,6 +76,12 @@ void ViewerInput::pointerMoved(std::span<const PointerSample> samples)
         offerMove(latest);
 }
 
+void ViewerInput::pointerEntered(const PointerSample& sample)
+{
+    if (sample.type == PointerType::Pen && _viewer.isWriting(sample))
+        _viewer.clearPages();
+}
+
 void ViewerInput::pointerHovered(const PointerSample& sample)
 {
     offerMove(sample);
@@ -180,10 +186,8 @@ void ViewerInput::pressKey(QKeyEvent& event) const
     constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are commands
     if (event.key() == Qt::Key_Escape && (_viewer.breakOff() || unselect()))
         return;
-    if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) { // but a form field on a page
-        _viewer.forceActiveFocus();
-        return _viewer.hideAllForms();
-    }
+    if (event.key() == Qt::Key_Escape && !_viewer.hasActiveFocus()) // but a form field on a page
+        return _viewer.clearPages();
     auto* const layout = _viewer.layout();
     if (!layout || layout->isSuspended() || event.modifiers() & others) {
         event.ignore();

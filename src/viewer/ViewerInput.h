@@ -29,6 +29,7 @@ public:
     bool tapped(const PointerSample& tap) override;
     bool doubleTapped(const PointerSample& tap) override;
     bool wheelTurned(const QWheelEvent& event) override;
+    void pointerEntered(const PointerSample& sample) override;
     void pointerHovered(const PointerSample& sample) override;
 
 private:

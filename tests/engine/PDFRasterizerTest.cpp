@@ -279,6 +279,29 @@ TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsI
     EXPECT_FALSE(ink.appearance());
 }
 
+TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Annot field = document->createAnnot(AnnotType::Widget, {0, 0, 100, 50});
+    field.obj().put("FT", Name{"Sig"});
+    field.obj().put("T", QByteArray("name"));
+    page.appendAnnot(field);
+    const auto isBlank = [&](bool isForPaper = false) {
+        PDFRasterizer rasterizer;
+        rasterizer.setForPaper(isForPaper);
+        return draw(page, {0, 0, 100, 50}, 1, std::move(rasterizer)).bytes.count('\xFF') == 100 * 50 * 4;
+    };
+    EXPECT_FALSE(isBlank());
+    ASSERT_TRUE(field.isPrinted());
+    EXPECT_TRUE(isBlank(true));
+    const Annot ink = document->createAnnot(AnnotType::Ink, {40, 10, 120, 20}); // beyond the edge, as people sign
+    page.appendAnnot(ink);
+    EXPECT_TRUE(isBlank());
+    page.removeAnnot(ink);
+    EXPECT_FALSE(isBlank());
+}
+
 // The waves under a text are a part of its height wide.
 TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
 {

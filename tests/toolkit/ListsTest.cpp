@@ -207,6 +207,10 @@ TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
     rest({100, 60});
     desk.fingerUp(1, {100, 60});
     EXPECT_EQ(held.value(0).value(0), 1);
+    view->forceActiveFocus(Qt::TabFocusReason);
+    QTest::keyClick(&desk.window, Qt::Key_Down);
+    QTest::keyClick(&desk.window, Qt::Key_Menu);
+    EXPECT_EQ(held.value(1).value(0), 1);
     EXPECT_EQ(text(selected), "") << "somebody who asks for an item's menu did not press it";
     EXPECT_EQ(text(items), "bcadefghij");
 

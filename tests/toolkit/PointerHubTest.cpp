@@ -291,6 +291,9 @@ TEST(PointerHub, theOtherHandPressesControlsWhileThePenIsUp)
     EXPECT_EQ(pressesAt({800, 20}), 1);
     EXPECT_EQ(pressesAt({800, 200}), 0);
     EXPECT_EQ(page.heard(), "");
+    Witness ruler(desk.add({900, 200, 50, 50}));
+    pressesAt({920, 220});
+    EXPECT_EQ(ruler.heard(), "pressed released tapped");
     desk.penDown({20, 200});
     EXPECT_EQ(pressesAt({800, 20}), 0);
     desk.penUp({20, 200});

@@ -190,6 +190,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
     click({20, 20});
     click({20, 60});
     EXPECT_EQ(colorAt(20, 40), red);
+    EXPECT_FALSE(viewer.isDrawnOn()); // the next corner may lie beyond the window
     viewer.setTool(nullptr);
     EXPECT_EQ(colorAt(20, 40), white);
     EXPECT_EQ(doc->changeCount.value(), 1);
@@ -270,7 +271,9 @@ TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
     desk.mouseDown({50, 50});
     desk.mouseMove({100, 50});
     EXPECT_EQ(colorAt(75, 50), red);
+    EXPECT_TRUE(viewer.isDrawnOn());
     desk.mouseUp({100, 50});
+    EXPECT_FALSE(viewer.isDrawnOn());
     EXPECT_TRUE(waitUntil([&] { return colorAt(75, 50) == white; }));
     EXPECT_EQ(doc->changeCount.value(), 0);
 }
@@ -447,6 +450,18 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         EXPECT_TRUE(place.equals({100, 150, 220, 180}, 0.6)) << rotation << place.toString().toStdString();
         EXPECT_EQ(colorAt(103, 160), red) << rotation; // the left side of the H
     }
+}
+
+TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 130});
+    type("Hi");
+    take(ToolType::Pen1);
+    ASSERT_TRUE(waitUntil([&] { return !viewer.isTyping(); }));
+    EXPECT_TRUE(only<IPdfFreeText>());
 }
 
 TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)

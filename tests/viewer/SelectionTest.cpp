@@ -457,6 +457,22 @@ TEST_F(FilledPageTest, aTextThatIsOnlyLookedAtStaysAsItIs)
     EXPECT_EQ(text->text(), foreign);
 }
 
+TEST_F(FilledPageTest, aPenWritesOverAFieldThatIsBeingFilledIn)
+{
+    desk.window.requestActivate();
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 3, 0)));
+    ASSERT_TRUE(viewer.enterForm());
+    type("Jane");
+    const auto before = annotations().size();
+    desk.pen(QEvent::TabletMove, {60, 190}, Qt::NoButton);
+    desk.frame();
+    settle();
+    EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Jane");
+    draw({{60, 190}, {140, 190}});
+    settle();
+    EXPECT_EQ(annotations().size(), before + 1);
+}
+
 TEST_F(FilledPageTest, aFilledFieldIsTappedWhereItIsEmpty)
 {
     desk.window.requestActivate();

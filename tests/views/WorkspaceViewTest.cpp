@@ -140,10 +140,14 @@ TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
     key(Qt::Key_Plus, Qt::ControlModifier);
     key(Qt::Key_Space);
     workspace->documentVM()->showRegion(workspace->documentVM()->contextDoc()->getPage(5), {10, 10, 20, 20});
+    key(Qt::Key_T, Qt::ControlModifier);
+    key(Qt::Key_B, Qt::ControlModifier);
+    resize(900, 600);
     QTest::qWait(50);
     EXPECT_EQ(place({300, 400}), start);
     desk().penUp(start + QPointF(20, 0));
     EXPECT_TRUE(waitUntil([&] { return viewer().currentPage() == 5 && viewer().displayScale() > scale; }));
+    EXPECT_EQ(viewer().height(), 600);
 }
 
 // The page number stands where the last line of a page is written.
@@ -280,8 +284,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
         desk().mouseUp(point);
     };
     const auto inHand = [&] { return context().tools().currentTool().value(); };
-    const auto isStill = [&](double scale) { return waitUntil([&] { return item("disc").scale() == scale; }); };
-    ASSERT_TRUE(isStill(1)); // open from the first start on
+    ASSERT_TRUE(waitUntil([&] { return item("disc").scale() == 1; })); // open from the first start on
     tap(at(90, 80));
     EXPECT_EQ(inHand()->type, ToolType::Pen2);
     takePictures(menu);
@@ -301,7 +304,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     EXPECT_EQ(inHand()->thickness.value(), 3);
     EXPECT_TRUE(viewer().hasActiveFocus());
     tap(at(0, 0));
-    ASSERT_TRUE(isStill(0));
+    ASSERT_TRUE(waitUntil([&] { return !item("disc").isVisible(); }));
     const auto before = inHand();
     tap(at(0, 80)); // the page lies there now
     EXPECT_EQ(inHand(), before);
@@ -312,7 +315,27 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     desk().mouseMove(place - QPointF(100, 80));
     EXPECT_EQ(menu.mapToScene({162, 162}), place - QPointF(40, 20)); // it follows from where the drag began
     desk().mouseUp(place - QPointF(100, 80));
-    EXPECT_EQ(item("disc").scale(), 0);
+    EXPECT_FALSE(item("disc").isVisible());
+}
+
+TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
+{
+    open(1);
+    const auto& tool = context().tools().currentTool();
+    item("centre").forceActiveFocus(Qt::TabFocusReason);
+    key(Qt::Key_Up);
+    key(Qt::Key_Right);
+    key(Qt::Key_Right);
+    key(Qt::Key_Return);
+    EXPECT_EQ(tool.value()->type, ToolType::Pen2);
+    key(Qt::Key_Left);
+    key(Qt::Key_Up);
+    key(Qt::Key_Return); // on the ring
+    EXPECT_EQ(tool.value()->type, ToolType::Pen1);
+    for (const Qt::Key pressed : {Qt::Key_Down, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Space})
+        key(pressed);
+    type("7.5");
+    EXPECT_EQ(tool.value()->thickness.value(), 7.5F);
 }
 
 TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)

@@ -164,6 +164,17 @@ public:
     }
 
 private:
+    // MuPDF puts a flag on an empty field for a signature. It is of no use on paper, nor where somebody has signed by hand.
+    bool isIdleFlag(const Annot& annot) const
+    {
+        if (annot.type() != AnnotType::Widget || annot.field().type() != FieldType::Signature)
+            return false;
+        const auto isOnField = [box = annot.bounds()](const Annot& other) {
+            return other.isMarkup() && !other.isHidden() && box.contains(other.bounds().center());
+        };
+        return _isForPaper || std::ranges::any_of(_page.annots(), isOnField);
+    }
+
     fz_device& deviceFor(bool isField)
     {
         if (_open && _isOpenForFields != isField)
@@ -188,6 +199,8 @@ private:
         fz_device& device = deviceFor(isField);
         if (!isLeftToReader(annot))
             return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
+        if (isIdleFlag(annot))
+            return true;
         const Annot twin = _scratch.drawCopy(annot);
         const ReadLock lock(*twin.obj().document());
         const LoadedPage loaded(_scratch.page());

@@ -3,7 +3,7 @@ import Quillmark.Radial
 import Quillmark.Toolkit
 
 // One of up to eight things on the disc of the radial menu: a tool on its colour, a colour, or a plain icon.
-Item {
+RadialPart {
     id: control
 
     required property RadialButton button
@@ -11,15 +11,15 @@ Item {
     readonly property bool isColor: button.icon === "" && !button.isNumeric // nothing but a colour to choose
     readonly property real direction: (button.angle - 90) * Math.PI / 180
 
-    signal pressed()
-    signal clicked()
     signal typed() // and nothing more will come
     signal customValueChanged(string text) // somebody has left the box
+
+    Connections { target: control.button; function onTyping() { customValue.forceActiveFocus() } }
 
     RadialSector {
         id: sector
         anchors.fill: parent
-        visible: control.hovered
+        visible: control.hovered || control.activeFocus
         angle: control.button.angle
         span: 45
         inner: 30
@@ -32,7 +32,7 @@ Item {
         hoverEnabled: true
         containmentMask: sector
         onPressed: control.pressed()
-        onClicked: control.button.isNumeric ? customValue.forceActiveFocus() : control.clicked()
+        onClicked: control.clicked()
     }
 
     Column { // what is seen, so that others know its place
@@ -40,7 +40,9 @@ Item {
         Accessible.name: control.button.tip === "" ? control.button.label : "%1 %2".arg(control.button.label).arg(control.button.tip)
         Accessible.checkable: true
         Accessible.checked: control.button.isActive
-        Accessible.onPressAction: control.clicked()
+        Accessible.focusable: true
+        Accessible.focused: control.activeFocus
+        Accessible.onPressAction: control.act()
         x: Math.round(control.width / 2 + (control.isColor ? 84 : 87) * Math.cos(control.direction) - width / 2)
         y: Math.round(control.height / 2 + (control.isColor ? 84 : 87) * Math.sin(control.direction) - (control.isColor ? height / 2 : 25))
         spacing: 1

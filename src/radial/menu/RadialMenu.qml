@@ -11,6 +11,9 @@ FlickAndBounce {
     required property WorkspaceViewModel viewModel
     required property Item pages // where two taps may call the menu
 
+    // At a scale of 0 no place can be mapped: the ring would light up for a mouse that rests elsewhere.
+    readonly property real smallest: 0.001
+
     signal typingEnded() // whoever shows the menu has the focus again
 
     width: 324 // also while it is closed: it would go back to its first place with each change
@@ -30,7 +33,7 @@ FlickAndBounce {
         state: code.isOpen ? "open" : "closed"
         states: [
             State { name: "open"; PropertyChanges { disc { visible: true; scale: 1; rotation: 0 } } },
-            State { name: "closed"; PropertyChanges { disc { visible: false; scale: 0; rotation: -180 } } }
+            State { name: "closed"; PropertyChanges { disc { visible: false; scale: menu.smallest; rotation: -180 } } }
         ]
         transitions: [
             Transition {
@@ -68,7 +71,7 @@ FlickAndBounce {
             NumberAnimation on scale {
                 id: arrival
                 running: false
-                from: 0
+                from: menu.smallest
                 to: 1
                 duration: 300
                 easing { type: Easing.OutBack; overshoot: 1.6 }
@@ -76,9 +79,15 @@ FlickAndBounce {
 
             // qmllint disable unqualified
             Repeater {
+                id: tools
                 model: code.buttons
                 RadialInnerButton {
                     required property RadialButton item
+                    required property int index
+                    KeyNavigation.left: tools.count === 8 ? tools.itemAt((index + 7) % 8) : null
+                    KeyNavigation.right: tools.count === 8 ? tools.itemAt((index + 1) % 8) : null
+                    KeyNavigation.up: ring.count === 8 ? ring.itemAt(index) : null
+                    KeyNavigation.down: centre
                     objectName: "tap" + item.angle
                     anchors.fill: page
                     visible: item.isShown
@@ -90,9 +99,14 @@ FlickAndBounce {
                 }
             }
             Repeater {
+                id: ring
                 model: code.buttons
                 RadialOuterExpandButton {
                     required property RadialButton item
+                    required property int index
+                    KeyNavigation.left: ring.count === 8 ? ring.itemAt((index + 7) % 8) : null
+                    KeyNavigation.right: ring.count === 8 ? ring.itemAt((index + 1) % 8) : null
+                    KeyNavigation.down: tools.itemAt(index)
                     objectName: "expand" + item.angle
                     anchors.fill: page
                     visible: item.isShown && item.isExpandable
@@ -103,9 +117,14 @@ FlickAndBounce {
                 }
             }
             Repeater {
+                id: steps
                 model: code.steps
                 RadialMeterSlice {
                     required property RadialStep item
+                    required property int index
+                    KeyNavigation.left: steps.count === 20 ? steps.itemAt((index + 19) % 20) : null
+                    KeyNavigation.right: steps.count === 20 ? steps.itemAt((index + 1) % 20) : null
+                    KeyNavigation.down: centre
                     objectName: "step" + item.angle
                     anchors.fill: parent
                     visible: item.value > 0
@@ -127,15 +146,24 @@ FlickAndBounce {
         }
     }
 
-    // The middle
-    Item {
+    // The middle: Tab leads there, any arrow key on to the rest
+    RadialPart {
+        id: centre
         objectName: "centre"
+        activeFocusOnTab: true
+        readonly property Item first: code.isMeter ? steps.itemAt(0) : tools.count > 0 ? tools.itemAt(0) : null
+        KeyNavigation.up: first
+        KeyNavigation.right: first
+        KeyNavigation.down: first
+        KeyNavigation.left: first
+        onClicked: code.tapCentre()
         anchors.centerIn: parent
         width: code.isOpen ? 60 : Theme.control
         height: width
         Accessible.role: Accessible.Button
         Accessible.name: code.canGoBack && code.isOpen ? "Back" : code.isOpen ? "Close the tools" : "Tools"
-        Accessible.onPressAction: code.tapCentre()
+        Accessible.focusable: true
+        Accessible.onPressAction: act()
 
         Surface { anchors.fill: parent; visible: !code.isOpen; radius: width / 2; color: code.theme.collapsedBackground }
         Rectangle {
@@ -151,13 +179,14 @@ FlickAndBounce {
             visible: area.containsMouse && !area.pressed
             color: code.isOpen ? Theme.discHover : "#1affffff"
         }
+        FocusRing { radius: width / 2; visible: centre.activeFocus }
         IconPresenter {
             anchors.centerIn: parent
             name: code.isOpen && code.canGoBack ? "Back" : "Logo"
             size: !code.isOpen || code.canGoBack ? 28 : 36
             color: code.isOpen ? code.theme.innerLogo : code.theme.collapsedForeground
         }
-        MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: code.tapCentre() }
+        MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: centre.clicked() }
     }
 
     // Last, so that it also goes last: what the buttons show is its own.

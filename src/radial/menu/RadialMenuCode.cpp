@@ -256,7 +256,7 @@ void RadialMenuCode::endTyping()
 {
     const auto* const window = _panel ? _panel->window() : nullptr;
     const auto* const focused = window ? window->activeFocusItem() : nullptr;
-    if (focused && _panel->isAncestorOf(focused))
+    if (focused && focused->flags() & QQuickItem::ItemAcceptsInputMethod && _panel->isAncestorOf(focused))
         Q_EMIT typingEnded();
 }
 

@@ -25,6 +25,8 @@ public:
     explicit RadialButton(int angle) : angle(angle) { }
 
     const int angle;
+
+    Q_SIGNAL void typing(); // the user wants to type the value
 };
 
 // One of the twenty places on a ring of values.
@@ -119,7 +121,7 @@ private:
     void run(const RadialRow& row, RadialActions::PickColor);
     void run(const RadialRow&, RadialActions::PickOpacity) { goTo(RadialPage::OpacityMenu); }
     void run(const RadialRow&, RadialActions::PickSize);
-    void run(const RadialRow&, RadialActions::TypeSize) { } // its text box has the focus
+    void run(const RadialRow& row, RadialActions::TypeSize) { Q_EMIT buttons.at(row.angle / 45)->typing(); }
 
     void refreshBindings();
     void refresh(RadialButton& button);

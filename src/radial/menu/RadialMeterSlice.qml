@@ -3,7 +3,7 @@ import Quillmark.Radial
 import Quillmark.Toolkit
 
 // One step of a value around the radial menu: its number on the disc, what it looks like on the ring.
-Item {
+RadialPart {
     id: control
 
     required property RadialStep step
@@ -11,11 +11,9 @@ Item {
     property int page
     readonly property real direction: (step.angle - 90) * Math.PI / 180
 
-    signal clicked()
-
     RadialSector {
         anchors.fill: parent
-        visible: area.containsMouse || control.step.isActive
+        visible: area.containsMouse || control.activeFocus || control.step.isActive
         opacity: control.step.isActive ? 1 : 0.5
         angle: control.step.angle
         span: 18
@@ -53,7 +51,9 @@ Item {
         Accessible.name: text
         Accessible.checkable: true
         Accessible.checked: control.step.isActive
-        Accessible.onPressAction: control.clicked()
+        Accessible.focusable: true
+        Accessible.focused: control.activeFocus
+        Accessible.onPressAction: control.act()
         x: Math.round(control.width / 2 + 108 * Math.cos(control.direction) - width / 2)
         y: Math.round(control.height / 2 + 108 * Math.sin(control.direction) - height / 2)
         text: control.step.value

@@ -3,19 +3,17 @@ import Quillmark.Radial
 import Quillmark.Toolkit
 
 // The piece of the ring beside a tool: opens what belongs to it.
-Item {
+RadialPart {
     id: control
 
     required property int angle
     required property radialMenuTheme theme
     property string text // its name, read aloud
 
-    signal clicked()
-
     RadialSector {
         id: sector
         anchors.fill: parent
-        visible: area.containsMouse
+        visible: area.containsMouse || control.activeFocus
         angle: control.angle
         span: 45
         inner: 126
@@ -27,7 +25,9 @@ Item {
     IconStrokes {
         Accessible.role: Accessible.Button
         Accessible.name: control.text
-        Accessible.onPressAction: control.clicked()
+        Accessible.focusable: true
+        Accessible.focused: control.activeFocus
+        Accessible.onPressAction: control.act()
         readonly property real direction: (control.angle - 90) * Math.PI / 180
         x: Math.round(control.width / 2 + 145 * Math.cos(direction) - width / 2)
         y: Math.round(control.height / 2 + 145 * Math.sin(direction) - height / 2)
@@ -35,6 +35,6 @@ Item {
         height: Theme.icon
         path: IconMap.strokes["Expand"]
         turn: control.angle
-        color: area.containsMouse ? "white" : control.theme.outerForeground
+        color: sector.visible ? "white" : control.theme.outerForeground
     }
 }

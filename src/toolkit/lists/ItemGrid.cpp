@@ -143,6 +143,9 @@ void ItemGrid::keyPressEvent(QKeyEvent* event)
     const auto* const step = std::ranges::find(steps, event->key(), [](const auto& row) { return row[0]; });
     const auto focused =
         std::ranges::find_if(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
+    const bool isAsking = event->key() == Qt::Key_Menu || event->keyCombination() == (Qt::SHIFT | Qt::Key_F10);
+    if (isAsking && focused != _cells.end())
+        return asked(focused->place.row());
     const int next = step == std::end(steps) || focused == _cells.end() ? -1 : focused->place.row() + (*step)[1];
     if (next < 0 || next >= count())
         return event->ignore();

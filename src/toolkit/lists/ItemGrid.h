@@ -43,6 +43,8 @@ public:
     Q_SIGNAL void countChanged();
     // The arrow keys lead there.
     Q_SIGNAL void showing(int index);
+    // The keys ask what can be done with it.
+    Q_SIGNAL void asked(int index);
 
 protected:
     void updatePolish() override;

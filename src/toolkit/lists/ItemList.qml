@@ -40,7 +40,7 @@ FocusScope {
     readonly property bool isHeld: rest.isOver // by a finger that rested on an item: what follows is no press
     readonly property int columns: Math.max(1, Math.floor(width / grid.cellWidth))
 
-    signal held(int index) // a finger rested on this item, and moved it nowhere
+    signal held(int index) // a finger rested on this item, and moved it nowhere, or the menu key was pressed on it
     signal reordering() // the items are about to be moved by the user's hand
     signal reordered()
 
@@ -128,6 +128,7 @@ FocusScope {
             offset: grid.contentY
             sight: grid.height
             onShowing: index => control.showItem(index)
+            onAsked: index => control.held(index)
         }
         NumberAnimation on contentY { id: glide; running: false; duration: Theme.slow; easing.type: Theme.easingIn }
 

@@ -139,12 +139,14 @@ void DocumentFormLayer::sign(const Rectangle2D& bounds)
 
 void DocumentFormLayer::findSignature(const Control& control)
 {
-    constexpr double tolerance = 1;
     if (control.field->kind != DocumentFormField::Signature)
         return;
-    const auto drawn = control.page->content()->findInside(control.field->widget()->bounds().pad(tolerance));
-    control.field->setIsSigned(
-        std::ranges::any_of(drawn, [](const auto& annotation) { return isMarkup(annotation->type()); }));
+    const Rectangle2D box = control.field->widget()->bounds();
+    const auto isOnField = [&](const auto& drawn) {
+        return isMarkup(drawn->type()) && box.contains(drawn->bounds().center());
+    };
+    const auto nearby = control.page->content()->findInside(box.pad(box.width())); // few sign within the box
+    control.field->setIsSigned(std::ranges::any_of(nearby, isOnField));
 }
 
 void DocumentFormLayer::hide()

@@ -75,7 +75,7 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
         _currentView = {};
     }));
     _subscriptions.push_back(_scroller.resized.subscribe([this] { onResized(); }));
-    _subscriptions.push_back(_scroller.resumed.subscribe([this] { resumed(); }));
+    _subscriptions.push_back(_scroller.suspensionChanged.subscribe([this] { suspensionChanged(); }));
     _subscriptions.push_back(_scroller.viewChanged.subscribe([this] {
         if (_scroller.isLoaded())
             onViewChanged(_scroller.view(), _scroller.zoom());

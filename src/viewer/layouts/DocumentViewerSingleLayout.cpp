@@ -256,7 +256,7 @@ void DocumentViewerSingleLayout::showScreen(int index)
     auto& screen = layoutAt(index);
     _selectedEvents[0] = screen.viewportChanged.subscribe(
         [this, &screen](auto&, const Rectangle2D& viewport, double scale) { takeViewport(screen, viewport, scale); });
-    _selectedEvents[1] = screen.resumed.subscribe([this] { resumed(); });
+    _selectedEvents[1] = screen.suspensionChanged.subscribe([this] { suspensionChanged(); });
     _selectedEvents[2] = screen.drawn.subscribe([this] { drawn(); });
     fitScreens(true);
 }

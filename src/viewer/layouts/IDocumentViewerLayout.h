@@ -29,8 +29,7 @@ public:
 
     // With the visible area in viewport points, and the scale.
     Event<IDocumentViewerLayout&, const Rectangle2D&, double> viewportChanged;
-    // Nobody draws any more.
-    Event<> resumed;
+    Event<> suspensionChanged;
     Event<> drawn; // all that is seen of the pages
 
     // What the viewer shows; it lives as long as the layout.

@@ -441,6 +441,13 @@ void DocumentViewerPage::detach(const IDocumentViewerLayer& layer)
     refreshScreen();
 }
 
+void DocumentViewerPage::release(const IDocumentViewerLayer& layer)
+{
+    if (const auto found = findLayer(layer); found != _layers.end())
+        found->isActive = false;
+    updateSuspension();
+}
+
 std::vector<ShownLayer>::iterator DocumentViewerPage::findLayerOf(const IPdfElement& annotation)
 {
     const auto* const added = dynamic_cast<const IPdfAnnotation*>(&annotation);
@@ -557,6 +564,7 @@ void DocumentViewerPage::followPage()
 
 void DocumentViewerPage::onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision)
 {
+    reloadSignatures(change.region());
     switch (change.action()) {
     case PageElementAction::Add:
         return onAdded(change, revision);
@@ -598,6 +606,16 @@ void DocumentViewerPage::onRemoved(const ElementChangeArgs& change)
     for (const auto& element : change.elements())
         if (const auto layer = findLayerOf(*element); layer != _layers.end())
             detach(*layer->layer);
+}
+
+// An empty field for a signature has a flag, a signed one has none.
+void DocumentViewerPage::reloadSignatures(const Rectangle2D& region)
+{
+    if (!_content)
+        return;
+    for (const auto& widget : _content->widgets())
+        if (std::dynamic_pointer_cast<IPdfWidgetSignature>(widget) && widget->bounds().intersectsWith(region))
+            reload(widget->bounds());
 }
 
 void DocumentViewerPage::reload(const Rectangle2D& region)

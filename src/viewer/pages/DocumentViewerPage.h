@@ -50,6 +50,8 @@ public:
     // page neither scrolls nor zooms.
     void attach(std::shared_ptr<IDocumentViewerLayer> layer, bool isActive = true);
     void detach(const IDocumentViewerLayer& layer);
+    // The layer stays, but is active no more.
+    void release(const IDocumentViewerLayer& layer);
     // Shows an annotation that is about to be added, until the page is drawn with it.
     std::shared_ptr<IDocumentViewerLayer> preview(const DataAnnotationBase& record);
 
@@ -135,6 +137,7 @@ private:
     void onAnnotationsChanged(const ElementChangeArgs& change, quint64 revision);
     void onAdded(const ElementChangeArgs& change, quint64 revision);
     void onRemoved(const ElementChangeArgs& change);
+    void reloadSignatures(const Rectangle2D& region);
     void reload(const Rectangle2D& region);
     void reloadAll(); // with what is to be seen now
     Task<> reloadWhenPenRests(Rectangle2D region);

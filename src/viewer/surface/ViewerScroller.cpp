@@ -181,9 +181,11 @@ Hold ViewerScroller::suspend()
     ++_suspensions;
     stop();
     _drag.reset();
+    if (_suspensions == 1)
+        suspensionChanged();
     return Hold([scroller = QPointer(this)] {
         if (scroller && --scroller->_suspensions == 0)
-            scroller->resumed();
+            scroller->suspensionChanged();
     });
 }
 

@@ -62,7 +62,7 @@ public:
     Event<> unloaded;
     Event<> resized;
     Event<> viewChanged;
-    Event<> resumed; // the last hold was given back
+    Event<> suspensionChanged;
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerMoved(std::span<const PointerSample> samples) override;

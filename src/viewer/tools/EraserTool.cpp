@@ -193,8 +193,7 @@ void EraserTool::reset()
     const auto path = std::exchange(_path, nullptr);
     if (!path)
         return;
-    path->page->detach(*path->halo);
-    path->page->attach(path->halo, false); // the page may be scrolled again
+    path->page->release(*path->halo);
     path->isOver = true;
     Path::follow(path).forget();
 }

@@ -17,7 +17,7 @@ void LaserInkTool::start(const PointerInput& first)
     const QColor color = toQt(_tool->ink());
     const QPen pen(color, _tool->thickness.value(), Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
     _current = std::make_shared<TrailLayer>(first.point, pen);
-    page()->attach(_current, false);
+    page()->attach(_current);
     _beams.push_back(_current);
     _timer.start();
 }
@@ -25,6 +25,11 @@ void LaserInkTool::start(const PointerInput& first)
 void LaserInkTool::apply(std::span<const PointerInput> inputs)
 {
     _current->add(inputs);
+}
+
+void LaserInkTool::end()
+{
+    page()->release(*std::exchange(_current, nullptr));
 }
 
 void LaserInkTool::shorten()

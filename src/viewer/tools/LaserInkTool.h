@@ -18,7 +18,7 @@ public:
 protected:
     void start(const PointerInput& first) override;
     void apply(std::span<const PointerInput> inputs) override;
-    void end() override { _current.reset(); }
+    void end() override;
     void reset() override;
     void onEraserCreated(EraserTool& eraser, bool isEraseAll) override;
 

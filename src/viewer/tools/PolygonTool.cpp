@@ -14,6 +14,8 @@ void PolygonTool::onStarted(
     _vertices = {start};
     _preview = page->activatePath();
     _corners = page->activatePath();
+    for (const auto& layer : {_preview, _corners}) // from one corner to the next, the page may be moved
+        page->release(*layer);
     const auto redraw = [this](auto&&...) { draw(); };
     _toolChanges.push_back(_tool->thickness.changed.subscribe(redraw));
     _toolChanges.push_back(_tool->opacity.changed.subscribe(redraw));
@@ -41,9 +43,16 @@ void PolygonTool::onHovering(const Point2D& point)
     draw();
 }
 
+void PolygonTool::setScale(double scale)
+{
+    _zoom = scale;
+    if (_corners)
+        drawCorners();
+}
+
 double PolygonTool::reach() const
 {
-    return 10 / page()->scale();
+    return 10 / _zoom;
 }
 
 // A finger needs more than the corner that shows.

@@ -16,6 +16,8 @@ public:
     bool isSimple = false; // its sides may not cross
     bool useMeasurement = false; // it tells its area
 
+    void setScale(double scale) override;
+
 private:
     void onStarted(const std::shared_ptr<ContextDoc>& document, const std::shared_ptr<DocumentViewerPage>& page,
         const Point2D& start) override;
@@ -33,6 +35,7 @@ private:
     void letGo();
 
     std::shared_ptr<Tool> _tool;
+    double _zoom = 1;
     MeasuringScale _scale;
     std::vector<Point2D> _vertices;
     std::optional<Point2D> _next; // where the pointer hovers

@@ -1,5 +1,6 @@
 #include <viewer/tools/ToolPathBase.h>
 
+#include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/RectangleSelectionTool.h>
 
@@ -16,15 +17,24 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
     }
     if (auto handler = determineHandler(press))
         return handOver(std::move(handler), press);
+    _isBesidePages = !press.page();
+    return begin(press);
+}
 
+bool ToolPathBase::begin(const DocumentInput& press)
+{
     _capture = press.capturePath(true);
     if (!_capture)
         return false;
     _capture->usePrecision = isPrecise;
     _input = press;
     _document = press.docEditor();
-    _events.push_back(
-        _capture->pointsAdded.subscribe([this](std::span<const PointerInput> inputs) { run([&] { apply(inputs); }); }));
+    _events.push_back(_capture->pointsAdded.subscribe([this](std::span<const PointerInput> inputs) {
+        run([&] {
+            if (!_isBesidePages || !reachOtherPage(inputs))
+                apply(inputs);
+        });
+    }));
     _events.push_back(_capture->ended.subscribe([this](const PointerInput& last) {
         run([&] {
             applyLastStep(last);
@@ -38,6 +48,29 @@ bool ToolPathBase::processPointerPressed(const DocumentInput& press)
         finishStroke(); // a dialog opened: what was drawn until then is kept
     }));
     run([&] { start(_capture->points().front()); });
+    return true;
+}
+
+// Between two pages, the nearer one was taken: the line is for the one that it reaches.
+bool ToolPathBase::reachOtherPage(std::span<const PointerInput> inputs)
+{
+    const auto onView = [&](const PointerInput& input) {
+        return viewer().transformPagePointToDocViewPoint(input.point, page()->pageNumber());
+    };
+    std::shared_ptr<DocumentViewerPage> other;
+    for (const PointerInput& input : inputs)
+        if (!other)
+            other = viewer().getPageFromDocViewPoint(onView(input));
+    _isBesidePages = !other;
+    if (!other || other == page())
+        return false;
+    std::vector<PointerInput> path = _capture->points();
+    for (PointerInput& input : path)
+        input.point = viewer().transformDocViewPointToPagePoint(onView(input), other->pageNumber());
+    const DocumentInput press = _input->withPage(other);
+    cancel();
+    if (begin(press))
+        apply(path);
     return true;
 }
 

@@ -38,11 +38,14 @@ protected:
     bool isAdding() const { return _input->isAdding(); }
 
 private:
+    bool begin(const DocumentInput& press);
+    bool reachOtherPage(std::span<const PointerInput> inputs);
     void applyLastStep(PointerInput last);
     template <class F> void run(F step);
     void letGo();
 
     std::unique_ptr<PathCapture> _capture;
+    bool _isBesidePages = false; // since the press
     std::vector<Subscription> _events;
     std::optional<DocumentInput> _input;
     std::shared_ptr<ContextDoc> _document;

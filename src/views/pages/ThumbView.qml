@@ -99,6 +99,7 @@ FocusScope {
 
             IconButton {
                 visible: control.commandDeletePages && (thumb.hovered || thumb.checked)
+                focusPolicy: Qt.NoFocus // there are as many as chosen pages: the keys have one of their own
                 icon.name: "More"
                 text: "More"
                 onClicked: options.openFor(thumb.item, this)

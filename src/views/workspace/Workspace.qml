@@ -11,6 +11,7 @@ FocusScope {
 
     required property WorkspaceViewModel viewModel
     readonly property DocumentViewer viewer: (documentRegion.content as Document)?.viewer ?? null // of the shown document
+    readonly property bool isDrawnOn: viewer?.isDrawnOn ?? false // nothing moves the pages under a pen: their place waits
     readonly property bool isDocumentFree: !viewModel.overlayVM && !viewModel.dialogVM
     readonly property bool arePagesFree: !viewModel.dialogVM && viewModel.overlayVM as PageManagerVM !== null
 
@@ -59,7 +60,7 @@ FocusScope {
     Item { // what floats keeps to it
         id: freeRegion
         anchors {
-            fill: parent
+            fill: screen.isDrawnOn ? null : parent
             leftMargin: screen.menuRoom + screen.panelOver + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
             rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
         }
@@ -67,7 +68,7 @@ FocusScope {
     ViewRegion {
         id: documentRegion
         objectName: "document"
-        anchors { fill: freeRegion; leftMargin: -screen.panelOver }
+        anchors { fill: screen.isDrawnOn ? null : freeRegion; leftMargin: -screen.panelOver }
         focus: true
         enabled: screen.isDocumentFree
         onEnabledChanged: enabled && forceActiveFocus()
@@ -75,15 +76,15 @@ FocusScope {
         isRecyclingEnabled: true
     }
 
-    Binding {
-        target: screen.viewer
-        when: screen.viewer !== null
-        property: "coveredWidth"
-        value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin
-    }
-    Binding { target: screen.viewer; when: screen.viewer !== null; property: "margin"; value: screen.margin }
-
     // qmllint disable unqualified
+    component Covering: Binding {
+        target: screen.viewer
+        when: screen.viewer !== null && !screen.isDrawnOn
+        restoreMode: Binding.RestoreNone
+    }
+    Covering { property: "coveredWidth"; value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin }
+    Covering { property: "margin"; value: screen.margin }
+
     Loader {
         id: protractor
         anchors.fill: freeRegion
