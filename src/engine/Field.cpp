@@ -346,8 +346,9 @@ void Field::refreshAppearance()
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
     } else if (kind == FieldType::Text || kind == FieldType::Choice) {
-        const QString shown = text();
-        drawText(field, has(FieldFlag::Password) ? QString(shown.size(), '*') : shown);
+        // What was typed into a password field is seen here alone: no file has stars without a value.
+        const QString value = inheritedValue(_widget, "V").asText().value_or(QString());
+        drawText(field, has(FieldFlag::Password) ? QString(value.size(), '*') : text());
     } else {
         for (const Obj& widget : widgetsOf(field))
             if (const Page page = Field(widget).page(); page && !widget.find("AP").find("N"))

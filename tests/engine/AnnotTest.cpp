@@ -325,11 +325,15 @@ TEST(Field, passwordsReachNoFile)
     widget.obj().put("FT", Name{"Tx"});
     widget.obj().put("T", QStringLiteral("password"));
     widget.obj().put("Ff", 1 << 13);
+    widget.field().refreshAppearance();
+    const auto empty = pixels(document->page(1));
     widget.field().setText("secret");
     widget.field().refreshAppearance();
     EXPECT_EQ(widget.field().text(), "secret");
-    EXPECT_TRUE(widget.appearance().streamData().contains("(******)"));
+    EXPECT_NE(pixels(document->page(1)), empty);
 
-    const Annot saved = PDFDoc::open(document->saveToBuffer())->page(1).annot(0);
-    EXPECT_EQ(saved.field().text(), "");
+    const auto saved = PDFDoc::open(document->saveToBuffer());
+    EXPECT_EQ(saved->page(1).annot(0).field().text(), "");
+    EXPECT_EQ(pixels(saved->page(1)), empty);
+    EXPECT_FALSE(saved->page(1).annot(0).appearance().streamData().contains('*')) << "other readers show it";
 }
