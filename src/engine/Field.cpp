@@ -173,6 +173,11 @@ QString Field::name() const
     return name;
 }
 
+QString Field::description() const
+{
+    return inheritedValue(_widget, "TU").asText().value_or(QString());
+}
+
 Page Field::page() const
 {
     const Page page(_widget.find("P"));
@@ -225,19 +230,10 @@ void Field::setText(const QString& text)
         field.erase("V");
         return;
     }
-    if (type() != FieldType::Choice) {
-        field.put("V", text);
-        return;
-    }
-    const QString value = translated(optionsOf(_widget), text, &Option::shown, &Option::stored);
-    std::vector<QString> chosen = has(FieldFlag::MultiSelect) ? values() : std::vector<QString>();
-    if (const auto found = std::ranges::find(chosen, value); found != chosen.end())
-        std::iter_swap(chosen.begin(), found);
-    else if (chosen.empty())
-        chosen.push_back(value);
+    if (type() == FieldType::Choice)
+        setSelected({text});
     else
-        chosen.front() = value;
-    setValues(std::move(chosen));
+        field.put("V", text);
 }
 
 std::vector<QString> Field::selected() const
@@ -247,6 +243,14 @@ std::vector<QString> Field::selected() const
     for (QString& text : texts)
         text = translated(options, text, &Option::stored, &Option::shown);
     return texts;
+}
+
+void Field::setSelected(std::vector<QString> texts)
+{
+    const std::vector<Option> options = optionsOf(_widget);
+    for (QString& text : texts)
+        text = translated(options, text, &Option::shown, &Option::stored);
+    setValues(std::move(texts));
 }
 
 std::vector<QString> Field::values() const
@@ -306,7 +310,7 @@ void Field::setOn(bool isOn)
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
-    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 21, 1 << 24};
+    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, 1 << 24};
     return flagsOf(_widget) & bits.at(std::size_t(flag));
 }
 

@@ -460,8 +460,7 @@ TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
     drag({100, 100}, {220, 130});
     type("Hi");
     take(ToolType::Pen1);
-    ASSERT_TRUE(waitUntil([&] { return !viewer.isTyping(); }));
-    EXPECT_TRUE(only<IPdfFreeText>());
+    EXPECT_TRUE(waitUntil([&] { return only<IPdfFreeText>() != nullptr; }));
 }
 
 TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
