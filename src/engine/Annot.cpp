@@ -3,6 +3,7 @@
 #include <engine/Field.h>
 #include <engine/inner/Document.h>
 #include <engine/Outline.h>
+#include <geometry/Polygon2D.h>
 
 #include <algorithm>
 #include <array>
@@ -69,7 +70,8 @@ Annot PDFDoc::createAnnot(AnnotType type, const Rectangle2D& bounds)
     annot.obj().put("Type", Name{"Annot"});
     annot.obj().put("Subtype", Name{inner::nameOf(type)});
     annot.setBounds(bounds);
-    annot.obj().put("F", inner::printFlag);
+    // Not every reader keeps notes upright by itself.
+    annot.obj().put("F", inner::printFlag | (type == AnnotType::Text ? inner::uprightFlag : 0));
     return annot;
 }
 
@@ -128,6 +130,30 @@ Rectangle2D Annot::bounds() const
 void Annot::setBounds(const Rectangle2D& bounds)
 {
     _dictionary.put("Rect", bounds);
+}
+
+Matrix2D Annot::uprightTurn(PageRotation page) const
+{
+    const bool isUpright =
+        type() == AnnotType::Text || (_dictionary.find("F").asInt().value_or(0) & inner::uprightFlag);
+    return isUpright ? Matrix2D::createRotation(-Angle(page), bounds().topLeft()) : Matrix2D();
+}
+
+Rectangle2D Annot::shownBounds(PageRotation page) const
+{
+    return bounds().transform(uprightTurn(page)).bounds();
+}
+
+void Annot::setShownBounds(const Rectangle2D& bounds, PageRotation page)
+{
+    setBounds(bounds.transform(Matrix2D::createRotation(page, bounds.center())).bounds());
+    stayInPlace(PageRotation::None, page);
+}
+
+void Annot::stayInPlace(PageRotation before, PageRotation now)
+{
+    if (before != now && type() == AnnotType::Text)
+        setBounds(bounds() + (shownBounds(before).center() - shownBounds(now).center()));
 }
 
 QString Annot::uniqueId() const

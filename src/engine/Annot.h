@@ -59,6 +59,15 @@ public:
 
     Rectangle2D bounds() const;
     void setBounds(const Rectangle2D& bounds);
+
+    // Readers keep notes upright on turned pages, and whatever else asks for it: they turn it about the upper left
+    // corner of its bounds. So a note is shown beside them.
+    Matrix2D uprightTurn(PageRotation page) const;
+    Rectangle2D shownBounds(PageRotation page) const;
+    void setShownBounds(const Rectangle2D& bounds, PageRotation page);
+    // Keeps a note where it is shown when its page was turned, or when it went to another one.
+    void stayInPlace(PageRotation before, PageRotation now);
+
     QString uniqueId() const;
     void setUniqueId(const QString& id);
     QString contents() const;

@@ -104,7 +104,11 @@ PageRotation Page::rotation() const
 
 void Page::setRotation(PageRotation rotation)
 {
+    const inner::EditLock lock(*_dictionary.document());
+    const PageRotation before = this->rotation();
     _dictionary.put("Rotate", int(rotation));
+    for (Annot& annot : annots())
+        annot.stayInPlace(before, rotation);
 }
 
 double Page::userUnit() const
@@ -196,7 +200,7 @@ void Page::flatten(const std::vector<Annot>& annots)
     QByteArray content;
     for (const Annot& annot : annots)
         if (const Obj form = annot.appearance(); form && !annot.isHidden())
-            content += paintInto(annot.bounds(), form, inner::uprightTurn(*this, annot), *this);
+            content += paintInto(annot.bounds(), form, annot.uprightTurn(rotation()), *this);
     if (!content.isEmpty())
         inner::addContent(*this, content, inner::Layer::Above);
 

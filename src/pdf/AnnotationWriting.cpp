@@ -101,14 +101,25 @@ void writeFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
     setTextStyle(annotation, record.fontSize(), record.foreground());
 }
 
+PageRotation turnOfPage(const IPdfAnnotation& record)
+{
+    const auto page = record.page();
+    return page ? page->rotation() : PageRotation::None;
+}
+
+void writeNote(rudu::Annot& annotation, const IPdfNote& record)
+{
+    writeMarkup(annotation, record);
+    annotation.setShownBounds(record.bounds(), turnOfPage(record));
+}
+
 // What other programs may have given to theirs, and what stays as it is from then on.
 void prepareFreeText(rudu::Annot& annotation, const IPdfAnnotation& record)
 {
     annotation.setSubject(QStringLiteral("Text Box"));
     annotation.setBorderWidth(0);
     annotation.setColor(std::nullopt); // it would fill the box
-    const auto page = record.page();
-    annotation.obj().put("Rotate", page ? int(page->rotation()) : 0); // upright now, however the page is turned later
+    annotation.obj().put("Rotate", int(turnOfPage(record))); // upright now, however the page is turned later
 }
 
 template <class T, void (*write)(rudu::Annot&, const T&)>
@@ -133,7 +144,7 @@ constexpr Kind kinds[] = {
     {PdfAnnotationType::Polygon, writeAs<IPdfPolygon, writePolygon>},
     {PdfAnnotationType::Path, writeAs<IPdfPath, writeInk>},
     {PdfAnnotationType::FreeText, writeAs<IPdfFreeText, writeFreeText>},
-    {PdfAnnotationType::Note, writeAs<IPdfMarkup, writeMarkup>},
+    {PdfAnnotationType::Note, writeAs<IPdfNote, writeNote>},
 };
 
 const Kind& kindOf(const IPdfAnnotation& record)

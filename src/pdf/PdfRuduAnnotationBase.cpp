@@ -101,7 +101,7 @@ void PdfRuduAnnotationBase::refreshAnnotationWrapper()
 void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
 {
     values.id = _ruduAnnotation.uniqueId();
-    values.bounds = _ruduAnnotation.bounds();
+    values.bounds = readBounds();
     const auto toUtc = [](const std::optional<QDateTime>& date) {
         return date ? std::optional(date->toUTC()) : std::nullopt;
     };

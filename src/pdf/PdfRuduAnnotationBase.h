@@ -79,6 +79,7 @@ protected:
     // Each kind makes its own values, and lets the kinds above it fill in their part.
     virtual std::shared_ptr<AnnotationValues> readValues() const = 0;
     void readInto(AnnotationValues& values) const;
+    virtual Rectangle2D readBounds() const { return _ruduAnnotation.bounds(); }
     template <class T> std::shared_ptr<const T> values() const
     {
         return std::static_pointer_cast<const T>(_values.get());

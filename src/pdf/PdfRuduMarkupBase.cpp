@@ -3,7 +3,6 @@
 #include <document/DataAnnotationBase.h>
 #include <engine/ElementReader.h>
 #include <engine/PDFDoc.h>
-#include <framework/Logger.h>
 #include <pdf/AnnotationWriting.h>
 #include <pdf/AppearanceWriting.h>
 #include <pdf/PdfRuduAppearance.h>
@@ -192,8 +191,7 @@ void PdfRuduMarkupBase::show(const rudu::Obj& form, const Rectangle2D& bounds)
         annotation.setAppearance(form);
     else
         annotation.removeAppearance();
-    annotation.setBounds(bounds);
-    refreshAnnotationWrapper();
+    updateBounds(bounds);
 }
 
 void PdfRuduMarkupBase::place(const Matrix2D& placement)
@@ -225,8 +223,9 @@ void PdfRuduMarkupBase::drawIfMissing()
 void PdfRuduMarkupBase::transform(const Matrix2D& matrix)
 {
     drawIfMissing();
-    if (!appearance()) {
-        Logger::write(SeverityLevel::Warning, QStringLiteral("Transforming without an appearance."));
+    if (!appearance()) { // readers draw notes by themselves, and upright
+        const Rectangle2D box = bounds();
+        updateBounds({box.center().transform(matrix), box.width() * matrix.scaleX(), box.height() * matrix.scaleY()});
         return;
     }
     const DataAppearance::Ptr before = buildAppearance();

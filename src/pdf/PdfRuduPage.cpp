@@ -133,6 +133,10 @@ void PdfRuduPage::setRotation(PageRotation absoluteRotation, DocumentChanges& ch
     rudu::Page page = ruduPage();
     page.setRotation(absoluteRotation);
     readLayout(page);
+    if (const auto known = _annotations.get())
+        for (const AnnotationPtr& annotation : *known)
+            if (annotation->type() == PdfAnnotationType::Note)
+                annotation->refreshAnnotationWrapper();
     changes.layout(shared_from_this());
 }
 

@@ -175,7 +175,12 @@ void PdfRuduPage::attach(const AnnotationPtr& annotation)
     rudu::Page page = ruduPage();
     const auto insert = [&](const AnnotationPtr& one) {
         page.insertAnnot(insertAtItsIndex(list, one), one->ruduAnnotation());
+        const PageRotation before = one->page()->rotation();
         one->setPage(shared_from_this());
+        if (before != rotation()) {
+            rudu::Annot(one->ruduAnnotation()).stayInPlace(before, rotation());
+            one->refreshAnnotationWrapper();
+        }
         one->setObjectState(PdfObjectState::Attached);
     };
     for (const AnnotationPtr& companion : annotation->detachedCompanions() | std::views::reverse)

@@ -232,3 +232,14 @@ std::shared_ptr<AnnotationValues> PdfRuduNote::readValues() const
     readInto(*values);
     return values;
 }
+
+Rectangle2D PdfRuduNote::readBounds() const
+{
+    return ruduAnnotation().shownBounds(ruduPage()->rotation());
+}
+
+void PdfRuduNote::updateBounds(const Rectangle2D& bounds)
+{
+    rudu::Annot(ruduAnnotation()).setShownBounds(bounds, ruduPage()->rotation());
+    refreshAnnotationWrapper();
+}

@@ -24,12 +24,16 @@ private:
     std::optional<double> _height; // of the box as somebody drew it; the present one may have grown with its text
 };
 
-// A sticky note.
+// A sticky note. Its bounds are where readers show it, upright on every page, and its drawing is told without that
+// turn: so copies are upright wherever they go.
 class PdfRuduNote : public PdfRuduMarkupBase, public virtual IPdfNote {
 public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
+    void updateBounds(const Rectangle2D& bounds) override;
+
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
+    Rectangle2D readBounds() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D&) override { return nullptr; }
 };

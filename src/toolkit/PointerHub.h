@@ -53,8 +53,8 @@ private:
 // controls, and so does everything on a stock control that lies on top.
 //
 // A pointer is pressed once and released once; other buttons in between are moves with other flags. While a pen is near
-// the screen, and for half a second after, fingers near it are the writing hand and are ignored. As long as the pen does
-// not write, the other hand may use all but what lies under the pen.
+// the screen, and for half a second after, fingers near it are the writing hand and are ignored. The other hand may use
+// all but what lies under the pen, as long as that does not write.
 class PointerHub : public QObject {
     Q_OBJECT
 

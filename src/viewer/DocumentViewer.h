@@ -87,7 +87,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
-    // Somebody draws: whoever gives the viewer its place leaves it there until then.
+    // Somebody draws: until that ends, whoever gives the viewer its place leaves it there.
     Q_PROPERTY(bool isDrawnOn READ isDrawnOn NOTIFY isDrawnOnChanged)
 
     // The user's settings.

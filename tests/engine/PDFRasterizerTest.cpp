@@ -156,21 +156,29 @@ TEST(PDFRasterizer, notesStandUprightInTheirPlaceOnTurnedPages)
     Obj picture = document->createStream("0 0 1 rg 0 0 10 10 re f 1 0 0 rg 0 5 10 5 re f"); // its upper half is red
     picture.put("Subtype", Name{"Form"});
     picture.put("BBox", Rectangle2D(0, 0, 10, 10));
-    for (const AnnotType type : {AnnotType::Text, AnnotType::Square}) {
-        Annot annot = document->createAnnot(type, Rectangle2D::from(type == AnnotType::Text ? 0 : 20, 0, 10, 10));
+    const auto append = [&](AnnotType type, double x) {
+        Annot annot = document->createAnnot(type, Rectangle2D::from(x, 0, 10, 10));
         annot.setAppearance(picture);
         page.appendAnnot(annot);
-    }
+        return annot;
+    };
+    append(AnnotType::Text, 0);
+    append(AnnotType::Square, 20);
+    append(AnnotType::Stamp, 40).obj().put("F", 1 << 2 | 1 << 4); // asks for it
     struct Case {
         PageRotation turn;
         Point2D top; // of the note, where the reader sees it
+        Point2D stamp; // turned about the upper left corner that it had
     };
-    for (const auto& [turn, top] : {Case{PageRotation::None, {5, 8}}, {PageRotation::Clockwise90, {1, 5}},
-             {PageRotation::Clockwise180, {5, 1}}, {PageRotation::Clockwise270, {8, 5}}}) {
+    for (const auto& [turn, top, stamp] :
+        {Case{PageRotation::None, {5, 8}, {40, 0}}, {PageRotation::Clockwise90, {1, 5}, {40, 10}},
+            {PageRotation::Clockwise180, {5, 1}, {30, 10}}, {PageRotation::Clockwise270, {8, 5}, {30, 0}}}) {
         page.setRotation(turn);
         const Picture shown = draw(page, {0, 0, 100, 50});
-        EXPECT_EQ(shown.pixel(int(top.x), int(top.y)), red) << int(turn);
-        EXPECT_EQ(shown.pixel(int(9 - top.x), int(9 - top.y)), blue) << int(turn);
+        for (const Point2D& place : {Point2D(), stamp}) {
+            EXPECT_EQ(shown.pixel(int(place.x + top.x), int(place.y + top.y)), red) << int(turn);
+            EXPECT_EQ(shown.pixel(int(place.x + 9 - top.x), int(place.y + 9 - top.y)), blue) << int(turn);
+        }
         EXPECT_EQ(shown.pixel(25, 8), red) << "other annotations turn with the page";
     }
     const Picture before = draw(page, {0, 0, 100, 50});

@@ -5,6 +5,7 @@
 #include <document/DataViewport.h>
 #include <document/DocumentExtensions.h>
 #include <document/ElementChangeArgs.h>
+#include <document/PageStructureArgs.h>
 #include <engine/ElementReader.h>
 #include <numbers>
 #include <pdf/PdfRuduAppearance.h>
@@ -13,6 +14,7 @@
 #include <QImage>
 #include <QRegularExpression>
 #include <random>
+#include <support/Poppler.h>
 
 namespace {
 
@@ -185,6 +187,61 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     EXPECT_EQ(described(), before);
 }
 
+TEST_F(ElementOperationsTest, notesStandUprightWhereOtherReadersShowThem)
+{
+    constexpr int print = 1 << 2;
+    constexpr int upright = 1 << 4; // most programs say so, but readers do not need it
+    const auto box = [](const Rectangle2D& place, ColorComponents color) {
+        Path2D path(PathGeometry2D(PathFigure2D::createRectangle(place, true)));
+        path.fill = color;
+        return path;
+    };
+    for (const int flags : {print, print | upright}) {
+        const auto record = std::make_shared<DataNote>();
+        record->setPage(page());
+        record->setBounds({100, 100, 120, 140});
+        record->setAppearance(std::make_shared<DataAppearance>(Rectangle2D(0, 0, 20, 40),
+            std::vector<IVectorElement2D>{
+                box({0, 0, 20, 40}, ColorPalette::blue), box({0, 30, 20, 40}, ColorPalette::red)}));
+        const auto note = add(record);
+        entriesOf(note).put("F", flags);
+
+        const auto expectUpright = [&](const char* step) {
+            const quint32 number = note->page()->pageNumber();
+            const QImage elsewhere = poppler::draw(_document->ruduDocument()->saveToBuffer(), int(number));
+            const auto here = QImage::fromData(
+                await(_document->renderThumbnail(number, quint32(elsewhere.width()), quint32(elsewhere.height()), {})));
+            const Rectangle2D seen = note->bounds().transform(note->page()->defaultMatrix()).bounds();
+            EXPECT_TRUE(seen.equals({seen.center(), 20, 40}, 0.01)) << step;
+            const QPoint corner(qRound(seen.minX()), qRound(seen.minY()));
+            for (const QImage& picture : {here, elsewhere}) {
+                EXPECT_EQ(picture.pixel(corner + QPoint(1, 1)), 0xFFFF0000) << step;
+                EXPECT_EQ(picture.pixel(corner + QPoint(18, 38)), 0xFF0000FF) << step;
+                EXPECT_EQ(picture.pixel(corner + QPoint(-2, 20)), 0xFFFFFFFF) << step;
+            }
+        };
+        const auto turn = [&] {
+            _document->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise));
+        };
+        expectUpright("new");
+        for (const char* const step : {"turned by 90", "turned by 180", "turned by 270"}) {
+            turn();
+            EXPECT_EQ(note->bounds().center(), Point2D(110, 120));
+            expectUpright(step);
+        }
+        _document->transformElements({note}, Matrix2D::createTranslation({30, 50}));
+        expectUpright("moved");
+        _document->moveElements({{note, 2, {-20, 10}, -1}});
+        EXPECT_EQ(note->bounds(), Rectangle2D(110, 160, 130, 200));
+        expectUpright("on another page");
+        _document->moveElements({{note, 1, {-10, -60}, -1}});
+        expectUpright("back on the turned one");
+        turn();
+        EXPECT_EQ(note->bounds(), record->bounds());
+        _document->detachElements({note});
+    }
+}
+
 TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
 {
     const std::vector<AnnotationPtr> records = everyKind();
@@ -206,6 +263,17 @@ TEST_F(ElementOperationsTest, transformationsAreUndoneByTheirInverse)
     }
     EXPECT_THROW(_document->transformElements(all, Matrix2D::createScale(0, 1)), ArgumentError);
     EXPECT_EQ(described(), before);
+}
+
+TEST_F(ElementOperationsTest, notesThatReadersDrawByThemselvesAreMoved)
+{
+    const auto note = add(everyKind().back());
+    entriesOf(note).erase("AP");
+    std::dynamic_pointer_cast<PdfRuduAnnotationBase>(note)->refreshAnnotationWrapper();
+    const Matrix2D turn = Matrix2D::createRotation(Angle::fromDegrees(30));
+    _document->transformElements({note}, turn);
+    _document->transformElements({note}, turn.inverse() * Matrix2D::createTranslation({-100, 20}));
+    EXPECT_TRUE(note->bounds().equals({400, 720, 424, 744}, 0.01));
 }
 
 TEST_F(ElementOperationsTest, everyChangeOfAMarkHasItsDate)

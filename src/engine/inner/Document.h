@@ -87,7 +87,9 @@ Obj dictAt(Obj dictionary, const char* key);
 // "Highlight" for AnnotType::Highlight, as the file has it.
 const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);
-constexpr int printFlag = 1 << 2; // of an annotation
+// Of an annotation.
+constexpr int printFlag = 1 << 2;
+constexpr int uprightFlag = 1 << 4;
 
 // Taken for everything that MuPDF does with a document: it guards the document, and leads MuPDF to its store. For a
 // change there is the next one.

@@ -90,12 +90,4 @@ WithoutEndlessWaves::WithoutEndlessWaves(const Page& page)
             _places.emplace_front(annot.obj(), "QuadPoints", nullptr);
 }
 
-Matrix2D uprightTurn(const Page& page, const Annot& annot)
-{
-    const int turn = int(page.rotation());
-    if (turn == 0 || annot.type() != AnnotType::Text)
-        return {};
-    return Matrix2D::createRotation(PageRotation(360 - turn), annot.bounds().center());
-}
-
 } // namespace rudu::inner

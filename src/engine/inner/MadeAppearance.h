@@ -21,7 +21,4 @@ private:
     std::forward_list<LentEntry> _places;
 };
 
-// What turns an annotation on the page before it is painted: notes stay upright on turned pages.
-Matrix2D uprightTurn(const Page& page, const Annot& annot);
-
 } // namespace rudu::inner

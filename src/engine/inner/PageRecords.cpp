@@ -171,8 +171,7 @@ public:
     }
 
 private:
-    // MuPDF puts a flag on an empty field for a signature. It is of no use on paper, nor where somebody has signed by
-    // hand.
+    // MuPDF puts up a flag where a signature is missing: of no use on paper, nor where somebody has signed by hand.
     bool isIdleFlag(const Annot& annot) const
     {
         if (annot.type() != AnnotType::Widget || annot.field().type() != FieldType::Signature)
@@ -206,11 +205,13 @@ private:
             *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
         if (_isForPaper && !annot.isPrinted())
             return true;
-        // MuPDF draws as for a screen.
-        std::optional<LentEntry> flags;
-        if (annot.isHidden() && _isForPaper)
-            flags.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), printFlag).get());
-        const fz_matrix turn = toMuPdf(uprightTurn(_page, annot));
+        const fz_matrix turn = toMuPdf(annot.uprightTurn(_page.rotation()));
+        // MuPDF draws as for a screen, and keeps notes upright only when they ask for it.
+        const int flags = annot.obj().find("F").asInt().value_or(0);
+        const int lentFlags = (_isForPaper && annot.isHidden() ? printFlag : flags) & ~uprightFlag;
+        std::optional<LentEntry> lent;
+        if (lentFlags != flags)
+            lent.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), lentFlags).get());
         fz_device& device = deviceFor(isField);
         if (isField && isFillable(shown))
             _fillable.push_back(call([&](fz_context* context) {
