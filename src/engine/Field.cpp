@@ -36,12 +36,19 @@ QByteArray onState(const Obj& widget)
     return shown == "Off" ? "Yes" : shown;
 }
 
+// Null at the top of the tree. Some files name a field as its own parent.
+Obj above(const Obj& node)
+{
+    const Obj parent = node.find("Parent");
+    return parent.isDict() && parent != node ? parent : Obj();
+}
+
 // A widget is the field itself, or one of several places where the field above it is shown.
 Obj fieldOf(const Obj& widget)
 {
     Obj field = widget;
-    for (int level = 0; level < 100 && !field.find("T") && field.find("Parent").isDict(); ++level)
-        field = field.find("Parent");
+    for (int level = 0; level < 100 && !field.find("T") && above(field); ++level)
+        field = above(field);
     return field;
 }
 
@@ -167,7 +174,7 @@ QString Field::name() const
 {
     QString name;
     Obj node = _widget;
-    for (int level = 0; level < 100 && node.isDict(); ++level, node = node.find("Parent"))
+    for (int level = 0; level < 100 && node; ++level, node = above(node))
         if (const auto part = node.find("T").asText())
             name = name.isEmpty() ? *part : *part + u'.' + name;
     return name;
@@ -209,7 +216,7 @@ QString Field::text() const
         const std::vector<QString> options = selected();
         return options.empty() ? QString() : options.front();
     }
-    return inheritedValue(_widget, "V").asText().value_or(QString());
+    return fieldOf(_widget).find("V").asText().value_or(QString());
 }
 
 void Field::setText(const QString& text)
@@ -258,7 +265,7 @@ std::vector<QString> Field::values() const
     if (type() != FieldType::Choice)
         return {text()};
     const inner::ReadLock lock(*_widget.document());
-    const Obj value = inheritedValue(_widget, "V");
+    const Obj value = fieldOf(_widget).find("V");
     std::vector<QString> values = {value.asText().value_or(QString())};
     for (int i = 0, count = value.size(); i < count; ++i)
         values.push_back(value.at(i).asText().value_or(QString()));
@@ -345,13 +352,18 @@ void Field::refreshAppearance()
 {
     const inner::EditLock lock(*_widget.document());
     const FieldType kind = type();
+    Obj node = _widget;
+    for (int level = 0; level < 100 && above(node); ++level)
+        node = above(node);
+    if (node.find("Parent") == node)
+        node.erase("Parent"); // MuPDF would draw nothing
     const Obj field = fieldOf(_widget);
     if (kind == FieldType::Choice && !has(FieldFlag::Combo)) {
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
     } else if (kind == FieldType::Text || kind == FieldType::Choice) {
         // What was typed into a password field is seen here alone: no file has stars without a value.
-        const QString value = inheritedValue(_widget, "V").asText().value_or(QString());
+        const QString value = field.find("V").asText().value_or(QString());
         drawText(field, has(FieldFlag::Password) ? QString(value.size(), '*') : text());
     } else {
         for (const Obj& widget : widgetsOf(field))

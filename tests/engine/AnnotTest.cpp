@@ -297,6 +297,26 @@ TEST(Field, newTextIsDrawnUprightOnATurnedPage)
     }
 }
 
+// Some files name a field as its own parent, and others below it.
+TEST(Field, aFieldAboveItselfIsFilledIn)
+{
+    const auto document = newDocument();
+    Annot upper = addWidget(*document);
+    upper.obj().put("FT", Name{"Tx"});
+    upper.obj().put("T", QStringLiteral("upper"));
+    upper.obj().put("Parent", upper.obj());
+    upper.obj().put("V", QStringLiteral("Jane"));
+    upper.obj().put("Kids", NewArray());
+    Annot lower = addWidget(*document, upper.obj());
+    lower.obj().put("T", QStringLiteral("lower"));
+    EXPECT_EQ(lower.field().name(), "upper.lower");
+    EXPECT_EQ(lower.field().text(), "");
+    lower.field().setText("Joan");
+    lower.field().refreshAppearance();
+    EXPECT_TRUE(lower.appearance().streamData().contains("Joan"));
+    EXPECT_EQ(upper.field().text(), "Jane");
+}
+
 TEST(Field, listsMarkTheSelectedOption)
 {
     const auto document = newDocument();
