@@ -91,6 +91,7 @@ void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
 struct Option {
     QString shown;
     QString stored;
+    QByteArray bytes; // in which it is stored: some readers compare only these
 };
 
 std::vector<Option> optionsOf(const Obj& widget)
@@ -99,10 +100,10 @@ std::vector<Option> optionsOf(const Obj& widget)
     const Obj options = inheritedValue(widget, "Opt");
     for (int i = 0, count = options.size(); i < count; ++i) {
         const Obj option = options.at(i);
-        const auto text = [&](int place) {
-            return (option.isArray() ? option.at(place) : option).asText().value_or(QString());
-        };
-        result.push_back({.shown = text(1), .stored = text(0)});
+        const auto part = [&](int place) { return option.isArray() ? option.at(place) : option; };
+        result.push_back({.shown = part(1).asText().value_or(QString()),
+            .stored = part(0).asText().value_or(QString()),
+            .bytes = part(0).asBytes().value_or(QByteArray())});
     }
     return result;
 }
@@ -287,13 +288,17 @@ void Field::setValues(std::vector<QString> values)
 
     Obj field = fieldOf(_widget);
     field.erase("I"); // the places of the selected options, which would win over the value
+    const auto asStored = [&](const QString& value) {
+        const auto option = std::ranges::find(options, value, &Option::stored);
+        return option == options.end() ? Value(value) : Value(option->bytes);
+    };
     if (values.size() < 2) {
-        field.put("V", values.empty() ? QString() : values.front());
+        field.put("V", values.empty() ? Value(QString()) : asStored(values.front()));
         return;
     }
     Obj list = field.put("V", NewArray());
     for (const QString& value : values)
-        list.append(value);
+        list.append(asStored(value));
     Obj places = field.put("I", NewArray());
     for (int i = 0; i < int(options.size()); ++i)
         if (std::ranges::count(values, options[std::size_t(i)].stored))

@@ -262,14 +262,15 @@ TEST(Field, choicesStoreOneTextAndShowAnother)
     widget.obj().put("FT", Name{"Ch"});
     Obj options = widget.obj().put("Opt", NewArray());
     options.append(QStringLiteral("plain"));
+    const QByteArray inUtf16("\xFE\xFF\0A\0T", 6);
     Obj pair = options.append(NewArray());
-    pair.append(QStringLiteral("AT"));
+    pair.append(inUtf16);
     pair.append(QStringLiteral("Österreich"));
 
     Field field = widget.field();
     EXPECT_EQ(field.options(), (std::vector<QString>{"plain", "Österreich"}));
     field.setText("Österreich");
-    EXPECT_EQ(widget.obj().find("V").asText(), "AT");
+    EXPECT_EQ(widget.obj().find("V").asBytes(), inUtf16);
     EXPECT_EQ(field.text(), "Österreich");
 }
 
