@@ -198,7 +198,9 @@ Task<> DocumentFormField::write()
 void DocumentFormField::choose(const QString& option)
 {
     const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
-    if (!box || !box->isMultiSelect())
+    if (!box || !options.contains(option))
+        return;
+    if (!box->isMultiSelect())
         return select({option});
     _current = static_cast<int>(options.indexOf(option));
     const QStringList chosen = selected();

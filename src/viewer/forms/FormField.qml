@@ -38,9 +38,9 @@ FocusScope {
         border { width: 2 * control.pixel; color: Theme.selection }
     }
 
-    // What moves the caret is not to scroll the page.
+    // What moves the caret is neither to scroll the page nor to delete what is selected there.
     Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown,
-                                               Qt.Key_Home, Qt.Key_End].includes(event.key)
+                                               Qt.Key_Home, Qt.Key_End, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
 
     // Asked by what has the focus, before that turns to Qt's own order.
     Item {
@@ -146,7 +146,6 @@ FocusScope {
         property real frame: 0 // where the keys are
 
         width: ListView.view.width
-        height: font.pixelSize * 1.6
         contentItem: Text {
             leftPadding: 4
             text: option.modelData
@@ -195,7 +194,10 @@ FocusScope {
         id: choice
         T.ComboBox {
             id: box
-            property real zoom: 1 // of the page when the options were shown, which lie over the whole window
+            // In the window, when the options were shown, which lie over all of it: a unit of the page below the field.
+            property rect below: Qt.rect(0, 0, 1, 1)
+            readonly property real zoom: below.width
+            readonly property real lineHeight: Math.max(1.6 * control.field.fontSize * zoom, Theme.control)
 
             focus: true
             Keys.forwardTo: order
@@ -204,7 +206,7 @@ FocusScope {
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)
             onActivated: control.field.choose(currentText)
-            Keys.onDeletePressed: control.field.chooseNone()
+            Keys.onDeletePressed: editable || control.field.chooseNone()
             Connections {
                 target: control.field
                 function onOpened() { box.popup.open() }
@@ -215,19 +217,22 @@ FocusScope {
                 ink: control.ink
                 pixel: control.pixel
                 enabled: box.editable
+                onReleased: box.popup.open() // a pen alone can only choose
                 onTextChanged: activeFocus && control.field.type(text) // the box completes what is typed
             }
             delegate: Option {
                 required property int index
+                height: box.lineHeight
                 checked: box.highlightedIndex === index
-                font { family: control.family; pixelSize: control.field.fontSize * box.zoom }
+                font { family: control.family; pixelSize: Math.max(control.field.fontSize * box.zoom, Theme.body) }
             }
             popup: T.Popup {
-                y: box.height
+                // By itself, Qt would take its own height for the page's units.
+                y: box.below.y + height > box.Window.height ? -height / box.zoom : box.height
                 width: box.width * box.zoom
                 padding: 1
-                implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize * box.zoom) + 2
-                onAboutToShow: box.zoom = box.mapToItem(null, Qt.rect(0, 0, 1, 1)).width
+                implicitHeight: Math.min(contentItem.implicitHeight, 6.5 * box.lineHeight) + 2 // half a line tells that there is more
+                onAboutToShow: box.below = box.mapToItem(null, Qt.rect(0, box.height, 1, 1))
                 contentItem: ListView {
                     implicitHeight: contentHeight
                     clip: true
