@@ -583,6 +583,23 @@ TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
     }
 }
 
+TEST_F(FilledPageTest, aFingerScrollsFromAFieldThatNobodyFillsIn)
+{
+    openForm(2, [](rudu::PDFDoc& pdf) {
+        addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "first");
+        addWidget(pdf, 1, {50, 20, 350, 200}, "Tx", "second");
+    });
+    ASSERT_TRUE(viewer.enterForm());
+    settle();
+    desk.fingerDown(1, {200, 250});
+    for (const int y : {230, 200, 170, 150}) {
+        desk.fingerMove(1, {200, y});
+        desk.frame();
+    }
+    desk.fingerUp(1, {200, 150});
+    EXPECT_GT(viewer.scrollOffset().y, 50);
+}
+
 TEST_F(FilledPageTest, aTextThatIsTooLongLosesOnlyWhatTheUserTakesAway)
 {
     for (const int flags : {0, 1 << 12}) { // one line, or several

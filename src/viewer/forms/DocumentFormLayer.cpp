@@ -15,15 +15,18 @@ DocumentFormLayer::Control::~Control()
 
 DocumentFormLayer::DocumentFormLayer(DocumentViewer& viewer) : _viewer(viewer)
 {
-    connect(&viewer, &DocumentViewer::displayScaleChanged, this, [this] {
+    const auto tellAll = [this] {
         for (const auto& control : _controls)
-            tellPixel(*control);
-    });
+            tellView(*control);
+    };
+    connect(&viewer, &DocumentViewer::displayScaleChanged, this, tellAll);
+    connect(&viewer, &DocumentViewer::isNightModeChanged, this, tellAll);
 }
 
-void DocumentFormLayer::tellPixel(const Control& control) const
+void DocumentFormLayer::tellView(const Control& control) const
 {
     control.item->setProperty("pixel", 1 / _viewer.displayScale());
+    control.item->setProperty("isNight", _viewer.isNightMode());
 }
 
 // The controls go with the viewer; what was typed into them is still written.
@@ -117,7 +120,7 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
         control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
     findSignature(*control);
-    tellPixel(*control);
+    tellView(*control);
     _controls.push_back(control);
     return control;
 }

@@ -47,7 +47,7 @@ private:
     void createNext();
     void sign(const Rectangle2D& bounds);
     static void findSignature(const Control& control);
-    void tellPixel(const Control& control) const;
+    void tellView(const Control& control) const;
     static Task<bool> settle(std::shared_ptr<Control> control);
     static Task<> leave(std::shared_ptr<Control> control);
     static Task<> drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);

@@ -11,18 +11,22 @@ FocusScope {
     required property DocumentFormField field
     readonly property string family: "Arial" // as the page has it
     property real pixel: 1 // the size of a view pixel
+    property bool isNight: false // the page shows each colour as its opposite
     readonly property bool isTick: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
     readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly // its lines are tapped where one sees them
     readonly property bool isCovered: isList || field.isOpen && !isTick && !field.isOn
-    readonly property real rim: isList ? field.strokeThickness : 0 // that stays in sight
-    readonly property color ink: isCovered ? field.foreground : "transparent"
+    readonly property bool passesFingers: !activeFocus && !isList // a form may have nothing else to scroll it by
+    readonly property real rim: isList || field.isReadonly ? field.strokeThickness : 0 // that stays in sight
+    readonly property color ink: isCovered ? shown(field.foreground) : "transparent"
+
+    function shown(color) { return isNight ? Qt.rgba(1 - color.r, 1 - color.g, 1 - color.b, color.a) : color }
 
     onActiveFocusChanged: activeFocus ? field.enter() : field.leave()
 
     Rectangle {
         anchors { fill: parent; margins: control.rim }
         visible: control.isCovered
-        color: control.field.isReadonly ? Theme.paper : control.field.background
+        color: control.shown(control.field.isReadonly ? Theme.paper : control.field.background)
     }
 
     Loader {
@@ -71,7 +75,7 @@ FocusScope {
                 height: parent.height
                 focusPolicy: Qt.NoFocus
                 Accessible.name: "Show the password"
-                IconPresenter { anchors.centerIn: parent; name: "Show"; size: parent.height * 0.7; color: control.field.foreground }
+                IconPresenter { anchors.centerIn: parent; name: "Show"; size: parent.height * 0.7; color: control.ink }
             }
         }
     }
@@ -133,7 +137,7 @@ FocusScope {
                 anchors.centerIn: parent
                 visible: control.isCovered
                 text: "SIGN"
-                color: control.field.foreground
+                color: control.ink
                 font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
         }
@@ -182,7 +186,7 @@ FocusScope {
                 height: font.pixelSize * 1.15 // as the page has it
                 checked: control.field.selected.includes(modelData)
                 ink: control.ink
-                mark: control.isCovered ? Theme.selectedOption : "transparent"
+                mark: control.isCovered ? control.shown(Theme.selectedOption) : "transparent"
                 frame: control.activeFocus && ListView.isCurrentItem ? 2 * control.pixel : 0
                 font { family: control.family; pixelSize: control.field.fontSize }
                 onPressed: ListView.view.forceActiveFocus(Qt.MouseFocusReason)

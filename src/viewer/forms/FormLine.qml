@@ -25,7 +25,11 @@ T.TextField {
     color: isComb ? "transparent" : ink
     selectedTextColor: isComb ? "transparent" : Theme.paper
     selectionColor: isComb ? Theme.selectedText : Theme.selection
+    // qmllint disable unqualified
+    cursorDelegate: Rectangle { width: 1; color: line.ink; visible: line.cursorVisible }
+    // qmllint enable unqualified
     autoScroll: !isComb
+    clip: isComb // behind the last letter there is no place for the caret
     font.family: isComb ? "monospace" : family
     font.pixelSize: field.fontSize
     font.letterSpacing: isComb ? cell - letter.advanceWidth : field.characterSpacing
