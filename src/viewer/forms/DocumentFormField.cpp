@@ -58,8 +58,8 @@ DocumentFormField::DocumentFormField(
     std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind)
     : kind(kind), name(widget->description().isEmpty() ? widget->name() : widget->description()),
       isReadonly(widget->isReadonly()), background(::toQt(widget->background())),
-      foreground(::toQt(widget->foreground())), stroke(::toQt(widget->stroke())),
-      strokeThickness(widget->strokeThickness()), _document(std::move(document)), _widget(std::move(widget))
+      foreground(::toQt(widget->foreground())), strokeThickness(widget->strokeThickness()),
+      _document(std::move(document)), _widget(std::move(widget))
 {
     // On the thread of the edit; undo comes here as well.
     _modified = _widget->modified.subscribe([self = QPointer(this)](const auto&) {

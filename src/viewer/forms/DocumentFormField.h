@@ -33,7 +33,6 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(double characterSpacing MEMBER characterSpacing CONSTANT)
     Q_PROPERTY(QColor background MEMBER background CONSTANT)
     Q_PROPERTY(QColor foreground MEMBER foreground CONSTANT)
-    Q_PROPERTY(QColor stroke MEMBER stroke CONSTANT)
     Q_PROPERTY(double strokeThickness MEMBER strokeThickness CONSTANT)
 
 public:
@@ -60,7 +59,6 @@ public:
     double characterSpacing = 0;
     QColor background;
     QColor foreground;
-    QColor stroke;
     double strokeThickness = 0;
 
     QString text() const;

@@ -4,7 +4,7 @@ import Quillmark.Toolkit
 import Quillmark.Viewer
 
 // A form field that can be filled in, exactly where it stands on the page. Its units are the page's. The page shows what
-// the fields have; only the one in which somebody types or chooses is covered, until the page shows that, too.
+// the fields have. Only lists are covered, and the field in which somebody types or chooses until the page shows that, too.
 FocusScope {
     id: control
 
