@@ -1,5 +1,6 @@
 #include <document/TextSelector.h>
 
+#include <document/IPdfPage.h>
 #include <framework/Logger.h>
 
 #include <array>
@@ -259,4 +260,12 @@ TextSelectionArgs selectText(std::shared_ptr<const DocumentTextElement> root, co
     if (first >= 0 && last >= 0)
         selection.selectBetween(nodes, first, last);
     return std::move(selection).complete(std::move(root));
+}
+
+Point2D placeOnText(const IPdfTextElement& text, const Point2D& point)
+{
+    const Matrix2D upright = Matrix2D::createRotation(text.page()->rotation());
+    const Rectangle2D bounds = text.page()->cropBounds().transform(upright).bounds();
+    const double y = point.transform(upright).y;
+    return y < bounds.minY() ? text.caretEnd() : y > bounds.maxY() ? text.caretStart() : point;
 }

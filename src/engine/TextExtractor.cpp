@@ -5,6 +5,7 @@
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/TextLayout.h>
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <numbers>
@@ -59,7 +60,7 @@ TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix up
 {
     TextHold text(call([](fz_context* context) { return fz_new_stext_page(context, fz_infinite_rect); }));
     const inner::DeviceHold device(call([&](fz_context* context) {
-        const fz_stext_options options = {FZ_STEXT_PRESERVE_LIGATURES, 1};
+        const fz_stext_options options = {FZ_STEXT_PRESERVE_LIGATURES | FZ_STEXT_INHIBIT_SPACES, 1};
         return fz_new_stext_device(context, text.get(), &options);
     }));
     readBlanksToo(*device);
@@ -93,11 +94,26 @@ char32_t plainLetter(int code)
     return letters.size() == 1 ? letters[0].unicode() : char32_t(code);
 }
 
-inner::Letter toLetter(const fz_stext_char& c, fz_matrix transform)
+// Fonts for formulas tell the height of their largest signs, which reach as far down as up. That is narrowed to what
+// other letters have.
+TextQuad2D toQuad(const fz_stext_char& c, fz_matrix transform)
 {
-    return {plainLetter(c.c),
-        {toPoint(c.quad.ll, transform), toPoint(c.quad.lr, transform), toPoint(c.quad.ur, transform),
-            toPoint(c.quad.ul, transform)}};
+    const Point2D bottomLeft = toPoint(c.quad.ll, transform);
+    const Point2D bottomRight = toPoint(c.quad.lr, transform);
+    const Point2D topRight = toPoint(c.quad.ur, transform);
+    const Point2D topLeft = toPoint(c.quad.ul, transform);
+    constexpr double deepest = 0.42; // of the height of a font for text
+    const double height = (topLeft - bottomLeft).length();
+    const double below = (toPoint(c.origin, transform) - bottomLeft).length();
+    if (below < deepest * height)
+        return {bottomLeft, bottomRight, topRight, topLeft};
+    constexpr double descent = 0.25;
+    constexpr double ascent = 0.9;
+    const double size = double(c.size * fz_matrix_expansion(transform));
+    const double bottom = std::max(0.0, (below - descent * size) / height);
+    const double top = std::min(1.0, (below + ascent * size) / height);
+    return {bottomLeft.interpolate(topLeft, bottom), bottomRight.interpolate(topRight, bottom),
+        bottomRight.interpolate(topRight, top), bottomLeft.interpolate(topLeft, top)};
 }
 
 // The letters of one glyph: the first has its whole width, the others none. They become the ligature that they are, or
@@ -122,6 +138,36 @@ void joinGlyph(std::vector<inner::Letter>& letters, std::size_t first)
             whole.point4.interpolate(whole.point3, part(i))};
 }
 
+// The mark that an accent by itself is above or below a letter.
+char16_t markOf(char32_t accent)
+{
+    constexpr std::pair<char32_t, char16_t> marks[] = {{U'`', 0x300}, {0xB4, 0x301}, {U'^', 0x302}, {0x2C6, 0x302},
+        {U'~', 0x303}, {0x2DC, 0x303}, {0xAF, 0x304}, {0x2D8, 0x306}, {0x2D9, 0x307}, {0xA8, 0x308}, {0x2DA, 0x30A},
+        {0x2DD, 0x30B}, {0x2C7, 0x30C}, {0xB8, 0x327}, {0x2DB, 0x328}};
+    const auto* const found = std::ranges::find(marks, accent, &std::pair<char32_t, char16_t>::first);
+    return found == std::end(marks) ? 0 : found->second;
+}
+
+// Older files draw an accent by itself over its letter, before or after it. The two are one letter.
+void joinAccents(std::vector<inner::Letter>& letters)
+{
+    const auto join = [](const inner::Letter& accent, inner::Letter& letter) {
+        constexpr char32_t dotlessI = 0x131;
+        const char32_t plain = letter.code == dotlessI ? U'i' : letter.code;
+        const QString joined =
+            (QString::fromUcs4(&plain, 1) + QChar(markOf(accent.code))).normalized(QString::NormalizationForm_C);
+        if (joined.size() != 1 || !letter.quad.contains(accent.quad.bounds().center()))
+            return false;
+        letter.code = joined[0].unicode();
+        return true;
+    };
+    for (std::size_t i = letters.size(); i-- > 0;)
+        if (markOf(letters[i].code)
+            && ((i + 1 < letters.size() && join(letters[i], letters[i + 1]))
+                || (i > 0 && join(letters[i], letters[i - 1]))))
+            letters.erase(letters.begin() + std::ptrdiff_t(i));
+}
+
 inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, const Rectangle2D& visible)
 {
     inner::TextFragment fragment;
@@ -138,7 +184,7 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
         glyph = fragment.letters.size();
     };
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
-        const inner::Letter letter = toLetter(*c, toPage);
+        const inner::Letter letter{plainLetter(c->c), toQuad(*c, toPage)};
         if (c->c < 0x20 || !visible.contains(letter.quad.bounds().center()))
             continue;
         const bool hasWidth = letter.quad.point1 != letter.quad.point2;
@@ -148,6 +194,7 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
         fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
     }
     endGlyph();
+    joinAccents(fragment.letters);
     return fragment;
 }
 
@@ -168,7 +215,7 @@ TextExtractor::TextExtractor(const Page& page)
                 for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
                     fragments.push_back(toFragment(*line, toPage, visible));
     }
-    _lines = inner::arrange(std::move(fragments));
+    _lines = inner::arrange(fragments);
 }
 
 } // namespace rudu

@@ -36,6 +36,11 @@ QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
     return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
 }
 
+bool isAccent(char16_t code)
+{
+    return code >= 0x300 && code < 0x370;
+}
+
 struct PageLetter {
     QChar letter;
     int line = -1; // none for what stands between the words
@@ -106,6 +111,8 @@ private:
     {
         std::size_t position = start;
         for (const QChar wanted : pattern) {
+            if (position > start && !isAccent(wanted.unicode())) // who types no accents finds those letters, too
+                position = behindAccents(position);
             if (position < _text.size() && _text[position] == divide && wanted != u'-' && position > start)
                 ++position;
             const bool isFound = position < _text.size()
@@ -114,6 +121,13 @@ private:
                 return start;
             ++position;
         }
+        return behindAccents(position);
+    }
+
+    std::size_t behindAccents(std::size_t position) const
+    {
+        while (position < _text.size() && isAccent(_text[position]))
+            ++position;
         return position;
     }
 

@@ -13,7 +13,7 @@ struct TextHit {
 };
 
 // Looks for a text in the whole document, page by page. Spaces and line breaks count alike, a ligature is found by its
-// letters, a word that is divided at the end of a line by its whole.
+// letters, an accented letter also by the plain one, a word that is divided at the end of a line by its whole.
 class TextSearch {
 public:
     enum class Result { Done, Page, Found };

@@ -100,9 +100,17 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
         co_await dialogs.send(QStringLiteral("Unable to print"), failure);
 }
 
+Task<> refuse(QString fileName)
+{
+    DialogService dialogs;
+    co_await dialogs.send(QStringLiteral("This file is open"),
+        QStringLiteral("“%1” is open in Quillmark. Please choose another name, or close it first.").arg(fileName));
+}
+
 class PrintDialog : public QDialog {
 public:
-    explicit PrintDialog(std::shared_ptr<RunningJob> job) : _running(std::move(job))
+    PrintDialog(std::shared_ptr<RunningJob> job, PrintManager::IsOpen isOpen)
+        : _running(std::move(job)), _isOpen(std::move(isOpen))
     {
         setWindowTitle(QStringLiteral("Print %1").arg(_running->job.title).trimmed());
         setAttribute(Qt::WA_DeleteOnClose);
@@ -274,6 +282,8 @@ private:
             name.chop(4);
         chooser->selectFile(name + QStringLiteral(", printed.pdf"));
         connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& name) mutable {
+            if (_isOpen(name))
+                return refuse(name).forget();
             order.fileName = name;
             place(order);
         });
@@ -287,6 +297,7 @@ private:
     }
 
     const std::shared_ptr<RunningJob> _running;
+    const PrintManager::IsOpen _isOpen;
     QFormLayout* const _form = new QFormLayout;
     QLabel* const _preview = new QLabel;
     QComboBox* const _printer = new QComboBox;
@@ -317,7 +328,7 @@ Task<> PrintManager::print(PrintJob job)
     co_await toUi();
     if (_shown)
         _shown->close();
-    _shown = new PrintDialog(std::move(running)); // deletes itself when it is closed
+    _shown = new PrintDialog(std::move(running), _isOpen); // deletes itself when it is closed
     _shown->winId(); // gives the dialog its window, which then stays above the program's
     _shown->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
     _shown->open();

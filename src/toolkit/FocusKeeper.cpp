@@ -1,4 +1,5 @@
 #include <toolkit/FocusKeeper.h>
+#include <toolkit/lists/ItemGrid.h>
 #include <toolkit/ViewHelpers.h>
 
 #include <QQuickItem>
@@ -43,7 +44,8 @@ void FocusKeeper::follow()
 void FocusKeeper::markRow()
 {
     const auto* const content = _focused ? _focused->parentItem() : nullptr;
-    if (_isOnKeys && content && content->parentItem() && content->parentItem()->inherits("QQuickItemView"))
+    const auto* const list = content ? content->parentItem() : nullptr;
+    if (_isOnKeys && list && (list->inherits("QQuickItemView") || qobject_cast<const ItemGrid*>(content)))
         _focused->setProperty("focusReason", Qt::TabFocusReason);
 }
 

@@ -113,6 +113,26 @@ TEST(Text, quadsFollowTheTextWhereverItIsTurned)
     EXPECT_LT(quad.point4.x, quad.point1.x - 5);
 }
 
+TEST(Text, lettersOfFormulasAreAsHighAsOthers)
+{
+    Text text;
+    const Page page = text.append("/M 10 Tf 1 0 0 1 20 100 Tm (A) Tj");
+    Obj font = page.obj().find("Resources").find("Font").put("M", NewDict());
+    font.put("Type", Name{"Font"});
+    font.put("Subtype", Name{"Type3"});
+    font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // its largest sign
+    font.put("FontMatrix", std::vector<double>{0.001, 0, 0, 0.001, 0, 0});
+    font.put("CharProcs", NewDict()).put("A", text.document->createStream("500 0 0 0 500 700 d1 0 0 500 700 re f"));
+    Obj differences = font.put("Encoding", NewDict()).put("Differences", NewArray());
+    differences.append(65);
+    differences.append(Name{"A"});
+    font.put("FirstChar", 65);
+    font.put("LastChar", 65);
+    font.put("Widths", std::vector<double>{500});
+    const Rectangle2D box = TextExtractor(page).lines().at(0).words.at(0).quads.at(0).bounds();
+    EXPECT_TRUE(box.equals({20, 97.5, 25, 109}, 0.1)) << box.toString().toStdString();
+}
+
 TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
 {
     const auto column = [](int x, const QByteArray& name) {
@@ -133,7 +153,14 @@ TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
     QByteArray table;
     for (int i = 0; i < 4; ++i)
         table += line(300, 700 - 12 * i, QByteArray::number(i) + ",50") + line(100, 700 - 12 * i, "tea");
-    EXPECT_EQ(readingOrder(text.append(table)), "tea 0,50/tea 1,50/tea 2,50/tea 3,50");
+    EXPECT_EQ(readingOrder(text.append(table)), "tea 0,50  tea 1,50  tea 2,50  tea 3,50");
+    // In one column a heading that is larger than the gap between them, in the other an entry of short words.
+    const QByteArray heading = "/H 20 Tf " + line(100, 650, "Heading") + "/H 10 Tf ";
+    const QByteArray entry = line(222, 650, "1") + line(242, 650, "Entry") + line(300, 650, "9");
+    EXPECT_EQ(readingOrder(text.append(column(100, "L") + heading + column(222, "R") + entry)),
+        "L0 is a line of a column/L1 is a line of a column/L2 is a line of a column/L3 is a line of a column  Heading"
+        "|R0 is a line of a column/R1 is a line of a column/R2 is a line of a column/R3 is a line of a column/1 Entry "
+        "9");
     EXPECT_EQ(
         readingOrder(text.append(line(54, 696, "in the way") + line(50, 700, "one label"))), "one label/in the way");
 }
@@ -151,6 +178,32 @@ TEST(Text, paragraphsEndWhereTheirLastLineIsShortOrTheNextIsIndented)
         "do "
         "have"
         "  So only the indent tells of the third/one, which goes on here");
+}
+
+TEST(Text, wordsArePartedAsTheEyeSeesThem)
+{
+    const struct {
+        const char* content;
+        const char* read;
+    } cases[] = {
+        {"20 20 Td [(End.) -120 (Next) 20 (word)] TJ", "End. Nextword"}, // without a blank
+        {"20 20 Td 4 Tc (SPACED HEADING) Tj 0 Tc", "SPACED HEADING"},
+        {"20 20 Td (S P A C E D   H E A D I N G) Tj", "SPACED HEADING"},
+        {"20 20 Td [(x) -250 (=) -250 (y) -250 (+) -250 (z)] TJ", "x = y + z"},
+    };
+    Text text;
+    for (const auto& row : cases)
+        EXPECT_EQ(readingOrder(text.append(row.content)), row.read);
+}
+
+TEST(Text, anAccentAndItsLetterAreOne)
+{
+    // The accent comes before its letter, above an i without a dot, and behind its letter.
+    Text text;
+    text.append(line(20, 20, "fr") + line(28, 20, "\\310") + line(27, 20, "uh") + line(50, 20, "na")
+        + line(61, 20, "\\310") + line(61, 20, "\\365f") + line(80, 20, "E") + line(82, 22, "\\302")
+        + line(87, 20, "t"));
+    EXPECT_EQ(readingOrder(text.document->page(1)), "früh naïf Ét");
 }
 
 TEST(Text, whatCannotBeSeenIsNotRead)
@@ -190,6 +243,12 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
             hits.push_back(std::to_string(hit.pageNumber) + ' ' + hit.text.toStdString());
         EXPECT_EQ(hits, c.hits) << c.pattern;
     }
+
+    // Who types no accents finds all letters, who types one finds just that.
+    text.append("/H 10 Tf " + line(50, 700, "r") + line(53, 700, "\\302") + line(53, 700, "esum")
+        + line(77, 700, "\\302") + line(77, 700, "es resumes"));
+    EXPECT_EQ(search(text, "resumes", false, true).size(), 2);
+    EXPECT_EQ(search(text, QString::fromUtf8("résumé")).size(), 1);
 
     const TextHit divided = search(text, "concatenated").at(0);
     EXPECT_EQ(divided.quads.size(), 2);

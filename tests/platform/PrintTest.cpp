@@ -113,6 +113,22 @@ TEST(Printing, makesAWholePdfFile)
     EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
 }
 
+TEST(Printing, leavesAFileAloneThatIsOpen)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("Notes.pdf");
+    PrintManager manager([&](const QString& chosen) { return chosen == path; });
+    printToFile(manager, wideDocument(), path);
+    QMessageBox* box = nullptr;
+    ASSERT_TRUE(waitUntil([&] { return (box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); }));
+    EXPECT_TRUE(box->informativeText().contains(path));
+    box->reject();
+    EXPECT_FALSE(PrintManager::isPrinting());
+    EXPECT_FALSE(QFile::exists(path));
+    ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget(); })); // another name may be chosen
+    QApplication::activeModalWidget()->close();
+}
+
 TEST(Printing, tellsWhyItFailedAndLeavesNoFile)
 {
     const QTemporaryDir folder;

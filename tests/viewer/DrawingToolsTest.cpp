@@ -429,6 +429,9 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({90, 54}, {125, 84}, Qt::ShiftModifier);
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five");
+    drag({90, 54}, {50, 310}); // past the lower edge of the page
+    ASSERT_EQ(selectedText.count(), 1);
+    EXPECT_EQ(selectedText.at(0)->toString(), "two three four five six");
 }
 
 TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
@@ -460,7 +463,8 @@ TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
     drag({100, 100}, {220, 130});
     type("Hi");
     take(ToolType::Pen1);
-    EXPECT_TRUE(waitUntil([&] { return only<IPdfFreeText>() != nullptr; }));
+    ASSERT_TRUE(waitUntil([&] { return !doc->hasOpenEditors(); }));
+    EXPECT_TRUE(only<IPdfFreeText>());
 }
 
 TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)

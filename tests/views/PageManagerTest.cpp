@@ -3,6 +3,7 @@
 #include <document/IPdfPage.h>
 #include <engine/PDFDoc.h>
 #include <QStyleHints>
+#include <toolkit/FocusKeeper.h>
 
 namespace {
 
@@ -46,9 +47,21 @@ TEST_F(PageManagerViewTest, pagesAreArrangedByTheKeysAlone)
     key(Qt::Key_Right);
     key(Qt::Key_Right);
     key(Qt::Key_Space);
-    dialogs->answers = {true};
+    dialogs->answers = {false, true};
     key(Qt::Key_Delete);
+    key(Qt::Key_Delete); // the same pages are still selected
     expectPages({1, 3, 5, 6, 7, 8});
+}
+
+TEST_F(PageManagerViewTest, whoComesByTheKeysSeesWhereTheyBegin)
+{
+    const FocusKeeper keeper(desk().window);
+    key(Qt::Key_Escape);
+    workspace->commandShowPageManager.execute();
+    EXPECT_TRUE(waitUntil([&] {
+        const auto* const focused = desk().window.activeFocusItem();
+        return focused && focused->inherits("QQuickItemDelegate") && focused->property("visualFocus").toBool();
+    }));
 }
 
 TEST_F(PageManagerViewTest, aFingerThatRestsOnAPageCarriesIt)

@@ -2,6 +2,7 @@
 
 #include <context/tools/ITools.h>
 #include <document/DataShapes.h>
+#include <support/TextPdf.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <views/document/SelectionMenuCode.h>
 
@@ -69,4 +70,15 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
     press("delete");
     EXPECT_TRUE(waitUntil([&] { return drawing->objectState() != PdfObjectState::Attached; }));
     EXPECT_FALSE(item("bar").isVisible());
+}
+
+TEST_F(SelectionMenuTest, aKeySelectsTheTextOfThePage)
+{
+    open("letter.pdf", textPdf({"Dear neighbour", "Yours"}));
+    workspace->documentVM()->changePage(2);
+    key(Qt::Key_A, Qt::ControlModifier);
+    EXPECT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
+    const auto& text = workspace->documentVM()->selectedText;
+    ASSERT_EQ(text.count(), 1);
+    EXPECT_EQ(text.at(0)->toString(), "Yours");
 }

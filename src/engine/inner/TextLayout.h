@@ -18,6 +18,6 @@ struct TextFragment {
 
 // Files draw text in any order. This finds the one in which it is read: columns one after the other, a headline above
 // its columns, the cells of a table row by row.
-std::vector<TextLine> arrange(std::vector<TextFragment> fragments);
+std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments);
 
 } // namespace rudu::inner

@@ -145,6 +145,7 @@ class DocVM : public ViewModelPartBase,
     // Annotations that were copied, for a clipboard that offers nothing else.
     COMMAND(commandPasteCopiedElements, [this] { pasteCopiedElements().forget(); })
     COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedAndTell().forget(); })
+    COMMAND(commandSelectText, [this] { selectText().forget(); }) // all of the current page
     COMMAND(commandClearClipboard, [this] { _copiedElements->clear(); })
 
 public:
@@ -352,6 +353,7 @@ private:
     // Pasting and inserting
     using Record = std::shared_ptr<DataMarkupBase>;
     Task<> deleteSelectedAndTell();
+    Task<> selectText();
     Task<> pasteCopiedElements();
     Task<> paste(std::shared_ptr<IPdfPage> page);
     void showPasted(const std::shared_ptr<IPdfPage>& page);

@@ -128,6 +128,25 @@ void DocVM::select(IEditAnnotsVMDelegate::Elements elements)
     selectedElements.addRange(std::move(elements));
 }
 
+Task<> DocVM::selectText()
+{
+    const auto self = sharedFrom(this);
+    const auto page = targetPage();
+    if (!page)
+        co_return;
+    const auto work = [&]() -> Task<> {
+        co_await toPool();
+        const auto text = page->extractText();
+        auto all = text->createSelection(
+            {text->caretStart(), text->caretEnd()}, TextElementType::Line, TextElementType::Character);
+        co_await toUi();
+        select({});
+        if (!all.isEmpty())
+            selectedText.add(std::make_shared<const TextSelectionArgs>(std::move(all)));
+    };
+    co_await runTold(_context, *this, QStringLiteral("Unable to select the text"), work);
+}
+
 Task<> DocVM::pasteCopiedElements()
 {
     const auto self = sharedFrom(this);

@@ -32,7 +32,7 @@ FocusScope {
     Loader {
         anchors { fill: parent; margins: control.rim }
         focus: true
-        sourceComponent: [line, lines, line, tick, tick, choice, list, signature][control.field.kind]
+        sourceComponent: [line, lines, line, tick, radio, choice, list, signature][control.field.kind]
     }
 
     Rectangle {
@@ -113,12 +113,22 @@ FocusScope {
     }
     Component {
         id: tick
-        T.AbstractButton {
+        T.CheckBox {
             focus: true
             Keys.forwardTo: order
             Accessible.name: control.field.name
-            Accessible.checkable: true
-            Accessible.checked: control.field.isOn
+            checked: control.field.isOn
+            enabled: !control.field.isReadonly
+            onClicked: control.field.press()
+        }
+    }
+    Component {
+        id: radio
+        T.RadioButton {
+            focus: true
+            Keys.forwardTo: order
+            Accessible.name: control.field.name
+            checked: control.field.isOn
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
         }

@@ -1,6 +1,7 @@
 #include <viewer/selection/DocumentViewerSelectionHelper.h>
 
 #include <document/DocumentExtensions.h>
+#include <document/TextSelector.h>
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -59,7 +60,11 @@ DocumentViewerSelectionHelper::DocumentViewerSelectionHelper(
     : _viewer(viewer), _annotations(annotations), _text(text)
 {
     _events.push_back(_annotations.changed.subscribe([this](const auto& change) { onAnnotationsSelected(change); }));
-    _events.push_back(_text.changed.subscribe([this](const auto&) { updateVisual(); }));
+    _events.push_back(_text.changed.subscribe([this](const auto&) {
+        if (!_text.isEmpty())
+            setPage(_text.at(0)->page());
+        updateVisual();
+    }));
     if (hasSelection())
         setPage(_annotations.at(0)->page());
     updateVisual();
@@ -136,10 +141,8 @@ void DocumentViewerSelectionHelper::selectText(std::shared_ptr<const TextSelecti
 {
     _annotations.clear();
     _text.clear();
-    if (!selection || selection->isEmpty())
-        return;
-    setPage(selection->page());
-    _text.add(std::move(selection));
+    if (selection && !selection->isEmpty())
+        _text.add(std::move(selection));
 }
 
 // What shows it
@@ -453,8 +456,9 @@ void DocumentViewerSelectionHelper::dragGrip(const TextGrip& grip, const Point2D
 {
     Point2D& end = grip.isStart ? _selectionLine.point1 : _selectionLine.point2;
     end = end + way;
-    auto selection =
-        _shownText->root()->createSelection(_selectionLine, TextElementType::Line, TextElementType::Character);
+    const auto text = _shownText->root();
+    const Line2D line(placeOnText(*text, _selectionLine.point1), placeOnText(*text, _selectionLine.point2));
+    auto selection = text->createSelection(line, TextElementType::Line, TextElementType::Character);
     if (selection.isEmpty())
         return; // the last letter stays
     _shownText = std::make_shared<const TextSelectionArgs>(std::move(selection));

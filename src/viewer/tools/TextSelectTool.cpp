@@ -1,5 +1,6 @@
 #include <viewer/tools/TextSelectTool.h>
 
+#include <document/TextSelector.h>
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/selection/SelectionColors.h>
 #include <viewer/selection/TextSelectionLayer.h>
@@ -50,8 +51,9 @@ void TextSelectTool::onDragUpdated(const Line2D& line, bool isConstrained)
     if (!_start)
         return;
     const auto granularity = isConstrained ? TextElementType::Word : TextElementType::Character;
+    const Point2D end = onItsLine(*text, placeOnText(*text, line.point2));
     _selection = std::make_shared<const TextSelectionArgs>(
-        text->createSelection({*_start, onItsLine(*text, line.point2)}, TextElementType::Line, granularity));
+        text->createSelection({*_start, end}, TextElementType::Line, granularity));
     _layer->show(*_selection);
 }
 

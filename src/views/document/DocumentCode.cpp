@@ -53,6 +53,7 @@ constexpr Key keys[] = {
     {Qt::Key_Equal, Qt::ControlModifier, &DocVM::commandZoomIn},
     {Qt::Key_Minus, Qt::NoModifier, &DocVM::commandZoomOut},
     {Qt::Key_Minus, Qt::ControlModifier, &DocVM::commandZoomOut},
+    {Qt::Key_A, Qt::ControlModifier, &DocVM::commandSelectText},
     {Qt::Key_V, Qt::ControlModifier, &DocVM::commandPasteCopiedElements},
 };
 

@@ -116,11 +116,11 @@ void ThumbViewCode::duplicatePages()
     selectedPages.clear();
 }
 
+// The user may yet say no: only pages that have gone are no longer selected.
 void ThumbViewCode::deletePages()
 {
     if (commandDeletePages)
         commandDeletePages->execute(markup::toVariant(selectedPages.items()));
-    selectedPages.clear();
 }
 
 void ThumbViewCode::rememberOrder()

@@ -46,6 +46,7 @@ FocusScope {
                 text: indicator.pageNumber
                 horizontalAlignment: TextInput.AlignHCenter
                 inputMethodHints: Qt.ImhDigitsOnly
+                Accessible.name: "Page"
                 Component.onCompleted: selectAll()
                 Keys.onReturnPressed: code.submit(text)
                 Keys.onEnterPressed: code.submit(text)

@@ -1,0 +1,198 @@
+#include <engine/inner/TextLines.h>
+
+#include <geometry/Matrix2D.h>
+
+#include <algorithm>
+#include <numbers>
+
+namespace rudu::inner {
+
+namespace {
+
+constexpr double wordGap = 0.1; // in letters' heights; what is wider parts two words
+
+const Letter blank{U' ', {}};
+
+using Glyph = Piece::Glyph;
+using Row = std::vector<const Piece*>;
+
+bool isRightToLeftLetter(char32_t code)
+{
+    constexpr char32_t firstHebrew = 0x590;
+    if (code < firstHebrew)
+        return false;
+    const QChar::Direction direction = QChar::direction(code);
+    return direction == QChar::DirR || direction == QChar::DirAL;
+}
+
+bool isLeftToRightLetter(char32_t code)
+{
+    const QChar::Direction direction = QChar::direction(code);
+    return direction == QChar::DirL || direction == QChar::DirEN || direction == QChar::DirAN;
+}
+
+// On the same height as the tallest of the row (an exponent may be the first of it), and in nobody's place.
+bool belongsTo(const Row& row, const Piece& piece)
+{
+    const Rectangle2D& tallest =
+        (*std::ranges::max_element(row, {}, [](const Piece* other) { return other->box.height(); }))->box;
+    const double shared = std::min(piece.box.maxY(), tallest.maxY()) - std::max(piece.box.minY(), tallest.minY());
+    return shared > 0.5 * std::min(piece.box.height(), tallest.height())
+        && std::ranges::none_of(row, [&](const Piece* other) {
+               const double overlap =
+                   std::min(piece.box.maxX(), other->box.maxX()) - std::max(piece.box.minX(), other->box.minX());
+               return overlap > 0.3 * piece.fontSize;
+           });
+}
+
+// Letters of a right-to-left script come as they stand on the page, from left to right. Each run of them is turned, and
+// if they are the most, the order of the runs as well.
+void putInReadingOrder(std::vector<const Letter*>& letters)
+{
+    const auto count = std::ranges::count_if(letters, isRightToLeftLetter, &Letter::code);
+    if (count == 0)
+        return;
+    const bool isMostly = count > std::ranges::count_if(letters, isLeftToRightLetter, &Letter::code);
+    if (isMostly)
+        std::ranges::reverse(letters);
+    // What remains to be turned: the foreign runs, from their first strong letter to their last.
+    const auto isForeign = isMostly ? isLeftToRightLetter : isRightToLeftLetter;
+    const auto isOwn = isMostly ? isRightToLeftLetter : isLeftToRightLetter;
+    for (auto begin = letters.begin(); begin != letters.end();) {
+        begin = std::find_if(begin, letters.end(), [&](const Letter* letter) { return isForeign(letter->code); });
+        const auto next = std::find_if(begin, letters.end(), [&](const Letter* letter) { return isOwn(letter->code); });
+        auto end = next;
+        while (end != begin && !isForeign((*std::prev(end))->code))
+            --end;
+        std::reverse(begin, end);
+        begin = next;
+    }
+}
+
+void append(TextWord& word, const Letter& letter)
+{
+    const TextQuad2D& q = letter.quad;
+    // The first side of a quad runs the way one reads.
+    const TextQuad2D quad = isRightToLeftLetter(letter.code) ? TextQuad2D{q.point2, q.point1, q.point4, q.point3} : q;
+    for (const char16_t unit : QChar::fromUcs4(letter.code)) {
+        word.text += QChar(unit);
+        word.quads.push_back(quad);
+    }
+}
+
+std::vector<TextWord> splitWords(const std::vector<const Letter*>& letters)
+{
+    std::vector<TextWord> words(1);
+    for (const Letter* letter : letters)
+        if (letter == &blank)
+            words.emplace_back();
+        else
+            append(words.back(), *letter);
+    return words;
+}
+
+// How far apart the letters of a spaced out heading stand; nothing in other text. The gaps are those between them.
+double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>& gaps)
+{
+    constexpr std::ptrdiff_t fewestGaps = 3;
+    const auto wide = std::ranges::count_if(gaps, [](double gap) { return gap > wordGap / 2; });
+    if (wide < fewestGaps || 8 * wide < 7 * std::ssize(gaps))
+        return 0;
+    const auto letters =
+        std::ranges::count_if(glyphs, [](const Glyph& glyph) { return QChar::isLetter(glyph.letter->code); });
+    const double usual = middle(gaps);
+    return 4 * letters >= 3 * std::ssize(glyphs) && usual < cellGap ? usual : 0;
+}
+
+Line joinRow(Row row)
+{
+    std::ranges::sort(row, {}, [](const Piece* piece) { return piece->box.minX(); });
+    Line line;
+    std::vector<Glyph> glyphs;
+    std::vector<double> gaps; // behind each glyph but the last, in letters' heights
+    for (const Piece* piece : row) {
+        for (const Glyph& glyph : piece->glyphs) {
+            if (!glyphs.empty())
+                gaps.push_back((glyph.place.from - glyphs.back().place.to) / piece->fontSize);
+            glyphs.push_back(glyph);
+        }
+        line.box = line.box.unite(piece->box);
+        line.fontSize = std::max(line.fontSize, piece->fontSize);
+    }
+    line.reach = {line.box.minX(), line.box.maxX()};
+
+    // Headings are spaced out by blanks, too: these part no words.
+    const double spacing = letterSpacing(glyphs, gaps);
+    const bool doBlanksPart =
+        spacing == 0 || 2 * std::ranges::count_if(glyphs, &Glyph::isBeforeBlank) < std::ssize(glyphs);
+    std::vector<const Letter*> letters;
+    for (std::size_t i = 0; i < glyphs.size(); ++i) {
+        letters.push_back(glyphs[i].letter);
+        if (i == gaps.size())
+            break;
+        if ((glyphs[i].isBeforeBlank && doBlanksPart) || gaps[i] > spacing + wordGap)
+            letters.push_back(&blank);
+        if (gaps[i] > cellGap)
+            line.gaps.push_back({glyphs[i].place.to, glyphs[i + 1].place.from});
+    }
+    putInReadingOrder(letters);
+    line.words = splitWords(letters);
+    return line;
+}
+
+} // namespace
+
+double middle(std::vector<double> values)
+{
+    if (values.empty())
+        return 0;
+    const auto middle = values.begin() + std::ptrdiff_t(values.size() / 2);
+    std::ranges::nth_element(values, middle);
+    return *middle;
+}
+
+std::optional<Piece> makePiece(const TextFragment& fragment)
+{
+    const Matrix2D upright = Matrix2D::createRotation(Angle(-fragment.angle * std::numbers::pi / 180));
+    Piece piece;
+    piece.fontSize = std::max(fragment.fontSize, 0.01);
+    piece.glyphs.reserve(fragment.letters.size());
+    for (const Letter& letter : fragment.letters) {
+        if (!QChar::isSpace(letter.code)) {
+            const Rectangle2D box = letter.quad.transform(upright).bounds();
+            piece.glyphs.push_back({&letter, {box.minX(), box.maxX()}});
+            piece.box = piece.box.unite(box);
+        } else if (!piece.glyphs.empty()) {
+            piece.glyphs.back().isBeforeBlank = true;
+        }
+    }
+    return piece.box.hasDimensions() ? std::optional(std::move(piece)) : std::nullopt;
+}
+
+bool isRightToLeft(Pieces pieces)
+{
+    std::ptrdiff_t balance = 0;
+    for (const Piece& piece : pieces)
+        for (const Glyph& glyph : piece.glyphs)
+            balance += int(isRightToLeftLetter(glyph.letter->code)) - int(isLeftToRightLetter(glyph.letter->code));
+    return balance > 0;
+}
+
+std::vector<Line> joinLines(Pieces pieces)
+{
+    std::vector<Row> rows;
+    for (const Piece& piece : pieces) {
+        if (rows.empty() || !belongsTo(rows.back(), piece))
+            rows.emplace_back();
+        rows.back().push_back(&piece);
+    }
+    std::vector<Line> lines;
+    for (Row& row : rows)
+        lines.push_back(joinRow(std::move(row)));
+    if (isRightToLeft(pieces))
+        for (Line& line : lines)
+            line.reach = {-line.box.maxX(), -line.box.minX()};
+    return lines;
+}
+
+} // namespace rudu::inner

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <engine/inner/TextLayout.h>
+
+#include <span>
+
+namespace rudu::inner {
+
+// A stretch along the baseline.
+struct Span {
+    double from = 0;
+    double to = 0;
+    double width() const { return to - from; }
+};
+
+constexpr double cellGap = 0.8; // in letters' heights; what is narrower parts no columns and no cells of a table
+
+// A fragment seen upright: its baseline runs to the right.
+struct Piece {
+    struct Glyph {
+        const Letter* letter; // of the fragment
+        Span place;
+        bool isBeforeBlank = false;
+    };
+
+    Rectangle2D box;
+    double fontSize = 0;
+    std::vector<Glyph> glyphs; // all but the blanks
+};
+using Pieces = std::span<Piece>;
+
+struct Line {
+    Rectangle2D box;
+    Span reach; // from where one begins to read it to its end
+    double fontSize = 0;
+    std::vector<TextWord> words;
+    std::vector<Span> gaps; // as wide as between the cells of a table
+};
+
+// Of the values by their size; 0 without any.
+double middle(std::vector<double> values);
+
+// Nothing for a fragment without visible letters.
+std::optional<Piece> makePiece(const TextFragment& fragment);
+
+bool isRightToLeft(Pieces pieces);
+
+// The lines of one column. Its pieces come from the top to the bottom.
+std::vector<Line> joinLines(Pieces pieces);
+
+} // namespace rudu::inner
