@@ -179,11 +179,12 @@ Task<> DocumentFormField::write()
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
     const auto choice = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     const QString typed = *_typed;
+    const std::vector<QString> own{typed};
     try {
         if (!isReadonly && typed != storedText()) {
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
-                co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(choice, {typed}));
+                co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(choice, own));
                 _step = _document->newestStep();
             }
         }

@@ -88,6 +88,7 @@ FocusScope {
             T.TextArea.flickable: T.TextArea {
                 id: area
                 function excess() { return length - control.field.maxLength }
+                function isByTab() { return focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason }
 
                 focus: true
                 Keys.forwardTo: order
@@ -102,7 +103,7 @@ FocusScope {
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
                 onTextChanged: excess() > 0 ? remove(cursorPosition - excess(), cursorPosition) : control.field.type(text)
-                onActiveFocusChanged: activeFocus && [Qt.TabFocusReason, Qt.BacktabFocusReason].includes(focusReason) && selectAll()
+                onActiveFocusChanged: activeFocus && isByTab() && selectAll()
                 TextTouch { }
                 Connections {
                     target: control.field

@@ -33,7 +33,7 @@ T.TextField {
     font.family: isComb ? "monospace" : family
     font.pixelSize: field.fontSize
     font.letterSpacing: isComb ? cell - letter.advanceWidth : field.characterSpacing
-    onActiveFocusChanged: activeFocus && [Qt.TabFocusReason, Qt.BacktabFocusReason].includes(focusReason) && selectAll()
+    onActiveFocusChanged: activeFocus && (focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason) && selectAll()
 
     TextTouch { }
     Connections {
@@ -42,6 +42,7 @@ T.TextField {
     }
 
     TextMetrics { id: letter; text: "0"; font { family: "monospace"; pixelSize: line.field.fontSize } }
+    // qmllint disable unqualified
     Repeater { // over letters that are all as wide as the cells, and cannot be seen
         model: line.field.isOpen ? line.field.cells : 0
         Text {
@@ -63,4 +64,5 @@ T.TextField {
             }
         }
     }
+    // qmllint enable unqualified
 }
