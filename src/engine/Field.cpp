@@ -146,8 +146,9 @@ void drawText(Obj field, const QString& text)
     });
     const bool needsOwnFonts = inner::needsOwnFonts(text);
     field.put("V", needsOwnFonts ? QString() : text);
-    for (const Obj& widget : widgetsOf(field))
+    for (Obj& widget : widgetsOf(field))
         if (const Page page = Field(widget).page()) {
+            widget.erase("AP"); // MuPDF would draw into it, and other fields may have the same
             inner::makeAppearance(page, Annot(widget));
             if (needsOwnFonts)
                 inner::drawOwnText(Annot(widget), text);
@@ -375,16 +376,6 @@ void Field::refreshAppearance()
             if (const Page page = Field(widget).page(); page && !widget.find("AP").find("N"))
                 inner::makeAppearance(page, Annot(widget));
     }
-}
-
-void Field::eraseAppearance()
-{
-    const inner::EditLock lock(*_widget.document());
-    // The pictures of a check box or radio button also name its states.
-    if (isSwitch(type()))
-        return;
-    for (Obj widget : widgetsOf(fieldOf(_widget)))
-        widget.erase("AP");
 }
 
 std::vector<Field> PDFDoc::fields() const

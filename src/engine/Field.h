@@ -38,7 +38,6 @@ public:
 
     // Draws the field anew from its value.
     void refreshAppearance();
-    void eraseAppearance();
 
 private:
     Obj _widget;

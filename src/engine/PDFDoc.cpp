@@ -2,8 +2,10 @@
 
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
+#include <engine/inner/HiddenObjects.h>
 #include <engine/inner/OpenedFile.h>
 #include <engine/inner/PageTree.h>
+#include <engine/inner/WithoutRemoved.h>
 #include <framework/ReplaceFile.h>
 
 #include <functional>
@@ -25,14 +27,30 @@ using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document
 DocumentHold openPdf(const std::shared_ptr<inner::Source>& source)
 {
     const inner::StreamHold stream = inner::Source::openStream(source);
-    return DocumentHold(
-        call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
+    DocumentHold pdf(call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
+    inner::findHiddenObjects(pdf.get());
+    return pdf;
 }
 
 bool authenticate(pdf_document* pdf, const QString& password)
 {
     const QByteArray utf8 = password.toUtf8();
     return call([&](fz_context* context) { return pdf_authenticate_password(context, pdf, utf8.constData()) != 0; });
+}
+
+// Then everything else can be read without a password, though MuPDF asks for one.
+bool protectsOnlyAttachments(pdf_document* pdf)
+{
+    return call([&](fz_context* context) {
+        constexpr int firstWithFilters = 4;
+        pdf_obj* const encryption = pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt");
+        const auto isPlain = [&](const char* part) {
+            pdf_obj* const filter = pdf_dict_gets(context, encryption, part);
+            return !filter || pdf_name_eq(context, filter, PDF_NAME(Identity));
+        };
+        return pdf_dict_get_int(context, encryption, PDF_NAME(V)) >= firstWithFilters && isPlain("StmF")
+            && isPlain("StrF");
+    });
 }
 
 // MuPDF may decipher the description of the encryption like any other object. Written like that, nobody could open the
@@ -71,8 +89,11 @@ void runOnLargeStack(const std::function<void()>& work)
 }
 
 // What MuPDF writes goes to a device; it asks only how far it has come.
-void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& options)
+void writePdf(pdf_document* pdf, QIODevice& device, int garbage)
 {
+    pdf_write_options options = pdf_default_write_options;
+    options.do_garbage = garbage;
+    options.do_compress = 1;
     struct Writer {
         QIODevice& device;
         qint64 written = 0;
@@ -101,45 +122,6 @@ void writePdf(pdf_document* pdf, QIODevice& device, const pdf_write_options& opt
             throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device.errorString()));
         throw;
     }
-}
-
-pdf_write_options writeOptions(int garbage)
-{
-    pdf_write_options options = pdf_default_write_options;
-    options.do_garbage = garbage;
-    options.do_compress = 1;
-    return options;
-}
-
-bool isEmptyStream(pdf_document* pdf, int number)
-{
-    constexpr int mostOverhead = 32; // of an enciphered one
-    const bool isShort = call([&](fz_context* context) {
-        return pdf_obj_num_is_stream(context, pdf, number)
-            && pdf_dict_get_int(context, pdf_get_xref_entry_no_null(context, pdf, number)->obj, PDF_NAME(Length))
-            <= mostOverhead;
-    });
-    if (!isShort)
-        return false;
-    try {
-        const inner::BufferHold content(
-            call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
-        return content->len == 0;
-    } catch (const EngineError&) {
-        return false; // a damaged one does not keep the others from being saved
-    }
-}
-
-// Of an empty stream, MuPDF enciphers nothing, but says that 32 bytes follow. So each gets a line end.
-void fillEmptyStreams(pdf_document* pdf)
-{
-    const inner::BufferHold line = inner::makeBuffer("\n");
-    const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
-    for (int number = 1; pdf->crypt && number < count; ++number)
-        if (isEmptyStream(pdf, number)) {
-            const ObjHold stream(call([&](fz_context* context) { return pdf_new_indirect(context, pdf, number, 0); }));
-            call([&](fz_context* context) { pdf_update_stream(context, pdf, stream.get(), line.get(), 0); });
-        }
 }
 
 // Each free number costs a line in the list of references.
@@ -198,7 +180,8 @@ std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
     state->source = std::make_shared<inner::Source>(device);
     state->pdf = openPdf(state->source).release();
     state->encryption = readEncryptionAsItIs(state->pdf);
-    state->isLocked = call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
+    state->isLocked = !protectsOnlyAttachments(state->pdf)
+        && call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
     if (device->isWritable())
         state->target = std::move(device);
     return std::shared_ptr<PDFDoc>(new PDFDoc(std::move(state)));
@@ -267,23 +250,24 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
             throw EngineError(EngineError::Code::WrongPassword, QStringLiteral("isLocked"),
                 QStringLiteral("The document cannot be saved before its password is given."));
         state.records.refresh(document);
-        fillEmptyStreams(state.pdf);
         inner::WithoutRemoved hidden(document);
-        hidden.keepReferences();
+        hidden.dropReferences();
         revision = state.revision;
-        // Renumbering spoils every object that is held outside, so it happens to a copy. Of an encrypted document MuPDF
-        // would write one that nobody can read.
-        const bool isRenumbered = unused == Unused::Remove || hasMostlyFreeNumbers(state.pdf);
-        if (!isRenumbered || document.trailer().find("Encrypt")) {
-            writePdf(state.pdf, device, writeOptions(leaveUnusedOut));
+        if (document.trailer().find("Encrypt")) {
+            inner::ChangeLog(document).writeWhole(device);
+            return revision;
+        }
+        // Renumbering spoils every object that is held outside, so it happens to a copy.
+        if (unused == Unused::Keep && !hasMostlyFreeNumbers(state.pdf)) {
+            writePdf(state.pdf, device, leaveUnusedOut);
             return revision;
         }
         copy->open(QIODevice::ReadWrite);
-        writePdf(state.pdf, *copy, writeOptions(leaveUnusedOut));
+        writePdf(state.pdf, *copy, leaveUnusedOut);
     }
     // The document is free again.
     const DocumentHold compact = openPdf(std::make_shared<inner::Source>(copy));
-    writePdf(compact.get(), device, writeOptions(renumber));
+    writePdf(compact.get(), device, renumber);
     return revision;
 }
 
@@ -322,10 +306,7 @@ bool PDFDoc::isAppended(Unused unused) const
 bool PDFDoc::losesContent(Unused unused) const
 {
     const inner::EditLock lock(*this);
-    if (_state->unreadable.empty() || isAppended(unused))
-        return false;
-    const inner::OpenedFile opened(*this); // many files leave out numbers, and nothing is lost with those
-    return std::ranges::any_of(_state->unreadable, [&](int number) { return opened.hasObject(number); });
+    return !_state->unreadable.empty() && !isAppended(unused);
 }
 
 void PDFDoc::write(QIODevice& device, Unused unused) const

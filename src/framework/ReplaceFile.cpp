@@ -1,5 +1,6 @@
 #include <framework/Errors.h>
 #include <framework/ReplaceFile.h>
+#include <framework/SafeName.h>
 #include <framework/WholeWrites.h>
 
 #include <cerrno>
@@ -103,6 +104,15 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     return path;
 }
 
+// The first free one of these names: `start` and `end`, then with a number between them.
+QString freePath(const QString& start, const QString& end)
+{
+    QString path = start + end;
+    for (int number = 2; QFile::exists(path); ++number)
+        path = QStringLiteral("%1.%2%3").arg(start, QString::number(number), end);
+    return path;
+}
+
 // What fails once it has begun leaves the complete file there: it is the only one.
 void writeOver(const QString& target, const QString& complete)
 {
@@ -113,7 +123,7 @@ void writeOver(const QString& target, const QString& complete)
 
     // A full disk is found out before the old content is touched.
     const auto oldSize = to.size();
-    const int noSpace = from.size() > oldSize ? ::posix_fallocate(to.handle(), 0, from.size()) : 0;
+    const int noSpace = ::posix_fallocate(to.handle(), 0, from.size()); // it may have holes
     if (noSpace == ENOSPC || noSpace == EDQUOT || noSpace == EFBIG) {
         to.resize(oldSize);
         throwStorageError(target, noSpace);
@@ -121,7 +131,8 @@ void writeOver(const QString& target, const QString& complete)
     const auto check = [&](bool isDone) {
         if (isDone)
             return;
-        const auto kept = QFileInfo(complete).dir().filePath(QStringLiteral("Saved ") + QFileInfo(target).fileName());
+        const auto kept = freePath(QFileInfo(complete).dir().filePath(QStringLiteral("Saved")),
+            u' ' + safeFileName(QFileInfo(target).fileName()));
         ::rename(QFile::encodeName(complete).constData(), QFile::encodeName(kept).constData());
         throw StorageError(
             QStringLiteral("Cannot write “%1”: %2. Its new content is in “%3”.").arg(target, to.errorString(), kept));
@@ -228,9 +239,7 @@ std::optional<QByteArray> readFile(const QString& path)
 
 void moveMalformedAside(const QString& path)
 {
-    QString target = path + malformedSuffix;
-    for (int number = 2; QFile::exists(target); ++number)
-        target = QStringLiteral("%1.%2%3").arg(path, QString::number(number), malformedSuffix);
+    const auto target = freePath(path, malformedSuffix);
     if (::rename(QFile::encodeName(path).constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
 }

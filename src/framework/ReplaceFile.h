@@ -10,8 +10,8 @@
 // Gives a file new content whole: whatever fails, also the power, it holds the old content or the new, never a part.
 // `write` fills a new file beside it, which then takes its place: the one that a link points to, with the old one's
 // owner, mode and attributes. Only where the folder lets nobody in, the owner would change, or the file has other
-// names, is the old file written over. A read-only file is refused. Blocks until the disk has it: not for the UI
-// thread.
+// names, is the old file written over; if that fails midway, the new content stays as “Saved …”, and the error tells
+// where. A read-only file is refused. Blocks until the disk has it: not for the UI thread.
 void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write);
 void replaceFile(const QString& path, const QByteArray& content);
 bool isWrittenOver(const QString& path); // whether that may happen to this file

@@ -140,6 +140,7 @@ EngineHold PdfRuduDocument::holdEngine() const
 void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
 {
     const EditWork prepared = [&](rudu::PDFDoc& engine, DocumentChanges& changes) {
+        (void)pageCache(); // refuses a locked one
         engine.prepareChanges();
         followRepair(engine, changes);
         work(engine, changes);
@@ -185,15 +186,20 @@ std::vector<std::shared_ptr<PdfRuduPage>> PdfRuduDocument::livePages() const
     return cache ? *cache->pages() : PageCache::Pages();
 }
 
+std::shared_ptr<PageCache> PdfRuduDocument::pageCache() const
+{
+    auto cache = _pages.get();
+    Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
+    Guard::isValid(cache != nullptr, QStringLiteral("The document is locked."));
+    return cache;
+}
+
 std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(quint32 pageNumber) const
 {
-    Guard::isNotDisposed(isDisposed(), "PdfRuduDocument");
-    const auto cache = _pages.get();
-    const auto pages = cache ? cache->pages() : nullptr;
-    const auto count = pages ? quint32(pages->size()) : 1;
-    Guard::isBetween(pageNumber, quint32(1), count, "pageNumber",
-        QStringLiteral("Page %1 is not within range [1, %2]").arg(pageNumber).arg(count));
-    return pages ? (*pages)[pageNumber - 1] : nullptr;
+    const auto pages = pageCache()->pages();
+    Guard::isBetween(pageNumber, quint32(1), quint32(pages->size()), "pageNumber",
+        QStringLiteral("Page %1 is not within range [1, %2]").arg(pageNumber).arg(pages->size()));
+    return (*pages)[pageNumber - 1];
 }
 
 std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(const std::shared_ptr<IPdfPage>& page) const
@@ -301,7 +307,8 @@ void PdfRuduDocument::dispose()
 
 std::shared_ptr<IPdfPage> PdfRuduDocument::getPage(quint32 pageNumber)
 {
-    return livePage(pageNumber);
+    const bool isLocked = !isDisposed() && !_pages.get(); // then there is one page that nobody sees
+    return isLocked && pageNumber == 1 ? nullptr : livePage(pageNumber);
 }
 
 std::vector<std::shared_ptr<IPdfPage>> PdfRuduDocument::getPages()
@@ -317,7 +324,7 @@ Task<QByteArray> PdfRuduDocument::renderThumbnail(
         co_return QByteArray();
     Guard::isBetween(pageNumber, quint32(0), pageCount(), "pageNumber",
         QStringLiteral("pageNumber %1 > Pagecount %2").arg(pageNumber).arg(pageCount()));
-    if (const auto page = livePage(pageNumber))
+    if (const auto page = getPage(pageNumber))
         co_return co_await page->renderThumbnail(
             width, height, /*includeAnnotations=*/true, /*invertColor=*/false, std::move(token));
     co_return QByteArray();

@@ -1,22 +1,11 @@
 #include <pdf/PdfRuduDocument.h>
 
-#include <engine/EngineError.h>
 #include <engine/Field.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
 
 namespace {
-
-void redraw(rudu::Field& field)
-{
-    try {
-        field.refreshAppearance();
-    } catch (const rudu::EngineError&) {
-        field.eraseAppearance(); // what is there may be what cannot be drawn again
-        field.refreshAppearance();
-    }
-}
 
 // A field may be shown in several places, and radio buttons switch each other off.
 void announce(const PdfRuduDocument& document, const rudu::Field& field, DocumentChanges& changes)
@@ -46,7 +35,7 @@ void updateField(PdfRuduDocument& document, const IPdfWidget& widget, void (rudu
             throw InvalidOperationError(QStringLiteral("The field is read-only."));
         (field.*set)(value);
         try {
-            redraw(field);
+            field.refreshAppearance();
         } catch (...) {
             announce(document, field, changes); // the value has changed all the same
             throw;

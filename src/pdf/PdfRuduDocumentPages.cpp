@@ -35,8 +35,7 @@ quint32 checkReorder(const PagesReorderArgs& args, std::size_t pageCount)
 
 void PdfRuduDocument::changePages(DocumentChanges& changes, const std::function<void(PageCache::Pages&)>& work)
 {
-    const auto cache = _pages.get();
-    Guard::isValid(cache != nullptr, QStringLiteral("The document is locked."));
+    const auto cache = pageCache();
     PageCache::Pages pages = cache->readPages(*holdEngine());
     // What was done before a failure counts as well.
     const auto follow = qScopeGuard([&] {

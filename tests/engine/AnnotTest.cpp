@@ -291,8 +291,6 @@ TEST(Field, newTextIsDrawnUprightOnATurnedPage)
         EXPECT_NE(upright, empty);
 
         document->page(1).setRotation(PageRotation::Clockwise90);
-        widget.field().eraseAppearance();
-        EXPECT_FALSE(widget.appearance());
         EXPECT_EQ(draw(), upright) << text;
         qpdf::expectValid(document->saveToBuffer());
     }
@@ -316,6 +314,25 @@ TEST(Field, aFieldAboveItselfIsFilledIn)
     lower.field().refreshAppearance();
     EXPECT_TRUE(lower.appearance().streamData().contains("Joan"));
     EXPECT_EQ(upper.field().text(), "Jane");
+}
+
+// Programs that make files smaller store what looks the same only once.
+TEST(Field, newTextIsDrawnInNoOtherField)
+{
+    const auto document = newDocument();
+    std::vector<Annot> widgets;
+    for (const char* const name : {"first", "second"}) {
+        Annot widget = widgets.emplace_back(addWidget(*document));
+        widget.obj().put("FT", Name{"Tx"});
+        widget.obj().put("T", QString::fromLatin1(name));
+        widget.field().setText("old");
+    }
+    widgets[0].field().refreshAppearance();
+    widgets[1].setAppearance(widgets[0].appearance());
+    widgets[0].field().setText("new");
+    widgets[0].field().refreshAppearance();
+    EXPECT_TRUE(widgets[0].appearance().streamData().contains("(new)"));
+    EXPECT_TRUE(widgets[1].appearance().streamData().contains("(old)"));
 }
 
 TEST(Field, listsMarkTheSelectedOption)

@@ -262,6 +262,31 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     }
 }
 
+// It quotes headings, and counts what stands on each page: one paragraph runs from the second to the third.
+TEST(PDFDoc, theStructureOfTheTextForgetsADeletedPage)
+{
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath("copy.pdf");
+    const auto expectTold = [](const PDFDoc& document, int count, bool isSecondTold) {
+        const QByteArray saved = document.saveToBuffer();
+        qpdf::expectValid(saved);
+        const QByteArray readable = qpdf::run(saved, {"--qdf", "--object-streams=disable"}, true);
+        EXPECT_EQ(readable.count("/MCR"), count);
+        for (const char* text : {"(heading 1)", "(text 1)", "(text 2 and 3)", "(heading 3)", "(whole document)"})
+            EXPECT_TRUE(readable.contains(text)) << text;
+        for (const char* text : {"(heading 2)", "(figure 2)"})
+            EXPECT_EQ(readable.contains(text), isSecondTold) << text;
+    };
+    const auto document = PDFDoc::open(sample("tagged.pdf"));
+    const Page second = document->page(2);
+    document->removePage(2);
+    document->saveChanges(copy);
+    expectTold(*document, 2, false);
+    expectTold(*PDFDoc::open(copy), 2, false);
+    document->insertPage(2, second);
+    expectTold(*document, 3, true);
+}
+
 TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
 {
     const QTemporaryDir folder;
@@ -297,6 +322,16 @@ TEST(PDFDoc, aWorkingCopyOfAnEarlyVersionIsSavedForAllReaders)
     const QByteArray information = qpdf::run(saved, {"--show-object=7"}, false);
     EXPECT_TRUE(information.contains("/Title (Early)")) << information.toStdString();
     EXPECT_EQ(notes(PDFDoc::open(saved)->page(2)), std::vector<QString>{"early"});
+}
+
+// The second page and the font stand in a second list alone; the first one calls them free.
+TEST(PDFDoc, whatOnlyNewerReadersFindInAFileStays)
+{
+    const auto document = PDFDoc::open(sample("hidden-objects.pdf"));
+    document->reorderPages(1, {2, 1});
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), "Second page First page again");
 }
 
 TEST(PDFDoc, pageLabelsStayWithTheirPages)
@@ -484,6 +519,15 @@ TEST(PDFDoc, knowsWhetherItLosesContent)
     QByteArray file = document->saveToBuffer();
     EXPECT_FALSE(PDFDoc::open(file)->losesContent(Unused::Remove));
     EXPECT_TRUE(PDFDoc::open(file.replace("/Title", " Title"))->losesContent(Unused::Remove));
+
+    // Other programs write a null for what a reference does not find.
+    document->page(1).obj().put("Lost", std::vector{99.0, 0.0, 7.0});
+    file = document->saveToBuffer().replace("[99 0 7]", "[99 0 R]");
+    file = qpdf::run(file, {"--object-streams=generate"}, true);
+    const auto again = PDFDoc::open(file);
+    addNote(*again, 1, "new");
+    EXPECT_FALSE(again->losesContent(Unused::Remove));
+    EXPECT_TRUE(again->saveToBuffer().startsWith(file));
 }
 
 // A stream that takes the catalog for its length, an object that nobody can read, references to objects that are not
@@ -572,6 +616,31 @@ TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
     EXPECT_TRUE(document->wasRepaired());
     ASSERT_TRUE(document->unlock("secret"));
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
+}
+
+// Metadata, which its encryption leaves out, and a stream that says so itself.
+TEST(PDFDoc, whatAProtectedFileHasInClearStaysReadable)
+{
+    const auto document = PDFDoc::open(sample("clear-metadata.pdf"));
+    document->reorderPages(1, {2, 1}); // so it is written whole
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), "Second page First page");
+    for (const char* text : {"<?xpacket begin", "never enciphered"})
+        EXPECT_TRUE(saved.contains(text)) << text;
+}
+
+TEST(PDFDoc, aProtectedAttachmentIsNoReasonToAskForAPassword)
+{
+    const QByteArray file = sample("protected-attachment.pdf");
+    const auto document = PDFDoc::open(file);
+    ASSERT_FALSE(document->isLocked());
+    document->reorderPages(1, {2, 1}); // so it is written whole
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved, "secret");
+    EXPECT_EQ(poppler::text(saved), "Second page First page");
+    const QStringList attachment{"--password=secret", "--show-attachment=a.txt"};
+    EXPECT_EQ(qpdf::run(saved, attachment, false), qpdf::run(file, attachment, false));
 }
 
 TEST(PDFDoc, triedPasswordsHaveNoEffectOnWhatIsSaved)

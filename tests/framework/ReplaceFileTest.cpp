@@ -110,6 +110,27 @@ TEST_F(ReplaceFile, aFullDiskIsNoticedWhereAPartStillFits)
     EXPECT_EQ(names(), QStringList{"a.json"});
 }
 
+// The file has another name, so it is written over, and that fails after its first half.
+TEST_F(ReplaceFile, whatCannotBeWrittenOverAFileToItsEndStaysBesideIt)
+{
+    constexpr int size = 2'000'000;
+    const auto file = create(QString(247, 'n') + ".pdf", QByteArray(size, 'o'));
+    ASSERT_EQ(::link(QFile::encodeName(file).constData(), QFile::encodeName(path("other")).constData()), 0);
+    for (const char content : {'a', 'b'}) {
+        std::optional<FullDisk> disk;
+        EXPECT_THROW(replaceFile(file,
+                         [&](QIODevice& out) {
+                             out.write(QByteArray(size, content));
+                             disk.emplace(size / 2);
+                         }),
+            StorageError);
+    }
+    QStringList kept;
+    for (const QString& name : names().filter("Saved"))
+        kept += QString::fromLatin1(read(path(name)));
+    EXPECT_EQ(kept, QStringList({QString(size, 'a'), QString(size, 'b')}));
+}
+
 TEST_F(ReplaceFile, followsLinksAlsoToFilesThatAreNotThereYet)
 {
     const auto file = create("a.pdf", "old");

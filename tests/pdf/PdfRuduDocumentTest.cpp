@@ -1,6 +1,7 @@
 #include "PdfFixture.h"
 
 #include <document/IPdfPage.h>
+#include <document/MarkupHistory.h>
 #include <document/PageStructureArgs.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <support/Qpdf.h>
@@ -140,6 +141,8 @@ TEST_F(PdfRuduDocumentTest, lockedDocumentGivesNothingBeforeItsPassword)
     EXPECT_EQ(document->getPage(1), nullptr);
     EXPECT_EQ(document->title(), "");
     EXPECT_THROW(document->deletePages(PagesDeleteArgs({1})), InvalidOperationError);
+    EXPECT_THROW(document->flattenAnnotations(std::set<quint32>{1}, true), InvalidOperationError);
+    EXPECT_THROW(document->getMarkupHistory({}, {}), InvalidOperationError);
 
     EXPECT_FALSE(document->setPassword({}));
     EXPECT_FALSE(document->setPassword("wrong"));

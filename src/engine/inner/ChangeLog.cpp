@@ -1,6 +1,7 @@
 #include <engine/inner/ChangeLog.h>
 
 #include <engine/inner/OpenedFile.h>
+#include <engine/inner/WithoutRemoved.h>
 #include <framework/ReplaceFile.h>
 
 #include <QCryptographicHash>
@@ -49,7 +50,7 @@ template <class Listed> std::vector<std::pair<int, int>> runsOf(const Listed& li
 }
 
 // Of these objects, takes out those that the given one names, and adds them to the others.
-void follow(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
+void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
 {
     if (pdf_is_indirect(context, object)) {
         if (later.erase(pdf_to_num(context, object)) > 0)
@@ -57,9 +58,15 @@ void follow(fz_context* context, pdf_obj* object, std::set<int>& later, std::vec
         return;
     }
     for (int i = 0; i < pdf_array_len(context, object); ++i)
-        follow(context, pdf_array_get(context, object, i), later, found);
+        addNamed(context, pdf_array_get(context, object, i), later, found);
     for (int i = 0; i < pdf_dict_len(context, object); ++i)
-        follow(context, pdf_dict_get_val(context, object, i), later, found);
+        addNamed(context, pdf_dict_get_val(context, object, i), later, found);
+}
+
+void put(QIODevice& file, const QByteArray& text)
+{
+    if (file.write(text) != text.size())
+        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(file.errorString()));
 }
 
 } // namespace
@@ -240,10 +247,6 @@ void ChangeLog::writeAppended(QIODevice& file)
     const EditLock lock(_document);
     const WithoutRemoved hidden(_document);
     const OpenedFile opened(_document);
-    pdf_document* const pdf = Access::pdf(_document);
-    const auto entryOf = [&](int number) {
-        return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
-    };
     std::set<int> later = opened.laterObjects();
     std::vector<int> needed;
     std::erase_if(later, [&](int number) {
@@ -252,21 +255,49 @@ void ChangeLog::writeAppended(QIODevice& file)
             needed.push_back(number);
         return isOld;
     });
-    call([&](fz_context* context) { follow(context, pdf_trailer(context, pdf), later, needed); });
-    for (std::size_t i = 0; i < needed.size(); ++i)
-        call([&](fz_context* context) { follow(context, entryOf(needed[i])->obj, later, needed); });
-
-    QByteArray body = "\n";
-    std::map<int, Written> listed{{0, {{}, nullptr, 0, 65535}}};
-    for (const int number : needed) {
-        listed[number] = describe(*entryOf(number), {}, opened.size() + body.size());
-        body += fullText(*entryOf(number), number);
-    }
-    const int objectCount = std::max(opened.objectCount(), listed.rbegin()->first + 1);
-    body += closing(std::move(listed), objectCount, opened.size() + body.size(), opened.xref(), false);
+    follow(std::move(later), needed);
     Access::state(_document).source->copyTo(file, opened.size());
-    if (file.write(body) != body.size())
-        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(file.errorString()));
+    writeObjects(file, needed, opened.objectCount(), opened.size(), opened.xref());
+}
+
+void ChangeLog::writeWhole(QIODevice& file)
+{
+    pdf_document* const pdf = Access::pdf(_document);
+    const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
+    std::set<int> all;
+    for (int number = 1; number < count; ++number)
+        if (entryOf(number)->obj)
+            all.insert(number);
+    std::vector<int> needed;
+    follow(std::move(all), needed);
+    const QByteArray header = "%PDF-" + QByteArray::number(pdf->version / 10.0, 'f', 1) + "\n%\xE2\xE3\xCF\xD3";
+    put(file, header);
+    writeObjects(file, needed, 0, header.size(), 0);
+}
+
+void ChangeLog::follow(std::set<int> others, std::vector<int>& needed) const
+{
+    pdf_document* const pdf = Access::pdf(_document);
+    call([&](fz_context* context) { addNamed(context, pdf_trailer(context, pdf), others, needed); });
+    for (std::size_t i = 0; i < needed.size(); ++i)
+        call([&](fz_context* context) { addNamed(context, entryOf(needed[i])->obj, others, needed); });
+}
+
+void ChangeLog::writeObjects(
+    QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous)
+{
+    std::map<int, Written> listed{{0, {{}, nullptr, 0, 65535}}};
+    QByteArray text = "\n";
+    for (const int number : numbers) {
+        put(file, text);
+        offset += text.size();
+        listed[number] = describe(*entryOf(number), {}, offset);
+        text = fullText(*entryOf(number), number);
+    }
+    put(file, text);
+    offset += text.size();
+    objectCount = std::max(objectCount, listed.rbegin()->first + 1);
+    put(file, closing(std::move(listed), objectCount, offset, previous, false));
 }
 
 // The references to these objects, which stand right behind them, and the trailer.
@@ -284,7 +315,10 @@ QByteArray ChangeLog::closing(
             pdf_dict_dels(context, copy, key);
         pdf_dict_dels(context, copy, changesKey);
         pdf_dict_put_int(context, copy, PDF_NAME(Size), objectCount + isStream);
-        pdf_dict_put_int(context, copy, PDF_NAME(Prev), previous);
+        if (previous > 0)
+            pdf_dict_put_int(context, copy, PDF_NAME(Prev), previous);
+        else
+            pdf_dict_del(context, copy, PDF_NAME(Prev));
         if (isCopy) {
             pdf_obj* const opened = pdf_new_array(context, pdf, 2);
             pdf_dict_puts_drop(context, copy, changesKey, opened);
@@ -303,6 +337,12 @@ QByteArray ChangeLog::closing(
     return text + "startxref\n" + QByteArray::number(offset) + "\n%%EOF\n";
 }
 
+pdf_xref_entry* ChangeLog::entryOf(int number) const
+{
+    return call(
+        [&](fz_context* context) { return pdf_get_xref_entry_no_null(context, Access::pdf(_document), number); });
+}
+
 ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const
 {
     Written written;
@@ -318,12 +358,17 @@ QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number)
 {
     pdf_document* const pdf = Access::pdf(_document);
     const int generation = generationOf(entry);
+    pdf_crypt* const key = number == encryptionNumber(pdf) ? nullptr : pdf->crypt;
     const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(generation) + " obj\n";
     if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, pdf, number); }))
-        return head + print(entry.obj, pdf->crypt, number, generation) + "\nendobj\n";
+        return head + print(entry.obj, key, number, generation) + "\nendobj\n";
 
-    // Deciphered, but still compressed; of a stream whose dictionary alone changed, it stands in the opened file.
-    const BufferHold raw(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
+    // A stream of which nothing but the dictionary may have changed stays as it stands in the opened file: enciphered
+    // with this key, another one or none.
+    const BufferHold raw = [&] {
+        const WithoutKey asItIs(pdf);
+        return BufferHold(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
+    }();
     unsigned char* bytes = nullptr;
     const std::size_t size = fz_buffer_storage(context(), raw.get(), &bytes);
     QByteArray data;
@@ -331,15 +376,14 @@ QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number)
         static_cast<QByteArray*>(target)->append(reinterpret_cast<const char*>(part), qsizetype(length));
     };
     call([&](fz_context* context) { // without a key it passes the bytes on
-        pdf_encrypt_data(context, pdf->crypt, number, generation, add, &data, bytes, size);
+        pdf_encrypt_data(context, entry.stm_buf ? key : nullptr, number, generation, add, &data, bytes, size);
     });
     const ObjHold dictionary(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, entry.obj);
         pdf_dict_put_int(context, copy, PDF_NAME(Length), data.size());
         return copy;
     }));
-    return head + print(dictionary.get(), pdf->crypt, number, generation) + "\nstream\n" + data
-        + "\nendstream\nendobj\n";
+    return head + print(dictionary.get(), key, number, generation) + "\nstream\n" + data + "\nendstream\nendobj\n";
 }
 
 QByteArray ChangeLog::tableOf(const std::map<int, Written>& listed)

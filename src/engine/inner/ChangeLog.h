@@ -5,6 +5,7 @@
 
 #include <map>
 #include <QFile>
+#include <set>
 
 namespace rudu::inner {
 
@@ -27,6 +28,10 @@ public:
     // For the user's file: what it was when it was opened, and behind that one section with all that has changed since.
     // New objects that nothing leads to stay out.
     void writeAppended(QIODevice& file);
+    // Without the bytes that it was opened from; the caller has the lock, and hides what was removed. MuPDF does the
+    // same for documents that are not enciphered. Of others it spoils what they have in clear or under another key:
+    // metadata, attachments.
+    void writeWhole(QIODevice& file);
 
 private:
     // An object as it was written last. The stream's buffer is kept, so that no other one can have its address.
@@ -52,7 +57,13 @@ private:
     void keep(Section section);
 
     Section makeSection(qint64 offset);
+    // Adds those of the other objects that the trailer or the needed ones lead to.
+    void follow(std::set<int> others, std::vector<int>& needed) const;
+    // `previous` is the place of the list that this one adds to; 0 when there is none.
+    void writeObjects(
+        QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous);
     QByteArray closing(std::map<int, Written> listed, int objectCount, qint64 offset, qint64 previous, bool isCopy);
+    pdf_xref_entry* entryOf(int number) const;
     Written describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const;
     QByteArray fullText(const pdf_xref_entry& entry, int number);
     static QByteArray tableOf(const std::map<int, Written>& listed);

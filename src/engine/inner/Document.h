@@ -41,6 +41,8 @@ struct State {
     PageRecords records;
 
     std::unordered_set<int> removed; // pages and annotations that were taken off their places: undo may need them
+    // What the structure of the text says of removed pages alone. Unknown after a page was removed or inserted.
+    std::optional<std::unordered_set<int>> removedStructure = std::unordered_set<int>();
 
     // What was typed into password fields, by the field's object number: it never reaches a file.
     std::unordered_map<int, QString> secrets;
@@ -75,6 +77,8 @@ inline pdf_obj* raw(const Page& page)
 {
     return Access::raw(page.obj());
 }
+
+constexpr int deepestObject = 100; // levels of lists in lists
 
 // The number of the object in its file; 0 for one that stands inside another.
 int numberOf(pdf_obj* object);
@@ -117,34 +121,17 @@ private:
     bool _hasRepaired = false;
 };
 
-// As long as this lives, what was taken off its place counts as null, with the caller's lock. Bookmarks, links and the
-// structure of the text go on naming it, but no file may have it.
-class WithoutRemoved {
+// As long as it lives, MuPDF reads the streams of an enciphered document as they stand in the file.
+class WithoutKey {
 public:
-    explicit WithoutRemoved(const PDFDoc& document);
-    ~WithoutRemoved();
-    // MuPDF replaces references to null in the open document when it writes it whole. These come back, also those that
-    // an earlier run has left. Out of a plain list of objects they are taken until then: not every reader expects null
-    // there.
-    void keepReferences();
+    explicit WithoutKey(pdf_document* pdf) : _pdf(pdf), _key(std::exchange(pdf->crypt, nullptr)) { }
+    ~WithoutKey() { _pdf->crypt = _key; }
+    WithoutKey(const WithoutKey&) = delete;
+    WithoutKey& operator=(const WithoutKey&) = delete;
 
 private:
-    void keepReferencesIn(pdf_obj* object, int depth = 0);
-
-    pdf_document* _pdf;
-    struct Hidden {
-        char type;
-        pdf_obj* object;
-    };
-    std::unordered_map<int, Hidden> _hidden;
-    struct Reference {
-        ObjHold holder;
-        ObjHold key; // none in a list
-        int index;
-        ObjHold reference;
-        bool isTakenOut;
-    };
-    std::vector<Reference> _references;
+    pdf_document* const _pdf;
+    pdf_crypt* const _key;
 };
 
 // The number of the description of the encryption, which never changes. 0 when it stands in the trailer.

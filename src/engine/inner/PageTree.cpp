@@ -258,6 +258,7 @@ void PageTree::insert(int before, const Page& page)
     page.obj().put("Parent", root);
     _state.pages->emplace(_state.pages->begin() + (before - 1), pdf_keep_obj(context(), raw(page)));
     _state.removed.erase(inner::numberOf(raw(page)));
+    _state.removedStructure.reset();
     moveLabels(std::max(before - 1, 1), 1);
     _state.pageNumbers.clear();
 }
@@ -270,6 +271,7 @@ void PageTree::remove(int number)
     root.find("Kids").eraseAt(number - 1);
     root.put("Count", count() - 1);
     _state.removed.insert(inner::numberOf((*_state.pages)[std::size_t(number - 1)].get()));
+    _state.removedStructure.reset();
     moveLabels(number, -1);
     _state.pages->erase(_state.pages->begin() + (number - 1));
     _state.pageNumbers.clear();

@@ -1,0 +1,195 @@
+#include <engine/inner/WithoutRemoved.h>
+
+#include <ranges>
+
+namespace rudu::inner {
+
+namespace {
+
+// Adds the fields of which no widget is left.
+void addFields(fz_context* context, pdf_obj* widget, std::unordered_set<int>& removed)
+{
+    pdf_obj* const field = pdf_dict_get(context, widget, PDF_NAME(Parent));
+    pdf_obj* const widgets = pdf_dict_get(context, field, PDF_NAME(Kids));
+    const int count = pdf_array_len(context, widgets);
+    for (int i = 0; i < count; ++i)
+        if (!removed.contains(pdf_to_num(context, pdf_array_get(context, widgets, i))))
+            return;
+    if (count > 0 && removed.insert(pdf_to_num(context, field)).second)
+        addFields(context, field, removed);
+}
+
+// The structure of the text quotes what it describes: headings, say, and what a picture shows. Finds its elements that
+// describe nothing but removed pages.
+class StructureWalk {
+public:
+    explicit StructureWalk(const std::unordered_set<int>& removed) : _removed(removed) { }
+
+    struct Content {
+        bool isLeft = false, isRemoved = false; // neither: it has none
+    };
+    Content visit(fz_context* context, pdf_obj* element, int depth = 0)
+    {
+        if (depth > deepestObject)
+            return {.isLeft = true};
+        const int number = pdf_to_num(context, element);
+        if (number > 0 && !_seen.insert(number).second)
+            return {};
+        Content all;
+        const auto add = [&](pdf_obj* page) {
+            (_removed.contains(pdf_to_num(context, page)) ? all.isRemoved : all.isLeft) = true;
+        };
+        pdf_obj* const page = pdf_dict_gets(context, element, "Pg");
+        pdf_obj* const kids = pdf_dict_get(context, element, PDF_NAME(K));
+        const bool isList = pdf_is_array(context, kids);
+        const int count = isList ? pdf_array_len(context, kids) : kids != nullptr;
+        for (int i = 0; i < count; ++i) {
+            pdf_obj* const kid = isList ? pdf_array_get(context, kids, i) : kids;
+            if (pdf_dict_get(context, kid, PDF_NAME(S))) {
+                const Content below = visit(context, kid, depth + 1);
+                all.isLeft |= below.isLeft;
+                all.isRemoved |= below.isRemoved;
+            } else {
+                pdf_obj* const own = pdf_dict_gets(context, kid, "Pg");
+                add(own ? own : page);
+            }
+        }
+        if (count == 0 && page)
+            add(page);
+        if (number > 0 && all.isRemoved && !all.isLeft)
+            found.insert(number);
+        return all;
+    }
+
+    std::unordered_set<int> found;
+
+private:
+    const std::unordered_set<int>& _removed;
+    std::unordered_set<int> _seen;
+};
+
+} // namespace
+
+WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(document))
+{
+    State& state = Access::state(document);
+    if (state.removed.empty())
+        return;
+    std::unordered_set<int> removed = state.removed;
+    const auto objectOf = [&](int number) {
+        return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _pdf, number)->obj; });
+    };
+    const auto forEachAnnotation = [](pdf_obj* page, auto work) {
+        call([&](fz_context* context) {
+            pdf_obj* const annotations = pdf_dict_get(context, page, PDF_NAME(Annots));
+            for (int i = 0; i < pdf_array_len(context, annotations); ++i)
+                work(context, pdf_array_get(context, annotations, i));
+        });
+    };
+    for (const int number : state.removed)
+        forEachAnnotation(objectOf(number),
+            [&](fz_context* context, pdf_obj* annotation) { removed.insert(pdf_to_num(context, annotation)); });
+    // Some files have one annotation on several pages, or fields below the widget of another one.
+    for (const ObjHold& page : *state.pages) {
+        removed.erase(numberOf(page.get()));
+        forEachAnnotation(page.get(), [&](fz_context* context, pdf_obj* annotation) {
+            for (int depth = 0; annotation && depth < deepestObject; ++depth) {
+                removed.erase(pdf_to_num(context, annotation));
+                pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
+                annotation = pdf_name_eq(context, kind, PDF_NAME(Popup))
+                    ? nullptr
+                    : pdf_dict_get(context, annotation, PDF_NAME(Parent));
+            }
+        });
+    }
+    removed.erase(0);
+    for (const int number : std::vector(removed.begin(), removed.end()))
+        call([&](fz_context* context) {
+            pdf_obj* const object = pdf_get_xref_entry_no_null(context, _pdf, number)->obj;
+            if (pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Subtype)), PDF_NAME(Widget)))
+                addFields(context, object, removed);
+        });
+    if (!state.removedStructure) {
+        StructureWalk walk(removed);
+        const Obj root = document.catalog().find("StructTreeRoot");
+        call([&](fz_context* context) { walk.visit(context, raw(root)); });
+        state.removedStructure = std::move(walk.found);
+    }
+    removed.insert(state.removedStructure->begin(), state.removedStructure->end());
+    for (const int number : removed)
+        _hidden[number] = call([&](fz_context* context) {
+            pdf_xref_ensure_incremental_object(context, _pdf, number); // a working copy has to say so, too
+            pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context, _pdf, number);
+            return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->obj, nullptr)};
+        });
+}
+
+WithoutRemoved::~WithoutRemoved()
+{
+    for (const auto& [number, hidden] : _hidden) {
+        pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context(), _pdf, number);
+        entry->type = hidden.type;
+        entry->obj = hidden.object;
+    }
+    for (const Reference& one : _references | std::views::reverse)
+        call([&](fz_context* context) {
+            if (one.key)
+                pdf_dict_put(context, one.holder.get(), one.key.get(), one.reference.get());
+            else if (one.isTakenOut)
+                pdf_array_insert(context, one.holder.get(), one.reference.get(), one.index);
+            else
+                pdf_array_put(context, one.holder.get(), one.index, one.reference.get());
+        });
+}
+
+void WithoutRemoved::dropReferences()
+{
+    const int count = call([&](fz_context* context) { return pdf_xref_len(context, _pdf); });
+    for (int number = 1; number < count; ++number)
+        dropReferencesIn(
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _pdf, number)->obj; }));
+}
+
+void WithoutRemoved::dropReferencesIn(pdf_obj* object, int depth)
+{
+    fz_context* const mupdf = context(); // none of these calls fails on a document that was read whole
+    const auto isLost = [&](pdf_obj* entry) {
+        return pdf_is_indirect(mupdf, entry) && !pdf_resolve_indirect(mupdf, entry);
+    };
+    const auto takeOut = [&](pdf_obj* list, int index) {
+        pdf_obj* const entry = pdf_array_get(mupdf, list, index);
+        _references.push_back(
+            {ObjHold(pdf_keep_obj(mupdf, list)), nullptr, index, ObjHold(pdf_keep_obj(mupdf, entry)), true});
+        call([&](fz_context* context) { pdf_array_delete(context, list, index); });
+    };
+    // A part of the structure may describe more than one page. What it numbers on a lost one would be sought on others.
+    pdf_obj* const kids = pdf_dict_get(mupdf, object, PDF_NAME(K));
+    for (int i = pdf_array_len(mupdf, kids); i-- > 0;) {
+        pdf_obj* const kid = pdf_array_get(mupdf, kids, i);
+        if (!pdf_is_indirect(mupdf, kid) && isLost(pdf_dict_gets(mupdf, pdf_is_int(mupdf, kid) ? object : kid, "Pg")))
+            takeOut(kids, i);
+    }
+
+    const bool isArray = pdf_is_array(mupdf, object);
+    const int size = isArray ? pdf_array_len(mupdf, object) : pdf_dict_len(mupdf, object);
+    bool isPlainList = isArray;
+    for (int i = 0; i < size && isPlainList; ++i)
+        isPlainList = pdf_is_indirect(mupdf, pdf_array_get(mupdf, object, i));
+    for (int i = size; i-- > 0 && depth < deepestObject;) {
+        pdf_obj* const entry = isArray ? pdf_array_get(mupdf, object, i) : pdf_dict_get_val(mupdf, object, i);
+        if (!pdf_is_indirect(mupdf, entry))
+            dropReferencesIn(entry, depth + 1);
+        else if (isLost(entry) && isPlainList)
+            takeOut(object, i);
+        else if (isLost(entry)) {
+            _references.push_back({ObjHold(pdf_keep_obj(mupdf, object)),
+                ObjHold(isArray ? nullptr : pdf_keep_obj(mupdf, pdf_dict_get_key(mupdf, object, i))), i,
+                ObjHold(pdf_keep_obj(mupdf, entry)), false});
+            call([&](fz_context* context) {
+                isArray ? pdf_array_put(context, object, i, PDF_NULL) : pdf_dict_put_val_null(context, object, i);
+            });
+        }
+    }
+}
+
+} // namespace rudu::inner
