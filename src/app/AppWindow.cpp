@@ -1,5 +1,7 @@
 #include "AppWindow.h"
 
+#include <toolkit/ScreenReader.h>
+
 #include <QGuiApplication>
 #include <QScreen>
 
@@ -42,6 +44,7 @@ void AppWindow::make(const char* property, ViewModelBase* viewModel)
 {
     if (_markup->isError())
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
+    tellScreenReaders();
     std::unique_ptr<QObject> made(
         _markup->createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));

@@ -10,8 +10,8 @@ Window {
     property SplashViewModel splash: null
     property WorkspaceViewModel workspace: null
 
-    minimumWidth: 500
-    minimumHeight: 400 // what a small tablet leaves of its screen at twice the size
+    minimumWidth: 400 // what a small tablet leaves of its screen at twice the size, upright and lying
+    minimumHeight: 400
     title: workspace?.docTitle || "Quillmark"
     color: Theme.desk
 

@@ -1,5 +1,4 @@
 #include <toolkit/FocusKeeper.h>
-#include <toolkit/lists/ItemGrid.h>
 #include <toolkit/ViewHelpers.h>
 
 #include <QQuickItem>
@@ -36,16 +35,14 @@ void FocusKeeper::follow()
         return;
     connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::leaveHidden);
     leaveHidden();
-    markRow();
+    mark();
     showReached();
 }
 
-// A list gives its current row the focus without a reason, and so the row would not show it.
-void FocusKeeper::markRow()
+// Who gets the keys from a list, a dialog or the program, and not from Tab, shows that to those who use them, too.
+void FocusKeeper::mark()
 {
-    const auto* const content = _focused ? _focused->parentItem() : nullptr;
-    const auto* const list = content ? content->parentItem() : nullptr;
-    if (_isOnKeys && list && (list->inherits("QQuickItemView") || qobject_cast<const ItemGrid*>(content)))
+    if (_isOnKeys && _focused && _focused->property("focusReason").toInt() == Qt::OtherFocusReason)
         _focused->setProperty("focusReason", Qt::TabFocusReason);
 }
 

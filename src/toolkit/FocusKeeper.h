@@ -3,8 +3,8 @@
 #include <QQuickWindow>
 
 // Keeps the keys of its window where somebody sees what they do. Qt leaves the focus in a field whose panel has been
-// hidden: here it goes back to what is around the panel. And what Tab or, in a list, the arrows lead to shows that, and
-// is scrolled into sight.
+// hidden: here it goes back to what is around the panel. And what the keys lead to shows that, and is scrolled into
+// sight.
 class FocusKeeper : public QObject {
     Q_OBJECT
 
@@ -16,7 +16,7 @@ protected:
 
 private:
     void follow();
-    void markRow();
+    void mark();
     void showReached();
     void leaveHidden();
 

@@ -194,20 +194,24 @@ TEST_F(WorkspaceTest, theFavouritesKeepTheirVisibilityOnTheOtherSide)
     EXPECT_EQ(workspace->favouritesVisibility.value(), RightHidden);
 }
 
-TEST_F(WorkspaceTest, documentsOfOneNameAreMergedSideBySide)
+TEST_F(WorkspaceTest, mergingBeginsAnewUnlessTheUserKeepsWhatIsThere)
 {
-    for (const int pageCount : {1, 2}) {
-        createDocument(static_cast<quint32>(pageCount));
-        ASSERT_TRUE(showsPages(pageCount));
+    const auto merge = [&] {
         workspace->commandOpenSelectedDocInDocBuilder.execute();
-        const auto prompt = std::dynamic_pointer_cast<MergePromptFormVM>(workspace->modal().current().value());
-        ASSERT_TRUE(prompt);
-        prompt->commandSubmit.execute();
+        std::dynamic_pointer_cast<MergePromptFormVM>(workspace->modal().current().value())->commandSubmit.execute();
         ASSERT_TRUE(waitUntil([&] { return workspace->commandOpenSelectedDocInDocBuilder.isEnabled(); }));
+    };
+    createDocument(1);
+    ASSERT_TRUE(showsPages(1));
+    merge();
+    createDocument(2); // of the same name
+    ASSERT_TRUE(showsPages(2));
+    for (const bool isSure : {false, true}) {
+        dialogs->answers = {isSure};
+        merge();
+        const auto builder = std::dynamic_pointer_cast<DocBuilderVM>(workspace->overlayVM());
+        ASSERT_TRUE(builder);
+        ASSERT_EQ(builder->arrangements.count(), 1);
+        EXPECT_EQ(builder->arrangements.at(0)->docPageCount(), isSure ? 2 : 1);
     }
-    const auto builder = std::dynamic_pointer_cast<DocBuilderVM>(workspace->overlayVM());
-    ASSERT_TRUE(builder);
-    ASSERT_EQ(builder->arrangements.count(), 2);
-    EXPECT_EQ(builder->arrangements.at(0)->docPageCount(), 1) << "it still reads its own file";
-    EXPECT_EQ(builder->arrangements.at(1)->docPageCount(), 2);
 }

@@ -108,6 +108,11 @@ TEST_F(DocumentPanelsTest, theOptionsActOnTheShownDocument)
     press("backButton");
     EXPECT_TRUE(item("entry").isVisible());
     press("entry");
+    view().window()->requestActivate(); // shortcuts need that
+    ASSERT_TRUE(QTest::qWaitForWindowActive(view().window()));
+    QTest::keyClick(view().window(), Qt::Key_Escape);
+    EXPECT_TRUE(item("entry").isVisible());
+    press("entry");
     view().setVisible(false);
     view().setVisible(true);
     EXPECT_TRUE(item("entry").isVisible());

@@ -18,6 +18,7 @@ protected:
         document = open("pages.pdf", engine->saveToBuffer());
         workspace->commandShowPageManager.execute();
         desk().frame();
+        QTest::qWait(0); // it goes to the page in view
     }
     void expectPages(const std::vector<int>& expected)
     {
@@ -51,6 +52,21 @@ TEST_F(PageManagerViewTest, pagesAreArrangedByTheKeysAlone)
     key(Qt::Key_Delete);
     key(Qt::Key_Delete); // the same pages are still selected
     expectPages({1, 3, 5, 6, 7, 8});
+}
+
+TEST_F(PageManagerViewTest, theKeysBeginAtThePageInViewAndComeBackToWhereTheyWere)
+{
+    key(Qt::Key_Escape);
+    workspace->changePage(6);
+    workspace->commandShowPageManager.execute();
+    const auto page = [&] { return view().window()->activeFocusItem()->property("index"); };
+    EXPECT_TRUE(waitUntil([&] { return page() == 5; }));
+
+    key(Qt::Key_Right);
+    item("merge").forceActiveFocus(Qt::TabFocusReason);
+    key(Qt::Key_Tab);
+    key(Qt::Key_Tab);
+    EXPECT_EQ(page(), 6);
 }
 
 TEST_F(PageManagerViewTest, whoComesByTheKeysSeesWhereTheyBegin)

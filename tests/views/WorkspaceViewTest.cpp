@@ -9,6 +9,8 @@
 #include <engine/PDFDoc.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <QMimeData>
+#include <support/Qpdf.h>
+#include <support/TextPdf.h>
 
 TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
 {
@@ -92,6 +94,30 @@ TEST_F(WorkspaceViewTest, whoeverIsOnTheWayWithTabKeepsTheirPlace)
     QTest::qWait(untilEverythingFades);
     EXPECT_TRUE(button.hasActiveFocus());
     EXPECT_TRUE(button.isVisible());
+
+    const auto question = workspace->modal().enqueue(makeShared<MergePromptFormVM>());
+    EXPECT_FALSE(button.hasActiveFocus());
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return button.hasActiveFocus(); }));
+
+    workspace->commandShowSettings.execute();
+    EXPECT_FALSE(button.isVisible()) << "nobody reads or hovers what another screen covers";
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(viewer().hasActiveFocus());
+}
+
+TEST_F(WorkspaceViewTest, aPasswordIsTypedAtOnceWhereverTheKeysWere)
+{
+    const auto isTypedInto = [&](const char* name) {
+        return waitUntil([&] { return view().window()->activeFocusItem()->objectName() == name; });
+    };
+    open(1);
+    key(Qt::Key_F, Qt::ControlModifier);
+    ASSERT_TRUE(isTypedInto("query"));
+    write("cache/locked.pdf", qpdf::encrypted(textPdf({"secret"}), "user", "owner"));
+    await(workspace->openFile(
+        UserFile::create(makeShared<FileWrapper>(path("cache/locked.pdf"), StorageType::External))));
+    EXPECT_TRUE(isTypedInto("password"));
 }
 
 TEST_F(WorkspaceViewTest, keysOfThePageWork)
@@ -451,6 +477,17 @@ TEST_F(WorkspaceViewTest, theProtractorStaysWithinReach)
     press("protractor");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
     EXPECT_EQ(middle(), corner);
+}
+
+TEST_F(WorkspaceViewTest, theProtractorOpensBesideTheMenuOfTools)
+{
+    open(1);
+    resize(640, 480); // there the menu covers the middle
+    layOut();
+    press("protractor");
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("inset"); }));
+    press("inset");
+    EXPECT_TRUE(waitUntil([&] { return !workspace->protractor()->isProtactorActive().value(); }));
 }
 
 TEST_F(WorkspaceViewTest, theProtractorTellsTheSmallerAngle)

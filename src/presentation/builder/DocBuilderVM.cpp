@@ -223,18 +223,23 @@ BuildDocumentsData DocBuilderVM::buildData() const
     return data;
 }
 
+Task<bool> DocBuilderVM::discard()
+{
+    const auto self = sharedFrom(this);
+    const bool isCertain = !hasArrangement()
+        || co_await _presentation.context.notifications().confirm(QStringLiteral("Exiting Document Builder"),
+            QStringLiteral("Closing Document Builder will discard your new document arrangement.\n\nAre you sure?"));
+    if (isCertain)
+        reset();
+    co_return isCertain;
+}
+
 Task<> DocBuilderVM::exit()
 {
     const auto self = sharedFrom(this);
     const auto work = [this]() -> Task<> {
-        const bool isCertain = !hasArrangement()
-            || co_await _presentation.context.notifications().confirm(QStringLiteral("Exiting Document Builder"),
-                QStringLiteral("Closing Document Builder will discard your new document arrangement.\n\nAre you "
-                               "sure?"));
-        if (!isCertain)
-            co_return;
-        reset();
-        _presentation.main.commandShowExplorer.execute();
+        if (co_await discard())
+            _presentation.main.commandShowExplorer.execute();
     };
     co_await runCommand(
         _presentation.context, *this, commandExit, QStringLiteral("Unable to leave the document builder"), work);

@@ -39,6 +39,8 @@ public:
     bool hasArrangement() const { return !arrangements.isEmpty(); }
     // All pages of each, behind those that are there. Files that cannot be opened are told.
     Task<> addFiles(Files files);
+    // Begins anew, unless the user wants to keep what is there.
+    Task<bool> discard();
 
     Q_SIGNAL void hasArrangementChanged();
 

@@ -10,7 +10,8 @@ class DocumentSearchItemViewModel : public NotifyBase {
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the list of hits.")
     Q_PROPERTY(int pageNumber READ pageNumber NOTIFY pageNumberChanged)
-    Q_PROPERTY(QString styledText READ styledText CONSTANT) // the hit with what stands around it
+    Q_PROPERTY(QString text READ text CONSTANT) // the hit with what stands around it
+    Q_PROPERTY(QString styledText READ styledText CONSTANT) // the same, the hit in bold
 
 public:
     explicit DocumentSearchItemViewModel(const DocumentSearchResult& hit)
@@ -22,6 +23,7 @@ public:
     const QString& preResult() const { return _texts[0]; }
     const QString& result() const { return _texts[1]; }
     const QString& postResult() const { return _texts[2]; }
+    QString text() const { return _texts[0] + _texts[1] + _texts[2]; }
     QString styledText() const
     {
         return preResult().toHtmlEscaped() + QStringLiteral("<b>") + result().toHtmlEscaped() + QStringLiteral("</b>")

@@ -520,7 +520,8 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
         const auto file = co_await folder->addCopy(copy, copy->name());
         const std::vector files{file};
         showDocBuilder();
-        co_await _docBuilder->addFiles(files);
+        if (co_await _docBuilder->discard())
+            co_await _docBuilder->addFiles(files);
     };
     co_await runCommand(
         _context, *this, commandOpenSelectedDocInDocBuilder, QStringLiteral("Unable to merge the document"), work);

@@ -10,6 +10,7 @@ Item {
 
     required property WorkspaceViewModel viewModel
     required property DocumentViewer viewer
+    required property Item menu
 
     Component.onCompleted: code.load()
 
@@ -19,6 +20,7 @@ Item {
         protractor: dial.viewModel.protractor
         viewer: dial.viewer
         desk: dial
+        menu: dial.menu
         container: container
         inset: inset
         ring: ring

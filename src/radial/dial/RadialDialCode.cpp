@@ -55,6 +55,7 @@ void RadialDialCode::load()
     connect(_desk, &QQuickItem::widthChanged, this, &RadialDialCode::followBounds);
     connect(_desk, &QQuickItem::heightChanged, this, &RadialDialCode::followBounds);
     followBounds();
+    comeOutOfMenu();
     bounds.set(shownBounds());
 }
 
@@ -73,6 +74,23 @@ void RadialDialCode::followBounds()
     const Point2D center = Point2D::clamp(wanted, desk.bottomLeft(), desk.topRight());
     const Point2D corner = center - toPortable(_container->boundingRect().center());
     setPlace(QPointF(std::round(corner.x), std::round(corner.y)));
+}
+
+// Where the menu hides the middle, the protractor opens in the broadest strip beside the menu.
+void RadialDialCode::comeOutOfMenu()
+{
+    const QPointF half = _container->boundingRect().center();
+    if (!_menu->contains(_menu->mapFromItem(_desk, place() + half)))
+        return;
+    const QRectF desk = _desk->boundingRect();
+    const QRectF menu = _menu->mapRectToItem(_desk, _menu->boundingRect());
+    const std::pair<double, QPointF> strips[] = {
+        {menu.left() - desk.left(), {(desk.left() + menu.left()) / 2, desk.center().y()}},
+        {desk.right() - menu.right(), {(menu.right() + desk.right()) / 2, desk.center().y()}},
+        {menu.top() - desk.top(), {desk.center().x(), (desk.top() + menu.top()) / 2}},
+        {desk.bottom() - menu.bottom(), {desk.center().x(), (menu.bottom() + desk.bottom()) / 2}},
+    };
+    setPlace((std::ranges::max(strips, {}, &std::pair<double, QPointF>::first).second - half).toPoint());
 }
 
 void RadialDialCode::updateRotationVisual()

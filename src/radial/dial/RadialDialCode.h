@@ -13,6 +13,7 @@ class RadialDialCode : public NotifyBase {
     Q_PROPERTY(IProtractor* protractor READ protractor WRITE setProtractor NOTIFY protractorChanged REQUIRED)
     Q_PROPERTY(DocumentViewer* viewer READ viewer WRITE setViewer NOTIFY viewerChanged REQUIRED)
     Q_PROPERTY(QQuickItem* desk MEMBER _desk NOTIFY partsChanged REQUIRED) // on which it is moved
+    Q_PROPERTY(QQuickItem* menu MEMBER _menu NOTIFY partsChanged REQUIRED) // of tools, which may lie over it
     Q_PROPERTY(QQuickItem* container MEMBER _container NOTIFY partsChanged REQUIRED) // all of it but the desk
     Q_PROPERTY(QQuickItem* inset MEMBER _inset NOTIFY partsChanged REQUIRED) // its middle
     Q_PROPERTY(QQuickItem* ring MEMBER _ring NOTIFY partsChanged REQUIRED)
@@ -47,12 +48,14 @@ private:
 
     Rectangle2D shownBounds() const;
     void followBounds();
+    void comeOutOfMenu();
     void updateRotationVisual();
     std::vector<Line2D> findRulers(const QQuickItem& item) const;
 
     QPointer<IProtractor> _protractor;
     QPointer<DocumentViewer> _viewer;
     QPointer<QQuickItem> _desk;
+    QPointer<QQuickItem> _menu;
     QPointer<QQuickItem> _container;
     QPointer<QQuickItem> _inset;
     QPointer<QQuickItem> _ring;

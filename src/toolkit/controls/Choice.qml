@@ -22,7 +22,6 @@ T.ComboBox {
     leftPadding: Theme.inset
     rightPadding: Theme.control
     opacity: Look.opacity
-    Accessible.description: displayText
     onValueChanged: showValue()
     onModelChanged: showValue()
     Component.onCompleted: showValue()

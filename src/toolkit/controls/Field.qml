@@ -22,6 +22,5 @@ Column {
         font.pixelSize: Theme.caption
         wrapMode: Text.Wrap
         Accessible.role: Accessible.AlertMessage
-        Accessible.name: text
     }
 }

@@ -18,6 +18,7 @@ T.Popup {
     padding: Theme.gap
     closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent
     onAboutToShow: {
+        contentItem.parent.Accessible.name = parent.Accessible.name
         _before = parent.Window.activeFocusItem
         focus = opener?.visualFocus ?? false
     }

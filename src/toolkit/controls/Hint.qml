@@ -12,7 +12,7 @@ T.ToolTip {
     readonly property T.AbstractButton button: parent as T.AbstractButton
     readonly property bool isLeft: beside && button.mapToItem(null, 0, 0).x > button.Window.width / 2
 
-    visible: text !== "" && (held || button.hovered && !isRead)
+    visible: text !== "" && (held || button.hovered && !isRead && !PointerWatch.isResting)
     delay: button.pressed ? 0 : 600
     x: !beside ? (button.width - width) / 2 : isLeft ? -width - Theme.gap : button.width + Theme.gap
     y: beside ? (button.height - height) / 2 : -height - Theme.gap

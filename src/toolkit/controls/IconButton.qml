@@ -19,7 +19,6 @@ T.Button {
     enabled: runner.canExecute
     opacity: Look.opacity
     onClicked: runner.execute()
-    Accessible.name: text
 
     ButtonCommand { id: runner }
 

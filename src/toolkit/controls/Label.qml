@@ -11,4 +11,6 @@ Text {
     verticalAlignment: Text.AlignVCenter
     elide: Text.ElideRight
     renderType: Text.NativeRendering
+    Accessible.role: Accessible.StaticText
+    Accessible.name: text
 }

@@ -16,7 +16,6 @@ Item {
         text: header.title
         font { pixelSize: Theme.title; weight: Font.DemiBold }
         Accessible.role: Accessible.Heading
-        Accessible.name: text
     }
     Row {
         id: row

@@ -5,6 +5,8 @@ import Quillmark.Toolkit
 TextBox {
     id: control
 
+    readonly property string name: "Password" // for those who only hear it: Qt keeps `Accessible.name` to itself here
+
     rightPadding: Theme.control
     echoMode: show.checked ? TextInput.Normal : TextInput.Password
     inputMethodHints: Qt.ImhHiddenText | Qt.ImhSensitiveData | Qt.ImhNoPredictiveText | Qt.ImhNoAutoUppercase

@@ -12,6 +12,7 @@ Rectangle {
     signal back()
 
     color: Theme.panel
+    Keys.onEscapePressed: back()
 
     IconButton { id: backButton; x: Theme.gap; y: Theme.gap; icon.name: "Back"; text: "Back"; onClicked: screen.back() }
     Label {
@@ -19,7 +20,6 @@ Rectangle {
         text: screen.title
         font { pixelSize: Theme.headline; weight: Font.DemiBold }
         Accessible.role: Accessible.Heading
-        Accessible.name: text
     }
     Row { id: row; anchors { right: parent.right; rightMargin: Theme.gap; verticalCenter: backButton.verticalCenter } spacing: Theme.gap }
     Item { id: content; anchors { fill: parent; topMargin: Theme.control + 2 * Theme.gap } }

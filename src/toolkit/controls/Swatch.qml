@@ -13,7 +13,6 @@ T.RadioButton {
     implicitHeight: Theme.control
     checkable: false
     autoExclusive: false
-    Accessible.name: text
     Accessible.checkable: true
     Accessible.checked: checked
 

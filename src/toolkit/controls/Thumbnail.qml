@@ -33,7 +33,6 @@ T.ItemDelegate {
     padding: Theme.gap
     opacity: Look.opacity
     hoverEnabled: true
-    Accessible.name: text
 
     contentItem: Item {
         Item {

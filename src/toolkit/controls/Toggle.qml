@@ -27,7 +27,7 @@ T.CheckBox {
 
     ButtonCommand { id: runner }
 
-    contentItem: Label { text: control.text; rightPadding: 40 + Theme.inset }
+    contentItem: Label { text: control.text; rightPadding: 40 + Theme.inset; wrapMode: Text.Wrap; maximumLineCount: 2 }
 
     Rectangle {
         x: control.width - width - control.rightPadding

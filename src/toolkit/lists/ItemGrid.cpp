@@ -89,7 +89,7 @@ void ItemGrid::updatePolish()
         drop(*found);
         _cells.erase(found);
     }
-    if (hasActiveFocus())
+    if (hasActiveFocus() || _beginning.isValid())
         focusItem(Qt::OtherFocusReason);
 }
 
@@ -149,6 +149,7 @@ void ItemGrid::keyPressEvent(QKeyEvent* event)
     const int next = step == std::end(steps) || focused == _cells.end() ? -1 : focused->place.row() + (*step)[1];
     if (next < 0 || next >= count())
         return event->ignore();
+    _beginning = QPersistentModelIndex();
     Q_EMIT showing(next);
     updatePolish();
     if (auto* const shown = itemAtIndex(next))
@@ -161,9 +162,19 @@ void ItemGrid::focusInEvent(QFocusEvent* event)
     focusItem(event->reason());
 }
 
-// Where the arrow keys begin: the item that had the focus before, or the first one in sight.
+void ItemGrid::beginAt(int index)
+{
+    _beginning = _items->index(index);
+    polish();
+}
+
+// Where the arrow keys are: where somebody has asked for, where they were before, or at the first item in sight.
 void ItemGrid::focusItem(Qt::FocusReason reason)
 {
+    if (auto* const wanted = _beginning.isValid() ? itemAtIndex(_beginning.row()) : nullptr) {
+        _beginning = QPersistentModelIndex();
+        return wanted->setFocus(true, reason);
+    }
     const bool hasFocused =
         std::ranges::any_of(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
     const int first = static_cast<int>(std::ceil(_offset / _itemHeight)) * _columns;

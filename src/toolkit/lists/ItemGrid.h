@@ -38,6 +38,8 @@ public:
 
     // Null for an item out of sight.
     Q_INVOKABLE QQuickItem* itemAtIndex(int index) const;
+    // There the arrow keys begin, once it is in sight.
+    Q_INVOKABLE void beginAt(int index);
 
     Q_SIGNAL void changed();
     Q_SIGNAL void countChanged();
@@ -79,5 +81,6 @@ private:
     double _offset = 0;
     double _sight = 0;
     bool _haveItemsChanged = false;
+    QPersistentModelIndex _beginning;
     std::deque<Cell> _cells; // also some that wait to be used again
 };

@@ -44,7 +44,7 @@ FocusScope {
     signal reordering() // the items are about to be moved by the user's hand
     signal reordered()
 
-    activeFocusOnTab: true
+    activeFocusOnTab: cells.count > 0
 
     // Bindings that ask are told again when the answer may have changed.
     function isSelected(item: var): bool { return selection.count > 0 && selection.contains(item) }
@@ -59,6 +59,8 @@ FocusScope {
         glide.to = placeOf(index)
         glide.restart()
     }
+    // There the arrow keys begin.
+    function beginAt(index: int) { cells.beginAt(index) }
     // Moves no more than it must.
     function showItem(index: int) {
         const top = Math.floor(index / columns) * itemHeight

@@ -14,7 +14,7 @@ ListView {
     clip: true
     spacing: Theme.hair
     boundsBehavior: Flickable.StopAtBounds
-    activeFocusOnTab: true
+    activeFocusOnTab: count > 0
     keyNavigationEnabled: true
     highlightFollowsCurrentItem: false // but for the keys, see `FocusKeeper`
     T.ScrollBar.vertical: ScrollBar { }

@@ -161,9 +161,10 @@ FocusScope {
         property real frame: 0 // where the keys are
 
         width: ListView.view.width
+        text: modelData
         contentItem: Text {
             leftPadding: 4
-            text: option.modelData
+            text: option.text
             color: option.ink
             verticalAlignment: Text.AlignVCenter
             font: option.font
@@ -220,6 +221,7 @@ FocusScope {
             enabled: !control.field.isReadonly
             model: control.field.options
             currentIndex: control.field.options.indexOf(control.field.text)
+            Accessible.description: control.field.text
             onActivated: control.field.choose(currentText)
             Keys.onDeletePressed: editable || control.field.chooseNone()
             Connections {
@@ -232,6 +234,7 @@ FocusScope {
                 ink: control.ink
                 pixel: control.pixel
                 enabled: box.editable
+                Accessible.ignored: !enabled
                 onReleased: box.popup.open() // a pen alone can only choose
                 onTextChanged: activeFocus && control.field.type(text) // the box completes what is typed
             }

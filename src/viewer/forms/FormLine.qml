@@ -10,12 +10,13 @@ T.TextField {
     required property DocumentFormField field
     required property color ink
     required property real pixel // the size of a view pixel
+    readonly property string name: field.name // as in `PasswordBox`
     readonly property string family: "Arial" // as the page has it
     readonly property bool isComb: field.cells > 0
     readonly property real cell: width / field.cells
 
     focus: true
-    Accessible.name: field.name
+    Accessible.name: name
     text: field.text
     maximumLength: field.maxLength
     horizontalAlignment: isComb ? TextInput.AlignLeft : field.alignment

@@ -8,14 +8,15 @@ ScreenFrame {
     id: screen
 
     required property DocBuilderVM viewModel
+    readonly property bool isNarrow: width < 600 // then the blocks lie above the pages
 
     color: Theme.desk
-    title: "Document builder"
+    title: isNarrow && viewModel.hasArrangement ? "" : "Document builder" // its place is the new document's title's
     onBack: viewModel.commandExit.execute()
     actions: [
         TextBox {
             objectName: "title"
-            width: Math.min(280, screen.width / 4)
+            width: Math.min(280, screen.width / (screen.isNarrow ? 2 : 4))
             visible: screen.viewModel.hasArrangement
             Accessible.name: "Title"
             value: screen.viewModel.newDocumentTitle
@@ -37,8 +38,9 @@ ScreenFrame {
     Surface {
         id: side
         x: Theme.gap
-        width: screen.width < 900 ? 240 : 312
-        height: parent.height - Theme.gap
+        width: screen.isNarrow ? parent.width - 2 * Theme.gap : screen.width < 800 ? 240 : Theme.sidePanel
+        height: screen.isNarrow ? Math.min(blocks.contentHeight + add.height + 3 * Theme.gap, 0.4 * parent.height)
+                                : parent.height - Theme.gap
 
         // qmllint disable
         ItemList {
@@ -47,7 +49,8 @@ ScreenFrame {
             x: Theme.gap
             y: Theme.gap
             width: parent.width - 2 * Theme.gap
-            height: Math.min(itemHeight * screen.viewModel.arrangements.count, parent.height - add.height - 3 * Theme.gap)
+            readonly property real contentHeight: itemHeight * screen.viewModel.arrangements.count
+            height: Math.min(contentHeight, parent.height - add.height - 3 * Theme.gap)
             items: screen.viewModel.arrangements
             itemHeight: 86
             canReorder: true
@@ -81,10 +84,15 @@ ScreenFrame {
     ThumbView {
         id: thumbs
         objectName: "thumbs"
-        anchors { fill: parent; leftMargin: side.width + 2 * Theme.gap + Theme.margin; rightMargin: Theme.margin }
+        anchors {
+            fill: parent
+            topMargin: screen.isNarrow ? side.height + Theme.gap : 0
+            leftMargin: Theme.margin + (screen.isNarrow ? 0 : side.width + 2 * Theme.gap)
+            rightMargin: Theme.margin
+        }
         visible: screen.viewModel.hasArrangement
         focus: visible
-        zoom: 121
+        zoom: screen.width < 800 ? 100 : 121 // two pages side by side
         showsFiles: true
         pages: screen.viewModel.pages
         isToolbarVisible: screen.viewModel.hasArrangement
@@ -109,6 +117,7 @@ ScreenFrame {
         PushButton {
             objectName: "addFirst"
             anchors.horizontalCenter: parent.horizontalCenter
+            focus: visible
             primary: true
             icon.name: "Add"
             text: "Add documents"

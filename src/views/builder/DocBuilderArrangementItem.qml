@@ -45,14 +45,24 @@ ListItem {
         radius: width / 2
         color: Theme.accent
     }
-    IconButton {
-        id: filter
-        objectName: "filter"
-        icon.name: "Filter"
-        text: "Choose pages"
-        command: block.viewModel.commandOpenFilterOptions
+    Grid {
+        columns: block.width < 240 ? 1 : 2
+
+        IconButton {
+            id: filter
+            objectName: "filter"
+            icon.name: "Filter"
+            text: "Choose pages"
+            command: block.viewModel.commandOpenFilterOptions
+        }
+        IconButton {
+            objectName: "remove"
+            icon.name: "Close"
+            text: "Remove"
+            command: block.commandDelete
+            commandParameter: block.viewModel
+        }
     }
-    IconButton { objectName: "remove"; icon.name: "Close"; text: "Remove"; command: block.commandDelete; commandParameter: block.viewModel }
 
     Connections {
         target: block.viewModel

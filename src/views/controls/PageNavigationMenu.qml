@@ -3,7 +3,7 @@ import Quillmark.Toolkit
 import Quillmark.Views
 
 // A list of entries. The one that is chosen shows its own page in place of the list, with the way back above it.
-Item {
+FocusScope {
     id: menu
 
     default property list<PageNavigationMenuItem> menuItems
@@ -20,11 +20,13 @@ Item {
             backButton.forceActiveFocus(Qt.TabFocusReason)
     }
     function back() {
-        const isByKeys = backButton.visualFocus
+        const hasKeys = activeFocus
         selectedItem = null
-        if (isByKeys && _entry)
-            _entry.forceActiveFocus(Qt.TabFocusReason)
+        if (hasKeys && _entry)
+            _entry.forceActiveFocus()
     }
+
+    Shortcut { sequence: "Escape"; enabled: menu.visible && menu.enabled && menu.selectedItem !== null; onActivated: menu.back() }
 
     implicitWidth: Theme.sidePanel
     implicitHeight: selectedItem ? page.implicitHeight : entries.implicitHeight

@@ -8,5 +8,4 @@ Label {
     bottomPadding: Theme.gap
     font { pixelSize: Theme.title; weight: Font.DemiBold }
     Accessible.role: Accessible.Heading
-    Accessible.name: text
 }

@@ -33,8 +33,10 @@ DialogFrame {
         text: "Keep only pages with annotations"
         checked: dialog.viewModel.isAnnotatedPagesOnly
         onEdited: value => dialog.viewModel.isAnnotatedPagesOnly = value
+        Accessible.description: warning.text
     }
     SettingNote {
+        id: warning
         width: parent.width
         leftPadding: annotatedOnly.leftPadding
         text: "All other pages also leave the open document. This cannot be undone."

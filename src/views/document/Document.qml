@@ -21,6 +21,7 @@ FocusScope {
         objectName: "viewer"
         anchors { fill: parent; leftMargin: -pages.margin } // reaches below what lies beside this view
         focus: true
+        enabled: !locked.active
         highlightForms: view.viewModel.highlightForms.value
         useTouchToAnnotate: view.viewModel.useTouchToAnnotate.value
         animatePageTransitions: view.viewModel.animatePageTransitions.value
@@ -57,11 +58,13 @@ FocusScope {
     }
 
     Loader {
+        id: locked
         objectName: "locked"
         anchors.centerIn: parent
         active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
         focus: active
         onActiveChanged: if (!active) pages.focus = true
+        onLoaded: if (view.enabled) Qt.callLater((item as PasswordForm).forceActiveFocus) // also from a panel that comes with it
         sourceComponent: PasswordForm { focus: true; viewModel: view.viewModel }
     }
     // qmllint enable unqualified

@@ -87,7 +87,6 @@ Rectangle {
             text: "Recent Files"
             font { pixelSize: Theme.headline; weight: Font.DemiBold }
             Accessible.role: Accessible.Heading
-            Accessible.name: text
         }
         RecentItems {
             id: recent
@@ -97,6 +96,6 @@ Rectangle {
             onPressed: file => screen.viewModel.commandOpen.execute(file)
             onChosen: file => screen.viewModel.commandOpen.execute(file)
         }
-        FirstSheet { anchors.centerIn: parent; visible: recent.count === 0 }
+        FirstSheet { anchors.centerIn: parent; visible: recent.count === 0 && parent.width > width }
     }
 }

@@ -8,6 +8,7 @@ Item {
     id: part
 
     required property HistoryViewModel viewModel
+    readonly property bool isNarrow: width < 500 // then there is no room for details, and a press opens the file
 
     RecentItems {
         id: recent
@@ -15,7 +16,7 @@ Item {
         focus: true
         anchors { left: parent.left; right: details.left; top: parent.top; bottom: clear.top; leftMargin: Theme.gap }
         files: part.viewModel.parts
-        onPressed: file => part.viewModel.parts.selectedItem.value = file
+        onPressed: file => part.isNarrow ? chosen(file) : part.viewModel.parts.selectedItem.value = file
         onChosen: file => file.commandOpen.execute()
     }
     Label { anchors.centerIn: parent; visible: recent.count === 0; muted: true; text: "What you open is listed here" }
@@ -32,7 +33,8 @@ Item {
         id: details
         objectName: "details"
         anchors { right: parent.right; top: parent.top; bottom: parent.bottom }
-        width: 300 // also while it is empty: nothing moves between the two clicks that open a file
+        visible: !part.isNarrow
+        width: visible ? 300 : 0 // also while it is empty: nothing moves between the two clicks that open a file
         viewModel: part.viewModel.parts.selectedItem.value
     }
 }

@@ -9,7 +9,7 @@ GridView {
     id: grid
 
     required property SingleSelect files
-    readonly property int columns: Math.max(1, Math.floor(width / 184))
+    readonly property int columns: Math.max(1, Math.round(width / 184))
 
     // With the file that was pressed, and with the one that is to be opened: pressed twice, or chosen by Enter.
     signal pressed(FileViewModel file)
@@ -20,7 +20,7 @@ GridView {
     cellHeight: Math.floor(cellWidth * 1.41) + 46
     clip: true
     boundsBehavior: Flickable.StopAtBounds
-    activeFocusOnTab: true
+    activeFocusOnTab: count > 0
     T.ScrollBar.vertical: ScrollBar { }
     Keys.onReturnPressed: grid.currentItem && grid.chosen((grid.currentItem as ImageListItem).subject as FileViewModel)
     Keys.onEnterPressed: event => Keys.returnPressed(event)
@@ -45,6 +45,8 @@ GridView {
         Hint { parent: sheet; text: sheet.title === name.text ? "" : name.text }
         IconButton {
             objectName: "remove"
+            focusPolicy: sheet.checked ? Qt.StrongFocus : Qt.NoFocus // Tab does not care where the pointer lies
+            Keys.onBacktabPressed: sheet.forceActiveFocus(Qt.BacktabFocusReason)
             icon.name: "Close"
             iconSize: Theme.iconSmall
             text: "Remove from this list"

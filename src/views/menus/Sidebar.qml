@@ -9,17 +9,18 @@ Item {
 
     required property MainMenuVM viewModel
     readonly property int shown: viewModel.visibilityState.value === MainMenuVisibility.Full ? viewModel.subMenu.value?.id ?? 0 : 0
+    readonly property bool isLow: height < 420 // then the buttons move together, or they would cover each other
 
     SidebarCode { id: code }
     Shortcut { sequence: "F11"; onActivated: code.toggleFullscreen(fullscreen.Window.window) }
 
+    // qmllint disable unqualified
     component RailButton: IconButton {
         width: 48
-        height: 48
+        height: sidebar.isLow ? Theme.control : 48
         hintBeside: true
         focusPolicy: Qt.TabFocus // the keys keep turning the pages after a click
     }
-    // qmllint disable unqualified
     // Pressed again, it closes its panel.
     component PanelButton: RailButton {
         required property int panel
@@ -32,7 +33,7 @@ Item {
     Column {
         x: Theme.tight
         y: Theme.tight
-        spacing: Theme.hair
+        spacing: sidebar.isLow ? 0 : Theme.hair
 
         PanelButton {
             objectName: "tabs"
@@ -71,7 +72,7 @@ Item {
     Column {
         x: Theme.tight
         anchors { bottom: parent.bottom; bottomMargin: Theme.tight }
-        spacing: Theme.hair
+        spacing: sidebar.isLow ? 0 : Theme.hair
 
         RailButton {
             objectName: "touch"

@@ -123,7 +123,13 @@ FocusScope {
             onToggled: item.isExpanded = !item.isExpanded
             onClicked: panel.viewModel.commandSelect.execute(item)
 
-            Label { visible: row.item.targetPageNumber > 0; text: row.item.targetPageNumber; muted: true; font.pixelSize: Theme.caption }
+            Label {
+                visible: row.item.targetPageNumber > 0
+                text: row.item.targetPageNumber
+                muted: true
+                font.pixelSize: Theme.caption
+                Accessible.name: "page " + text
+            }
             Item { width: Theme.gap; height: 1 }
         }
         // qmllint enable unqualified

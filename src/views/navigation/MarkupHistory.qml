@@ -37,10 +37,22 @@ FocusScope {
             text: "Page %1".arg(item?.pageNumber)
             detail: item?.author + ", " + item?.dateLabel
             checked: item === panel.viewModel.selectedItem
-            picture: Component { ToolSpot { icon: row.item?.icon ?? ""; value: row.item?.color ?? "transparent" } }
+            picture: Component {
+                ToolSpot {
+                    icon: row.item?.icon ?? ""
+                    value: row.item?.color ?? "transparent"
+                    Accessible.role: Accessible.StaticText
+                    Accessible.name: row.item ? Translation.tool(row.item.type) : ""
+                }
+            }
             onClicked: panel.viewModel.commandSelectItem.execute(item)
 
-            Label { text: row.item?.markupCount ?? ""; muted: true; font.pixelSize: Theme.caption }
+            Label {
+                text: row.item?.markupCount ?? ""
+                muted: true
+                font.pixelSize: Theme.caption
+                Accessible.name: text === "1" ? "1 annotation" : text + " annotations"
+            }
             Item { width: Theme.gap; height: 1 }
         }
         // qmllint enable unqualified

@@ -111,10 +111,11 @@ FocusScope {
             height: 56
             text: item.styledText
             styled: true
+            Accessible.name: item.text
             checked: index === list.selectedIndex
             onClicked: panel.viewModel.commandSelectItem.execute(index)
 
-            Label { text: row.item.pageNumber; muted: true; font.pixelSize: Theme.caption }
+            Label { text: row.item.pageNumber; muted: true; font.pixelSize: Theme.caption; Accessible.name: "page " + text }
             Item { width: Theme.gap; height: 1 }
         }
         // qmllint enable unqualified

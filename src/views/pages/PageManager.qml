@@ -25,13 +25,14 @@ ScreenFrame {
     onBack: viewModel.commandExit.execute()
     actions: [
         Row {
+            visible: screen.width >= 480
             height: Theme.control
             rightPadding: Theme.margin
             spacing: Theme.gap
             IconPresenter { anchors.verticalCenter: parent.verticalCenter; name: "Pages"; size: Theme.iconSmall; color: Theme.textMuted }
             ValueSlider {
                 objectName: "zoom"
-                width: 160
+                width: Math.min(160, screen.width - 420) // what the title and the buttons leave
                 typed: false
                 from: 60
                 to: 200
@@ -73,7 +74,7 @@ ScreenFrame {
         objectName: "thumbs"
         anchors { fill: parent; leftMargin: Theme.margin; rightMargin: Theme.margin }
         focus: true
-        zoom: 121
+        zoom: screen.width < 480 ? 100 : 121 // two pages side by side
         pages: screen.viewModel.pages
         focusPage: screen.viewModel.focussedPage
         commandThumbTapped: screen.viewModel.commandNavigateToPageAndExit

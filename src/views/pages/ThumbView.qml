@@ -35,6 +35,7 @@ FocusScope {
         if (!page || page === _focused) // only its number has changed: who works elsewhere stays there
             return
         _focused = page
+        list.beginAt(focusPage - 1)
         isFollowedGently ? list.showItem(focusPage - 1) : list.scrollTo(focusPage - 1)
     }
 

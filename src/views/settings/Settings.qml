@@ -13,7 +13,6 @@ ScreenFrame {
 
     title: "Settings"
     onBack: viewModel.commandExit.execute()
-    Keys.onEscapePressed: viewModel.commandExit.execute()
 
     Shortcut { sequence: "Ctrl+Shift+F12"; onActivated: screen.viewModel.commandDebugGarbageCollect.execute() }
 

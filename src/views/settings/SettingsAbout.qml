@@ -22,6 +22,8 @@ Column {
         selectedTextColor: Theme.accentInk
         font { family: Theme.family; pixelSize: Theme.body }
         wrapMode: Text.Wrap
+        Accessible.role: Accessible.StaticText
+        Accessible.name: text
     }
     SettingNote { width: parent.width; text: "Free software under the GNU Affero General Public License, version 3 or later." }
     SettingNote { width: parent.width; text: "Icons: Phosphor, MIT License. Font: Inter, SIL Open Font License." }

@@ -38,12 +38,11 @@ FocusScope {
     component Fading: FocusScope {
         property bool isWanted: true
         property bool isUsed: false
-        readonly property bool isShown: isWanted && (code.isAwake || isUsed || activeFocus)
+        readonly property bool isShown: isWanted && (code.isAwake || isUsed || focus)
 
         width: childrenRect.width
         height: childrenRect.height
-        // Tab would lead behind another screen, and what fades would take a stroke.
-        enabled: screen.isDocumentFree && isShown
+        enabled: isShown // what fades would take a stroke
         opacity: isShown ? 1 : 0
         visible: isShown || opacity > 0
         Behavior on opacity { NumberAnimation { duration: isShown ? Theme.quick : Theme.slow } }
@@ -57,137 +56,155 @@ FocusScope {
     component EditKey: Key { enabled: screen.isDocumentFree || screen.arePagesFree }
     // qmllint enable unqualified
 
-    Item { // what floats keeps to it
-        id: freeRegion
-        anchors {
-            fill: screen.isDrawnOn ? null : parent
-            leftMargin: screen.menuRoom + screen.panelOver + (screen.favourites === FavouriteToolsVisibility.LeftVisible ? screen.strip : 0)
-            rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
-        }
-    }
-    ViewRegion {
-        id: documentRegion
-        objectName: "document"
-        anchors { fill: screen.isDrawnOn ? null : freeRegion; leftMargin: -screen.panelOver }
+    // The document and all that belongs to it. After a dialog, the keys are where they were before.
+    FocusScope {
+        id: desk
+        anchors.fill: parent
         focus: true
         enabled: screen.isDocumentFree
+        visible: !overlayRegion.content // behind another screen there is nothing to hover, to read or to draw
         onEnabledChanged: enabled && forceActiveFocus()
-        viewModel: screen.viewModel.documentVM
-        isRecyclingEnabled: true
-    }
+        onVisibleChanged: visible && documentRegion.forceActiveFocus()
 
-    // qmllint disable unqualified
-    component Covering: Binding {
-        target: screen.viewer
-        when: screen.viewer !== null && !screen.isDrawnOn
-        restoreMode: Binding.RestoreNone
-    }
-    Covering { property: "coveredWidth"; value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin }
-    Covering { property: "margin"; value: screen.margin }
+        Item { // what floats keeps to it
+            id: freeRegion
+            readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
+            anchors {
+                fill: screen.isDrawnOn ? null : parent
+                leftMargin: screen.menuRoom + screen.panelOver + (isLeft ? screen.strip : 0)
+                rightMargin: screen.favourites === FavouriteToolsVisibility.RightVisible ? screen.strip + Theme.gap : 0
+            }
+        }
+        ViewRegion {
+            id: documentRegion
+            objectName: "document"
+            anchors { fill: screen.isDrawnOn ? null : freeRegion; leftMargin: -screen.panelOver }
+            focus: true
+            viewModel: screen.viewModel.documentVM
+            isRecyclingEnabled: true
+        }
 
-    Loader {
-        id: protractor
-        anchors.fill: freeRegion
-        active: screen.viewModel.protractor.isProtactorActive.value && screen.viewer
-        sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: screen.viewer }
-    }
-    // qmllint enable unqualified
+        // qmllint disable unqualified
+        component Covering: Binding {
+            target: screen.viewer
+            when: screen.viewer !== null && !screen.isDrawnOn
+            restoreMode: Binding.RestoreNone
+        }
+        Covering { property: "coveredWidth"; value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin }
+        Covering { property: "margin"; value: screen.margin }
 
-    RadialHud {
-        anchors { fill: documentRegion; topMargin: Theme.gap }
-        viewModel: screen.viewModel
-        document: screen.viewModel.documentVM
-    }
+        Loader {
+            id: protractor
+            anchors.fill: freeRegion
+            active: screen.viewModel.protractor.isProtactorActive.value && screen.viewer
+            sourceComponent: RadialDial { viewModel: screen.viewModel; viewer: screen.viewer; menu: radialMenu }
+        }
+        // qmllint enable unqualified
 
-    Fading {
-        anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
-        isWanted: screen.viewModel.pageCount > 0 && !screen.isRestyling || indicator.isEditMode
-        isUsed: indicator.isEditMode
+        RadialHud {
+            anchors { fill: documentRegion; topMargin: Theme.gap }
+            viewModel: screen.viewModel
+            document: screen.viewModel.documentVM
+        }
 
-        Surface {
-            width: pager.width + 2 * Theme.tight
-            height: 48
-            radius: height / 2
+        Fading {
+            anchors { bottom: parent.bottom; horizontalCenter: documentRegion.horizontalCenter; bottomMargin: Theme.gap }
+            isWanted: screen.viewModel.pageCount > 0 && !screen.isRestyling || indicator.isEditMode
+            isUsed: indicator.isEditMode
 
-            Row {
-                id: pager
-                x: Theme.tight
-                anchors.verticalCenter: parent.verticalCenter
+            Surface {
+                width: pager.width + 2 * Theme.tight
+                height: 48
+                radius: height / 2
 
-                IconButton {
-                    objectName: "back"
-                    visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
-                    focusPolicy: Qt.TabFocus
-                    icon.name: "Back"
-                    text: "Back to where I was"
-                    command: screen.viewModel.commandPageHistoryBack
-                }
-                PageIndicator {
-                    id: indicator
-                    objectName: "pageIndicator"
-                    visible: screen.viewModel.isPageIndicatorEnabled || isEditMode
-                    pageNumber: screen.viewModel.currentPage
-                    pageCount: screen.viewModel.pageCount
-                    onPageChanged: page => screen.viewModel.changePage(page)
-                    onIsEditModeChanged: isEditMode || documentRegion.forceActiveFocus()
-                }
-                IconButton {
-                    objectName: "allPages"
-                    focusPolicy: Qt.TabFocus
-                    icon.name: "Pages"
-                    text: "All pages"
-                    command: screen.viewModel.commandShowPageManager
+                Row {
+                    id: pager
+                    x: Theme.tight
+                    anchors.verticalCenter: parent.verticalCenter
+
+                    IconButton {
+                        objectName: "back"
+                        visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
+                        focusPolicy: Qt.TabFocus
+                        icon.name: "Back"
+                        text: "Back to where I was"
+                        command: screen.viewModel.commandPageHistoryBack
+                    }
+                    PageIndicator {
+                        id: indicator
+                        objectName: "pageIndicator"
+                        visible: screen.viewModel.isPageIndicatorEnabled || isEditMode
+                        pageNumber: screen.viewModel.currentPage
+                        pageCount: screen.viewModel.pageCount
+                        onPageChanged: page => screen.viewModel.changePage(page)
+                        onIsEditModeChanged: isEditMode || documentRegion.forceActiveFocus()
+                    }
+                    IconButton {
+                        objectName: "allPages"
+                        focusPolicy: Qt.TabFocus
+                        icon.name: "Pages"
+                        text: "All pages"
+                        command: screen.viewModel.commandShowPageManager
+                    }
                 }
             }
         }
-    }
 
-    Fading {
-        anchors { right: parent.right; bottom: parent.bottom; margins: Theme.gap }
-        isWanted: screen.viewModel.isZoomEnabled.value && screen.viewModel.documentVM !== null
-        isUsed: zoom.isUsed
+        Fading {
+            anchors { right: parent.right; bottom: parent.bottom; margins: Theme.gap }
+            isWanted: screen.viewModel.isZoomEnabled.value && screen.viewModel.documentVM !== null
+            isUsed: zoom.isUsed
 
-        ZoomControls { id: zoom; viewModel: screen.viewModel }
-    }
+            ZoomControls { id: zoom; viewModel: screen.viewModel }
+        }
 
+        ViewRegion {
+            objectName: "favourites"
+            readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
+            visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
+            x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
+            readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
+            y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
+            height: Math.min(implicitHeight, room - Theme.gap)
+            viewModel: screen.viewModel.favouriteToolsVM
+        }
+        RadialMenu {
+            id: radialMenu
+            objectName: "radialMenu"
+            container: freeRegion
+            pages: documentRegion
+            // Beside the zoom buttons, also where there are no favourites above these. In a narrow window over them.
+            anchors {
+                right: parent.right
+                bottom: parent.bottom
+                rightMargin: Math.max(0, Math.min(screen.strip + 2 * Theme.gap, parent.width - screen.menuRoom - width))
+                bottomMargin: 2 * Theme.wide
+            }
+            visible: screen.viewModel.documentVM !== null && !screen.isRestyling
+            viewModel: screen.viewModel
+            onTypingEnded: documentRegion.forceActiveFocus()
+        }
+        WheelMenu {
+            objectName: "wheelMenu"
+            anchors.centerIn: freeRegion
+            viewModel: screen.viewModel
+        }
+        ViewRegion {
+            id: menuRegion
+            objectName: "menu"
+            height: parent.height
+            viewModel: screen.viewModel.menuVM
+        }
+        BackDrop {
+            id: frost
+            anchors.fill: documentRegion
+            visible: dropArea.containsDrag && screen.isDocumentFree && screen.viewModel.documentVM !== null
+            source: documentRegion
+            tintColor: Theme.scrim
+        }
+    }
     ViewRegion {
-        objectName: "favourites"
-        readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
-        visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
-        enabled: screen.isDocumentFree
-        x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
-        readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
-        y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
-        height: Math.min(implicitHeight, room - Theme.gap)
-        viewModel: screen.viewModel.favouriteToolsVM
-    }
-    RadialMenu {
-        objectName: "radialMenu"
-        container: freeRegion
-        pages: documentRegion
-        // Beside the zoom buttons, also where there are no favourites above these.
-        anchors { right: parent.right; bottom: parent.bottom; rightMargin: screen.strip + 2 * Theme.gap; bottomMargin: 2 * Theme.wide }
-        visible: screen.viewModel.documentVM !== null && !screen.isRestyling
-        enabled: screen.isDocumentFree
-        viewModel: screen.viewModel
-        onTypingEnded: documentRegion.forceActiveFocus()
-    }
-    WheelMenu {
-        objectName: "wheelMenu"
-        anchors.centerIn: freeRegion
-        enabled: screen.isDocumentFree
-        viewModel: screen.viewModel
-    }
-    ViewRegion {
-        id: menuRegion
-        objectName: "menu"
-        height: parent.height
-        enabled: screen.isDocumentFree
-        viewModel: screen.viewModel.menuVM
-    }
-    // Or buttons behind the next show their names.
-    Item { anchors.fill: parent; visible: screen.viewModel.overlayVM !== null; HoverHandler { blocking: true } }
-    ViewRegion {
+        id: overlayRegion
         objectName: "overlay"
         anchors.fill: parent
         enabled: !screen.viewModel.dialogVM
@@ -204,13 +221,6 @@ FocusScope {
         keys: ["text/uri-list"]
         onEntered: drag => drag.accepted = code.canDrop(drag.urls)
         onDropped: drop => code.drop(drop.urls)
-    }
-    BackDrop {
-        id: frost
-        anchors.fill: documentRegion
-        visible: dropArea.containsDrag && screen.isDocumentFree && screen.viewModel.documentVM !== null
-        source: documentRegion
-        tintColor: Theme.scrim
     }
     Rectangle { anchors.fill: parent; visible: dropArea.containsDrag && !frost.visible; color: Theme.scrim }
     Readout {

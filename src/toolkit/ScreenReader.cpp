@@ -1,0 +1,95 @@
+#include <toolkit/ScreenReader.h>
+
+#include <QtQuick/private/qaccessiblequickitem_p.h>
+
+namespace {
+
+constexpr auto controls = {QAccessible::Button, QAccessible::CheckBox, QAccessible::ComboBox, QAccessible::EditableText,
+    QAccessible::ListItem, QAccessible::PageTab, QAccessible::RadioButton, QAccessible::Slider, QAccessible::SpinBox};
+
+class ToldItem : public QAccessibleQuickItem {
+public:
+    using QAccessibleQuickItem::QAccessibleQuickItem;
+
+    QAccessible::State state() const override
+    {
+        QAccessible::State state = QAccessibleQuickItem::state();
+        state.disabled = !item()->isEnabled();
+        return state;
+    }
+
+    QString text(QAccessible::Text kind) const override
+    {
+        if (state().passwordEdit && kind != QAccessible::Description)
+            return item()->property(kind == QAccessible::Name ? "name" : "displayText").toString();
+        const QString text = QAccessibleQuickItem::text(kind);
+        return text.isEmpty() && kind == QAccessible::Description && isControl() ? words() : text;
+    }
+    QString text(int start, int end) const override // of what is typed
+    {
+        return state().passwordEdit ? text(QAccessible::Value).mid(start, end - start)
+                                    : QAccessibleQuickItem::text(start, end);
+    }
+
+    int childCount() const override { return int(parts().size()); }
+    QAccessibleInterface* child(int index) const override
+    {
+        return QAccessible::queryAccessibleInterface(parts().value(index));
+    }
+    int indexOfChild(const QAccessibleInterface* child) const override { return int(parts().indexOf(child->object())); }
+    QAccessibleInterface* childAt(int x, int y) const override
+    {
+        auto* const child = QAccessibleQuickItem::childAt(x, y);
+        return child && isControl() && child->role() == QAccessible::StaticText ? nullptr : child;
+    }
+
+private:
+    static bool isText(QQuickItem* item)
+    {
+        const auto* const told = QAccessible::queryAccessibleInterface(item);
+        return told && told->role() == QAccessible::StaticText;
+    }
+    bool isControl() const { return std::ranges::find(controls, role()) != controls.end(); }
+
+    QList<QQuickItem*> parts() const
+    {
+        QList<QQuickItem*> parts = childItems();
+        if (isControl())
+            parts.removeIf(isText);
+        return parts;
+    }
+
+    // What is written in it and does not belong to its name, from left to right.
+    QString words() const
+    {
+        QList<QQuickItem*> texts = childItems();
+        texts.removeIf([&](QQuickItem* part) {
+            return !isText(part) || !part->isVisible() || part->property("text") == item()->property("text");
+        });
+        std::ranges::sort(texts, {}, [](QQuickItem* text) {
+            const QPointF place = text->mapToScene({});
+            return std::pair(place.x(), place.y());
+        });
+        const QString name = QAccessibleQuickItem::text(QAccessible::Name);
+        QStringList words;
+        for (auto* const text : texts)
+            words << QAccessible::queryAccessibleInterface(text)->text(QAccessible::Name);
+        words.removeIf([&](const QString& word) { return name.contains(word); });
+        return words.join(QStringLiteral(", "));
+    }
+};
+
+QAccessibleInterface* tell(const QString& className, QObject* object)
+{
+    if (className != u"QQuickItem")
+        return nullptr;
+    auto told = std::make_unique<ToldItem>(static_cast<QQuickItem*>(object));
+    return told->isAccessible() ? told.release() : nullptr;
+}
+
+} // namespace
+
+void tellScreenReaders()
+{
+    QAccessible::installFactory(tell);
+}
