@@ -57,6 +57,8 @@ Task<> ContextDoc::openPdf()
     const auto pdf = co_await _scratch->openPdfFromScratch();
     co_await toUi();
     _pdf = pdf;
+    if (_pdf->hasLosses())
+        _scratch->leaveSource();
     if (isPasswordProtected())
         _thumbCache = createThumbCache(nullptr); // no picture of it lies open on the disk
     if (_isTemporary)

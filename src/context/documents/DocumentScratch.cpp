@@ -207,6 +207,14 @@ Task<> DocumentScratch::noteEdits(bool hasEdits)
         co_await noteSource(_sourceDate, hasEdits);
 }
 
+void DocumentScratch::leaveSource()
+{
+    _sourceDate = {};
+    _sourceHash.clear();
+    _hasEdits = true;
+    _isSettled = false;
+}
+
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 {
     Guard::isNotNull(_scratchFile, "Scratch file cannot be null");

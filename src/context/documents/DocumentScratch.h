@@ -36,6 +36,9 @@ public:
     // backups and other programs that copy files change it, too.
     Task<bool> isSource(std::shared_ptr<IFile> file);
     Task<> noteEdits(bool hasEdits);
+    // The working copy lacks what the source has. The next start must not take it for the source either, not even after
+    // a crash that left no list of tabs.
+    void leaveSource();
     QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }
 
