@@ -134,8 +134,10 @@ void DocumentFormLayer::createNext()
     const auto next = std::ranges::find_if(fields, [this](const auto& widget) { return !controlOf(*widget); });
     if (next == fields.end())
         return;
-    runGuarded([&] { create(*next); });
-    QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
+    bool isMade = false;
+    runGuarded([&] { isMade = create(*next) != nullptr; });
+    if (isMade)
+        QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
 }
 
 // The fields of the page are known before those of the whole document.
@@ -238,9 +240,10 @@ Task<> DocumentFormLayer::leave(std::shared_ptr<Control> control)
 Task<> DocumentFormLayer::drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
 {
     control->item->setEnabled(false); // a pen writes there already
+    const Task<bool> settling = settle(control);
     co_await toPool(); // it may be in the middle of the key that leads out of it
     co_await toUi();
-    const bool isWritten = co_await settle(control);
+    const bool isWritten = co_await settling;
     if (isWritten || !self)
         co_return;
     control->item->setEnabled(true);
