@@ -32,6 +32,7 @@ public:
         _document->initialize();
     }
 
+    int getCurrentPage() const override { return 1; }
     std::shared_ptr<IPdfPage> getPage(int pageNumber) const override { return _document->getPage(quint32(pageNumber)); }
     Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,
         std::function<void(const DocumentSearchResult&)> found, std::stop_token token) override

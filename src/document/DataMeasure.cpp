@@ -32,11 +32,11 @@ std::shared_ptr<DataNumberFormat> DataNumberFormat::createCopy(const IPdfNumberF
 }
 
 std::shared_ptr<DataMeasure> DataMeasure::createNew(
-    double fromValue, LengthUnit fromUnit, double toValue, LengthUnit toUnit, quint32 precision)
+    double fromValue, LengthUnit fromUnit, double toValue, LengthUnit toUnit, quint32 precision, double resolution)
 {
     const QString unit = toAbbreviation(toUnit);
     const int decimals = static_cast<int>(std::pow(10, std::min(precision, 9U)));
-    const double perPoint = Length::fromPostScriptPoints(1).as(fromUnit) / fromValue * toValue;
+    const double perPoint = Length::fromPostScriptPoints(resolution).as(fromUnit) / fromValue * toValue;
     const auto list = [decimals](double multiplier, const QString& units) {
         return NumberFormats{std::make_shared<DataNumberFormat>(multiplier, units, decimals)};
     };

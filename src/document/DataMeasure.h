@@ -42,9 +42,10 @@ private:
 
 class DataMeasure : public virtual IPdfMeasure {
 public:
-    // The scale at which `fromValue` on the page is `toValue` in the world, written with that many decimals.
-    static std::shared_ptr<DataMeasure> createNew(
-        double fromValue, LengthUnit fromUnit, double toValue, LengthUnit toUnit, quint32 precision);
+    // The scale at which `fromValue` on the paper is `toValue` in the world, written with that many decimals. On very
+    // large paper one unit of the page is several points: `IPdfPage::resolution`.
+    static std::shared_ptr<DataMeasure> createNew(double fromValue, LengthUnit fromUnit, double toValue,
+        LengthUnit toUnit, quint32 precision, double resolution = 1);
     static std::shared_ptr<DataMeasure> createCopy(const IPdfMeasure& measure);
 
     PdfObjectType objectType() const final { return PdfObjectType::Measure; }

@@ -1,11 +1,10 @@
 #include <document/DataShapes.h>
 
 #include <document/DataMeasure.h>
+#include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
 #include <geometry/FluffyCloud.h>
 #include <geometry/FrameworkSettings.h>
-
-#include <numbers>
 
 namespace {
 
@@ -23,27 +22,6 @@ void setMeasuredAppearance(DataShapeBase& shape, std::shared_ptr<DataAppearance>
     shape.setBounds(appearance->bounds());
     shape.setContents(texts.size() == 1 ? texts.front().text() : QString());
     shape.setAppearance(std::move(appearance));
-}
-
-// How far a camera's picture has to be turned to be seen upright.
-Angle toAngle(PhotoOrientation orientation)
-{
-    switch (orientation) {
-    case PhotoOrientation::Rotate90:
-        return std::numbers::pi / 2;
-    case PhotoOrientation::Rotate180:
-        return std::numbers::pi;
-    case PhotoOrientation::Rotate270:
-        return std::numbers::pi * 3 / 2;
-    case PhotoOrientation::Unspecified:
-    case PhotoOrientation::Normal:
-    case PhotoOrientation::FlipHorizontal:
-    case PhotoOrientation::FlipVertical:
-    case PhotoOrientation::Transpose:
-    case PhotoOrientation::Transverse:
-        return 0;
-    }
-    throw ArgumentOutOfRangeError(QStringLiteral("orientation"), QStringLiteral("There is no such orientation."));
 }
 
 } // namespace
@@ -101,7 +79,7 @@ std::shared_ptr<DataRectangle> DataRectangle::createNewImage(std::shared_ptr<IPd
     quint32 height, PhotoOrientation orientation)
 {
     Guard::isTrue(width > 0 && height > 0, QStringLiteral("The picture cannot be read: it has no size."), "width");
-    Angle angle = toAngle(orientation);
+    Angle angle = turnOf(orientation);
     if (isUpright)
         angle = angle + Angle::fromDegrees(static_cast<double>(page->rotation()));
 

@@ -34,6 +34,6 @@ std::shared_ptr<DataViewport> DataViewport::createFrom(const std::shared_ptr<IPd
     record->setBounds(page->bounds());
     record->_id = QUuid::createUuid().toString(QUuid::WithoutBraces);
     record->_name = QStringLiteral("Page %1").arg(page->pageNumber());
-    record->_measurement = DataMeasure::createNew(1, unit, 1, unit, isMetric ? 0 : 2);
+    record->_measurement = DataMeasure::createNew(1, unit, 1, unit, isMetric ? 0 : 2, page->resolution());
     return record;
 }

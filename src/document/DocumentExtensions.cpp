@@ -7,6 +7,7 @@
 #include <QLocale>
 
 #include <cmath>
+#include <numbers>
 #include <numeric>
 
 namespace {
@@ -240,6 +241,26 @@ std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
     for (const auto& page : document.searchPages(PageSearchQuery().hasNoAnnotations()))
         numbers.push_back(page->pageNumber());
     return numbers;
+}
+
+Angle turnOf(PhotoOrientation orientation)
+{
+    switch (orientation) {
+    case PhotoOrientation::Rotate90:
+        return std::numbers::pi / 2;
+    case PhotoOrientation::Rotate180:
+        return std::numbers::pi;
+    case PhotoOrientation::Rotate270:
+        return std::numbers::pi * 3 / 2;
+    case PhotoOrientation::Unspecified:
+    case PhotoOrientation::Normal:
+    case PhotoOrientation::FlipHorizontal:
+    case PhotoOrientation::FlipVertical:
+    case PhotoOrientation::Transpose:
+    case PhotoOrientation::Transverse:
+        return 0;
+    }
+    throw ArgumentOutOfRangeError(QStringLiteral("orientation"), QStringLiteral("There is no such orientation."));
 }
 
 std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const Rectangle2D& bounds)

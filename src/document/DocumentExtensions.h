@@ -5,6 +5,7 @@
 #include <geometry/IVectorGraphic.h>
 #include <geometry/Length.h>
 #include <geometry/PaperSize.h>
+#include <services/FilePropertiesImage.h>
 
 // Small decisions that many rooms share.
 
@@ -32,6 +33,7 @@ DocLayoutMode asNonContinuous(DocLayoutMode mode);
 
 PaperSize shownSize(const IPdfPage& page); // as it is read: cropped and turned
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // their numbers
+Angle turnOf(PhotoOrientation orientation); // that a camera's picture needs to be seen upright
 
 // The pattern over that area, or over a whole page; null for `None`.
 std::unique_ptr<IVectorGraphic> createGraphic(PageOverlayMode mode, const Rectangle2D& bounds);

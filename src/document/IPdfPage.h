@@ -29,7 +29,7 @@ public:
     virtual PaperSize paperSize() const = 0;
     virtual Rectangle2D bounds() const = 0;
     virtual Rectangle2D cropBounds() const = 0;
-    virtual double resolution() const = 0;
+    virtual double resolution() const = 0; // points to one unit of the page
     virtual Matrix2D defaultMatrix() const = 0;
     virtual bool hasAnnotations() const = 0;
     // Grows with every change of the document: a picture of a later revision shows the change.

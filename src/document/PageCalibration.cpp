@@ -7,8 +7,9 @@
 
 #include <cmath>
 
-PageCalibration::PageCalibration(LengthUnit unit)
-    : _unit(unit), _postScriptPointsPerUnit(Length::from(1, unit).asPostScriptPoints())
+PageCalibration::PageCalibration(LengthUnit unit, double resolution)
+    : _unit(unit), _resolution(resolution),
+      _postScriptPointsPerUnit(Length::from(1, unit).asPostScriptPoints() / resolution)
 {
 }
 
@@ -26,7 +27,7 @@ QString PageCalibration::getString(Length length) const
 {
     if (_measurement)
         return convert(*_measurement, length, MeasureType::Distance);
-    const double value = length.as(_unit);
+    const double value = length.as(_unit) * _resolution;
     const double steps = value < 10 ? 100 : 10;
     return localNumber(std::round(value * steps) / steps, QLocale::FloatingPointShortest) + toAbbreviation(_unit);
 }

@@ -7,7 +7,7 @@
 // size of the paper in one unit.
 class PageCalibration {
 public:
-    explicit PageCalibration(LengthUnit unit);
+    explicit PageCalibration(LengthUnit unit, double resolution = 1);
     // Documents may bring a scale that says nothing: such a page is measured in points.
     explicit PageCalibration(std::shared_ptr<const IPdfMeasure> measurement);
 
@@ -20,6 +20,7 @@ public:
 
 private:
     LengthUnit _unit = LengthUnit::PostScriptPoints;
+    double _resolution = 1;
     std::shared_ptr<const IPdfMeasure> _measurement;
     double _postScriptPointsPerUnit = 1;
 };

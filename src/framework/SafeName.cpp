@@ -17,6 +17,12 @@ QString shortened(const QString& name)
 
 } // namespace
 
+QString withoutPdf(const QString& name)
+{
+    const QString extension = QStringLiteral(".pdf");
+    return name.endsWith(extension, Qt::CaseInsensitive) ? name.chopped(extension.size()) : name;
+}
+
 QString safeFileName(const QString& text, const QString& fallback)
 {
     static const auto refused = QStringLiteral("/\\:*?\"<>|");

@@ -208,5 +208,6 @@ void RuduExtensions::setTextStyle(rudu::Annot annotation, UFloat fontSize, Color
         style.stroke = present->stroke; // the border of another program's box
     style.fontSize = fontSize;
     annotation.setDefaultAppearance(style);
+    annotation.obj().erase("DS"); // another program's style sheet, which goes before this style
     annotation.setOpacity(foreground.opacity());
 }

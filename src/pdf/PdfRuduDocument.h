@@ -32,8 +32,8 @@ public:
     // New documents without a file: PdfRuduDocumentCreation.cpp.
     static Ptr createNew(const QString& producer, const QString& author, const QString& title, quint32 pageCount,
         const PaperSize& size, ColorComponents background, const std::vector<IVectorElement2D>& pattern);
-    // Every page shows the picture, in the size that it has at 96 pixels to the inch.
-    static Ptr createFromImage(const QByteArray& image, const QString& producer, const QString& author,
+    // Every page shows the picture, turned so far, in the size that it has at 96 pixels to the inch.
+    static Ptr createFromImage(const QByteArray& image, Angle turn, const QString& producer, const QString& author,
         const QString& title, quint32 pageCount);
     static Task<Ptr> buildDocument(QString producer, QString author, QString title, BuildDocumentsData buildData,
         std::stop_token token, std::function<void(double)> percentComplete);

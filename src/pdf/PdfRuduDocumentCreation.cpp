@@ -116,16 +116,19 @@ PdfRuduDocument::Ptr PdfRuduDocument::createNew(const QString& producer, const Q
     return create(engine);
 }
 
-PdfRuduDocument::Ptr PdfRuduDocument::createFromImage(
-    const QByteArray& image, const QString& producer, const QString& author, const QString& title, quint32 pageCount)
+PdfRuduDocument::Ptr PdfRuduDocument::createFromImage(const QByteArray& image, Angle turn, const QString& producer,
+    const QString& author, const QString& title, quint32 pageCount)
 {
     Guard::isPositive(pageCount, "pageCount");
     const auto engine = createRuduDocument(producer, author, title);
     rudu::Element picture = rudu::ElementBuilder(*engine).createImage(image);
-    const Rectangle2D box(0, 0, picture.image.width() * pointsPerPixel, picture.image.height() * pointsPerPixel);
-    picture.state.transform = Matrix2D::createScale(box.width(), box.height());
+    const Matrix2D lying =
+        Matrix2D::createScale(picture.image.width() * pointsPerPixel, picture.image.height() * pointsPerPixel)
+        * Matrix2D::createRotation(turn);
+    const Rectangle2D box = Rectangle2D(0, 0, 1, 1).transform(lying).bounds();
+    picture.state.transform = lying * Matrix2D::createTranslation({-box.minX(), -box.minY()});
     for (quint32 i = 0; i < pageCount; ++i) {
-        const rudu::Page page = engine->createPage(box);
+        const rudu::Page page = engine->createPage({0, 0, box.width(), box.height()});
         rudu::ElementWriter writer(*engine);
         writer.write(picture);
         writer.finishOn(page);

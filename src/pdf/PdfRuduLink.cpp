@@ -11,14 +11,24 @@ struct PdfRuduLink::Values : AnnotationValues {
     std::optional<Point2D> targetPoint;
 };
 
+namespace {
+
+// Null for what is no address of its own, and for files, which no document may open.
+QUrl addressIn(const QString& text)
+{
+    const bool isBare = text.startsWith(u"www.", Qt::CaseInsensitive); // as people write them
+    const QUrl address(isBare ? QStringLiteral("https://") + text : text);
+    return address.isValid() && !address.isRelative() && !address.isLocalFile() ? address : QUrl();
+}
+
+} // namespace
+
 std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
 {
     auto values = std::make_shared<Values>();
     readInto(*values);
     const rudu::Action action = ruduAnnotation().action();
-    const QUrl uri(action.uri());
-    if (uri.isValid() && !uri.isRelative() && !uri.isLocalFile())
-        values->uri = uri;
+    values->uri = addressIn(action.uri());
     const auto document = ruduPage()->ruduDocument();
     const auto pages = document ? document->livePages() : std::vector<std::shared_ptr<PdfRuduPage>>();
     const rudu::Destination destination = action.destination();

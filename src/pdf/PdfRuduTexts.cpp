@@ -12,7 +12,8 @@ namespace {
 
 constexpr double usualFontSize = 12; // for files that leave it to the reader
 
-// The style of the text as it was drawn, where the entry for it names no colour or is none.
+// The style of the text as it was drawn, where the entry for it names no colour, is none, or gives way to a style
+// sheet.
 rudu::DefaultAppearance styleOf(const rudu::Annot& freeText)
 {
     auto style = freeText.defaultAppearance().value_or(rudu::DefaultAppearance());
@@ -20,7 +21,8 @@ rudu::DefaultAppearance styleOf(const rudu::Annot& freeText)
     const auto isColor = [](const QByteArray& word) { return word == "g" || word == "rg" || word == "k"; };
     const bool hasColor = std::ranges::any_of(entry.split(' '), isColor);
     const bool isMalformed = entry.contains("//"); // a font without a name
-    if ((hasColor && !isMalformed) || !freeText.appearance())
+    const bool hasStyleSheet = bool(freeText.obj().find("DS"));
+    if ((hasColor && !isMalformed && !hasStyleSheet) || !freeText.appearance())
         return style;
     const rudu::ElementReader drawing(freeText.appearance());
     const auto text = std::ranges::find(drawing.elements(), rudu::Element::Type::Text, &rudu::Element::type);

@@ -81,11 +81,13 @@ Task<> PdfService::createThumbnails(std::shared_ptr<IFile> source, quint32 pageN
 Task<> PdfService::createPdfFromImage(
     std::shared_ptr<IFile> source, QString title, QString author, quint32 pageCount, std::shared_ptr<IFile> target)
 {
+    const auto properties = co_await source->getImageProperties();
     auto stream = co_await source->openRead();
     co_await toPool();
     const QByteArray image = stream->readAll();
     stream.reset(); // the picture's file is free again before the other one is written
-    const auto document = PdfRuduDocument::createFromImage(image, producer, author, title, pageCount);
+    const Angle turn = turnOf(properties.orientation);
+    const auto document = PdfRuduDocument::createFromImage(image, turn, producer, author, title, pageCount);
     co_await document->saveAs(std::move(target));
 }
 

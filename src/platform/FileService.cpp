@@ -1,4 +1,5 @@
 #include <framework/Guard.h>
+#include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
 #include <framework/SharedObject.h>
 #include <framework/Steps.h>
@@ -24,6 +25,11 @@ QString futureAccessPath(const IDirectory& folder)
     if (!QFileInfo::exists(path) && !QFileInfo(path).isSymLink())
         QFile::copy(state + QStringLiteral("/quillmark") + name, path);
     return path;
+}
+
+QString lastFolderPath()
+{
+    return DirectoryWrapper::createLocal()->path() + QStringLiteral("/LastFolder.txt");
 }
 
 // What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
@@ -106,31 +112,41 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 
 } // namespace
 
-QString firstFolder()
+QString lastFolder()
 {
+    QFile note(lastFolderPath());
+    const QString last = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
+    if (QFileInfo(last).isDir())
+        return last;
     const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     return QFileInfo::exists(documents) ? documents : QDir::homePath();
 }
 
 FileService::FileService()
     : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),
-      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore)),
-      _lastFolder(firstFolder())
+      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore))
 {
 }
 
-// Begins where the user has chosen something last, since the program runs.
 std::shared_ptr<QFileDialog> FileService::createDialog(QFileDialog::FileMode mode)
 {
     auto dialog = makeShared<QFileDialog>();
     dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
-    dialog->setDirectory(_lastFolder);
+    dialog->setDirectory(_lastFolder.isEmpty() ? lastFolder() : _lastFolder);
     QObject::connect(dialog.get(), &QFileDialog::filesSelected, dialog.get(),
         [self = shared_from_this()](
-            const QStringList& chosen) { self->_lastFolder = QFileInfo(chosen.first()).absolutePath(); });
+            const QStringList& chosen) { self->rememberFolder(QFileInfo(chosen.first()).absolutePath()).forget(); });
     return dialog;
+}
+
+Task<> FileService::rememberFolder(QString folder)
+{
+    if (std::exchange(_lastFolder, folder) == folder)
+        co_return;
+    co_await toPool();
+    replaceFile(lastFolderPath(), folder.toUtf8());
 }
 
 std::vector<QString> FileService::supportedImageFileTypes() const

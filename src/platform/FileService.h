@@ -6,7 +6,7 @@
 
 #include <QFileDialog>
 
-QString firstFolder(); // where a dialog for files begins when nothing else is known
+QString lastFolder(); // where a dialog for files begins: where the user has chosen one last, also before a restart
 
 // The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.
 class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
@@ -41,6 +41,7 @@ public:
 
 private:
     std::shared_ptr<QFileDialog> createDialog(QFileDialog::FileMode mode);
+    Task<> rememberFolder(QString folder);
     Task<> saveFutureAccess();
     // The path under the token if an item is there; an entry whose item is gone leaves the list.
     Task<QString> findItem(QString token);
@@ -49,5 +50,5 @@ private:
     const std::shared_ptr<IDirectory> _roamingStore;
     const std::shared_ptr<IDirectory> _temporaryStore;
     FutureAccessList _futureAccess;
-    QString _lastFolder; // of what the user chose
+    QString _lastFolder; // empty before the first choice
 };

@@ -275,12 +275,9 @@ private:
         chooser->setAcceptMode(QFileDialog::AcceptSave);
         chooser->setNameFilter(QStringLiteral("*.pdf"));
         chooser->setDefaultSuffix(QStringLiteral("pdf"));
-        chooser->setDirectory(firstFolder());
+        chooser->setDirectory(lastFolder());
         // Pictures of the pages must not take the place of the document itself.
-        auto name = safeFileName(_running->job.title);
-        if (name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
-            name.chop(4);
-        chooser->selectFile(name + QStringLiteral(", printed.pdf"));
+        chooser->selectFile(withoutPdf(safeFileName(_running->job.title)) + QStringLiteral(", printed.pdf"));
         connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& name) mutable {
             if (_isOpen(name))
                 return refuse(name).forget();

@@ -302,8 +302,12 @@ TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
 
     while (documents().tabbedDocs().count() >= 5)
         await(documents().removeContextDoc(shownDocument()));
-    for (const char* name : {"5.pdf", "6.pdf", "7.pdf"})
-        EXPECT_EQ(open(createPdf(name)), Response::Successful);
+    EXPECT_EQ(open(createPdf("5.pdf")), Response::Successful);
+    std::optional<Task<ContextResponse>> waiting;
+    dialogs->beforeAnswer = [&] { waiting = files().open(createPdf("7.pdf")); };
+    EXPECT_EQ(open(createPdf("6.pdf")), Response::Successful);
+    ASSERT_TRUE(waiting);
+    EXPECT_EQ(await(*waiting).status, Response::Successful);
     EXPECT_EQ(dialogs->shown.size(), 3u);
     EXPECT_FALSE(context().settings().showTooManyDocumentsWarning.value());
 }

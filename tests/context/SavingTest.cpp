@@ -44,7 +44,9 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     QFile::setPermissions(path("a.pdf"), QFileDevice::ReadOwner | QFileDevice::WriteOwner);
     const auto file = doc->sourceFile()->data;
     doc->sourceFile()->data = makeShared<FullDiskFile>(path("a.pdf"), StorageType::External);
-    expectRefused("Unable to save|“%1”\n\nNo space left on device");
+    user().answers = {false};
+    expectRefused("Unable to save|“%1”\n\nNo space left on device\n\nWould you like to save to another location?|Save "
+                  "As...|Cancel");
     doc->sourceFile()->data = file;
 
     QFile::remove(path("a.pdf"));
@@ -152,6 +154,18 @@ TEST_F(SavingTest, aFileThatIsSavedOverKeepsItsKey)
     restart();
     EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf changed selected"});
     EXPECT_EQ(turns(*documents().tabbedDocs().at(0)), 1);
+}
+
+TEST_F(SavingTest, editsWhoseFileOthersChangedGoBesideIt)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    await(documents().suspend());
+    createPdf("a.pdf", 3);
+    restart();
+    EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf temporary changed selected"});
+    EXPECT_EQ(save(documents().tabbedDocs().at(0)), Response::Canceled);
+    EXPECT_EQ(program().fileService->suggestions.back(), path("a.pdf"));
 }
 
 TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)

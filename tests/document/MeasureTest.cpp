@@ -27,6 +27,14 @@ TEST(Measure, writesLengthsAndAreasInTheUnitsOfTheWorld)
     EXPECT_NEAR(postScriptPointsPerUnit(*measure), 36, 1e-3);
 }
 
+// Where one unit of the page is three points, a line of 24 units is an inch on the paper.
+TEST(Measure, knowsVeryLargePaper)
+{
+    const auto measure = DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2, 3);
+    EXPECT_EQ(convert(*measure, Length::fromPostScriptPoints(24), MeasureType::Distance), u"2.00ft");
+    EXPECT_EQ(convert(*measure, Length::fromPostScriptPoints(24 * 12), MeasureType::Area), u"2.00sq ft");
+}
+
 TEST(Measure, writesEachKindOfNumber)
 {
     struct Case {
@@ -77,6 +85,7 @@ TEST(PageCalibration, dividesAndLabelsARuler)
         {PageCalibration(LengthUnit::Millimeters), 2.8346, Length(0.01234), "12.3mm"},
         {PageCalibration(LengthUnit::Millimeters), 2.8346, Length(2000), "2000000mm"},
         {PageCalibration(LengthUnit::Inches), 72, Length(0.0254), "1in"},
+        {PageCalibration(LengthUnit::Inches, 2), 36, Length(0.0254), "2in"},
         {PageCalibration(drawn), 36, Length(0.0254), "2.00ft"},
         {PageCalibration(broken), 1, Length::fromPostScriptPoints(7), "7pt"},
     };

@@ -145,6 +145,22 @@ TEST(FDFDoc, readsXfdfOfOtherPrograms)
     EXPECT_EQ(highlight.obj().find("IRT"), polygon.obj());
 }
 
+// Some programs write the words only with their fonts.
+TEST(FDFDoc, readsTheWordsOfRichTexts)
+{
+    const auto document = newDocument();
+    FDFDoc::fromXfdf(R"(<xfdf><annots>
+          <text page="0" rect="0,0,9,9"><contents-richtext><body xmlns="http://www.w3.org/1999/xhtml">
+            <p dir="ltr"><span>Fish</span> <b>&amp;</b> chips,<br/>please.</p>
+            <p/><p>Thanks</p>
+          </body></contents-richtext></text>
+          <text page="0" rect="0,0,9,9"><contents-richtext><body><p>Old</p></body></contents-richtext><contents>New</contents></text>
+        </annots></xfdf>)")
+        .mergeInto(*document);
+    EXPECT_EQ(document->page(1).annot(5).contents(), "Fish & chips,\nplease.\n\nThanks");
+    EXPECT_EQ(document->page(1).annot(6).contents(), "New");
+}
+
 TEST(FDFDoc, xfdfTellsItsEncoding)
 {
     const QString text = QStringLiteral("<?xml version='1.0' encoding='%1'?><xfdf><annots><text page='0' "

@@ -254,6 +254,26 @@ TEST_F(AnnotationReadingTest, theDrawingTellsTheSizeOfATextWhoseEntryIsMalformed
     EXPECT_EQ(text->foreground(), ColorPalette::blue);
 }
 
+// Programs that write one leave any colour in the other entry.
+TEST_F(AnnotationReadingTest, theDrawingTellsTheColorOfATextWithAStyleSheet)
+{
+    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+        entries.put("DA", QByteArray("0 g /Cour 14 Tf"));
+        entries.put("DS", QByteArray("font: Helv 14.0pt; color:#0000FF"));
+        entries.put("Contents", QStringLiteral("Hello"));
+        draw(entries, "0 g BT /F 14 Tf 0 0 1 rg (Hello) Tj ET", {0, 0, 200, 30}, {});
+        addFont(entries);
+    });
+    EXPECT_EQ(text->foreground(), ColorPalette::blue);
+    const auto args = createEditArgs(*text);
+    args->foreground = ColorPalette::red;
+    const auto undo = _document->editAnnots({args});
+    EXPECT_EQ(text->foreground(), ColorPalette::red);
+    EXPECT_EQ(rudu::ElementReader(drawingOf(text)).elements().at(0).state.fillColor, (rudu::Color{1, 0, 0}));
+    _document->editAnnots(undo);
+    EXPECT_EQ(text->foreground(), ColorPalette::blue);
+}
+
 TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEnlarged)
 {
     const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 130, 300}, [](rudu::Obj& entries) {
@@ -393,6 +413,7 @@ TEST_F(AnnotationReadingTest, linksLeadToPagesAndAddressesOnly)
         {[&](rudu::Obj& entries) { entries.put("Dest", QByteArray("chapter")); }, {}, true},
         {[&](rudu::Obj& entries) { entries.put("A", named.obj()); }, {}, true},
         {address("https://example.org/a?b=c"), QStringLiteral("https://example.org/a?b=c"), false},
+        {address("www.example.org:80/a"), QStringLiteral("https://www.example.org:80/a"), false},
         {address("example.org"), {}, false},
         {address("file:///etc/passwd"), {}, false},
         {[&](rudu::Obj& entries) { entries.put("A", NewDict()).put("S", Name{"JavaScript"}); }, {}, false},

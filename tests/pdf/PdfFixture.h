@@ -30,7 +30,8 @@ public:
     bool isReadOnly() const override { return isReadOnlyFile(_path); }
     Task<quint64> getSize() override { co_return quint64(QFileInfo(_path).size()); }
     Task<QDateTime> getDateModified() override { co_return QFileInfo(_path).lastModified(); }
-    Task<FilePropertiesImage> getImageProperties() override { co_return FilePropertiesImage(); }
+    Task<FilePropertiesImage> getImageProperties() override { co_return imageProperties; }
+    FilePropertiesImage imageProperties;
     Task<> setReadOnlyProperty(bool) override { co_return; }
     Task<std::unique_ptr<QIODevice>> openRead() override { return open(QIODevice::ReadOnly); }
     Task<std::unique_ptr<QIODevice>> openWrite() override { return open(QIODevice::ReadWrite); }

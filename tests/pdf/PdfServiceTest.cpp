@@ -6,6 +6,7 @@
 #include <pdf/PdfService.h>
 #include <QBuffer>
 #include <QImage>
+#include <QPainter>
 #include <support/Poppler.h>
 #include <support/Qpdf.h>
 #include <support/Samples.h>
@@ -90,6 +91,23 @@ TEST_F(PdfServiceTest, pictureBecomesPages)
 
     EXPECT_THROW(await(_service.createPdfFromImage(file("b.png", "no picture"), {}, {}, 1, target)), Error);
     EXPECT_EQ(rudu::PDFDoc::open(target->content())->pageCount(), 3);
+}
+
+TEST_F(PdfServiceTest, photoBecomesAnUprightPage)
+{
+    QImage image(96, 48, QImage::Format_RGB32);
+    image.fill(Qt::white);
+    QPainter(&image).fillRect(0, 24, 48, 24, Qt::red); // seen upright: in the upper left corner
+    QBuffer png;
+    image.save(&png, "PNG");
+    const auto photo = file("a.png", png.data());
+    photo->imageProperties.orientation = PhotoOrientation::Rotate270;
+    const auto target = file("a.pdf");
+    await(_service.createPdfFromImage(photo, {}, {}, 1, target));
+    EXPECT_EQ(rudu::PDFDoc::open(target->content())->page(1).mediaBox(), Rectangle2D(0, 0, 36, 72));
+    const QImage shown = poppler::draw(target->content());
+    EXPECT_EQ(shown.pixelColor(shown.width() / 4, shown.height() / 4), Qt::red);
+    EXPECT_EQ(shown.pixelColor(shown.width() / 4, shown.height() * 3 / 4), Qt::white);
 }
 
 // Its numbers are upside down, as print shops' programs write them.

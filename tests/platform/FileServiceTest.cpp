@@ -122,6 +122,7 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_EQ(openDialog()->directory().path(), QDir(path("")).path()); // where the user was last
     openDialog()->reject();
     EXPECT_FALSE(await(cancelled));
+    EXPECT_TRUE(waitUntil([&] { return QDir(lastFolder()) == QDir(path("")); })) << "the next run begins elsewhere";
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
     EXPECT_THROW(await(service->browseForSave(types, std::shared_ptr<IFile>())), MissingArgumentError);
 }

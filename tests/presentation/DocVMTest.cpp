@@ -310,6 +310,7 @@ TEST_F(DocVMTest, anExportToAFullDiskIsToldAndLeavesWhatWasThere)
     write("cache/new.xfdf", "");
     press(view.commandExportXfdf);
     EXPECT_TRUE(read("cache/new.xfdf").contains("<xfdf"));
+    EXPECT_EQ(storage->suggestedName, view.name() + ".xfdf");
 }
 
 TEST_F(DocVMTest, onlyWhoConfirmsLosesAnnotations)

@@ -235,7 +235,12 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
     const auto isDone = [&] { return panel->loadingState() == LoadingState::LoadSuccessful; };
     search("plum"); // the next one begins before this one has told anything
     search("pear");
+    document.changePage(3);
+    panel->commandFindNext.execute(); // is patient, too
     ASSERT_TRUE(waitUntil(isDone));
+    EXPECT_EQ(document.currentPage(), 4);
+    panel->commandSelectItem.execute(-1);
+    document.changePage(1);
     EXPECT_EQ(pages(), (std::vector{2, 4, 5}));
     const auto* row =
         panel->results.data(panel->results.index(1), ObservableCollectionBase::ItemRole).value<QObject*>();
@@ -246,6 +251,10 @@ TEST_F(NavigationTest, aHitLeadsToItsPageWhereverThatIs)
     panel->commandFindNext.execute();
     EXPECT_EQ(document.currentPage(), 3);
     EXPECT_FALSE(panel->commandPrevious.isEnabled());
+    panel->commandFindNext.execute();
+    panel->commandSelectItem.execute(-1);
+    panel->commandFindPrevious.execute(); // from page 5 on
+    EXPECT_EQ(panel->selectedIndex(), 0);
     panel->commandFindNext.execute();
     await(document.getDataEditor()->deletePages(std::vector{document.getPage(3)}));
     EXPECT_EQ(pages(), (std::vector{4, 5}));

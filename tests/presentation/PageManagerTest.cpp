@@ -234,7 +234,12 @@ TEST_F(PageManagerTest, pagesOfAnotherDocumentFollowTheOneInView)
     const auto dialog = [&] {
         return std::dynamic_pointer_cast<ImportPagesFormViewModel>(main.modal().current().value());
     };
-    manager->commandImportPages.execute();
+    manager->commandImportPages.execute(manager->pages.at(2));
+    ASSERT_TRUE(waitUntil([&] { return dialog() != nullptr; }));
+    EXPECT_EQ(dialog()->selectedPlacement.name(), "After page 3");
+    dialog()->commandCancel.execute();
+    ASSERT_TRUE(waitUntil([&] { return !dialog(); }));
+    manager->commandImportPages.execute(nullptr);
     ASSERT_TRUE(waitUntil([&] { return dialog() != nullptr; }));
     const auto form = dialog();
     const auto isReady = [&] { return form->commandPickDocument.isEnabled(); };

@@ -133,6 +133,7 @@ TEST_F(SelectionMenuTest, copiesLieBesideWhatTheyWereMadeOf)
     press(menu->commandDuplicateSelected);
     ASSERT_TRUE(waitUntil([&] { return selected.size() == 1 && selected[0] != line; }));
     EXPECT_TRUE(selected[0]->bounds().equals(line->bounds() + Point2D(10, -10), 0.01));
+    EXPECT_TRUE(waitUntil([&] { return offered() == "comment copy duplicate flatten properties"; }));
 }
 
 TEST_F(SelectionMenuTest, allSelectedLinesGetTheThicknessInOneStep)
@@ -197,6 +198,7 @@ TEST_F(SelectionMenuTest, aNoteIsWrittenReadAndDeleted)
         dialog.commandCancel.execute();
     });
     EXPECT_EQ(line->contents(), "too long");
+    EXPECT_EQ(offered(), "comment copy duplicate flatten properties");
     answer([&](TextEntryViewModel& dialog) {
         EXPECT_EQ(dialog.text(), "too long");
         writeOn(dialog);

@@ -98,11 +98,18 @@ TEST_F(WorkspaceTest, showsAndTakesHalfOfTheViewersScale)
 
 TEST_F(WorkspaceTest, theWayBackLeadsToThePageBeforeAJump)
 {
-    createDocument(12);
+    const auto document = createDocument(12);
     ASSERT_TRUE(showsPages(12));
     EXPECT_FALSE(workspace->commandPageHistoryBack.isEnabled());
     workspace->changePage(999);
     EXPECT_EQ(workspace->currentPage(), 12);
+    ASSERT_TRUE(workspace->commandPageHistoryBack.isEnabled());
+
+    createDocument(2);
+    ASSERT_TRUE(showsPages(2));
+    EXPECT_FALSE(workspace->commandPageHistoryBack.isEnabled());
+    await(context().documents().selectDocument(document->docId));
+    ASSERT_TRUE(showsPages(12));
     ASSERT_TRUE(workspace->commandPageHistoryBack.isEnabled());
     workspace->commandPageHistoryBack.execute();
     EXPECT_EQ(workspace->currentPage(), 1);

@@ -27,9 +27,14 @@ class PickingStorage : public FileService {
 public:
     std::shared_ptr<IFile> pick;
     std::shared_ptr<IDirectory> pickedFolder;
+    QString suggestedName;
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
-    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString) override { co_return pick; }
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString name) override
+    {
+        suggestedName = name;
+        co_return pick;
+    }
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, std::shared_ptr<IFile>) override
     {
         co_return pick;

@@ -135,6 +135,7 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         {stack(), {600, 600}, 2, PageFitMode::FitHeight, 0.75, 603.75},
         {stack(), {300, 800}, 1, PageFitMode::FitWidth, 0.5, 0},
         {stack(), {300, 200}, 1, PageFitMode::FitPage, 0.25, 0},
+        {stack(), {300, 80}, 1, PageFitMode::FitPage, 0.1, 0}, // below what one can zoom to
         {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // cut, not rounded
         {grid(0), {602, 500}, 3, PageFitMode::FitWidth, 0.49958, 402.1619},
         {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.5, 0}, // the cover has its row for itself

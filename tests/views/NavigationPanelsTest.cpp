@@ -106,8 +106,10 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     QTest::keyClick(view().window(), Qt::Key_Return);
     auto& hits = item("hits");
     ASSERT_TRUE(waitUntil([&] { return hits.property("count") == 4; }));
-    QTest::keyClick(view().window(), Qt::Key_Down);
-    QTest::keyClick(view().window(), Qt::Key_Down);
+    workspace->changePage(4); // the next hit is on page 7
+    QTest::keyClick(view().window(), Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 7; }));
+    QTest::keyClick(view().window(), Qt::Key_Return, Qt::ShiftModifier);
     EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == 3; }));
     viewer().layout()->stop();
     EXPECT_EQ(viewer().displayScale(), scale);
@@ -121,6 +123,8 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     takePanelPictures();
 
     item("matchCase").forceActiveFocus();
+    press("matchCase");
+    EXPECT_TRUE(waitUntil([&] { return panel->selectedIndex() < 0; })) << "the hits are those of the search before";
     viewer().forceActiveFocus();
     open(Qt::Key_F, "hits", 4);
     EXPECT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); })) << "the panel was open already";

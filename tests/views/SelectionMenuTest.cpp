@@ -67,6 +67,10 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
     EXPECT_TRUE(waitUntil([&] { return drawing->strokeColor() == ColorComponents(0xFF004B70); }));
     takePictures();
 
+    key(Qt::Key_Escape);
+    EXPECT_TRUE(waitUntil([&] { return !item("bar").isVisible(); }));
+    tap(place({250, 480}));
+    ASSERT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
     press("delete");
     EXPECT_TRUE(waitUntil([&] { return drawing->objectState() != PdfObjectState::Attached; }));
     EXPECT_FALSE(item("bar").isVisible());

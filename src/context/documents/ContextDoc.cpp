@@ -98,6 +98,7 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     }
     // Two versions: the file keeps its place, and the edits go on as a document of their own.
     _isTemporary = true;
+    _formerFile = std::move(sourceFile);
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
     co_await _scratch->rename(_sourceKey);
     co_await toUi();
@@ -281,6 +282,7 @@ Task<> ContextDoc::dispose()
         co_return;
     _subscriptions.clear();
     _placedPages.clear();
+    pageJumps = {};
     if (_pdf)
         _pdf->dispose();
     clearHistory();

@@ -37,6 +37,16 @@ struct ContextDocStub {
     QString fileName = {}; // names a document without a file; its title does where this is empty
 };
 
+// The places between which a reader has jumped.
+struct PageJumps {
+    struct Place {
+        std::shared_ptr<IPdfPage> page;
+        std::optional<Point2D> corner; // what of it was in the upper left corner of the view
+    };
+    std::vector<Place> places;
+    std::size_t current = 0;
+};
+
 // What an open document asks of its owner.
 class IContextDocDelegate {
 public:
@@ -118,6 +128,8 @@ public:
     QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
     const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
+    // The one that it has left to somebody else's changes; may be absent.
+    const std::shared_ptr<UserPdfFile>& formerFile() const { return _formerFile; }
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
     const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }
@@ -126,6 +138,7 @@ public:
     IDocumentView* view() const { return _view; }
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
+    PageJumps pageJumps; // the way back waits here while another document is shown
     // Before the document is written, printed or closed: a half-typed text belongs to it as well.
     Task<> finishOpenEditors();
     Task<> storeOpenEditors();
@@ -226,6 +239,7 @@ private:
     QString _sourceKey;
     QString _fileName; // also of a temporary document: where it has none, its title
     std::shared_ptr<UserPdfFile> _sourceFile;
+    std::shared_ptr<UserPdfFile> _formerFile;
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
     using PlacedPage = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;

@@ -251,6 +251,7 @@ Task<> ContextDoc::updateSourceFile(
     _isTemporary = false;
     _sourceKey = newSourceKey;
     _sourceFile = source;
+    _formerFile = nullptr;
     _fileName = source->name;
     _sourceName.set(source->name);
     _sourcePath.set(source->path);
@@ -288,7 +289,7 @@ Task<> ContextDoc::leaveSource()
     co_await toUi();
     _isTemporary = true;
     _sourceKey = newKey;
-    _sourceFile = nullptr;
+    _formerFile = std::exchange(_sourceFile, nullptr);
     _sourcePath.set(QString());
     docDataChanged();
 }

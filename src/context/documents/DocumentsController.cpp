@@ -472,8 +472,8 @@ void DocumentsController::alertEditsLost(const QString& sourceName, const QStrin
 void DocumentsController::alertNewVersion(const QString& sourceName)
 {
     const auto message =
-        QStringLiteral("Another application has changed “%1”. Your unsaved changes are in a document of their own, "
-                       "beside the new version.");
+        QStringLiteral("Another application has changed “%1”. Your unsaved changes are in a document of their own: "
+                       "save it under another name, and the file keeps its new version.");
     context()
         .notifications()
         .alert(QStringLiteral("File has changed"), message.arg(sourceName), SeverityLevel::Information)

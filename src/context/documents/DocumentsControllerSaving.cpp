@@ -13,6 +13,8 @@
 #include <services/IShareService.h>
 #include <services/SaveTarget.h>
 
+#include <QFileInfo>
+
 namespace {
 
 Task<bool> hasAnnotations(std::shared_ptr<IPdfDocForView> document)
@@ -31,15 +33,21 @@ Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
 // Whoever accepts the proposed name must not write over the whole document.
 QString extractName(const QString& name)
 {
-    const QString extension = QStringLiteral(".pdf");
-    const bool hasExtension = name.endsWith(extension, Qt::CaseInsensitive);
-    return QStringLiteral("%1, annotated pages.pdf").arg(hasExtension ? name.chopped(extension.size()) : name);
+    return withoutPdf(name) + QStringLiteral(", annotated pages.pdf");
 }
 
 QString placeOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
     return path.isEmpty() ? document.sourceName.value() : path;
+}
+
+// The reason mostly names the file, or its folder.
+QString failureAt(const QString& place, const std::exception_ptr& failure)
+{
+    const QString reason = textForUser(failure);
+    const bool isNamed = place.contains(u'/') && reason.contains(QFileInfo(place).path());
+    return isNamed ? reason : QStringLiteral("“%1”\n\n%2").arg(place, reason);
 }
 
 } // namespace
@@ -102,11 +110,14 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
         co_return ContextResponseType::Successful;
     } catch (const AccessDeniedError&) {
         title = QStringLiteral("Access Denied");
-        message = QStringLiteral("The path is either read-only or locked by another application.\n\n'%1'\n\nWould you "
-                                 "like to save to another location?");
+        message = QStringLiteral("The path is either read-only or locked by another application.\n\n'%1'").arg(place);
     } catch (const NotFoundError&) {
         title = QStringLiteral("Existing file not found");
-        message = QStringLiteral("'%1'\n\nWould you like to save to another location?");
+        message = QStringLiteral("'%1'").arg(place);
+    } catch (const StorageError&) { // such as a full disk
+        title = QStringLiteral("Unable to save");
+        message = failureAt(place, std::current_exception());
+        Logger::write(std::current_exception(), true);
     } catch (...) {
         failure = std::current_exception();
     }
@@ -115,8 +126,9 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
         co_await alertNotSaved(place, failure);
         co_return ContextResponseType::Failed;
     }
-    const bool isSavedElsewhere = co_await notifications.confirm(
-        title, message.arg(place), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Accepts);
+    const bool isSavedElsewhere = co_await notifications.confirm(title,
+        message + QStringLiteral("\n\nWould you like to save to another location?"), QStringLiteral("Save As..."),
+        QStringLiteral("Cancel"), Enter::Accepts);
     if (isSavedElsewhere)
         co_return std::nullopt;
     co_return ContextResponseType::Failed;
@@ -148,8 +160,8 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
 Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr failure)
 {
     Logger::write(failure, true);
-    const auto message = QStringLiteral("“%1”\n\n%2").arg(place, textForUser(failure));
-    return context().notifications().alert(QStringLiteral("Unable to save"), message, SeverityLevel::Error);
+    return context().notifications().alert(
+        QStringLiteral("Unable to save"), failureAt(place, failure), SeverityLevel::Error);
 }
 
 Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOptions options)
@@ -201,7 +213,9 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
     // A version of the same name most likely goes beside the document's file.
     const bool isSameName = name == document->sourceName.value();
-    const auto source = isSameName && !document->isTemporary() ? document->sourceFile() : nullptr;
+    const auto source = !isSameName ? nullptr
+        : document->isTemporary()   ? document->formerFile()
+                                    : document->sourceFile();
     while (true) {
         const auto target = co_await (source ? files->browseForSave(fileTypes, source->data)
                 : name.trimmed().isEmpty()   ? files->browseForSave(fileTypes)

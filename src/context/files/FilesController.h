@@ -82,6 +82,7 @@ private:
     KeyedAsyncLock<size_t> _openLock; // by the file's hash
     KeyedAsyncLock<QString> _thumbnailLock; // by the file's key, or its path
     AsyncSemaphore _thumbnailSlots{3}; // pictures drawn at a time
+    AsyncLock _areManyLock; // the user is being asked
     bool _areManyWanted = false; // the user has been asked
     std::vector<Task<>> _tileUpdates; // that may still run
 };

@@ -68,6 +68,7 @@ std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
 
 Task<bool> FilesController::confirmAnotherTab()
 {
+    const auto turn = co_await _areManyLock.lock(); // one answer may count for those that wait
     auto& isWarning = context().settings().showTooManyDocumentsWarning;
     const bool areMany = context().documents().tabbedDocs().count() >= manyDocuments;
     _areManyWanted = _areManyWanted && areMany;

@@ -180,6 +180,29 @@ void setText(Annot& annot, const Part& part, const QString& text)
     home.put(part.innerKey ? part.innerKey : part.key, toValue(text, part.form));
 }
 
+// The words of a rich text, which is XHTML.
+QString readRichText(QXmlStreamReader& xml)
+{
+    QString text;
+    bool isInParagraph = false; // between them stands white space only to part the elements
+    for (int depth = 1; depth > 0 && !xml.hasError();) {
+        xml.readNext();
+        const bool isParagraph = xml.name() == u"p";
+        if (xml.isStartElement()) {
+            ++depth;
+            if (xml.name() == u"br" || (isParagraph && !text.isEmpty()))
+                text += '\n';
+        } else if (xml.isEndElement()) {
+            --depth;
+        } else if (xml.isCharacters() && (isInParagraph || !xml.isWhitespace())) {
+            text += xml.text();
+        }
+        if (isParagraph)
+            isInParagraph = xml.isStartElement();
+    }
+    return text;
+}
+
 } // namespace
 
 QString toXmlText(const QString& text)
@@ -255,6 +278,7 @@ QString readXfdf(QXmlStreamReader& xml, Annot& annot)
     if (has("head") || has("tail"))
         annot.setEndings(has("head") ? text("head").toUtf8() : "None", has("tail") ? text("tail").toUtf8() : "None");
 
+    QString richText;
     while (xml.readNextStartElement()) {
         const auto* const part =
             std::ranges::find_if(elements, [&](const Part& p) { return xml.name() == QLatin1String(p.name); });
@@ -269,10 +293,14 @@ QString readXfdf(QXmlStreamReader& xml, Annot& annot)
                     strokes.back().emplace_back(numbers[i], numbers[i + 1]);
             }
             annot.setInkStrokes(strokes);
+        } else if (xml.name() == u"contents-richtext") {
+            richText = readRichText(xml);
         } else {
             xml.skipCurrentElement();
         }
     }
+    if (annot.contents().isEmpty() && !richText.isEmpty())
+        annot.setContents(richText);
     return text("inreplyto");
 }
 

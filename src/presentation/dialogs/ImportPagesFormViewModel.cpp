@@ -5,14 +5,14 @@
 #include <presentation/RunCommand.h>
 
 ImportPagesFormViewModel::ImportPagesFormViewModel(
-    IAppContext& context, std::shared_ptr<ContextDoc> target, int currentPage)
+    IAppContext& context, std::shared_ptr<ContextDoc> target, int neighbour)
     : selectedPlacement({BeforeOrAfter::Before, BeforeOrAfter::After},
-          [currentPage](BeforeOrAfter placement) {
+          [neighbour](BeforeOrAfter placement) {
               return (placement == BeforeOrAfter::Before ? QStringLiteral("Before page %1")
                                                          : QStringLiteral("After page %1"))
-                  .arg(currentPage);
+                  .arg(neighbour);
           }),
-      _context(context), _target(std::move(target)), _currentPage(_target->getPage(static_cast<quint32>(currentPage)))
+      _context(context), _target(std::move(target)), _neighbour(_target->getPage(static_cast<quint32>(neighbour)))
 {
     selectedPlacement.set(BeforeOrAfter::After);
     _selectionChanged = selectedPages.changed.subscribe([this](const auto&) {
@@ -92,7 +92,7 @@ Task<> ImportPagesFormViewModel::copyPages()
     for (const Thumb& thumb : selectedPages)
         numbers.push_back(static_cast<quint32>(thumb->pageNumber()));
     std::ranges::sort(numbers);
-    const quint32 neighbour = _currentPage->pageNumber();
+    const quint32 neighbour = _neighbour->pageNumber();
     const bool isBehind = selectedPlacement.value() == BeforeOrAfter::After;
     co_await _target->importPages(isBehind ? neighbour + 1 : neighbour, numbers, _source);
     submit();

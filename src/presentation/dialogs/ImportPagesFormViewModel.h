@@ -5,7 +5,7 @@
 #include <presentation/pages/PageThumbVM.h>
 #include <presentation/Selection.h>
 
-// Copies pages of another PDF document into the open one, beside the page in view.
+// Copies pages of another PDF document into the open one, beside one of its pages.
 class ImportPagesFormViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(ImportPagesModal, ImportPagesForm)
@@ -21,7 +21,7 @@ class ImportPagesFormViewModel : public DialogViewModelBase {
     COMMAND(commandImport, [this] { importPages(); }, false) // enabled while pages are selected
 
 public:
-    ImportPagesFormViewModel(IAppContext& context, std::shared_ptr<ContextDoc> target, int currentPage);
+    ImportPagesFormViewModel(IAppContext& context, std::shared_ptr<ContextDoc> target, int neighbour);
 
     static QString formTitle() { return QStringLiteral("Copy pages from a PDF Document"); }
     QString importButtonLabel() const
@@ -44,7 +44,7 @@ private:
 
     IAppContext& _context;
     const std::shared_ptr<ContextDoc> _target;
-    const std::shared_ptr<IPdfPage> _currentPage; // of the target
+    const std::shared_ptr<IPdfPage> _neighbour; // in the target
     std::shared_ptr<IPdfDocument> _source;
     Subscription _selectionChanged;
 };

@@ -68,13 +68,13 @@ void ViewportFormViewModel::showMeasured()
     setFromValue(_shownMeasure);
 }
 
-void ViewportFormViewModel::setUnitOf(const IPdfMeasure& scale)
+void ViewportFormViewModel::setUnitOf(const IPdfMeasure& scale, double resolution)
 {
     const auto formats = scale.scaleX();
     const auto unit = formats.empty() ? -1 : static_cast<int>(toUnits().indexOf(formats.front()->units()));
     if (unit < 0)
         return;
-    const double paper = Length::fromPostScriptPoints(1).as(worldUnits[unit].unit);
+    const double paper = Length::fromPostScriptPoints(resolution).as(worldUnits[unit].unit);
     if (!equalTo(formats.front()->multiplier() / paper, 1, 1e-3))
         setSelectedToUnit(unit);
 }
@@ -116,8 +116,8 @@ bool ViewportFormViewModel::isValid() const
         && selectedPrecision() >= 0;
 }
 
-std::shared_ptr<DataMeasure> ViewportFormViewModel::createMeasure() const
+std::shared_ptr<DataMeasure> ViewportFormViewModel::createMeasure(double resolution) const
 {
     return DataMeasure::createNew(
-        fromValue(), fromUnit(), toValue(), toUnit(), static_cast<quint32>(selectedPrecision()));
+        fromValue(), fromUnit(), toValue(), toUnit(), static_cast<quint32>(selectedPrecision()), resolution);
 }

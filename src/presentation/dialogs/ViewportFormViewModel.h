@@ -23,10 +23,10 @@ class ViewportFormViewModel : public DialogViewModelBase {
 public:
     explicit ViewportFormViewModel(bool isMetricDefault);
 
-    // The length that was drawn on the page, told in whatever unit is chosen, until another number is typed.
+    // The length that was drawn on the paper, told in whatever unit is chosen, until another number is typed.
     void setMeasured(Length length);
     // Begins with the real unit of a scale that somebody has set before; the paper's own says nothing.
-    void setUnitOf(const IPdfMeasure& scale);
+    void setUnitOf(const IPdfMeasure& scale, double resolution);
 
     static QStringList fromUnits();
     static QStringList toUnits();
@@ -34,7 +34,7 @@ public:
     static QStringList precisionNames();
     LengthUnit fromUnit() const;
     LengthUnit toUnit() const;
-    std::shared_ptr<DataMeasure> createMeasure() const;
+    std::shared_ptr<DataMeasure> createMeasure(double resolution) const; // for a page of that resolution
 
 private:
     bool isValid() const;

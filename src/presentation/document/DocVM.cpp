@@ -191,7 +191,7 @@ Task<bool> DocVM::loadCachedViewSettings()
         if (const int count = getPageCount(); count > 0)
             _currentPage = std::min(_currentPage, count);
         const double scale = finiteOr(1, json[u"Scale"]);
-        _scale = scaleRange().isBetween(scale) ? scale : 1;
+        _scale = scale > 0 && !scaleRange().isOver(scale) ? scale : 1; // a long page may have been fitted
         _isFitted = json[u"IsFitted"].toBool(false);
         _scrollOffset = {finiteOr(0, json[u"HorizontalOffset"]), finiteOr(0, json[u"VerticalOffset"])};
         _docLayoutMode = knownOr(_context.settings().defaultDocLayoutMode.value(), json[u"DocLayoutMode"]);

@@ -66,7 +66,7 @@ class DocVM : public ViewModelPartBase,
     SETTING(animatePageTransitions)
     SETTING(doubleTapAction)
     COMMAND(commandZoomIn, [this] { setScale(scaleRange().fitIn(_scale * zoomStep)); })
-    COMMAND(commandZoomOut, [this] { setScale(scaleRange().fitIn(_scale / zoomStep)); })
+    COMMAND(commandZoomOut, [this] { setScale(std::min(_scale, scaleRange().fitIn(_scale / zoomStep))); })
     COMMAND_WITH(int, commandSetZoom, [this](int percentage) { setScale(scaleRange().fitIn(percentage / 100.0)); })
     COMMAND(commandZoomReset, [this] { setScale(1); })
     COMMAND(commandPreviousPage, [this] { turnPages(-1); })
@@ -167,6 +167,7 @@ public:
     // The way back to this place is remembered.
     void changePageWithHistory(int toPage);
     void jumpTo(const PageDestination& destination);
+    void tellWays(); // back and forward, to the workspace
     void undoPageNavigation() { moveInHistory(&PageNavigationHistory::undoChange); }
     void redoPageNavigation() { moveInHistory(&PageNavigationHistory::redoChange); }
     DocLayoutMode docLayoutMode() const { return _docLayoutMode; }
@@ -326,7 +327,6 @@ private:
     void saveViewSettingsSoon();
     Task<> saveViewSettingsAfterDelay();
     void tellPage();
-    void tellWays(); // back and forward
     void turnPages(int direction);
     void moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&));
     PageDestination place() const;
@@ -378,7 +378,7 @@ private:
     IAppContext& _context;
     const std::unique_ptr<IDocVMDocDelegate> _docDelegate;
     IDocVMAppDelegate& _appDelegate;
-    PageNavigationHistory _pageNavigationHistory{*this};
+    PageNavigationHistory _pageNavigationHistory{*this, contextDoc()->pageJumps};
 
     double _scale = 1;
     bool _isFitted = false;

@@ -1,6 +1,7 @@
 #include <presentation/document/DocVM.h>
 
 #include <context/INotification.h>
+#include <framework/SafeName.h>
 #include <presentation/RunCommand.h>
 #include <QBuffer>
 #include <services/SaveTarget.h>
@@ -139,7 +140,7 @@ Task<> DocVM::importXfdf()
 Task<> DocVM::exportXfdf()
 {
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("XFDF Document"), {xfdfFileType}}};
-    const auto file = co_await _presentation.storage->browseForSave(fileTypes);
+    const auto file = co_await _presentation.storage->browseForSave(fileTypes, withoutPdf(name()) + xfdfFileType);
     if (!file)
         co_return;
     const std::function<Task<>()> write = [&, name = name()]() -> Task<> {

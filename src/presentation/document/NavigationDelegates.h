@@ -47,6 +47,7 @@ class IDocSearchVMDelegate {
 public:
     virtual ~IDocSearchVMDelegate() = default;
 
+    virtual int getCurrentPage() const = 0;
     virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
     // `found` gets each hit on the pool, in the order of the document.
     virtual Task<> searchText(QString pattern, bool isCaseSensitive, bool matchWord,

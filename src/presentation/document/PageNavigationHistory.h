@@ -1,5 +1,6 @@
 #pragma once
 
+#include <context/documents/ContextDoc.h>
 #include <document/IPdfPage.h>
 #include <document/PageDestination.h>
 
@@ -17,7 +18,10 @@ public:
 // and go, and vanish with them. Lives on the UI thread.
 class PageNavigationHistory {
 public:
-    explicit PageNavigationHistory(IPageNavigationHistoryDelegate& navDelegate) : _navDelegate(navDelegate) { }
+    PageNavigationHistory(IPageNavigationHistoryDelegate& navDelegate, PageJumps& jumps)
+        : _navDelegate(navDelegate), _jumps(jumps)
+    {
+    }
 
     // A jump within a page is none.
     void addPageJump(const PageDestination& from, const PageDestination& to);
@@ -27,20 +31,14 @@ public:
     void clearPageHistory();
     void forgetDeletedPages();
 
-    bool canMovePageBack() const { return _current > 0; }
-    bool canMovePageForward() const { return _current + 1 < _places.size(); }
+    bool canMovePageBack() const { return _jumps.current > 0; }
+    bool canMovePageForward() const { return _jumps.current + 1 < _jumps.places.size(); }
 
 private:
-    struct Place {
-        std::shared_ptr<IPdfPage> page;
-        std::optional<Point2D> corner; // what of it was in the upper left corner of the view
-    };
-
     void push(const PageDestination& destination);
     void keep(const PageDestination& present);
-    void show(const Place& place);
+    void show(const PageJumps::Place& place);
 
     IPageNavigationHistoryDelegate& _navDelegate;
-    std::vector<Place> _places;
-    std::size_t _current = 0;
+    PageJumps& _jumps;
 };

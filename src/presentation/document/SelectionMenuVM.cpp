@@ -43,8 +43,9 @@ QString answersTo(const IPdfAnnotation& note)
 }
 
 // How much one unit of the form's paper stands for, as far as the form knows the region's unit.
-void showScale(ViewportFormViewModel& form, const IPdfMeasure* measure)
+void showScale(ViewportFormViewModel& form, const IPdfViewport& viewport)
 {
+    const auto measure = viewport.measurement();
     if (!measure || measure->scaleX().empty())
         return;
     const IPdfNumberFormat& scale = *measure->scaleX().front();
@@ -52,7 +53,8 @@ void showScale(ViewportFormViewModel& form, const IPdfMeasure* measure)
     if (unit < 0)
         return;
     constexpr double digits = 1e6;
-    const double points = Length::convert(1, form.fromUnit(), LengthUnit::PostScriptPoints);
+    const double points =
+        Length::convert(1, form.fromUnit(), LengthUnit::PostScriptPoints) / viewport.page()->resolution();
     form.setSelectedToUnit(unit);
     form.setToValue(std::round(points * scale.multiplier() * digits) / digits);
 }
@@ -173,10 +175,13 @@ Task<> SelectionMenuVM::runAndRefresh(ICommand& command, QString failure, Task<>
     refresh();
 }
 
-// The menu has done its work: it stays away until something else is selected, unless that is text.
+// What has been done may have changed what is selected, and what it is.
 void SelectionMenuVM::refresh()
 {
-    notifyTextSelectionChanged();
+    if (_delegate.getSelectedElements().empty())
+        notifyTextSelectionChanged();
+    else
+        notifyElementSelectionChanged();
 }
 
 void SelectionMenuVM::unselectAll()
@@ -286,7 +291,7 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
     const auto dialog = makeShared<ViewportFormViewModel>(_presentation.context.settings().isMetric.value());
     dialog->setTitle(QStringLiteral("Edit Viewport"));
     dialog->setViewportName(viewport->name());
-    showScale(*dialog, viewport->measurement().get());
+    showScale(*dialog, *viewport);
     const auto scaleOf = [](const ViewportFormViewModel& form) {
         return std::tuple(
             form.fromValue(), form.selectedFromUnit(), form.toValue(), form.selectedToUnit(), form.selectedPrecision());
@@ -296,7 +301,7 @@ Task<> SelectionMenuVM::editViewport(std::shared_ptr<IPdfViewport> viewport)
     const auto record = DataViewport::createFrom(viewport);
     record->setName(dialog->viewportName());
     if (scaleOf(*dialog) != before)
-        record->setMeasurement(dialog->createMeasure());
+        record->setMeasurement(dialog->createMeasure(viewport->page()->resolution()));
     const Elements elements{viewport};
     const std::vector<std::shared_ptr<DataPageElementBase>> records{record};
     co_await _delegate.contextDoc()->updateElements(elements, records);

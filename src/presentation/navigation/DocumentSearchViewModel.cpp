@@ -68,6 +68,7 @@ Task<> DocumentSearchViewModel::onDispose()
 void DocumentSearchViewModel::clearSearch()
 {
     _search.request_stop();
+    _awaitedDirection = 0;
     select(-1);
     results.clear();
     enableCommands();
@@ -93,6 +94,7 @@ Task<> DocumentSearchViewModel::search()
         isDone = reading.isDone();
         results.addRange(batch->take());
         enableCommands();
+        findFromHere(_awaitedDirection);
     }
     try {
         co_await reading;
@@ -101,14 +103,33 @@ Task<> DocumentSearchViewModel::search()
         Logger::write(std::current_exception(), true);
         setLoadingState(LoadingState::LoadFailed);
     }
+    findFromHere(_awaitedDirection);
 }
 
-void DocumentSearchViewModel::findNext()
+void DocumentSearchViewModel::find(int direction)
 {
-    if (results.isEmpty() || _searched != std::tuple(_query, isCaseSensitive(), isWholeWord()))
+    const bool hasHits = !results.isEmpty() || loadingState() == LoadingState::Loading;
+    if (!hasHits || _searched != std::tuple(_query, isCaseSensitive(), isWholeWord()))
         commandSearch.execute();
+    else if (_selectedIndex < 0)
+        findFromHere(direction);
     else
-        commandNext.execute();
+        (direction > 0 ? commandNext : commandPrevious).execute();
+}
+
+void DocumentSearchViewModel::findFromHere(int direction)
+{
+    if (direction == 0)
+        return;
+    const int page = _document.getCurrentPage();
+    const auto isBefore = [&](const auto& hit) { return static_cast<int>(hit.page->pageNumber()) < page; };
+    const int count = results.count();
+    const int before = static_cast<int>(std::ranges::count_if(results, isBefore));
+    const bool isTooEarly = before == count && loadingState() == LoadingState::Loading;
+    _awaitedDirection = isTooEarly ? direction : 0;
+    const int index = direction > 0 ? before : before - 1;
+    if (!isTooEarly && count > 0)
+        select((index + count) % count); // past its end the document begins again
 }
 
 void DocumentSearchViewModel::select(int index)

@@ -59,7 +59,9 @@ class DocumentSearchViewModel : public ViewModelPartBase {
     Q_PROPERTY(int selectedIndex READ selectedIndex NOTIFY selectedIndexChanged) // -1: none
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
     COMMAND(commandSearch, [this] { search().forget(); }, false) // enabled while there is something to look for
-    COMMAND(commandFindNext, [this] { findNext(); }) // what Enter does: begins a new search, or goes on to the next hit
+    // What Enter does: begins a new search, or leads from hit to hit, at first from the page that is being read.
+    COMMAND(commandFindNext, [this] { find(1); })
+    COMMAND(commandFindPrevious, [this] { find(-1); })
     COMMAND(commandNext, [this] { select(_selectedIndex + 1); }, false)
     COMMAND(commandPrevious, [this] { select(_selectedIndex - 1); }, false)
     COMMAND_WITH(int, commandSelectItem, [this](int index) { select(index); }) // again: leads there again
@@ -85,7 +87,8 @@ private:
 
     ObservableCollectionBase* resultsInMarkup() { return &results; }
     Task<> search();
-    void findNext();
+    void find(int direction);
+    void findFromHere(int direction);
     void clearSearch();
     void select(int index);
     void removeHits(int first, int count);
@@ -96,5 +99,6 @@ private:
     std::stop_source _search; // the last one that was started
     std::tuple<QString, bool, bool> _searched; // what the hits are those of
     int _selectedIndex = -1;
+    int _awaitedDirection = 0; // of the first hit that is wanted, until the search has come as far as the reader
     Subscription _highlight; // of the selected hit
 };

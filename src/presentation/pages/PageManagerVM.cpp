@@ -279,10 +279,10 @@ void PageManagerVM::beginInserting(const Thumb& page)
     insertOptions()->commandReset.execute();
 }
 
-void PageManagerVM::importPages()
+void PageManagerVM::importPages(const Thumb& neighbour)
 {
-    const auto form =
-        makeShared<ImportPagesFormViewModel>(_presentation.context, _document, _delegate.getCurrentPage());
+    const int number = neighbour ? neighbour->pageNumber() : _delegate.getCurrentPage();
+    const auto form = makeShared<ImportPagesFormViewModel>(_presentation.context, _document, number);
     const auto work = [this, form]() -> Task<> {
         const Hold disposal([form] { form->disposeAsync().forget(); });
         co_await _presentation.main.modal().enqueue(form);

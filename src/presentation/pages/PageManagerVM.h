@@ -40,7 +40,8 @@ class PageManagerVM : public ViewModelBase, public IInsertPageOptionsVMDelegate 
     COMMAND_WITH(Thumbs, commandFlattenAnnots, [this](const Thumbs& pages) { flattenAnnotations(pages).forget(); })
     DEPENDENT_PROPERTY(InsertPageOptionsViewModel, insertOptions, setInsertOptions)
     COMMAND_WITH(Thumb, commandInsertPages, [this](const Thumb& page) { beginInserting(page); }) // beside this one
-    COMMAND(commandImportPages, [this] { importPages(); }) // those of another document
+    // Those of another document, beside this page; null: beside the one in view.
+    COMMAND_WITH(Thumb, commandImportPages, [this](const Thumb& page) { importPages(page); })
     COMMAND(commandMergeDoc, [this] { _presentation.main.commandOpenSelectedDocInDocBuilder.execute(); })
     // The user has already moved the thumbnails.
     COMMAND_WITH(ReorderPayload<IThumbVM>, commandPageReorder, [this](const auto& payload) { reorderPages(payload); })
@@ -83,7 +84,7 @@ private:
     void duplicatePages(const Thumbs& pages);
     Task<> clearAnnotations(Thumbs pages);
     Task<> flattenAnnotations(Thumbs pages);
-    void importPages();
+    void importPages(const Thumb& neighbour);
     void reorderPages(const ReorderPayload<IThumbVM>& payload);
 
     Presentation& _presentation;

@@ -146,7 +146,7 @@ void WorkspaceViewModel::followDocument()
     _documentSubscriptions.push_back(document.pageCount.changed.subscribe(tellPageCount));
     const auto takeTitle = [this](ContextDoc*, const QString&, const QString& name) { setDocTitle(name); };
     _documentSubscriptions.push_back(document.sourceName.attachAndNotify(takeTitle));
-    pageChanged(shown->currentPage(), /*canMovePageBack=*/false, /*canMovePageForward=*/false);
+    shown->tellWays();
     scaleChanged(shown->scale());
     showFavouritesAsPreferred();
     showWorkspace();

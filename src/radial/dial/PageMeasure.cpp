@@ -33,7 +33,7 @@ PageCalibration PageMeasure::pageCalibration() const
     if (_measurement)
         return PageCalibration(_measurement);
     const bool isMetric = _viewModel && _viewModel->presentation().context.settings().isMetric.value();
-    return PageCalibration(isMetric ? LengthUnit::Millimeters : LengthUnit::Inches);
+    return PageCalibration(isMetric ? LengthUnit::Millimeters : LengthUnit::Inches, _page ? _page->resolution() : 1);
 }
 
 void PageMeasure::followPage()

@@ -130,6 +130,19 @@ void DocumentViewerScrollBase::setScale(double scale)
         _scale = scale;
 }
 
+void DocumentViewerScrollBase::setScaleRange(const Range<double>& range)
+{
+    _smallestScale = range.min();
+    _scroller.setZoomRange(range);
+    reach(_fitted ? _fitted->scale : range.min());
+}
+
+// A fitted page may be smaller than one can zoom, and from there one zooms in and out again.
+void DocumentViewerScrollBase::reach(double scale)
+{
+    _scroller.setZoomRange({std::min(scale, _smallestScale), scaleRange().max()});
+}
+
 void DocumentViewerScrollBase::setFitMode(PageFitMode mode)
 {
     _fitMode = mode;
@@ -213,6 +226,7 @@ void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, boo
     if (top)
         view.offset.y = *top * *view.scale;
     _fitted = {pageIndex, top, {}, *view.scale}; // who hears of the change may ask
+    reach(*view.scale);
     changeView(view.offset, view.scale, useAnimations);
     _fitted = {pageIndex, top, _currentView, _scale};
 }
@@ -283,6 +297,7 @@ void DocumentViewerScrollBase::restore(const View& view)
 {
     if (view.isFitted)
         _fitted = {0, {}, {}, *view.scale};
+    reach(view.scale.value_or(_scale));
     changeView(view.offset, view.scale, false);
     if (view.isFitted && !_pages.empty())
         fit(indexOf(_currentPage), _currentView.minY() / _scale, false);
@@ -389,7 +404,8 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
         }
         throw ArgumentOutOfRangeError(QStringLiteral("mode"), QStringLiteral("There is no such way to fit a page."));
     };
-    const double scale = scaleRange().fitIn(std::floor(scaleFor() * 100'000) / 100'000);
+    constexpr double smallest = 0.001; // no page is as long as that
+    const double scale = std::clamp(std::floor(scaleFor() * 100'000) / 100'000, smallest, scaleRange().max());
     const Rectangle2D fitted = bounds.scale(scale);
     const double room = width - fitted.width();
     // Beside a wider page there is no empty space that the scroller would leave before the canvas.

@@ -29,7 +29,7 @@ public:
     double scale() const override { return _scale; }
     void setScale(double scale) override;
     Range<double> scaleRange() const override { return _scroller.zoomRange(); }
-    void setScaleRange(const Range<double>& range) override { _scroller.setZoomRange(range); }
+    void setScaleRange(const Range<double>& range) override;
     void setCovered(double width) override;
     void setMargin(double width) override;
     Point2D limit(const Point2D& scrollOffset) const override { return _scroller.limit(scrollOffset, _scale); }
@@ -81,6 +81,7 @@ private:
     void onViewChanged(const Rectangle2D& view, double scale);
     void updatePages(const Rectangle2D& viewport, double scale);
     void publish(const Rectangle2D& viewport, double scale);
+    void reach(double scale);
     View fitPage(int pageIndex, const Rectangle2D& viewport, PageFitMode mode) const;
     void zoomTo(const Point2D& canvasPoint, double scale);
     void zoomInto(const Point2D& canvasPoint);
@@ -110,6 +111,7 @@ private:
     Rectangle2D _viewport; // as last published
     Point2D _offset; // of a child among its neighbours
     double _scale = 1;
+    double _smallestScale = 0.2; // to which one can zoom
     PageFitMode _fitMode = PageFitMode::FitWidth;
     ReadOnlySet<int> _visiblePages;
     int _currentPage = 0;

@@ -50,6 +50,9 @@ bool DocumentSelectionHandler::processTap(const DocumentInput& tap)
                 .zoomPoint = link->targetPoint()});
         else if (!link->uri().isEmpty())
             navigate(&viewer, _context, link->uri()).forget();
+        else
+            viewer.tellFailure(QStringLiteral("The link cannot be opened. It leads neither to a page of this document "
+                                              "nor to an address on the web."));
         return true;
     }
     if (const auto widget = std::dynamic_pointer_cast<IPdfWidget>(target))

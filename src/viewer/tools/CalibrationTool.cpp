@@ -67,11 +67,12 @@ void CalibrationTool::onDragCompleted()
 {
     const auto form = makeShared<ViewportFormViewModel>(context().settings().isMetric.value());
     form->setTitle(QStringLiteral("Calibrate Page"));
-    form->setMeasured(Length::fromPostScriptPoints(_line->line.length()));
+    const double resolution = page()->page()->resolution();
+    form->setMeasured(Length::fromPostScriptPoints(_line->line.length() * resolution));
     if (const auto* const regions = page()->content()->viewports())
         for (const auto& region : *regions)
             if (const auto scale = region->measurement(); scale && region->bounds().contains(_line->line.point1))
-                form->setUnitOf(*scale);
+                form->setUnitOf(*scale, resolution);
 
     _layer->commit(); // the page may be moved meanwhile
     const Question question{document(), page()->page(), std::exchange(_layer, nullptr), form};
@@ -92,18 +93,19 @@ Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Qu
     const auto& form = *question.form;
     co_await modal.enqueue(question.form);
 
-    const auto measure = form.createMeasure();
     const auto pages = form.applyToDocument() ? question.document->getPages() : std::vector{question.page};
     std::vector<std::shared_ptr<IPdfViewport>> regions;
+    co_await toPool(); // where each page's own resolution is known
     for (const auto& page : pages) {
         const auto region = std::make_shared<DataViewport>();
         region->setPage(page);
         region->setBounds(question.page->cropBounds());
         region->setId(QUuid::createUuid().toString(QUuid::WithoutBraces));
         region->setName(form.viewportName());
-        region->setMeasurement(measure);
+        region->setMeasurement(form.createMeasure(page->resolution()));
         regions.push_back(region);
     }
+    co_await toUi();
     try {
         co_await question.document->calibratePages(std::move(regions));
     } catch (const std::exception&) {

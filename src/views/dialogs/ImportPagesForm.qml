@@ -11,7 +11,6 @@ DialogFrame {
 
     about: viewModel.fileName
     title: viewModel.formTitle
-    message: isOpen ? "" : "They go beside the page in view."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton {
@@ -67,5 +66,5 @@ DialogFrame {
         }
     }
     // qmllint enable
-    SelectionTabs { objectName: "placement"; visible: dialog.isOpen; width: parent.width; selection: dialog.viewModel.selectedPlacement }
+    SelectionTabs { objectName: "placement"; width: parent.width; selection: dialog.viewModel.selectedPlacement }
 }

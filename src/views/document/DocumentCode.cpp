@@ -166,6 +166,11 @@ bool DocumentCode::pressKey(int key, int modifiers)
         _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
         return true;
     }
+    auto& unselect = _viewModel->selectionMenuVM()->commandUnselectAll;
+    if (key == Qt::Key_Escape && unselect.isEnabled()) { // the menu of the selection had the keys
+        unselect.execute();
+        return true;
+    }
     if (key == Qt::Key_C && held == Qt::ControlModifier) {
         _viewModel->addSelectedElementsToCopyBuffer();
         return true;

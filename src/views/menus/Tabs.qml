@@ -16,25 +16,33 @@ Item {
 
         IconButton { objectName: "explore"; icon.name: "Open"; text: "Files and settings"; command: panel.viewModel.commandExplore }
     }
-    Flickable {
-        id: list
-        property Item shown: null // the row of the document in front is in sight
-
-        function reveal() {
-            if (shown)
-                contentY = Math.min(shown.y, Math.max(contentY, shown.y + shown.height - height))
-        }
-
-        anchors { fill: parent; topMargin: header.height }
-        onShownChanged: Qt.callLater(reveal) // qmllint disable
-        contentHeight: column.height + Theme.margin
+    component Pane: Flickable {
         clip: true
         boundsBehavior: Flickable.StopAtBounds
         ScrollBar.vertical: ScrollBar { }
+    }
+    Pane { // scrolls only in a low window
+        id: pane
+        anchors { fill: parent; topMargin: header.height }
+        contentHeight: list.height + rest.height
 
-        Column {
-            id: column
+        Pane {
+            id: list
+            property Item shown: null // the row of the document in front is in sight
+            readonly property int fewRows: 170 // the next one shows that there are more
+
+            function reveal() {
+                if (!shown)
+                    return
+                documents.forceLayout() // a new row has no place yet
+                contentY = Math.min(shown.y, Math.max(contentY, shown.y + shown.height - height))
+                pane.contentY = 0
+            }
+
             width: parent.width
+            height: Math.min(documents.height, Math.max(fewRows, pane.height - rest.height))
+            contentHeight: documents.height
+            onShownChanged: Qt.callLater(reveal) // qmllint disable
 
             // Not a list view: that one keeps a row for a moment after its tab has gone.
             Column {
@@ -88,6 +96,13 @@ Item {
                 }
                 // qmllint enable
             }
+        }
+        Column {
+            id: rest
+            y: list.height
+            width: parent.width
+            bottomPadding: Theme.margin
+
             ListItem {
                 objectName: "closeAll"
                 x: Theme.gap

@@ -13,6 +13,12 @@ FocusScope {
 
     Component.onCompleted: query.forceActiveFocus()
 
+    Connections {
+        target: panel.viewModel
+        function onIsCaseSensitiveChanged() { panel.viewModel.commandSearch.execute() }
+        function onIsWholeWordChanged() { panel.viewModel.commandSearch.execute() }
+    }
+
     Column {
         id: form
         x: Theme.inset
@@ -30,8 +36,14 @@ FocusScope {
             text: panel.viewModel.query
             onTextEdited: panel.viewModel.query = text
             onAccepted: panel.viewModel.commandFindNext.execute()
-            Keys.onDownPressed: panel.viewModel.commandNext.execute()
-            Keys.onUpPressed: panel.viewModel.commandPrevious.execute()
+            Keys.onDownPressed: panel.viewModel.commandFindNext.execute()
+            Keys.onUpPressed: panel.viewModel.commandFindPrevious.execute()
+
+            Shortcut {
+                sequences: ["Shift+Return", "Shift+Enter"]
+                enabled: query.activeFocus
+                onActivated: panel.viewModel.commandFindPrevious.execute()
+            }
 
             ViewTag { tag: "search" }
             IconButton {
@@ -79,14 +91,16 @@ FocusScope {
                     icon.name: "ArrowUp"
                     iconSize: Theme.iconSmall
                     text: "Previous"
-                    command: panel.viewModel.commandPrevious
+                    command: panel.viewModel.commandFindPrevious
+                    enabled: panel.viewModel.commandPrevious.isEnabled
                 }
                 IconButton {
                     objectName: "next"
                     icon.name: "ArrowDown"
                     iconSize: Theme.iconSmall
                     text: "Next"
-                    command: panel.viewModel.commandNext
+                    command: panel.viewModel.commandFindNext
+                    enabled: panel.viewModel.commandNext.isEnabled
                 }
             }
         }

@@ -53,6 +53,7 @@ ScreenFrame {
             icon.name: "Import"
             title: "Copy pages from…"
             command: screen.viewModel.commandImportPages
+            commandParameter: thumbs.selectedPages.at(thumbs.selectedPages.count - 1)
         },
         OtherDocument {
             objectName: "merge"
