@@ -87,7 +87,7 @@ public:
     virtual void update(const std::vector<std::shared_ptr<DataAnnotationBase>>& updates) = 0;
 
     virtual void update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue) = 0;
-    virtual void update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const QString& newValue) = 0;
+    virtual void update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const std::vector<QString>& selected) = 0;
     virtual void update(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked) = 0;
     virtual void update(const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected) = 0;
 

@@ -12,6 +12,7 @@ class AnnotationSearchQuery;
 class ElementChangeArgs;
 class IPdfAnnotation;
 class IPdfDocument;
+class IPdfWidget;
 
 // One page of an open document. Its properties are read without waiting for the engine, on any thread. Events arrive on
 // the thread of the edit, after the engine is free again.
@@ -45,6 +46,8 @@ public:
     // These may wait for the engine the first time. The lists are finished: nothing stays locked behind them.
     virtual std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery& query) = 0;
     virtual std::vector<std::shared_ptr<IPdfViewport>> searchViewports() = 0;
+    // Those that can be seen, in the order in which keys lead through them.
+    virtual std::vector<std::shared_ptr<IPdfWidget>> formFields() = 0;
 
     // The root of a new text tree. Reads the whole page: not for the UI thread.
     virtual std::shared_ptr<const IPdfTextElement> extractText() = 0;

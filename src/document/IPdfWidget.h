@@ -10,6 +10,7 @@ public:
     virtual ColorComponents stroke() const = 0;
     virtual double strokeThickness() const = 0;
     virtual QString name() const = 0; // of the field
+    virtual QString description() const = 0; // for people; empty when the field has none
     virtual bool isReadonly() const = 0;
 };
 
@@ -31,6 +32,7 @@ public:
     virtual bool isSpellChecked() const = 0;
     virtual CharacterAlignment textAlignment() const = 0;
     virtual quint32 maxLength() const = 0;
+    virtual bool isComb() const = 0; // each letter has a cell of its own, as many as the longest text has letters
     virtual double fontSize() const = 0;
     virtual int characterSpacing() const = 0;
 };
@@ -39,6 +41,7 @@ class IPdfWidgetComboBox : public virtual IPdfWidget {
 public:
     virtual bool isList() const = 0; // its options stand open on the page
     virtual std::vector<QString> options() const = 0;
+    virtual bool takesOwnText() const = 0; // also what is none of the options
     virtual bool isMultiSelect() const = 0;
     virtual std::vector<QString> selected() const = 0;
     virtual double fontSize() const = 0;

@@ -36,12 +36,19 @@ QByteArray onState(const Obj& widget)
     return shown == "Off" ? "Yes" : shown;
 }
 
+// Null at the top of the tree. Some files name a field as its own parent.
+Obj above(const Obj& node)
+{
+    const Obj parent = node.find("Parent");
+    return parent.isDict() && parent != node ? parent : Obj();
+}
+
 // A widget is the field itself, or one of several places where the field above it is shown.
 Obj fieldOf(const Obj& widget)
 {
     Obj field = widget;
-    for (int level = 0; level < 100 && !field.find("T") && field.find("Parent").isDict(); ++level)
-        field = field.find("Parent");
+    for (int level = 0; level < 100 && !field.find("T") && above(field); ++level)
+        field = above(field);
     return field;
 }
 
@@ -84,6 +91,7 @@ void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
 struct Option {
     QString shown;
     QString stored;
+    QByteArray bytes; // in which it is stored: some readers compare only these
 };
 
 std::vector<Option> optionsOf(const Obj& widget)
@@ -92,10 +100,10 @@ std::vector<Option> optionsOf(const Obj& widget)
     const Obj options = inheritedValue(widget, "Opt");
     for (int i = 0, count = options.size(); i < count; ++i) {
         const Obj option = options.at(i);
-        const auto text = [&](int place) {
-            return (option.isArray() ? option.at(place) : option).asText().value_or(QString());
-        };
-        result.push_back({.shown = text(1), .stored = text(0)});
+        const auto part = [&](int place) { return option.isArray() ? option.at(place) : option; };
+        result.push_back({.shown = part(1).asText().value_or(QString()),
+            .stored = part(0).asText().value_or(QString()),
+            .bytes = part(0).asBytes().value_or(QByteArray())});
     }
     return result;
 }
@@ -168,10 +176,15 @@ QString Field::name() const
 {
     QString name;
     Obj node = _widget;
-    for (int level = 0; level < 100 && node.isDict(); ++level, node = node.find("Parent"))
+    for (int level = 0; level < 100 && node; ++level, node = above(node))
         if (const auto part = node.find("T").asText())
             name = name.isEmpty() ? *part : *part + u'.' + name;
     return name;
+}
+
+QString Field::description() const
+{
+    return inheritedValue(_widget, "TU").asText().value_or(QString());
 }
 
 Page Field::page() const
@@ -205,7 +218,7 @@ QString Field::text() const
         const std::vector<QString> options = selected();
         return options.empty() ? QString() : options.front();
     }
-    return inheritedValue(_widget, "V").asText().value_or(QString());
+    return fieldOf(_widget).find("V").asText().value_or(QString());
 }
 
 void Field::setText(const QString& text)
@@ -226,19 +239,10 @@ void Field::setText(const QString& text)
         field.erase("V");
         return;
     }
-    if (type() != FieldType::Choice) {
-        field.put("V", text);
-        return;
-    }
-    const QString value = translated(optionsOf(_widget), text, &Option::shown, &Option::stored);
-    std::vector<QString> chosen = has(FieldFlag::MultiSelect) ? values() : std::vector<QString>();
-    if (const auto found = std::ranges::find(chosen, value); found != chosen.end())
-        std::iter_swap(chosen.begin(), found);
-    else if (chosen.empty())
-        chosen.push_back(value);
+    if (type() == FieldType::Choice)
+        setSelected({text});
     else
-        chosen.front() = value;
-    setValues(std::move(chosen));
+        field.put("V", text);
 }
 
 std::vector<QString> Field::selected() const
@@ -250,12 +254,20 @@ std::vector<QString> Field::selected() const
     return texts;
 }
 
+void Field::setSelected(std::vector<QString> texts)
+{
+    const std::vector<Option> options = optionsOf(_widget);
+    for (QString& text : texts)
+        text = translated(options, text, &Option::shown, &Option::stored);
+    setValues(std::move(texts));
+}
+
 std::vector<QString> Field::values() const
 {
     if (type() != FieldType::Choice)
         return {text()};
     const inner::ReadLock lock(*_widget.document());
-    const Obj value = inheritedValue(_widget, "V");
+    const Obj value = fieldOf(_widget).find("V");
     std::vector<QString> values = {value.asText().value_or(QString())};
     for (int i = 0, count = value.size(); i < count; ++i)
         values.push_back(value.at(i).asText().value_or(QString()));
@@ -277,13 +289,17 @@ void Field::setValues(std::vector<QString> values)
 
     Obj field = fieldOf(_widget);
     field.erase("I"); // the places of the selected options, which would win over the value
+    const auto asStored = [&](const QString& value) {
+        const auto option = std::ranges::find(options, value, &Option::stored);
+        return option == options.end() ? Value(value) : Value(option->bytes);
+    };
     if (values.size() < 2) {
-        field.put("V", values.empty() ? QString() : values.front());
+        field.put("V", values.empty() ? Value(QString()) : asStored(values.front()));
         return;
     }
     Obj list = field.put("V", NewArray());
     for (const QString& value : values)
-        list.append(value);
+        list.append(asStored(value));
     Obj places = field.put("I", NewArray());
     for (int i = 0; i < int(options.size()); ++i)
         if (std::ranges::count(values, options[std::size_t(i)].stored))
@@ -307,7 +323,7 @@ void Field::setOn(bool isOn)
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
-    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 21, 1 << 24};
+    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, 1 << 24};
     return flagsOf(_widget) & bits.at(std::size_t(flag));
 }
 
@@ -342,13 +358,19 @@ void Field::refreshAppearance()
 {
     const inner::EditLock lock(*_widget.document());
     const FieldType kind = type();
+    Obj node = _widget;
+    for (int level = 0; level < 100 && above(node); ++level)
+        node = above(node);
+    if (node.find("Parent") == node)
+        node.erase("Parent"); // MuPDF would draw nothing
     const Obj field = fieldOf(_widget);
     if (kind == FieldType::Choice && !has(FieldFlag::Combo)) {
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
     } else if (kind == FieldType::Text || kind == FieldType::Choice) {
-        const QString shown = text();
-        drawText(field, has(FieldFlag::Password) ? QString(shown.size(), '*') : shown);
+        // What was typed into a password field is seen here alone: no file has stars without a value.
+        const QString value = field.find("V").asText().value_or(QString());
+        drawText(field, has(FieldFlag::Password) ? QString(value.size(), '*') : text());
     } else {
         for (const Obj& widget : widgetsOf(field))
             if (const Page page = Field(widget).page(); page && !widget.find("AP").find("N"))

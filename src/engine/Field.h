@@ -5,7 +5,7 @@
 namespace rudu {
 
 enum class FieldType { None, PushButton, CheckBox, RadioButton, Text, Choice, Signature };
-enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, Combo, MultiSelect, Comb };
+enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, Combo, OwnText, MultiSelect, Comb };
 
 // A form field, seen from one of its widgets. What the widget does not say comes from the fields above it.
 class Field {
@@ -16,14 +16,15 @@ public:
     bool isValid() const { return type() != FieldType::None; }
     FieldType type() const;
     QString name() const; // with the names above it: "address.street"
+    QString description() const; // for people
     Annot widget() const { return Annot(_widget); }
     Page page() const; // on which the widget stands; without a number when it stands on none
     std::vector<Field> everywhere() const; // from each of its widgets: what changes here changes there
 
     QString text() const; // of a choice the option's text, of a button the name of its state: "Off" or another
-    // Where several options are selected, it is the first that changes: the others stay.
     void setText(const QString& text);
     std::vector<QString> selected() const; // the texts of all selected options
+    void setSelected(std::vector<QString> texts); // a text of the user's own, too, where the field takes one
     // As the file stores them, which for a choice may be other texts than it shows. Only a choice has several.
     std::vector<QString> values() const;
     void setValues(std::vector<QString> values);

@@ -79,11 +79,12 @@ struct PDFRasterizer::Painter {
         };
         const fz_rect region = fz_transform_rect(fz_rect_from_irect(area), fz_invert_matrix(transform));
         run(record.denseContent ? record.denseContent->around(region) : record.content);
-        for (const auto& [list, isFields] : record.layers)
+        for (const auto& [list, isFields, fillable] : record.layers) {
             if (isFields ? settings._drawFields : settings._drawAnnotations)
                 run(list);
-        if (settings._highlightFields)
-            tint(*device, record.fillableFields, transform);
+            if (settings._highlightFields)
+                tint(*device, fillable, transform);
+        }
         if (!settings._cancel->isSet())
             call([&](fz_context* context) { fz_close_device(context, device.get()); });
     }

@@ -4,6 +4,7 @@
 #include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
 #include <engine/inner/ScratchPage.h>
+#include <engine/inner/TabOrder.h>
 #include <geometry/Polygon2D.h>
 
 #include <algorithm>
@@ -146,6 +147,14 @@ std::vector<Annot> Page::annots() const
     for (int i = 0, count = list.size(); i < count; ++i)
         annots.emplace_back(list.at(i));
     return annots;
+}
+
+std::vector<Annot> Page::fields() const
+{
+    std::vector<Annot> fields = annots();
+    std::erase_if(fields, [](const Annot& annot) { return annot.type() != AnnotType::Widget || annot.isHidden(); });
+    inner::sortByTabs(*this, fields);
+    return fields;
 }
 
 void Page::insertAnnot(int index, const Annot& annot)

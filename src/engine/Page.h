@@ -31,6 +31,7 @@ public:
     int annotCount() const;
     Annot annot(int index) const;
     std::vector<Annot> annots() const;
+    std::vector<Annot> fields() const; // that can be seen, in the order in which keys lead through them
     // An annotation that was taken off is the same object when it is put back.
     void insertAnnot(int index, const Annot& annot);
     void appendAnnot(const Annot& annot);

@@ -127,7 +127,7 @@ public:
 
     // Form fields: PdfRuduDocumentForms.cpp.
     void update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, const QString& newValue) override;
-    void update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const QString& newValue) override;
+    void update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const std::vector<QString>& selected) override;
     void update(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked) override;
     void update(const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected) override;
 

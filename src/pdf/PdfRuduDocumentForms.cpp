@@ -51,9 +51,9 @@ void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetTextBox>& textBox, 
     updateField<const QString&>(*this, *textBox, &rudu::Field::setText, newValue);
 }
 
-void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const QString& newValue)
+void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, const std::vector<QString>& selected)
 {
-    updateField<const QString&>(*this, *comboBox, &rudu::Field::setText, newValue);
+    updateField(*this, *comboBox, &rudu::Field::setSelected, selected);
 }
 
 void PdfRuduDocument::update(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked)

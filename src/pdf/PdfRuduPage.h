@@ -42,6 +42,7 @@ public:
         quint32 width, quint32 height, bool includeAnnotations, bool invertColor, std::stop_token token) override;
     std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery& query) override;
     std::vector<std::shared_ptr<IPdfViewport>> searchViewports() override;
+    std::vector<std::shared_ptr<IPdfWidget>> formFields() override;
     std::shared_ptr<const IPdfTextElement> extractText() override; // PdfRuduPageText.cpp
 
     rudu::Page ruduPage() const;

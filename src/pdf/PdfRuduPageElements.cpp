@@ -118,6 +118,23 @@ std::vector<std::shared_ptr<IPdfAnnotation>> PdfRuduPage::searchAnnotations(cons
     return query.run({list.begin(), list.end()});
 }
 
+std::vector<std::shared_ptr<IPdfWidget>> PdfRuduPage::formFields()
+{
+    const auto document = ruduDocument();
+    if (isGone())
+        return {};
+    const EngineHold engine = document->holdEngine();
+    const std::vector<rudu::Annot> fields = ruduPage().fields();
+    const Annotations list = fields.empty() ? Annotations() : annotations();
+    std::vector<std::shared_ptr<IPdfWidget>> widgets;
+    for (const rudu::Annot& field : fields) {
+        const auto found = std::ranges::find(list, field, &PdfRuduAnnotationBase::ruduAnnotation);
+        if (auto widget = found == list.end() ? nullptr : std::dynamic_pointer_cast<IPdfWidget>(*found))
+            widgets.push_back(std::move(widget));
+    }
+    return widgets;
+}
+
 PdfRuduPage::AnnotationPtr PdfRuduPage::annotation(int index)
 {
     return elementAt(annotations(), index);

@@ -36,6 +36,7 @@ void PdfRuduWidgetBase::readInto(WidgetValues& values) const
     PdfRuduAnnotationBase::readInto(values);
     const rudu::Field field = ruduAnnotation().field();
     values.name = field.name();
+    values.description = field.description();
     values.isReadonly = field.has(rudu::FieldFlag::ReadOnly);
     if (const auto degrees = ruduObject().find("MK").find("R").asNumber())
         values.rotation = Angle::fromDegrees(*degrees);
@@ -85,6 +86,7 @@ struct PdfRuduTextBox::Values : WidgetValues {
     bool isSpellChecked;
     CharacterAlignment textAlignment;
     quint32 maxLength;
+    bool isComb;
     double fontSize;
     int characterSpacing;
 };
@@ -100,6 +102,7 @@ std::shared_ptr<AnnotationValues> PdfRuduTextBox::readValues() const
     values->isSpellChecked = !field.has(rudu::FieldFlag::NoSpellCheck);
     values->textAlignment = field.alignment();
     values->maxLength = quint32(std::max(0, field.maxLength()));
+    values->isComb = field.has(rudu::FieldFlag::Comb) && values->maxLength > 0;
     const bool isLine = !field.has(rudu::FieldFlag::Multiline);
     values->fontSize = fontSizeOf(ruduAnnotation(), isLine ? automaticFontSize(values->bounds, values->text) : 12);
     const auto style = ruduAnnotation().defaultAppearance();
@@ -137,6 +140,11 @@ quint32 PdfRuduTextBox::maxLength() const
     return values<Values>()->maxLength;
 }
 
+bool PdfRuduTextBox::isComb() const
+{
+    return values<Values>()->isComb;
+}
+
 double PdfRuduTextBox::fontSize() const
 {
     return values<Values>()->fontSize;
@@ -150,6 +158,7 @@ int PdfRuduTextBox::characterSpacing() const
 struct PdfRuduComboBox::Values : WidgetValues {
     bool isList;
     std::vector<QString> options;
+    bool takesOwnText;
     bool isMultiSelect;
     std::vector<QString> selected;
     double fontSize;
@@ -162,6 +171,7 @@ std::shared_ptr<AnnotationValues> PdfRuduComboBox::readValues() const
     const rudu::Field field = ruduAnnotation().field();
     values->isList = !field.has(rudu::FieldFlag::Combo);
     values->options = field.options();
+    values->takesOwnText = field.has(rudu::FieldFlag::Combo) && field.has(rudu::FieldFlag::OwnText);
     values->isMultiSelect = field.has(rudu::FieldFlag::MultiSelect);
     values->selected = field.selected();
     values->fontSize = fontSizeOf(ruduAnnotation(), values->isList ? 12 : values->bounds.height() / 2.5);
@@ -176,6 +186,11 @@ bool PdfRuduComboBox::isList() const
 std::vector<QString> PdfRuduComboBox::options() const
 {
     return values<Values>()->options;
+}
+
+bool PdfRuduComboBox::takesOwnText() const
+{
+    return values<Values>()->takesOwnText;
 }
 
 bool PdfRuduComboBox::isMultiSelect() const

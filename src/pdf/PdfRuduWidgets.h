@@ -8,6 +8,7 @@ struct WidgetValues : AnnotationValues {
     ColorComponents stroke = ColorPalette::black;
     double strokeThickness = 1;
     QString name;
+    QString description;
     bool isReadonly = false;
     std::optional<Angle> rotation; // if the field says so itself
 };
@@ -25,6 +26,7 @@ public:
     double strokeThickness() const final { return values<WidgetValues>()->strokeThickness; }
     Angle rotation() const final;
     QString name() const final { return values<WidgetValues>()->name; }
+    QString description() const final { return values<WidgetValues>()->description; }
     bool isReadonly() const final { return values<WidgetValues>()->isReadonly; }
 
 protected:
@@ -61,6 +63,7 @@ public:
     bool isSpellChecked() const final;
     CharacterAlignment textAlignment() const final;
     quint32 maxLength() const final;
+    bool isComb() const final;
     double fontSize() const final;
     int characterSpacing() const final;
 
@@ -75,6 +78,7 @@ public:
 
     bool isList() const final;
     std::vector<QString> options() const final;
+    bool takesOwnText() const final;
     bool isMultiSelect() const final;
     std::vector<QString> selected() const final;
     double fontSize() const final;

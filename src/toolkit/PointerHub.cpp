@@ -379,7 +379,7 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     pointer.isPressed = true;
     pointer.isForStockControls = false;
     pointer.mayTap = false;
-    pointer.route = PointerRoute::find(_window, sample.point);
+    pointer.route = PointerRoute::find(_window, sample.point, sample.type);
     const QPointer<QQuickItem> top = pointer.route.top();
     const bool isOnSomething = top;
 

@@ -48,9 +48,11 @@ bool isScrollable(const QQuickItem& item)
 }
 
 // Children are drawn over their parent in the order of their z, those with a negative one under it.
-QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint)
+QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint, PointerType type)
 {
     if (!item.isVisible() || !item.isEnabled())
+        return nullptr;
+    if (type == PointerType::Touch && item.property("passesFingers").toBool())
         return nullptr;
     const bool isInside = item.contains(item.mapFromScene(scenePoint));
     if (item.clip() && !isInside)
@@ -67,7 +69,7 @@ QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint)
     for (const auto& [z, index] : order) {
         if (z < 0 && !std::exchange(wasAsked, true) && isTarget())
             return &item;
-        if (QQuickItem* hit = topmostItemAt(*children[index], scenePoint))
+        if (QQuickItem* hit = topmostItemAt(*children[index], scenePoint, type))
             return hit;
     }
     return !wasAsked && isTarget() ? &item : nullptr;
@@ -95,10 +97,10 @@ bool PointerRoute::meets(const PointerRoute& other) const
     });
 }
 
-PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point)
+PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point, PointerType type)
 {
     PointerRoute route;
-    QQuickItem* const top = topmostItemAt(*window.contentItem(), toQt(point));
+    QQuickItem* const top = topmostItemAt(*window.contentItem(), toQt(point), type);
     route._top = top;
     route._isStockControl = top && listenersOf(*top).empty();
     for (QQuickItem* item = top; item; item = item->parentItem()) {

@@ -15,7 +15,8 @@ public:
     using Stops = std::vector<Stop>;
 
     PointerRoute() = default;
-    static PointerRoute find(const QQuickWindow& window, const Point2D& point);
+    // A finger may scroll from items that say so by a property `passesFingers`: they are no obstacle for it.
+    static PointerRoute find(const QQuickWindow& window, const Point2D& point, PointerType type = PointerType::Mouse);
     // True for the first one that ever listens to the item.
     static bool add(QQuickItem& item, PointerListener& listener);
 

@@ -14,6 +14,19 @@
 #include <QScopedValueRollback>
 #include <unordered_map>
 
+namespace {
+
+// Where a view begins that is to show a stretch: where it is, if it does, else so that it has that in its middle. Of a
+// longer one it shows the beginning.
+double follow(double start, double end, double viewStart, double viewEnd)
+{
+    if (start >= viewStart && end <= viewEnd)
+        return viewStart;
+    return std::min(start, (start + end - (viewEnd - viewStart)) / 2);
+}
+
+} // namespace
+
 DocumentViewer::DocumentViewer(QQuickItem* parent)
     : QQuickItem(parent), _forms(std::make_unique<DocumentFormLayer>(*this))
 {
@@ -713,16 +726,21 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         const auto page = getPage(static_cast<int>(pageNumber));
         if (!_layout || !page)
             return;
+        constexpr double room = 48; // for what lies over the edges of the view
+        const double scale = _layout->scale();
+        const Rectangle2D wanted = region.pad(room / scale).intersect(page->cropBounds());
         const auto placeOf = [&](const Point2D& corner) {
             return transformPagePointToDocViewPoint(corner, page->pageNumber()).x;
         };
-        const double left = std::min(placeOf(region.bottomLeft()), placeOf(region.topRight()));
-        if (page->visiblePage().contains(region) && left >= _coveredWidth)
+        const double left = std::min(placeOf(wanted.bottomLeft()), placeOf(wanted.topRight()));
+        if (page->visiblePage().contains(wanted) && left >= _coveredWidth)
             return;
-        const Point2D centre = region.transform(page->layoutMatrix()).bounds().center();
-        const Point2D middle = _layout->viewport().relativeCenter() + Point2D(_coveredWidth / 2, 0);
-        const Point2D corner = centre - middle / _layout->scale();
-        _layout->goTo(page->pageNumber(), _layout->scale(), corner.transform(page->layoutMatrix().inverse()), true);
+        const Rectangle2D place = wanted.transform(page->layoutMatrix()).bounds().scale(scale);
+        const Rectangle2D view = _layout->viewport();
+        const Point2D offset(
+            follow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
+            follow(place.minY(), place.maxY(), view.minY(), view.maxY()));
+        _layout->goTo(page->pageNumber(), scale, (offset / scale).transform(page->layoutMatrix().inverse()), true);
     });
 }
 

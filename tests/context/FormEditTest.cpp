@@ -44,7 +44,7 @@ TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
     await(doc->updateRadioButton(blue, true));
     await(doc->updateTextBox(name, "Jane"));
     await(doc->updateTextBox(name, "Joan"));
-    await(doc->updateComboBox(size, "small"));
+    await(doc->updateComboBox(size, {"small"}));
     EXPECT_EQ(size->selected().at(0), "small");
     await(doc->undo());
     EXPECT_TRUE(size->selected().empty());

@@ -262,14 +262,15 @@ TEST(Field, choicesStoreOneTextAndShowAnother)
     widget.obj().put("FT", Name{"Ch"});
     Obj options = widget.obj().put("Opt", NewArray());
     options.append(QStringLiteral("plain"));
+    const QByteArray inUtf16("\xFE\xFF\0A\0T", 6);
     Obj pair = options.append(NewArray());
-    pair.append(QStringLiteral("AT"));
+    pair.append(inUtf16);
     pair.append(QStringLiteral("Österreich"));
 
     Field field = widget.field();
     EXPECT_EQ(field.options(), (std::vector<QString>{"plain", "Österreich"}));
     field.setText("Österreich");
-    EXPECT_EQ(widget.obj().find("V").asText(), "AT");
+    EXPECT_EQ(widget.obj().find("V").asBytes(), inUtf16);
     EXPECT_EQ(field.text(), "Österreich");
 }
 
@@ -293,6 +294,26 @@ TEST(Field, newTextIsDrawnUprightOnATurnedPage)
         EXPECT_EQ(draw(), upright) << text;
         qpdf::expectValid(document->saveToBuffer());
     }
+}
+
+// Some files name a field as its own parent, and others below it.
+TEST(Field, aFieldAboveItselfIsFilledIn)
+{
+    const auto document = newDocument();
+    Annot upper = addWidget(*document);
+    upper.obj().put("FT", Name{"Tx"});
+    upper.obj().put("T", QStringLiteral("upper"));
+    upper.obj().put("Parent", upper.obj());
+    upper.obj().put("V", QStringLiteral("Jane"));
+    upper.obj().put("Kids", NewArray());
+    Annot lower = addWidget(*document, upper.obj());
+    lower.obj().put("T", QStringLiteral("lower"));
+    EXPECT_EQ(lower.field().name(), "upper.lower");
+    EXPECT_EQ(lower.field().text(), "");
+    lower.field().setText("Joan");
+    lower.field().refreshAppearance();
+    EXPECT_TRUE(lower.appearance().streamData().contains("Joan"));
+    EXPECT_EQ(upper.field().text(), "Jane");
 }
 
 // Programs that make files smaller store what looks the same only once.
@@ -342,11 +363,15 @@ TEST(Field, passwordsReachNoFile)
     widget.obj().put("FT", Name{"Tx"});
     widget.obj().put("T", QStringLiteral("password"));
     widget.obj().put("Ff", 1 << 13);
+    widget.field().refreshAppearance();
+    const auto empty = pixels(document->page(1));
     widget.field().setText("secret");
     widget.field().refreshAppearance();
     EXPECT_EQ(widget.field().text(), "secret");
-    EXPECT_TRUE(widget.appearance().streamData().contains("(******)"));
+    EXPECT_NE(pixels(document->page(1)), empty);
 
-    const Annot saved = PDFDoc::open(document->saveToBuffer())->page(1).annot(0);
-    EXPECT_EQ(saved.field().text(), "");
+    const auto saved = PDFDoc::open(document->saveToBuffer());
+    EXPECT_EQ(saved->page(1).annot(0).field().text(), "");
+    EXPECT_EQ(pixels(saved->page(1)), empty);
+    EXPECT_FALSE(saved->page(1).annot(0).appearance().streamData().contains('*')) << "other readers show it";
 }

@@ -138,9 +138,15 @@ TEST(PDFRasterizer, annotationsAndFieldsLieOnEachOtherInThePagesOrder)
     appendMark(page, {5, 0});
     appendMark(page, {20, 0});
     appendField({25, 0}, "above ink");
-    const Picture picture = draw(page, {0, 0, 100, 50});
-    for (const auto& [x, color] : {std::pair(2, red), {7, blue}, {12, blue}, {22, blue}, {27, red}, {32, red}})
-        EXPECT_EQ(picture.pixel(x, 5), color) << x;
+    for (const bool isHighlighted : {false, true}) {
+        PDFRasterizer rasterizer;
+        rasterizer.setHighlightFields(isHighlighted);
+        const Picture picture = draw(page, {0, 0, 100, 50}, 1, std::move(rasterizer));
+        const char* const field = isHighlighted ? "0000deff" : red;
+        for (const auto& [x, color] :
+            {std::pair(2, field), {7, blue}, {12, blue}, {22, blue}, {27, field}, {32, field}})
+            EXPECT_EQ(picture.pixel(x, 5), color) << x;
+    }
 }
 
 TEST(PDFRasterizer, notesStandUprightInTheirPlaceOnTurnedPages)

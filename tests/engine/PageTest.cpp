@@ -71,6 +71,58 @@ std::vector<QString> fieldNames(const PDFDoc& document)
 
 } // namespace
 
+TEST(Page, keysLeadThroughItsFieldsAsItAsks)
+{
+    const auto document = newDocument(1);
+    Page page = document->page(1);
+    page.setMediaBox({0, 0, 100, 100});
+    const auto add = [&](const char* name, const Rectangle2D& place) {
+        addTextField(page, QString::fromLatin1(name)).setBounds(place);
+    };
+    add("d", {10, 10, 40, 20});
+    add("b", {50, 40, 90, 91}); // several lines, beside those of a and c
+    add("c", {10, 50, 40, 60});
+    add("a", {10, 70, 40, 90});
+
+    // In the structure, a and d stand below the first element; b stands nowhere.
+    Obj root = document->catalog().put("StructTreeRoot", document->createObject(NewDict()));
+    Obj numbers = root.put("ParentTree", NewDict()).put("Nums", NewArray());
+    const auto addElement = [&](Obj parent, int field) {
+        Obj element = document->createObject(NewDict());
+        element.put("P", parent);
+        (parent.find("K") ? parent.find("K") : parent.put("K", NewArray())).append(element);
+        if (field >= 0) {
+            numbers.append(field);
+            numbers.append(element);
+            page.annot(field).obj().put("StructParent", field);
+        }
+        return element;
+    };
+    const Obj section = addElement(root, -1);
+    addElement(section, 3);
+    addElement(section, 0);
+    addElement(root, 2);
+
+    struct Case {
+        const char* tabs;
+        PageRotation turn;
+        const char* direction;
+        const char* order;
+    };
+    for (const auto& [tabs, turn, direction, order] :
+        {Case{"", PageRotation::None, "L2R", "dbca"}, {"R", PageRotation::None, "L2R", "abcd"},
+            {"R", PageRotation::None, "R2L", "bacd"}, {"R", PageRotation::Clockwise90, "L2R", "dcab"},
+            {"C", PageRotation::None, "L2R", "acdb"}, {"S", PageRotation::None, "L2R", "adcb"}}) {
+        page.obj().put("Tabs", Name{tabs});
+        page.setRotation(turn);
+        document->catalog().put("ViewerPreferences", NewDict()).put("Direction", Name{direction});
+        QString names;
+        for (const Annot& field : page.fields())
+            names += field.field().name();
+        EXPECT_EQ(names, order) << tabs << int(turn) << direction;
+    }
+}
+
 // Some programs give several pages the same list.
 TEST(Page, keepsItsAnnotationsToItself)
 {

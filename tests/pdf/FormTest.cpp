@@ -159,16 +159,15 @@ TEST_F(FormTest, switchesAndChoicesAreSet)
     const auto agreed = field<IPdfWidgetCheckBox>(*document, 1, 0);
     const auto choice = field<IPdfWidgetComboBox>(*document, 1, 1);
     document->update(agreed, true);
-    document->update(choice, QStringLiteral("large"));
+    document->update(choice, {QStringLiteral("large")});
 
     const auto reopened = open(QStringLiteral("copy.pdf"), document->ruduDocument()->saveToBuffer());
     EXPECT_TRUE(field<IPdfWidgetCheckBox>(*reopened, 1, 0)->isChecked());
     EXPECT_EQ(field<IPdfWidgetComboBox>(*reopened, 1, 1)->selected(), std::vector{QStringLiteral("large")});
-    EXPECT_THROW(reopened->update(choice, QStringLiteral("small")), Error) << "the field is another document's";
+    EXPECT_THROW(reopened->update(choice, {QStringLiteral("small")}), Error) << "the field is another document's";
 }
 
-// Whoever changes one choice knows nothing of the others.
-TEST_F(FormTest, oneOfSeveralChoicesIsChangedAndChangedBack)
+TEST_F(FormTest, severalOptionsAreSelectedAndLetGo)
 {
     constexpr int isMultiSelect = 1 << 21;
     const auto engine = rudu::PDFDoc::open(numberedPdf(1));
@@ -176,25 +175,21 @@ TEST_F(FormTest, oneOfSeveralChoicesIsChangedAndChangedBack)
     rudu::Obj options = list.obj().put("Opt", rudu::NewArray());
     for (const char* const option : {"S", "M", "L", "XL"})
         options.append(QString(option));
-    list.field().setValues({"M", "L"});
     const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
     const auto sizes = field<IPdfWidgetComboBox>(*document, 1, 0);
 
     struct Row {
-        const char* chosen;
         std::vector<QString> selected;
-        std::vector<int> places; // as the file has them, in their order
+        std::optional<std::vector<double>> places; // as the file has them beside several
     };
-    for (const Row& row : {Row{"XL", {"XL", "L"}, {2, 3}}, Row{"L", {"L", "M"}, {1, 2}}}) {
-        EXPECT_EQ(sizes->selected(), (std::vector<QString>{"M", "L"}));
-        document->update(sizes, QString(row.chosen));
+    for (const Row& row :
+        {Row{{"M", "XL"}, {{1, 3}}}, Row{{"S", "M", "L"}, {{0, 1, 2}}}, Row{{"L"}, {}}, Row{{}, {}}}) {
+        document->update(sizes, row.selected);
+        EXPECT_EQ(sizes->selected(), row.selected);
         const auto reopened = open(QStringLiteral("copy.pdf"), document->ruduDocument()->saveToBuffer());
         EXPECT_EQ(field<IPdfWidgetComboBox>(*reopened, 1, 0)->selected(), row.selected);
-        const rudu::Obj places = reopened->ruduDocument()->page(1).annot(0).obj().find("I");
-        EXPECT_EQ(places.asNumbers(), std::vector<double>(row.places.begin(), row.places.end()));
-        document->update(sizes, QStringLiteral("M"));
+        EXPECT_EQ(reopened->ruduDocument()->page(1).annot(0).obj().find("I").asNumbers(), row.places);
     }
-    EXPECT_EQ(sizes->selected(), (std::vector<QString>{"M", "L"}));
 }
 
 } // namespace

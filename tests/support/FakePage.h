@@ -24,6 +24,7 @@ public:
     Task<QByteArray> renderThumbnail(quint32, quint32, bool, bool, std::stop_token) override { co_return QByteArray(); }
     std::vector<std::shared_ptr<IPdfAnnotation>> searchAnnotations(const AnnotationSearchQuery&) override { return {}; }
     std::vector<std::shared_ptr<IPdfViewport>> searchViewports() override { return {}; }
+    std::vector<std::shared_ptr<IPdfWidget>> formFields() override { return {}; }
     std::shared_ptr<const IPdfTextElement> extractText() override { return nullptr; }
 
     bool isMarked = false;

@@ -340,6 +340,8 @@ TEST_F(SelectionTest, aLinkIsFollowedWhereItLies)
     EXPECT_EQ(followed, (std::vector{3, 3, 3, 4}));
 }
 
+constexpr int isCombo = 1 << 17;
+
 // A page with text and with a form, of which one field stands upright.
 class FilledPageTest : public SelectionTest {
 protected:
@@ -375,6 +377,21 @@ protected:
         rudu::Annot remarks = addWidget(pdf, 1, {250, 100, 390, 150}, "Tx", "remarks", isMultiline);
         remarks.obj().put("MK", rudu::NewDict()).put("BC", rudu::NewArray()).append(0.5); // a frame
         addTowns(pdf, {250, 160, 390, 220}, 0);
+    }
+    // Another form in the place of this one.
+    void openForm(int pageCount, const std::function<void(rudu::PDFDoc&)>& addFields)
+    {
+        viewer.setDocument(nullptr);
+        await(doc->dispose());
+        doc = openNew(pageCount, [&](rudu::PDFDoc& pdf) {
+            for (int number = 1; number <= pageCount; ++number)
+                pdf.page(number).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
+            addFields(pdf);
+        });
+        viewer.setDocument(doc);
+        show();
+        ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
+        desk.window.requestActivate();
     }
     static void addTowns(rudu::PDFDoc& pdf, const Rectangle2D& place, int flags)
     {
@@ -504,20 +521,12 @@ TEST_F(FilledPageTest, theOptionsOfAListStandOpen)
 TEST_F(FilledPageTest, readOnlyFieldsRefuseEveryChange)
 {
     constexpr int isReadOnly = 1;
-    constexpr int isCombo = 1 << 17;
-    viewer.setDocument(nullptr);
-    await(doc->dispose());
-    doc = openNew(1, [](rudu::PDFDoc& pdf) {
-        pdf.page(1).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
+    openForm(1, [](rudu::PDFDoc& pdf) {
         addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "text", isReadOnly);
         addWidget(pdf, 1, {50, 200, 70, 220}, "Btn", "tick", isReadOnly);
         addTowns(pdf, {50, 100, 150, 160}, isReadOnly);
         addTowns(pdf, {50, 60, 150, 80}, isReadOnly | isCombo);
     });
-    viewer.setDocument(doc);
-    show();
-    ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
-    desk.window.requestActivate();
     for (const double y : {40, 90, 183, 230}) {
         for (int i = 0; i < 2; ++i) { // the first opens the form
             tap({60, y});
@@ -541,11 +550,149 @@ TEST_F(FilledPageTest, tabLeadsFromFieldToField)
     QTest::keyClick(&desk.window, Qt::Key_Tab);
     type("left");
     QTest::keyClick(&desk.window, Qt::Key_Backtab);
-    type("!");
+    type("Joan"); // in the place of what was there
     await(viewer.finishOpenEditors());
-    EXPECT_TRUE(field<IPdfWidgetTextBox>(0)->text().contains("Jane"));
-    EXPECT_TRUE(field<IPdfWidgetTextBox>(0)->text().contains("!"));
+    EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Joan");
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
+}
+
+TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
+{
+    openForm(3, [](rudu::PDFDoc& pdf) {
+        addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "first");
+        addWidget(pdf, 3, {50, 20, 150, 40}, "Tx", "last");
+    });
+    const auto text = [&](int pageNumber) {
+        const auto fields = doc->getPage(pageNumber)->formFields();
+        return std::dynamic_pointer_cast<IPdfWidgetTextBox>(fields.at(0))->text();
+    };
+    ASSERT_TRUE(viewer.enterForm());
+    settle(); // the fields of the other pages are known
+    struct Step {
+        Qt::Key key;
+        int pageNumber;
+        const char* typed;
+    };
+    for (const auto& [key, pageNumber, typed] :
+        {Step{Qt::Key_Tab, 3, "a"}, {Qt::Key_Tab, 1, "b"}, {Qt::Key_Backtab, 3, "c"}}) {
+        QTest::keyClick(&desk.window, key);
+        type(typed);
+        await(viewer.finishOpenEditors());
+        EXPECT_EQ(text(pageNumber), typed);
+        EXPECT_TRUE(waitUntil([&] { return QRectF(0, 0, 400, 300).contains(focusedPlace()); })) << typed;
+    }
+}
+
+TEST_F(FilledPageTest, aFingerScrollsFromAFieldThatNobodyFillsIn)
+{
+    openForm(2, [](rudu::PDFDoc& pdf) {
+        addWidget(pdf, 1, {50, 250, 150, 270}, "Tx", "first");
+        addWidget(pdf, 1, {50, 20, 350, 200}, "Tx", "second");
+    });
+    ASSERT_TRUE(viewer.enterForm());
+    settle();
+    desk.fingerDown(1, {200, 250});
+    for (const int y : {230, 200, 170, 150}) {
+        desk.fingerMove(1, {200, y});
+        desk.frame();
+    }
+    desk.fingerUp(1, {200, 150});
+    EXPECT_GT(viewer.scrollOffset().y, 50);
+}
+
+TEST_F(FilledPageTest, aTextThatIsTooLongLosesOnlyWhatTheUserTakesAway)
+{
+    for (const int flags : {0, 1 << 12}) { // one line, or several
+        openForm(1, [flags](rudu::PDFDoc& pdf) {
+            rudu::Obj field = addWidget(pdf, 1, {50, 200, 150, 270}, "Tx", "text", flags).obj();
+            field.put("MaxLen", 2);
+            field.put("V", QStringLiteral("abcdef"));
+        });
+        ASSERT_TRUE(viewer.enterForm());
+        QTest::keyClick(&desk.window, Qt::Key_End);
+        QTest::keyClick(&desk.window, Qt::Key_Left);
+        type("x");
+        QTest::keyClick(&desk.window, Qt::Key_Backspace);
+        await(viewer.finishOpenEditors());
+        EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "abcdf") << flags;
+        await(doc->undo());
+        settle();
+        EXPECT_EQ(desk.window.activeFocusItem()->property("text"), "abcdef") << flags;
+    }
+}
+
+TEST_F(FilledPageTest, optionsAreChosenAndLetGoByTapsAndKeys)
+{
+    constexpr int isMultiSelect = 1 << 21;
+    openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 270}, isMultiSelect); });
+    const auto towns = field<IPdfWidgetComboBox>(0);
+    using Towns = std::vector<QString>;
+    ASSERT_TRUE(viewer.enterForm());
+    desk.frame();
+    tap({100, 53}); // the second line
+    settle();
+    EXPECT_EQ(towns->selected(), (Towns{"Aix", "Bonn"}));
+    QTest::keyClick(&desk.window, Qt::Key_Space);
+    QTest::keyClick(&desk.window, Qt::Key_Down);
+    QTest::keyClick(&desk.window, Qt::Key_Space);
+    settle();
+    EXPECT_EQ(towns->selected(), (Towns{"Aix", "Cork"}));
+    QTest::keyClick(&desk.window, Qt::Key_Delete);
+    settle();
+    EXPECT_EQ(towns->selected(), Towns());
+}
+
+TEST_F(FilledPageTest, aChoiceTakesATextOfTheUsersOwnOnlyWhereItMay)
+{
+    constexpr int takesOwnText = 1 << 18;
+    for (const auto& [flags, expected] : {std::pair(isCombo, "Cork"), std::pair(isCombo | takesOwnText, "Chur")}) {
+        openForm(1, [flags = flags](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, flags); });
+        ASSERT_TRUE(viewer.enterForm());
+        type("Chur");
+        await(viewer.finishOpenEditors());
+        EXPECT_EQ(field<IPdfWidgetComboBox>(0)->selected(), std::vector<QString>{expected});
+    }
+}
+
+TEST_F(FilledPageTest, theCaretStaysInSightInALongText)
+{
+    desk.window.requestActivate();
+    tap({300, 170});
+    for (int line = 0; line < 9; ++line)
+        QTest::keyClick(&desk.window, Qt::Key_Return);
+    const QQuickItem* const text = desk.window.activeFocusItem();
+    const QRectF caret = text->mapRectToScene(text->property("cursorRectangle").toRectF());
+    EXPECT_TRUE(QRectF(250, 150, 140, 50).contains(caret)) << caret.y();
+}
+
+// But for the one that is being filled in.
+TEST_F(FilledPageTest, thePageShowsItsFieldsItself)
+{
+    desk.window.requestActivate();
+    viewer.setHighlightForms(true);
+    waitForPicture();
+    const auto screenBut = [this](const QRect& field) {
+        QImage picture = screen();
+        QPainter(&picture).fillRect(field.adjusted(-2, -2, 2, 2), Qt::white);
+        return picture;
+    };
+    const QRect name(50, 180, 100, 20);
+    const QRect towns(250, 80, 140, 60); // whose lines are tapped
+    const auto hide = [&](QImage picture) {
+        QPainter(&picture).fillRect(towns, Qt::white);
+        return picture;
+    };
+    const QImage before = hide(screenBut(name));
+    const QImage empty = screen().copy(name);
+    ASSERT_TRUE(viewer.enterForm());
+    settle();
+    EXPECT_EQ(hide(screenBut(name)), before);
+    type("Jane");
+    viewer.clearPages();
+    waitForPicture();
+    settle();
+    EXPECT_EQ(hide(screenBut(name)), before);
+    EXPECT_NE(screen().copy(name), empty);
 }
 
 TEST_F(FilledPageTest, enterLeadsIntoTheFormOfThePage)

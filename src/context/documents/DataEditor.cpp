@@ -471,9 +471,9 @@ Task<> DataEditor::updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radi
     co_await apply<CommandUpdateRadioButton>(std::move(radioButton), isSelected);
 }
 
-Task<> DataEditor::updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, QString newValue)
+Task<> DataEditor::updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, std::vector<QString> selected)
 {
-    co_await apply<CommandUpdateComboBox>(std::move(comboBox), std::move(newValue));
+    co_await apply<CommandUpdateComboBox>(std::move(comboBox), std::move(selected));
 }
 
 Task<> DataEditor::importXfdf(QByteArray content)

@@ -93,7 +93,7 @@ public:
     Task<> updateTextBox(std::shared_ptr<IPdfWidgetTextBox> textBox, QString newValue);
     Task<> updateCheckBox(std::shared_ptr<IPdfWidgetCheckBox> checkBox, bool isChecked);
     Task<> updateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected);
-    Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, QString newValue);
+    Task<> updateComboBox(std::shared_ptr<IPdfWidgetComboBox> comboBox, std::vector<QString> selected);
 
     Task<> importXfdf(QByteArray content); // cannot be undone, but leaves the history as it is
 

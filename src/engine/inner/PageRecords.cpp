@@ -124,6 +124,15 @@ void paintFrame(const Annot& link, fz_device& device)
     });
 }
 
+bool isFillable(pdf_annot* field)
+{
+    return call([&](fz_context* context) {
+        return pdf_widget_type(context, field) > PDF_WIDGET_TYPE_BUTTON
+            && !(pdf_annot_field_flags(context, field) & PDF_FIELD_IS_READ_ONLY)
+            && !(pdf_annot_flags(context, field) & (PDF_ANNOT_IS_HIDDEN | PDF_ANNOT_IS_NO_VIEW));
+    });
+}
+
 // Records what lies on the page's content. MuPDF keeps fields apart from other annotations, and links from both: each
 // is met here in the page's order, so that ink over a field stays over it.
 class LayerRecorder {
@@ -157,9 +166,7 @@ public:
 
     std::vector<PageRecord::Layer> finish()
     {
-        if (_open)
-            _layers.push_back({_open->finish(), _isOpenForFields});
-        _open.reset();
+        closeLayer();
         return std::move(_layers);
     }
 
@@ -175,10 +182,17 @@ private:
         return _isForPaper || std::ranges::any_of(_page.annots(), isOnField);
     }
 
+    void closeLayer()
+    {
+        if (_open)
+            _layers.push_back(
+                {std::exchange(_open, nullptr)->finish(), _isOpenForFields, std::exchange(_fillable, {})});
+    }
+
     fz_device& deviceFor(bool isField)
     {
-        if (_open && _isOpenForFields != isField)
-            _layers.push_back({std::exchange(_open, nullptr)->finish(), _isOpenForFields});
+        if (_isOpenForFields != isField)
+            closeLayer();
         _isOpenForFields = isField;
         if (!_open)
             _open = std::make_unique<Recorder>();
@@ -199,10 +213,17 @@ private:
         if (lentFlags != flags)
             lent.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), lentFlags).get());
         fz_device& device = deviceFor(isField);
+        if (isField && isFillable(shown))
+            _fillable.push_back(call([&](fz_context* context) {
+                return pdf_dict_get_rect(context, pdf_annot_obj(context, shown), PDF_NAME(Rect));
+            }));
         if (!isLeftToReader(annot))
             return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
         if (isIdleFlag(annot))
             return true;
+        std::optional<LentEntry> secret;
+        if (const Field field = annot.field(); field.has(FieldFlag::Password))
+            secret.emplace(annot.obj(), "V", makeObject(*_page.obj().document(), field.text()).get());
         const Annot twin = _scratch.drawCopy(annot);
         const ReadLock lock(*twin.obj().document());
         const LoadedPage loaded(_scratch.page());
@@ -220,29 +241,9 @@ private:
     std::vector<PageRecord::Layer> _layers;
     std::unique_ptr<Recorder> _open;
     bool _isOpenForFields = false;
+    std::vector<fz_rect> _fillable; // of the open layer
     ScratchPage _scratch;
 };
-
-// Where a reader can enter something.
-std::vector<fz_rect> fillableFields(pdf_annot* firstField)
-{
-    std::vector<fz_rect> fields;
-    const auto next = [](pdf_annot* field) {
-        return call([&](fz_context* context) { return pdf_next_widget(context, field); });
-    };
-    for (pdf_annot* field = firstField; field; field = next(field)) {
-        const bool isFillable = call([&](fz_context* context) {
-            return pdf_widget_type(context, field) > PDF_WIDGET_TYPE_BUTTON
-                && !(pdf_annot_field_flags(context, field) & PDF_FIELD_IS_READ_ONLY)
-                && !(pdf_annot_flags(context, field) & (PDF_ANNOT_IS_HIDDEN | PDF_ANNOT_IS_NO_VIEW));
-        });
-        if (isFillable)
-            fields.push_back(call([&](fz_context* context) {
-                return pdf_dict_get_rect(context, pdf_annot_obj(context, field), PDF_NAME(Rect));
-            }));
-    }
-    return fields;
-}
 
 // Looks up from the wait now and then.
 std::unique_lock<std::recursive_timed_mutex> lockUnlessCanceled(const PDFDoc& document, const Cancel& cancel)
@@ -277,7 +278,6 @@ RecordHold record(const Page& page, const PageRecord* older, bool isForPaper, Ca
     if (!layers.run(annotation, field))
         return nullptr;
     record->layers = layers.finish();
-    record->fillableFields = fillableFields(field);
     return record;
 }
 

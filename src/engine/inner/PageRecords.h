@@ -16,9 +16,9 @@ struct PageRecord {
     struct Layer {
         ListHold list;
         bool isFields = false;
+        std::vector<fz_rect> fillable; // where a reader can enter something
     };
     std::vector<Layer> layers;
-    std::vector<fz_rect> fillableFields;
     qint64 contentBytes = 0; // about
 
     int pageNumber = 0; // of its object, which keeps it wherever the page moves

@@ -41,10 +41,10 @@ bool isLeftToReader(const Annot& annot)
         return true;
     if (annot.type() != AnnotType::Widget)
         return false;
+    const Field field = annot.field();
     const Obj form = annot.obj().document()->catalog().find("AcroForm");
-    // What is typed into a password field stands nowhere but in its picture.
-    return form.find("NeedAppearances").asBool().value_or(false) && showsValue(annot.field())
-        && !annot.field().has(FieldFlag::Password);
+    return showsValue(field)
+        && (field.has(FieldFlag::Password) || form.find("NeedAppearances").asBool().value_or(false));
 }
 
 void drawForReader(const Page& page, const Annot& annot)

@@ -8,7 +8,7 @@ namespace rudu::inner {
 bool showsValue(const Field& field); // as a text; check boxes have pictures for their states
 
 // Other programs leave it to the reader to draw some annotations: they give them no appearance, or say that the form's
-// are out of date.
+// are out of date. And nobody is to take a password field for filled in that has no value.
 bool isLeftToReader(const Annot& annot);
 void drawForReader(const Page& page, const Annot& annot);
 

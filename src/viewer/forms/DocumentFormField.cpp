@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr int unlimited = 32767; // for Qt
+
 int toQt(CharacterAlignment alignment)
 {
     switch (alignment) {
@@ -30,8 +32,8 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
     if (const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(widget)) {
         const auto field = make(box->isPassword() ? Password : box->isMultline() ? Lines : Line);
         field->alignment = toQt(box->textAlignment());
-        field->maxLength =
-            box->maxLength() == 0 ? unlimited : static_cast<int>(std::min<quint32>(box->maxLength(), unlimited));
+        field->limit = static_cast<int>(std::min<quint32>(box->maxLength(), unlimited));
+        field->cells = field->kind == Line && box->isComb() ? field->limit : 0;
         field->isSpellChecked = box->isSpellChecked();
         field->fontSize = box->fontSize();
         field->characterSpacing = box->characterSpacing();
@@ -41,6 +43,7 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
         const auto field = make(box->isList() ? List : ComboBox);
         for (const QString& option : box->options())
             field->options << option;
+        field->takesOwnText = box->takesOwnText();
         field->fontSize = box->fontSize();
         return field;
     }
@@ -53,9 +56,10 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
 
 DocumentFormField::DocumentFormField(
     std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind)
-    : kind(kind), name(widget->name()), isReadonly(widget->isReadonly()), background(::toQt(widget->background())),
-      foreground(::toQt(widget->foreground())), stroke(::toQt(widget->stroke())),
-      strokeThickness(widget->strokeThickness()), _document(std::move(document)), _widget(std::move(widget))
+    : kind(kind), name(widget->description().isEmpty() ? widget->name() : widget->description()),
+      isReadonly(widget->isReadonly()), background(::toQt(widget->background())),
+      foreground(::toQt(widget->foreground())), strokeThickness(widget->strokeThickness()),
+      _document(std::move(document)), _widget(std::move(widget))
 {
     // On the thread of the edit; undo comes here as well.
     _modified = _widget->modified.subscribe([self = QPointer(this)](const auto&) {
@@ -71,6 +75,7 @@ void DocumentFormField::onModified()
 {
     if (!_writing || _writing->isDone())
         _typed.reset();
+    Q_EMIT maxLengthChanged(); // first: a text that comes back may be longer
     Q_EMIT valueChanged();
 }
 
@@ -88,7 +93,7 @@ QString DocumentFormField::text() const
 QStringList DocumentFormField::selected() const
 {
     const auto* const box = dynamic_cast<const IPdfWidgetComboBox*>(_widget.get());
-    const auto selected = box ? box->selected() : std::vector<QString>();
+    const auto selected = _chosen ? *_chosen : box ? box->selected() : std::vector<QString>();
     return {selected.begin(), selected.end()};
 }
 
@@ -100,6 +105,23 @@ bool DocumentFormField::isOn() const
         return box->isChecked();
     const auto* const button = dynamic_cast<const IPdfWidgetRadioButton*>(_widget.get());
     return button && button->isSelected();
+}
+
+int DocumentFormField::current() const
+{
+    const auto* const box = dynamic_cast<const IPdfWidgetComboBox*>(_widget.get());
+    return box && box->isMultiSelect() ? _current : static_cast<int>(options.indexOf(text()));
+}
+
+int DocumentFormField::maxLength() const
+{
+    return limit == 0 ? unlimited : std::max(limit, static_cast<int>(storedText().size()));
+}
+
+void DocumentFormField::setIsOpen(bool isOpen)
+{
+    if (isOpen != std::exchange(_isOpen, isOpen))
+        Q_EMIT isOpenChanged();
 }
 
 void DocumentFormField::setIsSigned(bool isSigned)
@@ -116,13 +138,6 @@ void DocumentFormField::type(const QString& text)
     _document->noteTyping();
 }
 
-Task<> DocumentFormField::end()
-{
-    const auto self = sharedFrom(this);
-    if (co_await withoutFailure(commit())) // or the user has been told
-        _step = 0;
-}
-
 // Whoever asks while it is being written waits for the same edit.
 Task<> DocumentFormField::commit()
 {
@@ -135,6 +150,17 @@ Task<> DocumentFormField::commit()
         if (!_typed)
             _document->endTyping();
     }
+    if (const auto change = _change)
+        co_await *change;
+}
+
+Task<bool> DocumentFormField::end()
+{
+    const auto self = sharedFrom(this);
+    const bool isWritten = co_await withoutFailure(commit()); // or the user has been told
+    if (isWritten)
+        _step = 0;
+    co_return isWritten;
 }
 
 Task<bool> DocumentFormField::withoutFailure(Task<> commit)
@@ -151,12 +177,14 @@ Task<> DocumentFormField::write()
 {
     const auto self = sharedFrom(this);
     const auto box = std::dynamic_pointer_cast<IPdfWidgetTextBox>(_widget);
+    const auto choice = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
     const QString typed = *_typed;
+    const std::vector<QString> own{typed};
     try {
-        if (box && !isReadonly && typed != storedText()) {
+        if (!isReadonly && typed != storedText()) {
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
-                co_await _document->updateTextBox(box, typed);
+                co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(choice, own));
                 _step = _document->newestStep();
             }
         }
@@ -171,15 +199,38 @@ Task<> DocumentFormField::write()
 void DocumentFormField::choose(const QString& option)
 {
     const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
-    if (box && !isReadonly && option != text())
-        change(_document->updateComboBox(box, option)).forget();
+    if (!box || !options.contains(option))
+        return;
+    if (!box->isMultiSelect())
+        return select({option});
+    _current = static_cast<int>(options.indexOf(option));
+    const QStringList chosen = selected();
+    std::vector<QString> others; // in the order in which they stand there
+    for (const QString& other : options)
+        if (chosen.contains(other) != (other == option))
+            others.push_back(other);
+    select(std::move(others));
 }
 
-void DocumentFormField::chooseBeside(int way)
+void DocumentFormField::moveTo(int option)
 {
-    const qsizetype place = options.indexOf(text()) + way;
-    if (place >= 0 && place < options.size())
-        choose(options[place]);
+    const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
+    if (!box || option < 0 || option >= options.size())
+        return;
+    if (!box->isMultiSelect())
+        return choose(options[option]);
+    _current = option;
+    Q_EMIT valueChanged();
+}
+
+void DocumentFormField::select(std::vector<QString> options)
+{
+    const auto box = std::dynamic_pointer_cast<IPdfWidgetComboBox>(_widget);
+    if (!box || isReadonly || QStringList(options.begin(), options.end()) == selected())
+        return;
+    _chosen = options;
+    _change = change(_document->updateComboBox(box, std::move(options)));
+    Q_EMIT valueChanged();
 }
 
 void DocumentFormField::press()
@@ -200,18 +251,21 @@ void DocumentFormField::turn(bool isOn)
     if (isOn == this->isOn())
         return;
     if (const auto box = std::dynamic_pointer_cast<IPdfWidgetCheckBox>(_widget))
-        change(_document->updateCheckBox(box, isOn)).forget();
+        _change = change(_document->updateCheckBox(box, isOn));
     else if (const auto button = std::dynamic_pointer_cast<IPdfWidgetRadioButton>(_widget); button && isOn)
-        change(_document->updateRadioButton(button, true)).forget();
+        _change = change(_document->updateRadioButton(button, true));
 }
 
 Task<> DocumentFormField::change(Task<> edit)
 {
     const auto self = sharedFrom(this);
+    ++_changeCount;
     try {
         co_await edit;
     } catch (const std::exception&) {
         failed(QStringLiteral("The form could not be changed."));
     }
+    if (--_changeCount == 0)
+        _chosen.reset();
     Q_EMIT valueChanged(); // the control shows what the document has
 }

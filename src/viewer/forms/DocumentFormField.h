@@ -17,26 +17,27 @@ class DocumentFormField : public NotifyBase {
     QML_UNCREATABLE("Made by the viewer.")
     Q_PROPERTY(QString text READ text NOTIFY valueChanged) // typed or chosen
     Q_PROPERTY(QStringList selected READ selected NOTIFY valueChanged) // of the options
+    Q_PROPERTY(int current READ current NOTIFY valueChanged) // the option at which the keys are; -1 for none
     Q_PROPERTY(bool isOn READ isOn NOTIFY valueChanged)
+    Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // its control shows the text, not the page
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
-    Q_PROPERTY(QString name MEMBER name CONSTANT) // as the document calls it
+    Q_PROPERTY(QString name MEMBER name CONSTANT) // for people
     Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
     Q_PROPERTY(int alignment MEMBER alignment CONSTANT)
-    Q_PROPERTY(int maxLength MEMBER maxLength CONSTANT)
+    Q_PROPERTY(int maxLength READ maxLength NOTIFY maxLengthChanged)
+    Q_PROPERTY(int cells MEMBER cells CONSTANT) // one for each letter; 0 for a text that runs
+    Q_PROPERTY(bool takesOwnText MEMBER takesOwnText CONSTANT) // beside the options
     Q_PROPERTY(bool isSpellChecked MEMBER isSpellChecked CONSTANT)
     Q_PROPERTY(double fontSize MEMBER fontSize CONSTANT)
     Q_PROPERTY(double characterSpacing MEMBER characterSpacing CONSTANT)
     Q_PROPERTY(QColor background MEMBER background CONSTANT)
     Q_PROPERTY(QColor foreground MEMBER foreground CONSTANT)
-    Q_PROPERTY(QColor stroke MEMBER stroke CONSTANT)
     Q_PROPERTY(double strokeThickness MEMBER strokeThickness CONSTANT)
 
 public:
     enum Kind { Line, Lines, Password, CheckBox, RadioButton, ComboBox, List, Signature };
     Q_ENUM(Kind)
-
-    static constexpr int unlimited = 32767;
 
     // Null for a field that cannot be filled in here.
     static std::shared_ptr<DocumentFormField> create(
@@ -50,57 +51,79 @@ public:
     bool isReadonly = false;
     QStringList options;
     int alignment = Qt::AlignLeft;
-    int maxLength = unlimited;
+    int limit = 0; // of the text's length; 0 for none
+    int cells = 0;
+    bool takesOwnText = false;
     bool isSpellChecked = false;
     double fontSize = 12;
     double characterSpacing = 0;
     QColor background;
     QColor foreground;
-    QColor stroke;
     double strokeThickness = 0;
 
     QString text() const;
     QStringList selected() const;
+    int current() const;
     bool isOn() const;
+    bool isOpen() const { return _isOpen; }
+    // A text that was too long before may stay so, but not grow.
+    int maxLength() const;
     // Something is drawn on a field for a signature, which the page shows better than the control.
     void setIsSigned(bool isSigned);
 
+    Q_INVOKABLE void enter() { setIsOpen(true); }
+    Q_INVOKABLE void leave() { left(); }
+    void setIsOpen(bool isOpen);
     // The user has typed: it goes into the document when he pauses or leaves the field, as one step of its history.
     Q_INVOKABLE void type(const QString& text);
-    Q_INVOKABLE void leave() { end().forget(); }
+    // Where several options may be chosen, one that is chosen already is let go.
     Q_INVOKABLE void choose(const QString& option);
-    Q_INVOKABLE void chooseBeside(int way);
+    Q_INVOKABLE void chooseNone() { select({}); }
+    // Moves the keys to another option. It is chosen with them, unless several may be.
+    Q_INVOKABLE void moveTo(int option);
     // A box is ticked or cleared, a radio button chosen, a box of options opened, a signature asked for; the others
     // stay as they are.
     Q_INVOKABLE void press();
     // To the next field, or to the one before.
     Q_INVOKABLE void moveOn(int way) { movedOn(way); }
 
+    Event<> left;
     Event<int> movedOn;
     Event<> signing; // the user wants to choose a signature
     // With what the user is to know.
     Event<const QString&> failed;
 
-    // Done when all that was typed is in the document. A failure keeps it typed, and is told by `failed`, too.
+    // Done when all that was typed or chosen is in the document. A failure keeps what was typed, and is told by
+    // `failed`, too.
     Task<> commit();
     static Task<bool> withoutFailure(Task<> commit);
+    // The same for somebody who is done with the field: what he types there next is a step of its own. False when it
+    // failed.
+    Task<bool> end();
 
     Q_SIGNAL void valueChanged();
+    Q_SIGNAL void maxLengthChanged();
+    Q_SIGNAL void isOpenChanged();
     Q_SIGNAL void opened(); // the user wants to see the options
 
 private:
     QString storedText() const;
     void onModified();
+    void select(std::vector<QString> options);
     void turn(bool isOn);
     Task<> write();
-    Task<> end();
     Task<> change(Task<> edit);
 
     std::shared_ptr<ContextDoc> _document;
     std::shared_ptr<IPdfWidget> _widget;
     Subscription _modified;
+    int _current = 0; // where several options may be chosen
     bool _isSigned = false;
+    bool _isOpen = false;
     std::optional<QString> _typed; // and not in the document yet
     std::optional<Task<>> _writing;
+    std::optional<std::vector<QString>> _chosen; // and not in the document yet
+    std::optional<Task<>> _change; // the last one that was not typed
+    int _changeCount = 0; // of those that are under way
     quint64 _step = 0; // that wrote what was typed since the field was entered
 };

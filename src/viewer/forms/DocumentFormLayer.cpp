@@ -15,36 +15,43 @@ DocumentFormLayer::Control::~Control()
 
 DocumentFormLayer::DocumentFormLayer(DocumentViewer& viewer) : _viewer(viewer)
 {
-    connect(&viewer, &DocumentViewer::displayScaleChanged, this, [this] {
+    const auto tellAll = [this] {
         for (const auto& control : _controls)
-            tellPixel(*control);
-    });
+            tellView(*control);
+    };
+    connect(&viewer, &DocumentViewer::displayScaleChanged, this, tellAll);
+    connect(&viewer, &DocumentViewer::isNightModeChanged, this, tellAll);
 }
 
-void DocumentFormLayer::tellPixel(const Control& control) const
+void DocumentFormLayer::tellView(const Control& control) const
 {
     control.item->setProperty("pixel", 1 / _viewer.displayScale());
+    control.item->setProperty("isNight", _viewer.isNightMode());
 }
 
 // The controls go with the viewer; what was typed into them is still written.
 DocumentFormLayer::~DocumentFormLayer()
 {
+    _listing.request_stop();
     for (const auto& control : _controls)
-        control->field->leave();
+        control->field->end().forget();
 }
 
 void DocumentFormLayer::open(const std::shared_ptr<DocumentViewerPage>& page)
 {
     if (page == _page)
         return;
-    hide();
+    close();
     _page = page;
-    _widgets = page->content()->widgets();
-    _next = 0;
     _drawn = page->content()->completed.subscribe([this] {
         for (const auto& control : _controls)
             findSignature(*control);
+        createNext();
     });
+    if (!_form) {
+        _listing = {};
+        _form = listFields(_viewer.document()->getPages(), _listing.get_token());
+    }
     QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
 }
 
@@ -59,8 +66,8 @@ bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, co
 
 bool DocumentFormLayer::enter(const std::shared_ptr<DocumentViewerPage>& page)
 {
-    open(page);
-    return std::ranges::any_of(_widgets, [&](const auto& widget) { return focus(widget, Qt::TabFocusReason); });
+    return std::ranges::any_of(
+        page->content()->fields(), [&](const auto& widget) { return reach(widget, Qt::TabFocusReason); });
 }
 
 bool DocumentFormLayer::focus(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
@@ -68,11 +75,21 @@ bool DocumentFormLayer::focus(const std::shared_ptr<IPdfWidget>& widget, Qt::Foc
     auto control = controlOf(*widget);
     if (!control)
         control = create(widget);
-    const bool isByKeys = reason != Qt::MouseFocusReason; // these pass by what nobody can change
-    if (!control || (isByKeys && control->field->isReadonly))
+    if (!control)
         return false;
     control->item->forceActiveFocus(reason);
     return true;
+}
+
+// By keys, which pass by what nobody can change.
+bool DocumentFormLayer::reach(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
+{
+    const auto page = _viewer.getPage(static_cast<int>(widget->page()->pageNumber()));
+    if (widget->isReadonly() || !page || page->page() != widget->page())
+        return false;
+    open(page);
+    _viewer.showRegion(widget->page()->pageNumber(), widget->bounds()); // before: a control needs a page near the view
+    return focus(widget, reason);
 }
 
 std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::controlOf(const IPdfWidget& widget) const
@@ -93,13 +110,17 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
     if (!control->item)
         return nullptr;
     control->events.push_back(
-        control->field->movedOn.subscribe([this, widget = widget.get()](int way) { focusBeside(*widget, way); }));
+        control->field->movedOn.subscribe([this, widget](int way) { moveOn(this, widget, way).forget(); }));
+    control->events.push_back(control->field->left.subscribe([weak = std::weak_ptr(control)] {
+        if (const auto left = weak.lock())
+            leave(left).forget();
+    }));
     control->events.push_back(control->field->signing.subscribe([this, bounds = widget->bounds()] { sign(bounds); }));
     control->events.push_back(
         control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
     findSignature(*control);
-    tellPixel(*control);
+    tellView(*control);
     _controls.push_back(control);
     return control;
 }
@@ -107,26 +128,58 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
 // One after the other: a long form does not keep the first field waiting.
 void DocumentFormLayer::createNext()
 {
-    while (_next < _widgets.size() && controlOf(*_widgets[_next]))
-        ++_next;
-    if (_next >= _widgets.size()) // the form may have been left meanwhile
+    if (!_page) // the form may have been left meanwhile
         return;
-    runGuarded([&] { create(_widgets[_next]); });
-    ++_next;
-    QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
+    const auto& fields = _page->content()->fields();
+    const auto next = std::ranges::find_if(fields, [this](const auto& widget) { return !controlOf(*widget); });
+    if (next == fields.end())
+        return;
+    bool isMade = false;
+    runGuarded([&] { isMade = create(*next) != nullptr; });
+    if (isMade)
+        QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
+}
+
+// The fields of the page are known before those of the whole document.
+Task<> DocumentFormLayer::moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int way)
+{
+    if (self->reachBeside(self->_page->content()->fields(), from, way, /*isRound=*/false))
+        co_return;
+    const Task<Fields> form = *self->_form;
+    const Fields fields = co_await form;
+    if (self)
+        self->reachBeside(fields, from, way, /*isRound=*/true);
+}
+
+Task<DocumentFormLayer::Fields> DocumentFormLayer::listFields(
+    std::vector<std::shared_ptr<IPdfPage>> pages, std::stop_token token)
+{
+    co_await toPool();
+    Fields all;
+    for (const auto& page : pages) {
+        throwIfCancellationRequested(token);
+        std::ranges::copy(page->formFields(), std::back_inserter(all));
+    }
+    co_await toUi();
+    throwIfCancellationRequested(token);
+    co_return all;
 }
 
 // From the last field to the first, and back.
-void DocumentFormLayer::focusBeside(const IPdfWidget& widget, int way)
+bool DocumentFormLayer::reachBeside(
+    const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int way, bool isRound)
 {
-    const auto count = static_cast<int>(_widgets.size());
-    const auto isSame = [&](const auto& other) { return other.get() == &widget; };
-    const auto place = static_cast<int>(std::ranges::find_if(_widgets, isSame) - _widgets.begin());
+    const auto count = static_cast<int>(fields.size());
+    const auto place = static_cast<int>(std::ranges::find(fields, from) - fields.begin());
     for (int step = 1; step < count; ++step) {
-        const auto& next = _widgets[static_cast<std::size_t>((place + way * step + count * step) % count)];
-        if (focus(next, way > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason))
-            return;
+        const int next = place + way * step;
+        if (!isRound && (next < 0 || next >= count))
+            return false;
+        if (reach(fields[static_cast<std::size_t>((next + count) % count)],
+                way > 0 ? Qt::TabFocusReason : Qt::BacktabFocusReason))
+            return true;
     }
+    return false;
 }
 
 // On the page, as with the tool for signatures: there it can be moved and printed.
@@ -151,19 +204,50 @@ void DocumentFormLayer::findSignature(const Control& control)
 
 void DocumentFormLayer::hide()
 {
+    close();
+    _listing.request_stop();
+    _form.reset();
+}
+
+void DocumentFormLayer::close()
+{
     _drawn.reset();
     _page.reset();
-    _widgets.clear();
     for (auto& control : std::exchange(_controls, {}))
-        close(this, std::move(control)).forget();
+        drop(this, std::move(control)).forget();
+}
+
+// What was typed is in the document, and to be seen on the page. False when it could not be written.
+Task<bool> DocumentFormLayer::settle(std::shared_ptr<Control> control)
+{
+    const bool isWritten = co_await control->field->end();
+    try {
+        co_await control->page->drawn(control->field->widget()->bounds());
+    } catch (const std::exception&) { // the page has left the view
+    }
+    co_return isWritten;
+}
+
+// The control shows the field until the page does.
+Task<> DocumentFormLayer::leave(std::shared_ptr<Control> control)
+{
+    const bool isWritten = co_await settle(control);
+    if (isWritten && !control->item->hasActiveFocus())
+        control->field->setIsOpen(false);
 }
 
 // What cannot be written stays on the page, to be tried again.
-Task<> DocumentFormLayer::close(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
+Task<> DocumentFormLayer::drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
 {
-    const bool isWritten = co_await DocumentFormField::withoutFailure(control->field->commit());
-    if (!isWritten && self)
-        self->_controls.push_back(std::move(control));
+    control->item->setEnabled(false); // a pen writes there already
+    const Task<bool> settling = settle(control);
+    co_await toPool(); // it may be in the middle of the key that leads out of it
+    co_await toUi();
+    const bool isWritten = co_await settling;
+    if (isWritten || !self)
+        co_return;
+    control->item->setEnabled(true);
+    self->_controls.push_back(std::move(control));
 }
 
 Task<> DocumentFormLayer::finish()

@@ -8,7 +8,7 @@
 class DocumentViewer;
 class DocumentViewerPage;
 
-// The controls over the form fields of one page, while somebody fills them in.
+// The controls over the form fields of one page, while somebody fills them in. The keys lead from page to page.
 class DocumentFormLayer : public QObject {
 public:
     explicit DocumentFormLayer(DocumentViewer& viewer);
@@ -18,7 +18,7 @@ public:
     bool show(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget);
     // By keys, to the first field that can be filled in. False without one.
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
-    // Each control goes when what was typed into it is in the document.
+    // Each control goes when what was typed into it is on the page.
     void hide();
     // What is being typed goes into the document; the controls stay.
     Task<> finish();
@@ -33,22 +33,29 @@ private:
         ~Control();
     };
     using Controls = std::vector<std::shared_ptr<Control>>;
+    using Fields = std::vector<std::shared_ptr<IPdfWidget>>; // in the order in which keys lead through them
 
     void open(const std::shared_ptr<DocumentViewerPage>& page);
+    void close();
     bool focus(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
+    bool reach(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
+    bool reachBeside(const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int way, bool isRound);
+    static Task<> moveOn(QPointer<DocumentFormLayer> self, std::shared_ptr<IPdfWidget> from, int way);
+    static Task<Fields> listFields(std::vector<std::shared_ptr<IPdfPage>> pages, std::stop_token token);
     std::shared_ptr<Control> controlOf(const IPdfWidget& widget) const;
     std::shared_ptr<Control> create(const std::shared_ptr<IPdfWidget>& widget);
     void createNext();
-    void focusBeside(const IPdfWidget& widget, int way);
     void sign(const Rectangle2D& bounds);
     static void findSignature(const Control& control);
-    void tellPixel(const Control& control) const;
-    static Task<> close(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
+    void tellView(const Control& control) const;
+    static Task<bool> settle(std::shared_ptr<Control> control);
+    static Task<> leave(std::shared_ptr<Control> control);
+    static Task<> drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);
 
     DocumentViewer& _viewer;
     std::shared_ptr<DocumentViewerPage> _page;
-    std::vector<std::shared_ptr<IPdfWidget>> _widgets; // of the page, in its order
     Subscription _drawn; // something on it
-    std::size_t _next = 0; // the first that may lack its control
     Controls _controls;
+    std::optional<Task<Fields>> _form; // of the whole document, as long as somebody fills it in
+    std::stop_source _listing;
 };

@@ -3,36 +3,48 @@ import QtQuick.Templates as T
 import Quillmark.Toolkit
 import Quillmark.Viewer
 
-// A form field that is being filled in, exactly where it stands on the page. Its units are the page's.
+// A form field that can be filled in, exactly where it stands on the page. Its units are the page's. The page shows what
+// the fields have. Only lists are covered, and the field in which somebody types or chooses until the page shows that, too.
 FocusScope {
     id: control
 
     required property DocumentFormField field
     readonly property string family: "Arial" // as the page has it
     property real pixel: 1 // the size of a view pixel
-    // Where an edge lies between two pixels, a narrower one would vanish on one side.
-    readonly property real edge: activeFocus ? 3 * pixel : field.strokeThickness > 0 ? Math.max(field.strokeThickness, 2 * pixel) : 0
+    property bool isNight: false // the page shows each colour as its opposite
+    readonly property bool isTick: field.kind === DocumentFormField.CheckBox || field.kind === DocumentFormField.RadioButton
+    readonly property bool isList: field.kind === DocumentFormField.List && !field.isReadonly // its lines are tapped where one sees them
+    readonly property bool isCovered: isList || field.isOpen && !isTick && !field.isOn
+    readonly property bool passesFingers: !activeFocus && !isList // a form may have nothing else to scroll it by
+    readonly property real rim: isList || field.isReadonly ? field.strokeThickness : 0 // that stays in sight
+    readonly property color ink: isCovered ? shown(field.foreground) : "transparent"
 
-    // Two sheets, the upper one smaller: the edge of a single one comes out uneven between two pixels.
+    function shown(color) { return isNight ? Qt.rgba(1 - color.r, 1 - color.g, 1 - color.b, color.a) : color }
+
+    onActiveFocusChanged: activeFocus ? field.enter() : field.leave()
+
     Rectangle {
-        anchors.fill: parent
-        visible: control.field.kind !== DocumentFormField.Signature || !control.field.isOn
-        color: control.activeFocus ? Theme.selection : control.field.stroke
-        Rectangle {
-            anchors { fill: parent; margins: control.edge }
-            color: control.field.background
-        }
+        anchors { fill: parent; margins: control.rim }
+        visible: control.isCovered
+        color: control.shown(control.field.isReadonly ? Theme.paper : control.field.background)
     }
 
     Loader {
-        anchors.fill: parent
+        anchors { fill: parent; margins: control.rim }
         focus: true
         sourceComponent: [line, lines, line, tick, radio, choice, list, signature][control.field.kind]
     }
 
-    // What moves the caret is not to scroll the page.
+    Rectangle {
+        anchors.fill: parent
+        visible: control.activeFocus && !control.field.isReadonly
+        color: "transparent"
+        border { width: 2 * control.pixel; color: Theme.selection }
+    }
+
+    // What moves the caret is neither to scroll the page nor to delete what is selected there.
     Keys.onPressed: event => event.accepted = [Qt.Key_Left, Qt.Key_Up, Qt.Key_Right, Qt.Key_Down, Qt.Key_PageUp, Qt.Key_PageDown,
-                                               Qt.Key_Home, Qt.Key_End].includes(event.key)
+                                               Qt.Key_Home, Qt.Key_End, Qt.Key_Delete, Qt.Key_Backspace].includes(event.key)
 
     // Asked by what has the focus, before that turns to Qt's own order.
     Item {
@@ -44,33 +56,17 @@ FocusScope {
     // qmllint disable unqualified
     Component {
         id: line
-        T.TextField {
+        FormLine {
             id: input
-            readonly property string name: control.field.name // as in `PasswordBox`
-
-            focus: true
+            field: control.field
+            ink: control.ink
+            pixel: control.pixel
             Keys.forwardTo: order
-            Accessible.name: control.field.name
-            text: control.field.text
             readOnly: control.field.isReadonly
             echoMode: control.field.kind === DocumentFormField.Password && !peek.pressed ? TextInput.Password : TextInput.Normal
             inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
-            maximumLength: control.field.maxLength
-            horizontalAlignment: control.field.alignment
-            verticalAlignment: TextInput.AlignVCenter
-            leftPadding: 2
-            rightPadding: 2
-            color: control.field.foreground
-            selectionColor: Theme.selection
-            font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
             onTextEdited: control.field.type(text)
             onAccepted: control.field.leave()
-            onActiveFocusChanged: activeFocus || control.field.leave()
-            TextTouch { }
-            Connections {
-                target: control.field
-                function onValueChanged() { input.text = control.field.text }
-            }
             T.AbstractButton { // shows the password for as long as it is pressed
                 id: peek
                 anchors.right: parent.right
@@ -79,44 +75,42 @@ FocusScope {
                 height: parent.height
                 focusPolicy: Qt.NoFocus
                 Accessible.name: "Show the password"
-                IconPresenter { anchors.centerIn: parent; name: "Show"; size: parent.height * 0.7; color: control.field.foreground }
+                IconPresenter { anchors.centerIn: parent; name: "Show"; size: parent.height * 0.7; color: control.ink }
             }
         }
     }
     Component {
         id: lines
-        T.TextArea {
-            id: area
-            readonly property int most: Math.max(control.field.maxLength, control.field.text.length) // as it was when opened
-            readonly property int excess: length - most
+        Flickable { // follows the caret
+            clip: true
+            interactive: contentHeight > height
+            boundsBehavior: Flickable.StopAtBounds
+            T.TextArea.flickable: T.TextArea {
+                id: area
+                function excess() { return length - control.field.maxLength }
+                function isByTab() { return focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason }
 
-            focus: true
-            Keys.forwardTo: order
-            Accessible.name: control.field.name
-            text: control.field.text
-            readOnly: control.field.isReadonly
-            wrapMode: TextEdit.Wrap
-            horizontalAlignment: control.field.alignment
-            padding: 2
-            color: control.field.foreground
-            selectionColor: Theme.selection
-            font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
-            inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
-            onExcessChanged: excess > 0 && remove(length - excess, length)
-            onTextChanged: control.field.type(text)
-            onActiveFocusChanged: activeFocus || control.field.leave()
-            TextTouch { }
-            Connections {
-                target: control.field
-                function onValueChanged() { area.text = control.field.text }
+                focus: true
+                Keys.forwardTo: order
+                Accessible.name: control.field.name
+                text: control.field.text
+                readOnly: control.field.isReadonly
+                wrapMode: TextEdit.Wrap
+                horizontalAlignment: control.field.alignment
+                padding: 2
+                color: control.ink
+                selectionColor: Theme.selection
+                font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
+                inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
+                onTextChanged: excess() > 0 ? remove(cursorPosition - excess(), cursorPosition) : control.field.type(text)
+                onActiveFocusChanged: activeFocus && isByTab() && selectAll()
+                TextTouch { }
+                Connections {
+                    target: control.field
+                    function onValueChanged() { area.text = control.field.text }
+                }
             }
         }
-    }
-    component Mark: Text {
-        anchors.centerIn: parent
-        visible: control.field.isOn
-        color: control.field.foreground
-        font.pixelSize: Math.min(control.width, control.height) * 0.8
     }
     Component {
         id: tick
@@ -127,7 +121,6 @@ FocusScope {
             checked: control.field.isOn
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
-            Mark { text: "✓" }
         }
     }
     Component {
@@ -139,7 +132,6 @@ FocusScope {
             checked: control.field.isOn
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
-            Mark { text: "●" }
         }
     }
     Component {
@@ -154,9 +146,9 @@ FocusScope {
             onClicked: control.field.press()
             Text {
                 anchors.centerIn: parent
-                visible: !control.field.isOn
+                visible: control.isCovered
                 text: "SIGN"
-                color: control.field.foreground
+                color: control.ink
                 font { family: control.family; pixelSize: Math.max(control.height / 2.5, 1); bold: true }
             }
         }
@@ -166,9 +158,9 @@ FocusScope {
         required property string modelData
         property color ink: Theme.text
         property color mark: Theme.accentSoft
+        property real frame: 0 // where the keys are
 
         width: ListView.view.width
-        height: font.pixelSize * 1.6
         text: modelData
         contentItem: Text {
             leftPadding: 4
@@ -177,7 +169,10 @@ FocusScope {
             verticalAlignment: Text.AlignVCenter
             font: option.font
         }
-        background: Rectangle { color: option.checked ? option.mark : "transparent" }
+        background: Rectangle {
+            color: option.checked ? option.mark : "transparent"
+            border { width: option.frame; color: Theme.selection }
+        }
     }
 
     // qmllint disable unqualified
@@ -188,21 +183,25 @@ FocusScope {
             Keys.forwardTo: order
             Accessible.role: Accessible.List
             Accessible.name: control.field.name
-            Keys.onUpPressed: control.field.chooseBeside(-1)
-            Keys.onDownPressed: control.field.chooseBeside(1)
-            topMargin: 2
-            bottomMargin: 2
+            Keys.onUpPressed: control.field.moveTo(currentIndex - 1)
+            Keys.onDownPressed: control.field.moveTo(currentIndex + 1)
+            Keys.onSpacePressed: control.field.choose(control.field.options[currentIndex])
+            Keys.onDeletePressed: control.field.chooseNone()
+            topMargin: 1
+            bottomMargin: 1
             clip: true
             boundsBehavior: Flickable.StopAtBounds
             highlightMoveDuration: 0
             model: control.field.options
-            currentIndex: height > 0 ? control.field.options.indexOf(control.field.text) : -1
+            currentIndex: height > 0 ? control.field.current : -1
             delegate: Option {
                 height: font.pixelSize * 1.15 // as the page has it
                 checked: control.field.selected.includes(modelData)
-                ink: control.field.foreground
-                mark: Theme.selectedText
+                ink: control.ink
+                mark: control.isCovered ? control.shown(Theme.selectedOption) : "transparent"
+                frame: control.activeFocus && ListView.isCurrentItem ? 2 * control.pixel : 0
                 font { family: control.family; pixelSize: control.field.fontSize }
+                onPressed: ListView.view.forceActiveFocus(Qt.MouseFocusReason)
                 onClicked: control.field.choose(modelData)
             }
         }
@@ -211,7 +210,10 @@ FocusScope {
         id: choice
         T.ComboBox {
             id: box
-            property real zoom: 1 // of the page when the options were shown, which lie over the whole window
+            // In the window, when the options were shown, which lie over all of it: a unit of the page below the field.
+            property rect below: Qt.rect(0, 0, 1, 1)
+            readonly property real zoom: below.width
+            readonly property real lineHeight: Math.max(1.6 * control.field.fontSize * zoom, Theme.control)
 
             focus: true
             Keys.forwardTo: order
@@ -221,28 +223,34 @@ FocusScope {
             currentIndex: control.field.options.indexOf(control.field.text)
             Accessible.description: control.field.text
             onActivated: control.field.choose(currentText)
+            Keys.onDeletePressed: editable || control.field.chooseNone()
             Connections {
                 target: control.field
                 function onOpened() { box.popup.open() }
             }
-            contentItem: Text {
-                leftPadding: 2
-                text: control.field.text
-                color: control.field.foreground
-                verticalAlignment: Text.AlignVCenter
-                font { family: control.family; pixelSize: control.field.fontSize }
+            editable: control.field.takesOwnText
+            contentItem: FormLine {
+                field: control.field
+                ink: control.ink
+                pixel: control.pixel
+                enabled: box.editable
+                Accessible.ignored: !enabled
+                onReleased: box.popup.open() // a pen alone can only choose
+                onTextChanged: activeFocus && control.field.type(text) // the box completes what is typed
             }
             delegate: Option {
                 required property int index
+                height: box.lineHeight
                 checked: box.highlightedIndex === index
-                font { family: control.family; pixelSize: control.field.fontSize * box.zoom }
+                font { family: control.family; pixelSize: Math.max(control.field.fontSize * box.zoom, Theme.body) }
             }
             popup: T.Popup {
-                y: box.height
+                // By itself, Qt would take its own height for the page's units.
+                y: box.below.y + height > box.Window.height ? -height / box.zoom : box.height
                 width: box.width * box.zoom
                 padding: 1
-                implicitHeight: Math.min(contentItem.implicitHeight, 8 * 1.6 * control.field.fontSize * box.zoom) + 2
-                onAboutToShow: box.zoom = box.mapToItem(null, Qt.rect(0, 0, 1, 1)).width
+                implicitHeight: Math.min(contentItem.implicitHeight, 6.5 * box.lineHeight) + 2 // half a line tells that there is more
+                onAboutToShow: box.below = box.mapToItem(null, Qt.rect(0, box.height, 1, 1))
                 contentItem: ListView {
                     implicitHeight: contentHeight
                     clip: true

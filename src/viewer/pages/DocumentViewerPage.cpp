@@ -249,6 +249,15 @@ Task<> DocumentViewerPage::render(Rectangle2D region, bool isVisible)
     return all(std::move(loads));
 }
 
+Task<> DocumentViewerPage::drawn(const Rectangle2D& region) const
+{
+    std::vector<Task<>> loads;
+    for (const Segment& segment : _segments)
+        if (isCurrent(segment) && segment->bounds().intersectsWith(region))
+            loads.push_back(segment->load());
+    return all(std::move(loads));
+}
+
 // Cells of an older scale go as soon as a new one covers them.
 void DocumentViewerPage::onLoaded(const DocumentViewerPageSegment& loaded)
 {
@@ -613,7 +622,7 @@ void DocumentViewerPage::reloadSignatures(const Rectangle2D& region)
 {
     if (!_content)
         return;
-    for (const auto& widget : _content->widgets())
+    for (const auto& widget : _content->fields())
         if (std::dynamic_pointer_cast<IPdfWidgetSignature>(widget) && widget->bounds().intersectsWith(region))
             reload(widget->bounds());
 }

@@ -93,6 +93,8 @@ public:
         double scale) override;
     Task<> render(Rectangle2D region, bool isVisible) override;
     Task<> renderBackground() override;
+    // Done when the pictures of a region show what is there by now.
+    Task<> drawn(const Rectangle2D& region) const;
     void disposeObsoleteSegments(double scale) override;
     void disposeBitmaps(bool includeBackground) override;
 

@@ -63,15 +63,18 @@ Task<> PageContent::read(std::shared_ptr<PageContent> self)
         const bool isTextStale = std::exchange(self->_isTextStale, false);
         self.reset(); // the page may leave the view meanwhile
         auto items = std::make_shared<Items>();
+        Fields fields;
         auto viewports = std::make_shared<Viewports>();
         std::shared_ptr<const IPdfTextElement> text;
         try {
             co_await toPool();
             *items = list(*page, *known);
+            fields = page->formFields();
             *viewports = page->searchViewports();
             co_await toUi();
             if ((self = weak.lock())) {
                 self->_items = std::make_shared<Items>(*items);
+                self->_fields = std::move(fields);
                 self->_viewports = viewports;
             }
             self.reset();
@@ -155,13 +158,4 @@ PageContent::Annotations PageContent::findInside(const Rectangle2D& region) cons
         if (region.contains(item.bounds) && item.annotation->objectState() == PdfObjectState::Attached)
             inside.push_back(item.annotation);
     return inside;
-}
-
-std::vector<std::shared_ptr<IPdfWidget>> PageContent::widgets() const
-{
-    std::vector<std::shared_ptr<IPdfWidget>> widgets;
-    for (const Item& item : *_items)
-        if (auto widget = std::dynamic_pointer_cast<IPdfWidget>(item.annotation))
-            widgets.push_back(std::move(widget));
-    return widgets;
 }

@@ -10,6 +10,7 @@
 class PageContent : public std::enable_shared_from_this<PageContent> {
 public:
     using Annotations = std::vector<std::shared_ptr<IPdfAnnotation>>;
+    using Fields = std::vector<std::shared_ptr<IPdfWidget>>;
     using Viewports = std::vector<std::shared_ptr<IPdfViewport>>;
 
     // Begins to read.
@@ -20,7 +21,7 @@ public:
     Annotations findTouched(const Circle2D& circle) const;
     Annotations findCrossed(const Line2D& line) const;
     Annotations findInside(const Rectangle2D& region) const; // all of them
-    std::vector<std::shared_ptr<IPdfWidget>> widgets() const;
+    const Fields& fields() const { return _fields; } // in the order in which keys lead through them
     const Viewports* viewports() const { return _viewports.get(); } // null: not known yet
     const std::shared_ptr<const IPdfTextElement>& text() const { return _text; } // null: not known yet
 
@@ -52,6 +53,7 @@ private:
     std::shared_ptr<IPdfPage> _page;
     std::vector<Subscription> _events;
     std::shared_ptr<const Items> _items = std::make_shared<Items>();
+    Fields _fields;
     std::shared_ptr<const Viewports> _viewports;
     std::shared_ptr<const IPdfTextElement> _text;
 

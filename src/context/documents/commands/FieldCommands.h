@@ -35,18 +35,11 @@ public:
     }
 };
 
-class CommandUpdateComboBox : public UpdateFieldCommand<IPdfWidgetComboBox, QString> {
+class CommandUpdateComboBox : public UpdateFieldCommand<IPdfWidgetComboBox, std::vector<QString>> {
 public:
-    CommandUpdateComboBox(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, QString newValue)
-        : UpdateFieldCommand(comboBox, selectedIn(*comboBox), std::move(newValue))
+    CommandUpdateComboBox(const std::shared_ptr<IPdfWidgetComboBox>& comboBox, std::vector<QString> selected)
+        : UpdateFieldCommand(comboBox, comboBox->selected(), std::move(selected))
     {
-    }
-
-private:
-    static QString selectedIn(const IPdfWidgetComboBox& comboBox)
-    {
-        const auto selected = comboBox.selected();
-        return selected.empty() ? QString() : selected.front();
     }
 };
 

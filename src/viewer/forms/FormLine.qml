@@ -1,0 +1,69 @@
+import QtQuick
+import QtQuick.Templates as T
+import Quillmark.Toolkit
+import Quillmark.Viewer
+
+// A line that is typed into a form field. In a comb, each letter has a cell of its own.
+T.TextField {
+    id: line
+
+    required property DocumentFormField field
+    required property color ink
+    required property real pixel // the size of a view pixel
+    readonly property string name: field.name // as in `PasswordBox`
+    readonly property string family: "Arial" // as the page has it
+    readonly property bool isComb: field.cells > 0
+    readonly property real cell: width / field.cells
+
+    focus: true
+    Accessible.name: name
+    text: field.text
+    maximumLength: field.maxLength
+    horizontalAlignment: isComb ? TextInput.AlignLeft : field.alignment
+    verticalAlignment: TextInput.AlignVCenter
+    leftPadding: 2
+    rightPadding: 2
+    color: isComb ? "transparent" : ink
+    selectedTextColor: isComb ? "transparent" : Theme.paper
+    selectionColor: isComb ? Theme.selectedText : Theme.selection
+    // qmllint disable unqualified
+    cursorDelegate: Rectangle { width: 1; color: line.ink; visible: line.cursorVisible }
+    // qmllint enable unqualified
+    autoScroll: !isComb
+    clip: isComb // behind the last letter there is no place for the caret
+    font.family: isComb ? "monospace" : family
+    font.pixelSize: field.fontSize
+    font.letterSpacing: isComb ? cell - letter.advanceWidth : field.characterSpacing
+    onActiveFocusChanged: activeFocus && (focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason) && selectAll()
+
+    TextTouch { }
+    Connections {
+        target: line.field
+        function onValueChanged() { line.text = line.field.text }
+    }
+
+    TextMetrics { id: letter; text: "0"; font { family: "monospace"; pixelSize: line.field.fontSize } }
+    // qmllint disable unqualified
+    Repeater { // over letters that are all as wide as the cells, and cannot be seen
+        model: line.field.isOpen ? line.field.cells : 0
+        Text {
+            required property int index
+            x: index * line.cell
+            width: line.cell
+            height: line.height
+            text: line.text.charAt(index)
+            color: line.ink
+            horizontalAlignment: Text.AlignHCenter
+            verticalAlignment: Text.AlignVCenter
+            font { family: line.family; pixelSize: line.field.fontSize }
+            Rectangle { // a step between two cells; as high as the letters, it would lose a part with each of them
+                visible: parent.index > 0
+                anchors.bottom: parent.bottom
+                width: 2 * line.pixel
+                height: parent.height / 4
+                color: Theme.selection
+            }
+        }
+    }
+    // qmllint enable unqualified
+}
