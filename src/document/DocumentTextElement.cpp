@@ -4,6 +4,7 @@
 #include <document/TextSelector.h>
 #include <framework/Texts.h>
 
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -17,6 +18,18 @@ TextElementType levelBelow(TextElementType type)
 Point2D middleOf(const TextQuad2D& quad, double part)
 {
     return quad.point1.interpolate(quad.point4, 0.5).interpolate(quad.point2.interpolate(quad.point3, 0.5), part);
+}
+
+// Who begins in the margin means the line at that height, however far it is indented.
+double distanceTo(const DocumentTextElement& node, const Point2D& point)
+{
+    if (node.type() != TextElementType::Line)
+        return point.distanceTo(node.quad());
+    constexpr double sideways = 0.25;
+    const auto [rectangle, matrix] = node.quad().normalize();
+    const Point2D upright = point.transform(matrix);
+    const Point2D away = upright - upright.fitIn(rectangle);
+    return std::hypot(sideways * away.x, away.y);
 }
 
 struct Nearest {
@@ -38,7 +51,7 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
     TextElementType granularity, double tolerance)
 {
     if (node->type() == granularity || node->children().empty())
-        return {node, point.distanceTo(node->quad())};
+        return {node, distanceTo(*node, point)};
 
     Nearest best{node, std::numeric_limits<double>::max()};
     for (const auto& child : node->children()) {
@@ -48,6 +61,8 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
                      : best.distance - candidate.distance > tolerance)
             best = std::move(candidate);
     }
+    if (node->type() == TextElementType::Line)
+        best.distance = distanceTo(*node, point);
     return best;
 }
 

@@ -73,6 +73,12 @@ TEST(TextTree, findsWhatLiesUnderAPointAndNearIt)
     EXPECT_EQ(root->findNearestElement({5, 84.8}, TextElementType::Line)->toString(), u"ab cd")
         << "of two that are about as near, the first";
     EXPECT_EQ(root->findNearestElement({5, 83}, TextElementType::Character)->toString(), u"e");
+
+    text.addLine("ab", 50, 0, 0, 40);
+    text.addLine("cd", 30);
+    const auto indented = text.root();
+    EXPECT_EQ(indented->findNearestElement({0, 55}, TextElementType::Character)->toString(), u"a")
+        << "from the margin, the line at that height";
 }
 
 TEST(TextTree, refusesWordsInsideWords)
