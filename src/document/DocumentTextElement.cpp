@@ -35,6 +35,7 @@ double distanceTo(const DocumentTextElement& node, const Point2D& point)
 struct Nearest {
     std::shared_ptr<const DocumentTextElement> node;
     double distance;
+    double distanceToText; // to the nearest text, which may be another node
 
     // How far the point lies above or below the middle of the line.
     double offMiddle(const Point2D& point) const
@@ -51,18 +52,24 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
     TextElementType granularity, double tolerance)
 {
     if (node->type() == granularity || node->children().empty())
-        return {node, distanceTo(*node, point)};
+        return {node, distanceTo(*node, point), point.distanceTo(node->quad())};
 
-    Nearest best{node, std::numeric_limits<double>::max()};
+    constexpr double farthest = std::numeric_limits<double>::max();
+    Nearest best{node, farthest, farthest};
+    double distanceToText = farthest;
     for (const auto& child : node->children()) {
         Nearest candidate = findNearest(child, point, granularity, tolerance);
+        distanceToText = std::min(distanceToText, candidate.distanceToText);
         const bool isInBoth = best.distance == 0 && candidate.distance == 0;
         if (isInBoth ? best.offMiddle(point) - candidate.offMiddle(point) > tolerance
                      : best.distance - candidate.distance > tolerance)
             best = std::move(candidate);
     }
+    best.distanceToText = distanceToText;
     if (node->type() == TextElementType::Line)
         best.distance = distanceTo(*node, point);
+    if (node->type() == TextElementType::Flow) // the line at that height may stand in another column
+        best.distance = distanceToText;
     return best;
 }
 
