@@ -4,6 +4,7 @@
 #include <document/TextSelector.h>
 #include <framework/Texts.h>
 
+#include <cmath>
 #include <limits>
 
 namespace {
@@ -19,9 +20,22 @@ Point2D middleOf(const TextQuad2D& quad, double part)
     return quad.point1.interpolate(quad.point4, 0.5).interpolate(quad.point2.interpolate(quad.point3, 0.5), part);
 }
 
+// Who begins in the margin means the line at that height, however far it is indented.
+double distanceTo(const DocumentTextElement& node, const Point2D& point)
+{
+    if (node.type() != TextElementType::Line)
+        return point.distanceTo(node.quad());
+    constexpr double sideways = 0.25;
+    const auto [rectangle, matrix] = node.quad().normalize();
+    const Point2D upright = point.transform(matrix);
+    const Point2D away = upright - upright.fitIn(rectangle);
+    return std::hypot(sideways * away.x, away.y);
+}
+
 struct Nearest {
     std::shared_ptr<const DocumentTextElement> node;
     double distance;
+    double distanceToText; // to the nearest text, which may be another node
 
     // How far the point lies above or below the middle of the line.
     double offMiddle(const Point2D& point) const
@@ -38,16 +52,24 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
     TextElementType granularity, double tolerance)
 {
     if (node->type() == granularity || node->children().empty())
-        return {node, point.distanceTo(node->quad())};
+        return {node, distanceTo(*node, point), point.distanceTo(node->quad())};
 
-    Nearest best{node, std::numeric_limits<double>::max()};
+    constexpr double farthest = std::numeric_limits<double>::max();
+    Nearest best{node, farthest, farthest};
+    double distanceToText = farthest;
     for (const auto& child : node->children()) {
         Nearest candidate = findNearest(child, point, granularity, tolerance);
+        distanceToText = std::min(distanceToText, candidate.distanceToText);
         const bool isInBoth = best.distance == 0 && candidate.distance == 0;
         if (isInBoth ? best.offMiddle(point) - candidate.offMiddle(point) > tolerance
                      : best.distance - candidate.distance > tolerance)
             best = std::move(candidate);
     }
+    best.distanceToText = distanceToText;
+    if (node->type() == TextElementType::Line)
+        best.distance = distanceTo(*node, point);
+    if (node->type() == TextElementType::Flow) // the line at that height may stand in another column
+        best.distance = distanceToText;
     return best;
 }
 

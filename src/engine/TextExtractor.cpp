@@ -85,13 +85,16 @@ Point2D toPoint(fz_point point, fz_matrix transform)
     return {double(moved.x), double(moved.y)};
 }
 
-// Arabic fonts have a glyph for each place in the word, and files name the glyph. The letter is meant.
-char32_t plainLetter(int code)
+// Arabic fonts have a glyph for each place in the word, and some for two letters. Files name the glyph; its letters are
+// meant.
+std::u32string plainLetters(int code)
 {
+    const std::u32string glyph(1, char32_t(code));
     if (code < 0xFB50 || code > 0xFEFC)
-        return char32_t(code);
-    const QString letters = QString(QChar(code)).normalized(QString::NormalizationForm_KC);
-    return letters.size() == 1 ? letters[0].unicode() : char32_t(code);
+        return glyph;
+    const std::u32string letters =
+        QString::fromUcs4(glyph.data(), 1).normalized(QString::NormalizationForm_KC).toStdU32String();
+    return std::ranges::all_of(letters, [](char32_t letter) { return QChar::isLetter(letter); }) ? letters : glyph;
 }
 
 // Fonts for formulas tell the height of their largest signs, which reach as far down as up. That is narrowed to what
@@ -131,11 +134,14 @@ void joinGlyph(std::vector<inner::Letter>& letters, std::size_t first)
         letters[first].code = found->second;
         return;
     }
+    const QChar::Direction direction = QChar::direction(text.front());
+    if (direction == QChar::DirR || direction == QChar::DirAL)
+        std::ranges::reverse(text); // the first one stands at the right
     const auto part = [&](std::size_t i) { return double(i) / double(text.size()); };
     for (std::size_t i = 0; i < text.size(); ++i)
-        letters[first + i].quad = {whole.point1.interpolate(whole.point2, part(i)),
-            whole.point1.interpolate(whole.point2, part(i + 1)), whole.point4.interpolate(whole.point3, part(i + 1)),
-            whole.point4.interpolate(whole.point3, part(i))};
+        letters[first + i] = {text[i],
+            {whole.point1.interpolate(whole.point2, part(i)), whole.point1.interpolate(whole.point2, part(i + 1)),
+                whole.point4.interpolate(whole.point3, part(i + 1)), whole.point4.interpolate(whole.point3, part(i))}};
 }
 
 // The mark that an accent by itself is above or below a letter.
@@ -184,13 +190,14 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
         glyph = fragment.letters.size();
     };
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
-        const inner::Letter letter{plainLetter(c->c), toQuad(*c, toPage)};
-        if (c->c < 0x20 || !visible.contains(letter.quad.bounds().center()))
+        const TextQuad2D quad = toQuad(*c, toPage);
+        if (c->c < 0x20 || !visible.contains(quad.bounds().center()))
             continue;
-        const bool hasWidth = letter.quad.point1 != letter.quad.point2;
-        if (hasWidth || QChar::isMark(letter.code))
+        const bool hasWidth = quad.point1 != quad.point2;
+        if (hasWidth || QChar::isMark(char32_t(c->c)))
             endGlyph();
-        fragment.letters.push_back(letter);
+        for (const char32_t letter : plainLetters(c->c))
+            fragment.letters.push_back({letter, quad});
         fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
     }
     endGlyph();

@@ -52,10 +52,12 @@ bool TextQuad2D::isOpposing(const Line2D& selectionLine, bool asSingular) const
 
 TextQuad2D TextQuad2D::createSpace(const TextQuad2D& quad1, const TextQuad2D& quad2)
 {
-    const auto [left, matrix] = quad1.normalize();
-    const Rectangle2D right = quad2.normalize().rectangle;
-    const double bottom = std::min(left.minY(), right.minY());
-    const double top = std::max(left.maxY(), right.maxY());
-    return TextQuad2D{{left.maxX(), bottom}, {right.minX(), bottom}, {right.minX(), top}, {left.maxX(), top}}.transform(
-        matrix.inverse());
+    // What is read next lies on either side where a line changes between scripts.
+    const auto [box1, matrix] = quad1.normalize();
+    const Rectangle2D box2 = quad2.transform(matrix).bounds();
+    const double left = std::min(box1.maxX(), box2.maxX());
+    const double right = std::max(box1.minX(), box2.minX());
+    const double bottom = std::min(box1.minY(), box2.minY());
+    const double top = std::max(box1.maxY(), box2.maxY());
+    return TextQuad2D{{left, bottom}, {right, bottom}, {right, top}, {left, top}}.transform(matrix.inverse());
 }

@@ -75,6 +75,19 @@ TEST(TextTree, findsWhatLiesUnderAPointAndNearIt)
     EXPECT_EQ(root->findNearestElement({5, 83}, TextElementType::Character)->toString(), u"e");
 }
 
+TEST(TextTree, findsTheLineBesideAPointInTheMargin)
+{
+    TextFixture text;
+    text.addLine("a long line", 70);
+    text.addLine("ab", 50);
+    text.addLine("cd", 30, 0, 0, 40);
+    text.addLine("other column", 50, 1, 0, 125);
+    const auto root = text.root();
+    const std::pair<Point2D, const char*> cases[] = {{{0, 35}, "cd"}, {{75, 55}, "ab"}, {{120, 55}, "other column"}};
+    for (const auto& [point, line] : cases)
+        EXPECT_EQ(root->findNearestElement(point, TextElementType::Line)->toString(), line);
+}
+
 TEST(TextTree, refusesWordsInsideWords)
 {
     PageTextLayoutBuilder builder(std::make_shared<FakePage>());

@@ -206,6 +206,34 @@ TEST(Text, anAccentAndItsLetterAreOne)
     EXPECT_EQ(readingOrder(text.document->page(1)), "früh naïf Ét");
 }
 
+TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
+{
+    Text text;
+    Page page = text.append("");
+    Obj font = page.obj().find("Resources").find("Font").put("R", text.newFont());
+    font.put("ToUnicode",
+        text.document->createStream(
+            "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <00> <ff> endcodespacerange "
+            "2 beginbfrange <28> <39> <0028> <61> <64> <05d0> endbfrange "
+            "2 beginbfchar <6c> <fefb> <70> <05b8> endbfchar endcmap"));
+    const struct {
+        QByteArray content;
+        const char* read;
+    } cases[] = {
+        // From the left to the right: the point comes before its letter, and drawn brackets face the other way.
+        {"20 20 Td [(\\(dc\\) 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"},
+        {line(62, 20, "a") + line(56, 20, "b") + line(53, 20, "p") + line(39, 20, "12") + line(33, 20, "\\)")
+                + line(28, 20, "c") + line(23, 20, "d") + line(20, 20, "\\("),
+            "אבָ 12 (גד)"},
+        {line(20, 20, "12 34") + line(60, 20, "b") + line(54, 20, "c") + line(70, 20, "567"), "12 34 בג 567"},
+        {"20 20 Td (l) Tj", "لا"}, // one glyph
+    };
+    for (const auto& row : cases) {
+        page.obj().put("Contents", text.document->createStream("BT /R 10 Tf " + row.content + " ET"));
+        EXPECT_EQ(readingOrder(page), row.read) << row.content.toStdString();
+    }
+}
+
 TEST(Text, whatCannotBeSeenIsNotRead)
 {
     Text text;

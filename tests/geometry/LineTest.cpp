@@ -105,6 +105,10 @@ TEST(TextQuad, joinsAlongTheLineOfText)
     };
     expectQuad(joined, {0, -1, 20, 2});
     expectQuad(space, {10, -1, 12, 2});
+    // Where a line changes between scripts, the next word may lie on either side.
+    const TextQuad2D hebrew = rightToLeft.transform(Matrix2D::createTranslation({20, 0}));
+    for (const TextQuad2D& gap : {TextQuad2D::createSpace(hebrew, word), TextQuad2D::createSpace(word, hebrew)})
+        EXPECT_EQ(gap.bounds(), Rectangle2D(10, 0, 20, 2));
 }
 
 TEST(TextQuad, flowsOnAcrossHalfATurn)

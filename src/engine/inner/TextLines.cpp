@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <tuple>
 
 namespace rudu::inner {
 
@@ -11,7 +12,7 @@ namespace {
 
 constexpr double wordGap = 0.1; // in letters' heights; what is wider parts two words
 
-const Letter blank{U' ', {}};
+constexpr char32_t blank = U' '; // parts two words
 
 using Glyph = Piece::Glyph;
 using Row = std::vector<const Piece*>;
@@ -45,26 +46,30 @@ bool belongsTo(const Row& row, const Piece& piece)
            });
 }
 
-// Letters of a right-to-left script come as they stand on the page, from left to right. Each run of them is turned, and
+// Letters of a right-to-left script come from left to right, as they stand on the page. Each run of them is turned, and
 // if they are the most, the order of the runs as well.
-void putInReadingOrder(std::vector<const Letter*>& letters)
+void putInReadingOrder(std::vector<Letter>& letters)
 {
     const auto count = std::ranges::count_if(letters, isRightToLeftLetter, &Letter::code);
     if (count == 0)
         return;
     const bool isMostly = count > std::ranges::count_if(letters, isLeftToRightLetter, &Letter::code);
+    const auto turn = [](auto begin, auto end) {
+        std::reverse(begin, end);
+        std::for_each(begin, end, [](Letter& letter) { letter.code = QChar::mirroredChar(letter.code); });
+    };
     if (isMostly)
-        std::ranges::reverse(letters);
+        turn(letters.begin(), letters.end());
     // What remains to be turned: the foreign runs, from their first strong letter to their last.
     const auto isForeign = isMostly ? isLeftToRightLetter : isRightToLeftLetter;
     const auto isOwn = isMostly ? isRightToLeftLetter : isLeftToRightLetter;
     for (auto begin = letters.begin(); begin != letters.end();) {
-        begin = std::find_if(begin, letters.end(), [&](const Letter* letter) { return isForeign(letter->code); });
-        const auto next = std::find_if(begin, letters.end(), [&](const Letter* letter) { return isOwn(letter->code); });
+        begin = std::find_if(begin, letters.end(), [&](const Letter& letter) { return isForeign(letter.code); });
+        const auto next = std::find_if(begin, letters.end(), [&](const Letter& letter) { return isOwn(letter.code); });
         auto end = next;
-        while (end != begin && !isForeign((*std::prev(end))->code))
+        while (end != begin && !isForeign(std::prev(end)->code))
             --end;
-        std::reverse(begin, end);
+        turn(begin, end);
         begin = next;
     }
 }
@@ -80,14 +85,14 @@ void append(TextWord& word, const Letter& letter)
     }
 }
 
-std::vector<TextWord> splitWords(const std::vector<const Letter*>& letters)
+std::vector<TextWord> splitWords(const std::vector<Letter>& letters)
 {
     std::vector<TextWord> words(1);
-    for (const Letter* letter : letters)
-        if (letter == &blank)
+    for (const Letter& letter : letters)
+        if (letter.code == blank)
             words.emplace_back();
         else
-            append(words.back(), *letter);
+            append(words.back(), letter);
     return words;
 }
 
@@ -104,34 +109,76 @@ double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>
     return 4 * letters >= 3 * std::ssize(glyphs) && usual < cellGap ? usual : 0;
 }
 
+bool isPoint(const Glyph& glyph)
+{
+    return QChar::isMark(glyph.letter->code);
+}
+
+// Fonts draw the vowel points of a right-to-left script anywhere near their letter. They follow it in a text that is
+// written as one reads it, and come before it in one that is written as it stands on the page.
+void placePoints(std::vector<Glyph>& glyphs)
+{
+    std::ptrdiff_t balance = 0;
+    const Glyph* previous = nullptr;
+    for (const Glyph& glyph : glyphs)
+        if (isRightToLeftLetter(glyph.letter->code)) {
+            if (previous)
+                balance += glyph.place.from < previous->place.from ? -1 : 1;
+            previous = &glyph;
+        }
+    for (std::size_t i = 1; i < glyphs.size() && balance < 0; ++i)
+        if (isPoint(glyphs[i]))
+            glyphs[i].place = glyphs[i - 1].place;
+    for (std::size_t i = glyphs.size(); i-- > 1 && balance > 0;)
+        if (isPoint(glyphs[i - 1]))
+            glyphs[i - 1].place = glyphs[i].place;
+}
+
+// As a right-to-left script stands on the page, however it was written, with vowel points before their letter.
+void putFromLeftToRight(std::vector<Glyph>& glyphs)
+{
+    const auto isRightToLeft = [](const Glyph& glyph) { return isRightToLeftLetter(glyph.letter->code); };
+    if (std::ranges::none_of(glyphs, isRightToLeft)
+        || std::ranges::is_sorted(glyphs, {}, [](const Glyph& glyph) { return glyph.place.from; }))
+        return;
+    std::ranges::sort(
+        glyphs, {}, [](const Glyph& glyph) { return std::tuple(glyph.place.from, isPoint(glyph), glyph.letter); });
+    for (auto letter = glyphs.begin(); letter != glyphs.end();) {
+        letter->isBeforeBlank = false; // the gaps tell, whichever way the letters came
+        const auto next = std::find_if_not(std::next(letter), glyphs.end(), isPoint);
+        if (isRightToLeft(*letter))
+            std::reverse(letter, next);
+        letter = next;
+    }
+}
+
 Line joinRow(Row row)
 {
     std::ranges::sort(row, {}, [](const Piece* piece) { return piece->box.minX(); });
     Line line;
     std::vector<Glyph> glyphs;
-    std::vector<double> gaps; // behind each glyph but the last, in letters' heights
     for (const Piece* piece : row) {
-        for (const Glyph& glyph : piece->glyphs) {
-            if (!glyphs.empty())
-                gaps.push_back((glyph.place.from - glyphs.back().place.to) / piece->fontSize);
-            glyphs.push_back(glyph);
-        }
+        glyphs.insert(glyphs.end(), piece->glyphs.begin(), piece->glyphs.end());
         line.box = line.box.unite(piece->box);
         line.fontSize = std::max(line.fontSize, piece->fontSize);
     }
     line.reach = {line.box.minX(), line.box.maxX()};
+    putFromLeftToRight(glyphs);
+    std::vector<double> gaps; // behind each glyph but the last, in letters' heights
+    for (std::size_t i = 1; i < glyphs.size(); ++i)
+        gaps.push_back((glyphs[i].place.from - glyphs[i - 1].place.to) / glyphs[i].fontSize);
 
     // Headings are spaced out by blanks, too: these part no words.
     const double spacing = letterSpacing(glyphs, gaps);
     const bool doBlanksPart =
         spacing == 0 || 2 * std::ranges::count_if(glyphs, &Glyph::isBeforeBlank) < std::ssize(glyphs);
-    std::vector<const Letter*> letters;
+    std::vector<Letter> letters;
     for (std::size_t i = 0; i < glyphs.size(); ++i) {
-        letters.push_back(glyphs[i].letter);
+        letters.push_back(*glyphs[i].letter);
         if (i == gaps.size())
             break;
         if ((glyphs[i].isBeforeBlank && doBlanksPart) || gaps[i] > spacing + wordGap)
-            letters.push_back(&blank);
+            letters.push_back({blank, {}});
         if (gaps[i] > cellGap)
             line.gaps.push_back({glyphs[i].place.to, glyphs[i + 1].place.from});
     }
@@ -160,12 +207,13 @@ std::optional<Piece> makePiece(const TextFragment& fragment)
     for (const Letter& letter : fragment.letters) {
         if (!QChar::isSpace(letter.code)) {
             const Rectangle2D box = letter.quad.transform(upright).bounds();
-            piece.glyphs.push_back({&letter, {box.minX(), box.maxX()}});
+            piece.glyphs.push_back({&letter, {box.minX(), box.maxX()}, piece.fontSize});
             piece.box = piece.box.unite(box);
         } else if (!piece.glyphs.empty()) {
             piece.glyphs.back().isBeforeBlank = true;
         }
     }
+    placePoints(piece.glyphs);
     return piece.box.hasDimensions() ? std::optional(std::move(piece)) : std::nullopt;
 }
 

@@ -20,6 +20,7 @@ struct Piece {
     struct Glyph {
         const Letter* letter; // of the fragment
         Span place;
+        double fontSize = 0;
         bool isBeforeBlank = false;
     };
 
