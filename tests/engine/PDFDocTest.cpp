@@ -221,7 +221,7 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     for (int page = 1; page <= 3; ++page) {
         made->page(page).obj().put("Contents", made->createStream("% page " + QByteArray::number(page)));
         const Annot note = addNote(*made, page, QStringLiteral("note %1").arg(page));
-        Obj field = made->createObject(NewDict());
+        Obj field = page == 2 ? made->createStream({}) : made->createObject(NewDict()); // odd files have streams there
         field.put("V", QStringLiteral("value %1").arg(page));
         Annot widget = made->createAnnot(AnnotType::Widget, {50, 10, 70, 30});
         field.put("Kids", NewArray()).append(widget.obj());

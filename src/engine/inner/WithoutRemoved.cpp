@@ -120,7 +120,8 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
         _hidden[number] = call([&](fz_context* context) {
             pdf_xref_ensure_incremental_object(context, _pdf, number); // a working copy has to say so, too
             pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context, _pdf, number);
-            return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->obj, nullptr)};
+            return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->obj, nullptr),
+                std::exchange(entry->stm_buf, nullptr), std::exchange(entry->stm_ofs, 0)};
         });
 }
 
@@ -130,6 +131,8 @@ WithoutRemoved::~WithoutRemoved()
         pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context(), _pdf, number);
         entry->type = hidden.type;
         entry->obj = hidden.object;
+        entry->stm_buf = hidden.stream;
+        entry->stm_ofs = hidden.streamOffset;
     }
     for (const Reference& one : _references | std::views::reverse)
         call([&](fz_context* context) {

@@ -22,6 +22,8 @@ private:
     struct Hidden {
         char type;
         pdf_obj* object;
+        fz_buffer* stream; // odd files have form fields that are streams
+        int64_t streamOffset;
     };
     std::unordered_map<int, Hidden> _hidden;
     struct Reference {
