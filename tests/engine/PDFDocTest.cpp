@@ -262,6 +262,20 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     }
 }
 
+// With another one, references no longer find it. Then some readers take the whole file for damaged.
+TEST(PDFDoc, whatWasDeletedFromAStreamOfObjectsKeepsItsGeneration)
+{
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath("copy.pdf");
+    const QByteArray file = qpdf::run(newDocument(3)->saveToBuffer(), {"--object-streams=generate"}, true);
+    replaceFile(copy, file);
+    const auto document = PDFDoc::open(copy);
+    const QByteArray number = QByteArray::number(document->page(3).obj().number());
+    document->removePage(3);
+    document->saveChanges(copy);
+    EXPECT_TRUE(contentOf(copy).mid(file.size()).contains("\n" + number + " 0 obj\nnull\n"));
+}
+
 // It quotes headings, and counts what stands on each page: one paragraph runs from the second to the third.
 TEST(PDFDoc, theStructureOfTheTextForgetsADeletedPage)
 {

@@ -21,6 +21,7 @@ private:
     pdf_document* _pdf;
     struct Hidden {
         char type;
+        unsigned short generation;
         pdf_obj* object;
         fz_buffer* stream; // odd files have form fields that are streams
         int64_t streamOffset;
