@@ -221,7 +221,7 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     for (int page = 1; page <= 3; ++page) {
         made->page(page).obj().put("Contents", made->createStream("% page " + QByteArray::number(page)));
         const Annot note = addNote(*made, page, QStringLiteral("note %1").arg(page));
-        Obj field = made->createObject(NewDict());
+        Obj field = page == 2 ? made->createStream({}) : made->createObject(NewDict()); // odd files have streams there
         field.put("V", QStringLiteral("value %1").arg(page));
         Annot widget = made->createAnnot(AnnotType::Widget, {50, 10, 70, 30});
         field.put("Kids", NewArray()).append(widget.obj());
@@ -260,6 +260,20 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
         EXPECT_EQ(document->catalog().find("Names").size(), 9);
         expectLeft({"% page 1", "note 1", "value 1", "% page 2", "note 2", "value 2", "% page 3", "note 3", "value 3"});
     }
+}
+
+// With another one, references no longer find it. Then some readers take the whole file for damaged.
+TEST(PDFDoc, whatWasDeletedFromAStreamOfObjectsKeepsItsGeneration)
+{
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath("copy.pdf");
+    const QByteArray file = qpdf::run(newDocument(3)->saveToBuffer(), {"--object-streams=generate"}, true);
+    replaceFile(copy, file);
+    const auto document = PDFDoc::open(copy);
+    const QByteArray number = QByteArray::number(document->page(3).obj().number());
+    document->removePage(3);
+    document->saveChanges(copy);
+    EXPECT_TRUE(contentOf(copy).mid(file.size()).contains("\n" + number + " 0 obj\nnull\n"));
 }
 
 // It quotes headings, and counts what stands on each page: one paragraph runs from the second to the third.

@@ -1,5 +1,6 @@
 #include <engine/Field.h>
 #include <engine/PageImport.h>
+#include <framework/ReplaceFile.h>
 #include <support/Qpdf.h>
 
 #include <numeric>
@@ -267,6 +268,33 @@ TEST(Page, copiesWhatHangsBelowAWidgetAndWhatLeadsNowhere)
     const auto again = PDFDoc::open(damaged->saveToBuffer());
     EXPECT_EQ(again->page(2).annotCount(), 2);
     EXPECT_EQ(again->page(2).annot(1).obj().find("Parent"), again->page(2).annot(0).obj());
+}
+
+// A font whose name has a space, say.
+TEST(Page, copyKeepsWhatOnlyOtherReadersUnderstand)
+{
+    const auto document = newDocument(1);
+    Obj font = document->createObject(NewDict());
+    font.put("BaseFont", Name{"Odd"});
+    document->page(1).obj().find("Resources").put("Font", font);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("odd.pdf");
+    replaceFile(path, document->saveToBuffer().replace("/BaseFont", " BaseFont"));
+
+    const auto odd = PDFDoc::open(path);
+    const Page copy = odd->copyPage(odd->page(1));
+    odd->appendPage(copy);
+    odd->saveChanges(path);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QByteArray content = file.readAll();
+    const auto resourcesOf = [&](const Page& page) {
+        const QString shown = QStringLiteral("--show-object=%1").arg(page.obj().number());
+        const QByteArray text = qpdf::run(content, {shown}, false);
+        return text.mid(text.indexOf("/Resources"));
+    };
+    EXPECT_TRUE(resourcesOf(copy).contains(" 0 R")) << resourcesOf(copy).toStdString();
+    EXPECT_EQ(resourcesOf(copy), resourcesOf(odd->page(1)));
 }
 
 TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)

@@ -371,13 +371,14 @@ QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number)
     }();
     unsigned char* bytes = nullptr;
     const std::size_t size = fz_buffer_storage(context(), raw.get(), &bytes);
-    QByteArray data;
-    const auto add = [](fz_context*, void* target, const unsigned char* part, std::size_t length) {
-        static_cast<QByteArray*>(target)->append(reinterpret_cast<const char*>(part), qsizetype(length));
-    };
-    call([&](fz_context* context) { // without a key it passes the bytes on
-        pdf_encrypt_data(context, entry.stm_buf ? key : nullptr, number, generation, add, &data, bytes, size);
-    });
+    QByteArray data = QByteArray::fromRawData(reinterpret_cast<const char*>(bytes), qsizetype(size));
+    if (key && entry.stm_buf) {
+        const auto add = [](fz_context*, void* target, const unsigned char* part, std::size_t length) {
+            static_cast<QByteArray*>(target)->append(reinterpret_cast<const char*>(part), qsizetype(length));
+        };
+        data = {};
+        call([&](fz_context* context) { pdf_encrypt_data(context, key, number, generation, add, &data, bytes, size); });
+    }
     const ObjHold dictionary(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, entry.obj);
         pdf_dict_put_int(context, copy, PDF_NAME(Length), data.size());

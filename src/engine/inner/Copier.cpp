@@ -99,8 +99,8 @@ ObjHold Copier::copyReference(pdf_obj* original, Copies& copies)
         pdf_obj* const object = pdf_resolve_indirect(context, original);
         return !object || pdf_is_null(context, object);
     });
-    if (leadsNowhere)
-        return nullptr;
+    if (leadsNowhere) // unless other readers can read it
+        return _isSameDocument && Access::state(_source).unreadable.contains(number) ? keep(original) : nullptr;
     // Other pages, and through them the whole document, stay where they are.
     const bool isStructure = call([&](fz_context* context) {
         return isNamed(context, original, PDF_NAME(Type), PDF_NAME(Page))

@@ -120,7 +120,10 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
         _hidden[number] = call([&](fz_context* context) {
             pdf_xref_ensure_incremental_object(context, _pdf, number); // a working copy has to say so, too
             pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context, _pdf, number);
-            return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->obj, nullptr)};
+            const unsigned short generation = entry->type == 'o' ? 0 : entry->gen; // there it is a place in a stream
+            return Hidden{std::exchange(entry->type, 'f'), std::exchange(entry->gen, generation),
+                std::exchange(entry->obj, nullptr), std::exchange(entry->stm_buf, nullptr),
+                std::exchange(entry->stm_ofs, 0)};
         });
 }
 
@@ -129,7 +132,10 @@ WithoutRemoved::~WithoutRemoved()
     for (const auto& [number, hidden] : _hidden) {
         pdf_xref_entry* const entry = pdf_get_xref_entry_no_null(context(), _pdf, number);
         entry->type = hidden.type;
+        entry->gen = hidden.generation;
         entry->obj = hidden.object;
+        entry->stm_buf = hidden.stream;
+        entry->stm_ofs = hidden.streamOffset;
     }
     for (const Reference& one : _references | std::views::reverse)
         call([&](fz_context* context) {

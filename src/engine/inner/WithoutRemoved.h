@@ -21,7 +21,10 @@ private:
     pdf_document* _pdf;
     struct Hidden {
         char type;
+        unsigned short generation;
         pdf_obj* object;
+        fz_buffer* stream; // odd files have form fields that are streams
+        int64_t streamOffset;
     };
     std::unordered_map<int, Hidden> _hidden;
     struct Reference {
