@@ -163,6 +163,8 @@ void ContextDoc::followPdf()
         _subscriptions.push_back(subscribeOnUi(event, [&own](A... arguments) { own(arguments...); }));
     };
     _subscriptions.push_back(subscribeOnUi(_pdf->docModified, [this] { onModified(); }));
+    _subscriptions.push_back(subscribeOnUi(
+        _pdf->pageAppearanceChanged, [this](const std::set<quint32>& pages) { invalidatePageAppearance(pages); }));
     _subscriptions.push_back(subscribeOnUi(_pdf->docLayoutModified, [this] {
         forgetMovedThumbs();
         _pageCount.set(_pdf->pageCount());
