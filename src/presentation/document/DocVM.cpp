@@ -5,6 +5,7 @@
 #include <context/ITranslation.h>
 #include <context/tools/ITools.h>
 #include <document/DocumentExtensions.h>
+#include <framework/KnownValue.h>
 #include <framework/Texts.h>
 #include <presentation/pages/PaperNames.h>
 
@@ -12,7 +13,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QLocale>
-#include <QMetaEnum>
 
 namespace {
 
@@ -34,13 +34,8 @@ double finiteOr(double defaultValue, const QJsonValue& json)
 
 template <class Enum> Enum knownOr(Enum defaultValue, const QJsonValue& json)
 {
-    const int value = json.toInt(-1);
-    return QMetaEnum::fromType<Enum>().valueToKey(value) ? static_cast<Enum>(value) : defaultValue;
-}
-
-template <class Enum> QString nameOf(Enum value)
-{
-    return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));
+    const auto value = static_cast<Enum>(json.toInt(-1));
+    return isKnownValue(value) ? value : defaultValue;
 }
 
 QString nameOf(bool value)
@@ -348,7 +343,7 @@ void DocVM::setDocLayoutMode(DocLayoutMode mode)
             _docLayoutMode, mode, {"docLayoutMode", "isSinglePage", "isDoublePage", "isCoverPage", "isContinuousMode"}))
         return;
     saveViewSettingsSoon();
-    trackEvent(QStringLiteral("Changed Document Layout Mode To ") + nameOf(mode));
+    trackEvent(QStringLiteral("Changed Document Layout Mode To ") + nameInCode(mode));
 }
 
 void DocVM::setPageFitMode(PageFitMode mode)
@@ -356,7 +351,7 @@ void DocVM::setPageFitMode(PageFitMode mode)
     if (!setProperty(_pageFitMode, mode, {"pageFitMode", "isFitToPage", "isFitToHeight", "isFitToWidth"}))
         return;
     saveViewSettingsSoon();
-    trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + nameOf(mode));
+    trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + nameInCode(mode));
 }
 
 bool DocVM::isContinuousMode() const
