@@ -42,6 +42,8 @@ struct PageJumps {
     struct Place {
         std::shared_ptr<IPdfPage> page;
         std::optional<Point2D> corner; // what of it was in the upper left corner of the view
+
+        bool operator==(const Place&) const = default;
     };
     std::vector<Place> places;
     std::size_t current = 0;

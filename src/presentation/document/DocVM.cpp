@@ -274,20 +274,38 @@ void DocVM::tellWays()
         _currentPage, _pageNavigationHistory.canMovePageBack(), _pageNavigationHistory.canMovePageForward());
 }
 
+void DocVM::showBeginningOf(int page)
+{
+    if (page != _currentPage)
+        return changePage(page);
+    goTo({.pageNumber = page, .fitMode = PageFitMode::Zoom}); // the reader's own
+    tellWays();
+}
+
 void DocVM::changePageWithHistory(int toPage)
 {
     toPage = std::min(std::max(toPage, 1), getPageCount());
-    if (toPage == 0 || toPage == _currentPage)
+    if (toPage == 0)
         return;
-    _pageNavigationHistory.addPageJump(place(), {.pageNumber = toPage});
-    changePage(toPage);
+    noteJump({.pageNumber = toPage});
+    showBeginningOf(toPage);
 }
 
 void DocVM::jumpTo(const PageDestination& destination)
 {
-    _pageNavigationHistory.addPageJump(place(), destination);
+    noteJump(destination);
     goTo(destination);
     tellWays(); // the page comes when the viewer has arrived
+}
+
+// Of two facing pages the left one is the current page, wherever a jump between them leads.
+void DocVM::noteJump(PageDestination destination)
+{
+    const int page = destination.pageNumber;
+    const bool isLeft = page % 2 == (::isCoverPage(_docLayoutMode) ? 0 : 1);
+    if (!::isSinglePage(_docLayoutMode) && !isLeft && page > 1)
+        destination = {.pageNumber = page - 1};
+    _pageNavigationHistory.addPageJump(place(), destination);
 }
 
 // Where the reader is, as far as there is a viewer that knows.
@@ -603,7 +621,7 @@ void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D&
     if (!view)
         return changePageWithHistory(number);
     if (number != _currentPage)
-        _pageNavigationHistory.addPageJump(place(), {.pageNumber = number});
+        noteJump({.pageNumber = number});
     view->showRegion(static_cast<quint32>(number), region);
     tellPage();
 }

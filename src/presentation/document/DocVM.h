@@ -71,7 +71,7 @@ class DocVM : public ViewModelPartBase,
     COMMAND(commandZoomReset, [this] { setScale(1); })
     COMMAND(commandPreviousPage, [this] { turnPages(-1); })
     COMMAND(commandNextPage, [this] { turnPages(1); })
-    COMMAND(commandPageHome, [this] { changePage(1); })
+    COMMAND(commandPageHome, [this] { showBeginningOf(1); })
     COMMAND(commandPageEnd, [this] { changePage(getPageCount()); })
     COMMAND(commandScrollDown, [this] { setScrollOffset(_scrollOffset + Point2D(0, 20)); })
     COMMAND(commandScrollUp, [this] { setScrollOffset(_scrollOffset - Point2D(0, 20)); })
@@ -164,6 +164,7 @@ public:
     void setIsFitted(bool isFitted);
     int currentPage() const { return _currentPage; } // 1 is the first
     void changePage(int page);
+    void showBeginningOf(int page); // also of the current one
     // The way back to this place is remembered.
     void changePageWithHistory(int toPage);
     void jumpTo(const PageDestination& destination);
@@ -330,6 +331,7 @@ private:
     void turnPages(int direction);
     void moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&));
     PageDestination place() const;
+    void noteJump(PageDestination destination);
     void show(const PageDestination& destination) override;
     void onStructureChanged(const StructureChangedArgs& args);
     void chooseFit(bool isChosen, PageFitMode mode);
