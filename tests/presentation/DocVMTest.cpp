@@ -9,6 +9,7 @@
 #include <QImage>
 #include <support/FullDisk.h>
 #include <support/Qpdf.h>
+#include <support/TextPdf.h>
 
 namespace {
 
@@ -192,6 +193,26 @@ TEST_F(DocVMTest, theWayForwardOpensAlsoWhereNoPageTurns)
     EXPECT_EQ(told.back(), "3 on");
     view.redoPageNavigation();
     EXPECT_EQ(view.currentPage(), 10);
+}
+
+TEST_F(DocVMTest, whatIsSelectedGoesWithItsPage)
+{
+    write("cache/text.pdf", textPdf({"one", "two"}));
+    const auto file = makeShared<FileWrapper>(path("cache/text.pdf"), StorageType::External);
+    auto& view = show(await(context().documents().createAndSelectContextDoc("Text", 1, file)).result);
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(2));
+    record->setBounds({100, 100, 200, 150});
+    view.selectElements({await(view.getDataEditor()->addAnnotation(record))});
+    await(view.deletePages({1}));
+    EXPECT_EQ(view.selectedElements.count(), 1);
+
+    view.commandSelectText.execute();
+    ASSERT_TRUE(waitUntil([&] { return view.selectedText.count() == 1; }));
+    await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(PageType::A4), ColorPalette::white)));
+    EXPECT_EQ(view.selectedText.count(), 1);
+    await(view.deletePages({1}));
+    EXPECT_EQ(view.selectedText.count(), 0);
 }
 
 TEST_F(DocVMTest, copiesLieSideBySideAlsoWhenTheirSourceIsGone)

@@ -153,12 +153,22 @@ Task<> DocVM::onInitialize()
     for (const auto* const event : {&document.bookmarkAdded, &document.bookmarkModified, &document.bookmarkRemoved})
         _subscriptions.push_back(event->subscribe(updateBookmarks));
     _subscriptions.push_back(document.docLayoutModified.subscribe([this, updateBookmarks] {
+        deselectGone(selectedElements);
+        deselectGone(selectedText);
         updateBookmarks();
         _searchVM->refreshPageNumbers();
     }));
     _subscriptions.push_back(
         document.changeCount.changed.subscribe([this](const auto&...) { _markupHistoryVM->notifyDocModified(); }));
     return completedTask();
+}
+
+// What was selected on a deleted page could still be copied, though nobody sees it.
+template <class List> void DocVM::deselectGone(List& selection)
+{
+    auto gone = selection.items();
+    std::erase_if(gone, [this](const auto& selected) { return hasPage(selected->page()); });
+    selection.removeAll(gone);
 }
 
 Task<> DocVM::onDispose()
@@ -535,6 +545,11 @@ std::shared_ptr<IPdfPage> DocVM::getPage(int pageNumber) const
     return isThere ? contextDoc()->getPage(static_cast<quint32>(pageNumber)) : nullptr;
 }
 
+bool DocVM::hasPage(const std::shared_ptr<IPdfPage>& page) const
+{
+    return page && getPage(static_cast<int>(page->pageNumber())) == page;
+}
+
 void DocVM::selectElements(ISelectionMenuVMDelegate::Elements newElements)
 {
     selectedElements.addRange(std::move(newElements));
@@ -614,6 +629,8 @@ Task<> DocVM::searchText(QString pattern, bool isCaseSensitive, bool matchWord,
 
 void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region)
 {
+    if (!hasPage(page)) // it was deleted
+        return;
     const int number = static_cast<int>(page->pageNumber());
     if (getPage(number) != page) // it was deleted
         return;
@@ -630,7 +647,7 @@ Subscription DocVM::highlightLines(const std::shared_ptr<IPdfPage>& page, const 
 {
     showRegion(page, lines.front());
     auto* const view = contextDoc()->view();
-    if (!view || getPage(static_cast<int>(page->pageNumber())) != page)
+    if (!view || !hasPage(page))
         return {};
     const auto marks = std::make_shared<std::vector<Subscription>>();
     for (const Rectangle2D& line : lines)

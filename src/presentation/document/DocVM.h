@@ -334,6 +334,8 @@ private:
     void noteJump(PageDestination destination);
     void show(const PageDestination& destination) override;
     void onStructureChanged(const StructureChangedArgs& args);
+    bool hasPage(const std::shared_ptr<IPdfPage>& page) const;
+    template <class List> void deselectGone(List& selection);
     void chooseFit(bool isChosen, PageFitMode mode);
     void saveViewAndLayout();
     void resetViewAndLayout();
