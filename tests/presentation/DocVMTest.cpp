@@ -195,6 +195,30 @@ TEST_F(DocVMTest, theWayForwardOpensAlsoWhereNoPageTurns)
     EXPECT_EQ(view.currentPage(), 10);
 }
 
+TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
+{
+    auto& view = show(4);
+    for (const int page : {2, 3}) {
+        const auto record = std::make_shared<DataRectangle>();
+        record->setPage(view.getPage(page));
+        record->setBounds({100, 100, 200, 150});
+        await(view.getDataEditor()->addAnnotation(record));
+    }
+    Reader reader({0, 792});
+    view.contextDoc()->attachView(reader);
+    view.changePage(3);
+    view.commandUndo.execute();
+    ASSERT_TRUE(waitUntil([&] { return annotations(view, 3).empty(); }));
+    EXPECT_EQ(told.back(), "3");
+    view.commandUndo.execute();
+    EXPECT_TRUE(waitUntil([&] { return told.back() == "2 back"; }));
+    view.undoPageNavigation();
+    view.changePage(3);
+    view.commandRedo.execute();
+    EXPECT_TRUE(waitUntil([&] { return told.back() == "2 back"; }));
+    view.contextDoc()->detachView(reader);
+}
+
 TEST_F(DocVMTest, whatIsSelectedGoesWithItsPage)
 {
     write("cache/text.pdf", textPdf({"one", "two"}));

@@ -632,8 +632,6 @@ void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D&
     if (!hasPage(page)) // it was deleted
         return;
     const int number = static_cast<int>(page->pageNumber());
-    if (getPage(number) != page) // it was deleted
-        return;
     auto* const view = contextDoc()->view();
     if (!view)
         return changePageWithHistory(number);

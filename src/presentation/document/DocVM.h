@@ -341,6 +341,7 @@ private:
     void resetViewAndLayout();
 
     // Commands
+    Task<> showChange(Task<> (DataEditor::*step)());
     Task<> undo();
     Task<> redo();
     Task<> save();

@@ -17,20 +17,37 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
     runCommand(_context, *this, command, QString::fromLatin1(failureTitle), std::move(work)).forget();
 }
 
+// Takes a step of the history, and goes to the page that it has changed if that is out of sight: who does not see what
+// undo takes away takes away more.
+Task<> DocVM::showChange(Task<> (DataEditor::*step)())
+{
+    std::set<quint32> changed;
+    const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
+        [&changed](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
+    co_await (*getDataEditor().*step)();
+    const auto* const view = contextDoc()->view();
+    const auto isInSight = [this, view](quint32 number) {
+        const auto page = getPage(static_cast<int>(number));
+        return page && view->isInSight(number, page->cropBounds());
+    };
+    if (view && !changed.empty() && std::ranges::none_of(changed, isInSight))
+        changePageWithHistory(static_cast<int>(*changed.begin()));
+}
+
 Task<> DocVM::undo()
 {
     const auto work = [this]() -> Task<> {
         if (auto* const view = contextDoc()->view(); view && view->breakOff())
             co_return;
         co_await contextDoc()->finishOpenEditors(); // what is being typed is the newest
-        co_await getDataEditor()->undo();
+        co_await showChange(&DataEditor::undo);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
 }
 
 Task<> DocVM::redo()
 {
-    const auto work = [this] { return getDataEditor()->redo(); };
+    const auto work = [this] { return showChange(&DataEditor::redo); };
     co_await runTold(_context, *this, QStringLiteral("Unable to redo"), work);
 }
 
