@@ -123,7 +123,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
     }
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"),
         QStringLiteral("You are loading a newer version of a document that is already open."),
-        QStringLiteral("Discard old"), QStringLiteral("Keep old"));
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"), Enter::Accepts);
     if (!isDiscarded)
         co_return false;
     const auto response = co_await context().documents().removeContextDoc(tab);
