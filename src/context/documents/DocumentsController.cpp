@@ -316,7 +316,8 @@ Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std:
     for (const Doc& doc : docs)
         edits.push_back(co_await doc->lockEdits());
     std::vector<Doc> modified;
-    std::ranges::copy_if(docs, std::back_inserter(modified), [](const Doc& doc) { return doc->isModified(); });
+    std::ranges::copy_if(
+        docs, std::back_inserter(modified), [](const Doc& doc) { return doc->hasUnsavedChanges.value(); });
     if (modified.empty())
         std::ranges::for_each(docs, [](const Doc& doc) { doc->closeEditor(); });
     co_return modified;

@@ -118,7 +118,7 @@ Task<> DocVM::onInitialize()
     follow(document.dateCreated, "dateCreated", "dateCreatedText");
     follow(document.dateModified, "dateModified", "dateModifiedText");
     follow(document.title, "documentTitle");
-    follow(document.changeCount, "hasUnsavedChanges");
+    follow(document.hasUnsavedChanges, "hasUnsavedChanges");
     follow(_context.settings().defaultDocLayoutMode, "defaultView");
     follow(_context.settings().defaultPageViewMode, "defaultView");
     _subscriptions.push_back(overlayModes.propertyChanged.subscribe([this](const QString& name) {

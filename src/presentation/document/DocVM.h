@@ -220,7 +220,7 @@ public:
     QString defaultView() const;
     bool isPasswordProtected() const { return contextDoc()->isPasswordProtected(); }
     QString name() const { return contextDoc()->sourceName.value(); }
-    bool hasUnsavedChanges() const { return contextDoc()->isModified(); }
+    bool hasUnsavedChanges() const { return contextDoc()->hasUnsavedChanges.value(); }
     bool hasOptions() const;
 
     // Copies what is selected: annotations for this document, text for the whole desktop.
