@@ -198,6 +198,13 @@ Task<> DocumentsController::saveTabs()
     }
 }
 
+DocumentsController::Doc DocumentsController::findTab(const QString& path) const
+{
+    const auto isOpenIn = [&](const Doc& tab) { return tab->sourcePath.value() == path; };
+    const auto found = std::ranges::find_if(_tabs, isOpenIn);
+    return found == _tabs.end() ? nullptr : *found;
+}
+
 std::vector<QString> DocumentsController::getTabbedDocScratchDirNames() const
 {
     std::vector<QString> names;
