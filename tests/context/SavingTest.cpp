@@ -280,7 +280,7 @@ TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
     pick("b.pdf");
     user().answers = {false};
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions.back(), "a, annotated pages.pdf"); // not the whole document's own
+    EXPECT_EQ(program().fileService->suggestions.back(), path("a, annotated pages.pdf")); // not the document's own
     EXPECT_EQ(user().shown.back(),
         "No annotations found|Removing non-annotated pages would remove all pages. Would you like to save all pages?|"
         "Continue|Cancel");

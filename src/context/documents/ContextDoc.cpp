@@ -5,6 +5,8 @@
 #include <document/SearchQueries.h>
 #include <framework/UiEvents.h>
 
+#include <QFileInfo>
+
 ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
       _sourceKey(stub.sourceKey), _fileName(stub.fileName)
@@ -108,6 +110,12 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
 ContextDocStub ContextDoc::stub() const
 {
     return {isSelected, _isTemporary, isModified(), _sourceKey, _fileName};
+}
+
+QString ContextDoc::folder() const
+{
+    const auto& file = _isTemporary ? _formerFile : _sourceFile; // a temporary one lies in the program's own folder
+    return file ? QFileInfo(file->path).path() : QString();
 }
 
 Task<> ContextDoc::ensurePdfDocIsReady()

@@ -132,6 +132,7 @@ public:
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
     // The one that it has left to somebody else's changes; may be absent.
     const std::shared_ptr<UserPdfFile>& formerFile() const { return _formerFile; }
+    QString folder() const; // where that file lies; empty for a document that never had one
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
     const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }

@@ -157,7 +157,8 @@ Task<> DocVM::importXfdf()
 Task<> DocVM::exportXfdf()
 {
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("XFDF Document"), {xfdfFileType}}};
-    const auto file = co_await _presentation.storage->browseForSave(fileTypes, withoutPdf(name()) + xfdfFileType);
+    const auto file = co_await _presentation.storage->browseForSave(
+        fileTypes, withoutPdf(name()) + xfdfFileType, contextDoc()->folder());
     if (!file)
         co_return;
     const std::function<Task<>()> write = [&, name = name()]() -> Task<> {
