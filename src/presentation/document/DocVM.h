@@ -219,7 +219,7 @@ public:
     QString dateModifiedText() const;
     QString defaultView() const;
     bool isPasswordProtected() const { return contextDoc()->isPasswordProtected(); }
-    QString name() const { return contextDoc()->sourceName.value(); }
+    QString name() const override { return contextDoc()->sourceName.value(); }
     bool hasUnsavedChanges() const { return contextDoc()->hasUnsavedChanges.value(); }
     bool hasOptions() const;
 

@@ -111,7 +111,7 @@ Task<> DocVM::clearAnnotations()
 {
     const bool isConfirmed =
         co_await _context.notifications().confirm(QStringLiteral("Clear annotations in current document"),
-            QStringLiteral("Would you like to clear all annotations?"), QStringLiteral("Clear All"),
+            QStringLiteral("Would you like to clear all annotations in “%1”?").arg(name()), QStringLiteral("Clear All"),
             QStringLiteral("Cancel"));
     const auto pageCount = static_cast<quint32>(getPageCount());
     if (!isConfirmed || pageCount == 0)
@@ -124,13 +124,13 @@ Task<> DocVM::flattenAnnotations()
 {
     const bool includeForms = _context.settings().flattenFormFields.value();
     const auto message = QStringLiteral(
-        "You have selected to flatten all annotations associated with this document. If you proceed these annotations "
-        "will become part of the document and will no longer be editable. %1 This cannot be undone, and neither can "
+        "You have selected to flatten all annotations associated with “%1”. If you proceed these annotations "
+        "will become part of the document and will no longer be editable. %2 This cannot be undone, and neither can "
         "your earlier changes. Are you sure you wish to do this?");
     const auto rest = includeForms ? QStringLiteral("Notes stay.")
                                    : QStringLiteral("Notes stay, and form fields can still be filled in.");
     const bool isConfirmed = co_await _context.notifications().confirm(
-        QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(rest));
+        QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(name(), rest));
     if (!isConfirmed)
         co_return;
     co_await getDataEditor()->flattenAnnotations(includeForms);
