@@ -2,9 +2,9 @@
 
 #include <framework/Delay.h>
 #include <framework/Hold.h>
+#include <framework/KnownValue.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
-#include <QMetaEnum>
 
 using namespace std::chrono_literals;
 
@@ -187,7 +187,7 @@ Task<> App::onResuming()
 
 void App::onOrientationChanged(Qt::ScreenOrientation orientation)
 {
-    const QString name = QString::fromLatin1(QMetaEnum::fromType<Qt::ScreenOrientation>().valueToKey(orientation));
+    const QString name = nameInCode(orientation);
     if (isRunning())
         _bootstrapper.context().analytics().trackEvent(
             AnalyticsCategory::App, QStringLiteral("OrientationChanged"), name.chopped(sizeof "Orientation" - 1));

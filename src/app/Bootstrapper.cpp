@@ -88,10 +88,7 @@ Task<AppContextSettings> Bootstrapper::createServices()
 {
     AppContextSettings services;
     services.fileService = std::make_shared<FileService>();
-    const auto isOpen = [this](const QString& path) {
-        const auto hasIt = [&](const auto& document) { return document->sourcePath.value() == path; };
-        return std::ranges::any_of(_context->documents().tabbedDocs(), hasIt);
-    };
+    const auto isOpen = [this](const QString& path) { return _context->documents().findTab(path) != nullptr; };
     services.pdfService = std::make_shared<PdfService>(std::make_shared<PrintManager>(isOpen));
     services.systemService = co_await SystemService::createService();
     services.shareService = std::make_shared<ShareService>();

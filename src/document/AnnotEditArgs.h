@@ -4,13 +4,12 @@
 
 #include <QUuid>
 
-// New looks for one annotation, which is named by its place. A value that is absent stays as it is.
+// New looks for one annotation. A value that is absent stays as it is.
 struct IAnnotEditArgs {
     QUuid changeId = QUuid::createUuid();
     quint32 pageNumber;
     int index;
-    // Arguments that undo an edit name the annotation itself: it may stand elsewhere by then.
-    std::shared_ptr<IPdfAnnotation> annotation;
+    std::shared_ptr<IPdfAnnotation> annotation; // if it is named, wherever it stands by then
 
     IAnnotEditArgs(quint32 pageNumber, int index) : pageNumber(pageNumber), index(index) { }
     virtual ~IAnnotEditArgs() = default;

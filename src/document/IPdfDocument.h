@@ -40,6 +40,7 @@ public:
     virtual bool isDisposed() const = 0;
 
     Event<> docModified;
+    Event<const std::set<quint32>&> pageAppearanceChanged; // page numbers
 
     virtual void initialize() = 0; // prepares the opened document for use; the second time does nothing
     virtual bool setPassword(const QString& password) = 0; // false: not this one

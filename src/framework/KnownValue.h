@@ -13,6 +13,12 @@ template <class T> bool isKnownValue(const T& value)
         return true;
 }
 
+// As the source calls it.
+template <class Enum> QString nameInCode(Enum value)
+{
+    return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));
+}
+
 // A record that only a later version can use.
 class LaterVersionError : public FormatError {
 public:

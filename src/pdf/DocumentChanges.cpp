@@ -49,13 +49,17 @@ void DocumentChanges::raise(const PdfRuduDocument& document) const
 {
     for (const auto& page : _layouts)
         page->layoutChanged(page);
+    std::set<quint32> redrawn;
     for (const auto& [page, args] : _annotations) {
+        redrawn.insert(page->pageNumber());
         page->annotationsChanged(page, args);
         if (args.action() == PageElementAction::Update)
             raiseModified(args);
     }
     for (const auto& [page, args] : _viewports)
         page->viewportsChanged(page, args);
+    if (!redrawn.empty())
+        document.pageAppearanceChanged(redrawn);
     for (const auto& [event, bookmark] : _bookmarks)
         (*event)(std::const_pointer_cast<PdfRuduDocument>(document.shared_from_this()), bookmark);
     if (_isLayoutChanged)

@@ -181,18 +181,12 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(std::vector<FileTypeChoi
 }
 
 Task<std::shared_ptr<IFile>> FileService::browseForSave(
-    std::vector<FileTypeChoice> fileTypes, std::shared_ptr<IFile> suggestedTarget)
-{
-    Guard::isNotNull(suggestedTarget, "suggestedTarget");
-    const auto dialog = createDialog(QFileDialog::AnyFile);
-    dialog->selectFile(suggestedTarget->path());
-    return chooseTarget(dialog, std::move(fileTypes));
-}
-
-Task<std::shared_ptr<IFile>> FileService::browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName)
+    std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder)
 {
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
     const auto dialog = createDialog(QFileDialog::AnyFile);
+    if (QFileInfo(folder).isDir())
+        dialog->setDirectory(folder);
     dialog->selectFile(safeFileName(suggestedName));
     return chooseTarget(dialog, std::move(fileTypes));
 }

@@ -22,8 +22,7 @@ public:
     Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) override;
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override;
     Task<std::shared_ptr<IFile>> browseForSave(
-        std::vector<FileTypeChoice> fileTypes, std::shared_ptr<IFile> suggestedTarget) override;
-    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName) override;
+        std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder = {}) override;
     Task<std::shared_ptr<IDirectory>> browseForDirectory() override;
 
     Task<QString> addFutureAccess(std::shared_ptr<IDirectoryItem> item) override;

@@ -41,16 +41,11 @@ public:
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override
     {
-        return browseForSave(std::move(fileTypes), QString());
+        return browseForSave(std::move(fileTypes), QString(), QString());
     }
-    Task<std::shared_ptr<IFile>> browseForSave(
-        std::vector<FileTypeChoice> fileTypes, std::shared_ptr<IFile> suggestedTarget) override
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString name, QString folder) override
     {
-        return browseForSave(std::move(fileTypes), suggestedTarget->path());
-    }
-    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString suggestedName) override
-    {
-        suggestions.push_back(suggestedName);
+        suggestions.push_back(folder.isEmpty() ? name : folder + u'/' + name);
         if (picks.empty())
             co_return nullptr;
         const auto pick = picks.front();

@@ -20,16 +20,19 @@ protected:
     {
         constexpr int isRadio = 1 << 15;
         constexpr int isCombo = 1 << 17;
-        const rudu::Obj colour = addParentField(engine, "Btn", "colour", isRadio);
-        for (const char* const state : {"red", "blue"}) {
-            rudu::Annot button = addWidget(engine, 1, {10, 10, 20, 20}, "Btn", {}, isRadio, colour);
+        const auto addButton = [&](const rudu::Obj& group, const char* state) {
+            rudu::Annot button = addWidget(engine, 1, {10, 10, 20, 20}, "Btn", {}, isRadio, group);
             rudu::Obj states = button.obj().put("AP", rudu::NewDict()).put("N", rudu::NewDict());
             for (const char* const name : {state, "Off"})
                 states.put(name, engine.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
-        }
+        };
+        const rudu::Obj colour = addParentField(engine, "Btn", "colour", isRadio);
+        addButton(colour, "red");
+        addButton(colour, "blue");
         addWidget(engine, 1, {10, 40, 90, 60}, "Tx", "name");
         rudu::Annot size = addWidget(engine, 1, {10, 70, 90, 90}, "Ch", "size", isCombo);
         size.obj().put("Opt", rudu::NewArray()).append(QStringLiteral("small"));
+        addButton(addParentField(engine, "Btn", "shape", isRadio), "round");
     }
 };
 
@@ -40,6 +43,7 @@ TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
     const auto blue = field<IPdfWidgetRadioButton>(*doc, 1);
     const auto name = field<IPdfWidgetTextBox>(*doc, 2);
     const auto size = field<IPdfWidgetComboBox>(*doc, 3);
+    await(doc->updateRadioButton(field<IPdfWidgetRadioButton>(*doc, 4), true)); // of another group
     await(doc->updateRadioButton(red, true));
     await(doc->updateRadioButton(blue, true));
     await(doc->updateTextBox(name, "Jane"));
@@ -57,7 +61,22 @@ TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
     EXPECT_FALSE(blue->isSelected());
     await(doc->undo());
     EXPECT_FALSE(red->isSelected());
+    await(doc->undo());
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(FormEditTest, everyPageThatShowsAFieldLooksDifferent)
+{
+    const auto doc = openNew(2, [](rudu::PDFDoc& engine) {
+        const rudu::Obj name = addParentField(engine, "Tx", "name", 0);
+        for (const int page : {1, 2})
+            addWidget(engine, page, {10, 10, 90, 30}, "Tx", {}, 0, name);
+    });
+    std::set<quint32> changed;
+    const auto subscription =
+        doc->pageAppearanceChanged.subscribe([&](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
+    await(doc->updateTextBox(field<IPdfWidgetTextBox>(*doc, 0), "Jane"));
+    EXPECT_EQ(changed, (std::set<quint32>{1, 2}));
 }
 
 TEST_F(FormEditTest, bookmarksAreUndoneButForTheirDeletion)

@@ -198,7 +198,6 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
     EXPECT_EQ(contentOf("a.pdf"), damaged);
 }
 
-// Of a large document each writing takes seconds.
 // Others may read what is a fault to this engine. It stays in the file, or the file stays as it is.
 TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
 {
@@ -226,6 +225,7 @@ TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
     EXPECT_EQ(contentOf("a.pdf"), saved);
 }
 
+// Of a large document each writing takes seconds.
 TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
 {
     const auto doc = openTab("a.pdf");
@@ -280,7 +280,7 @@ TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
     pick("b.pdf");
     user().answers = {false};
     EXPECT_EQ(saveAs(doc, annotatedOnly), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions.back(), "a, annotated pages.pdf"); // not the whole document's own
+    EXPECT_EQ(program().fileService->suggestions.back(), path("a, annotated pages.pdf")); // not the document's own
     EXPECT_EQ(user().shown.back(),
         "No annotations found|Removing non-annotated pages would remove all pages. Would you like to save all pages?|"
         "Continue|Cancel");

@@ -124,7 +124,6 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_FALSE(await(cancelled));
     EXPECT_TRUE(waitUntil([&] { return QDir(lastFolder()) == QDir(path("")); })) << "the next run begins elsewhere";
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
-    EXPECT_THROW(await(service->browseForSave(types, std::shared_ptr<IFile>())), MissingArgumentError);
 }
 
 TEST_F(FileServiceTest, aFolderArrivesItemByItem)

@@ -9,6 +9,7 @@
 #include <QImage>
 #include <support/FullDisk.h>
 #include <support/Qpdf.h>
+#include <support/TextPdf.h>
 
 namespace {
 
@@ -121,16 +122,26 @@ TEST_F(DocVMTest, theWayBackFollowsItsPages)
     EXPECT_EQ(told.back(), "7 back");
 }
 
+namespace {
+
+// A viewer that shows page 3.
+class Reader : public IDocumentView {
+public:
+    explicit Reader(const Point2D& corner) : corner(corner) { }
+    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+    void showRegion(quint32, const Rectangle2D&) override { }
+    bool isInSight(quint32 page, const Rectangle2D&) const override { return page == 3; }
+    PageDestination place() const override { return {.pageNumber = 3, .zoomPoint = corner}; }
+
+    Point2D corner;
+};
+
+} // namespace
+
 TEST_F(DocVMTest, theWayBackLeadsToTheLineThatWasBeingRead)
 {
-    class Reader : public IDocumentView {
-    public:
-        Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
-        void showRegion(quint32, const Rectangle2D&) override { }
-        PageDestination place() const override { return {.pageNumber = 3, .zoomPoint = Point2D(60, 230)}; }
-    };
     auto& view = show(12);
-    Reader reader;
+    Reader reader({60, 230});
     view.contextDoc()->attachView(reader);
     view.changePage(3);
     view.jumpTo({.pageNumber = 10, .zoomPoint = Point2D(0, 700)});
@@ -140,6 +151,36 @@ TEST_F(DocVMTest, theWayBackLeadsToTheLineThatWasBeingRead)
     EXPECT_EQ(view.triggerPageNavigation().pageNumber, 3);
     EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(60, 230));
     view.contextDoc()->detachView(reader);
+}
+
+TEST_F(DocVMTest, theWayBackLeadsToAnotherLineOfTheSamePage)
+{
+    auto& view = show(12);
+    Reader reader({0, 300});
+    view.contextDoc()->attachView(reader);
+    view.changePage(3);
+    view.changePageWithHistory(3);
+    EXPECT_EQ(view.triggerPageNavigation().pageNumber, 3);
+    reader.corner = {0, 800};
+    view.changePageWithHistory(3); // it is there already
+    view.undoPageNavigation();
+    EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(0, 300));
+    EXPECT_EQ(told.back(), "3 on");
+    view.contextDoc()->detachView(reader);
+}
+
+TEST_F(DocVMTest, theWayBackCountsFacingPagesOnce)
+{
+    auto& view = show(30);
+    view.setDocLayoutMode(DocLayoutMode::Double);
+    for (const int page : {12, 20}) {
+        view.changePageWithHistory(page);
+        view.changePage(page - 1); // as the viewer tells
+    }
+    view.undoPageNavigation();
+    EXPECT_EQ(view.currentPage(), 11);
+    view.undoPageNavigation();
+    EXPECT_EQ(told.back(), "1 on");
 }
 
 TEST_F(DocVMTest, theWayForwardOpensAlsoWhereNoPageTurns)
@@ -152,6 +193,50 @@ TEST_F(DocVMTest, theWayForwardOpensAlsoWhereNoPageTurns)
     EXPECT_EQ(told.back(), "3 on");
     view.redoPageNavigation();
     EXPECT_EQ(view.currentPage(), 10);
+}
+
+TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
+{
+    auto& view = show(4);
+    for (const int page : {2, 3}) {
+        const auto record = std::make_shared<DataRectangle>();
+        record->setPage(view.getPage(page));
+        record->setBounds({100, 100, 200, 150});
+        await(view.getDataEditor()->addAnnotation(record));
+    }
+    Reader reader({0, 792});
+    view.contextDoc()->attachView(reader);
+    view.changePage(3);
+    view.commandUndo.execute();
+    ASSERT_TRUE(waitUntil([&] { return annotations(view, 3).empty(); }));
+    EXPECT_EQ(told.back(), "3");
+    view.commandUndo.execute();
+    EXPECT_TRUE(waitUntil([&] { return told.back() == "2 back"; }));
+    view.undoPageNavigation();
+    view.changePage(3);
+    view.commandRedo.execute();
+    EXPECT_TRUE(waitUntil([&] { return told.back() == "2 back"; }));
+    view.contextDoc()->detachView(reader);
+}
+
+TEST_F(DocVMTest, whatIsSelectedGoesWithItsPage)
+{
+    write("cache/text.pdf", textPdf({"one", "two"}));
+    const auto file = makeShared<FileWrapper>(path("cache/text.pdf"), StorageType::External);
+    auto& view = show(await(context().documents().createAndSelectContextDoc("Text", 1, file)).result);
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(2));
+    record->setBounds({100, 100, 200, 150});
+    view.selectElements({await(view.getDataEditor()->addAnnotation(record))});
+    await(view.deletePages({1}));
+    EXPECT_EQ(view.selectedElements.count(), 1);
+
+    view.commandSelectText.execute();
+    ASSERT_TRUE(waitUntil([&] { return view.selectedText.count() == 1; }));
+    await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(PageType::A4), ColorPalette::white)));
+    EXPECT_EQ(view.selectedText.count(), 1);
+    await(view.deletePages({1}));
+    EXPECT_EQ(view.selectedText.count(), 0);
 }
 
 TEST_F(DocVMTest, copiesLieSideBySideAlsoWhenTheirSourceIsGone)

@@ -169,6 +169,20 @@ TEST_F(SelectionMenuTest, colourAndOpacityLeaveEachOtherAlone)
     EXPECT_EQ(line->strokeColor(), ColorComponents(0x800000FF));
 }
 
+TEST_F(SelectionMenuTest, theColourReachesItsLineThoughAnotherGoesMeanwhile)
+{
+    const auto below = addLine(2);
+    const auto line = std::dynamic_pointer_cast<IPdfLine>(addLine(2));
+    const auto above = std::dynamic_pointer_cast<IPdfLine>(addLine(2));
+    select({line});
+    menu->setIsEditing(true);
+    document->deleteElements({below}).forget();
+    dynamic_cast<ColorSwatchVM&>(*editor->editablePropertyVMs.at(0)).pickColor(ColorPalette::blue);
+    settle();
+    EXPECT_EQ(line->strokeColor(), ColorPalette::blue);
+    EXPECT_EQ(above->strokeColor(), ColorPalette::red);
+}
+
 TEST_F(SelectionMenuTest, aNoteIsWrittenReadAndDeleted)
 {
     const auto line = std::dynamic_pointer_cast<IPdfLine>(addLine(2));

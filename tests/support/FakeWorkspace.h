@@ -46,7 +46,7 @@ public:
         const auto document = _documents.selectedContextDoc().value();
         return document ? document->docId : QUuid();
     }
-    bool hasUnsavedChanges(QUuid docId) const override { return find(docId)->isModified(); }
+    bool hasUnsavedChanges(QUuid docId) const override { return find(docId)->hasUnsavedChanges.value(); }
     std::shared_ptr<IViewModel> getPageManagerVM() override { return pageManager; }
     std::shared_ptr<DocNavigationVM> getDocNavigationVM() const override { return navigation; }
     void saveDocument() override { }

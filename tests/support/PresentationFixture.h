@@ -30,13 +30,9 @@ public:
     QString suggestedName;
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
-    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString name) override
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString name, QString) override
     {
         suggestedName = name;
-        co_return pick;
-    }
-    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, std::shared_ptr<IFile>) override
-    {
         co_return pick;
     }
     Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString>) override { co_return pick; }

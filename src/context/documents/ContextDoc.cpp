@@ -5,6 +5,8 @@
 #include <document/SearchQueries.h>
 #include <framework/UiEvents.h>
 
+#include <QFileInfo>
+
 ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
       _sourceKey(stub.sourceKey), _fileName(stub.fileName)
@@ -110,6 +112,12 @@ ContextDocStub ContextDoc::stub() const
     return {isSelected, _isTemporary, isModified(), _sourceKey, _fileName};
 }
 
+QString ContextDoc::folder() const
+{
+    const auto& file = _isTemporary ? _formerFile : _sourceFile; // a temporary one lies in the program's own folder
+    return file ? QFileInfo(file->path).path() : QString();
+}
+
 Task<> ContextDoc::ensurePdfDocIsReady()
 {
     const auto self = sharedFrom(this);
@@ -163,6 +171,8 @@ void ContextDoc::followPdf()
         _subscriptions.push_back(subscribeOnUi(event, [&own](A... arguments) { own(arguments...); }));
     };
     _subscriptions.push_back(subscribeOnUi(_pdf->docModified, [this] { onModified(); }));
+    _subscriptions.push_back(subscribeOnUi(
+        _pdf->pageAppearanceChanged, [this](const std::set<quint32>& pages) { invalidatePageAppearance(pages); }));
     _subscriptions.push_back(subscribeOnUi(_pdf->docLayoutModified, [this] {
         forgetMovedThumbs();
         _pageCount.set(_pdf->pageCount());

@@ -42,6 +42,8 @@ struct PageJumps {
     struct Place {
         std::shared_ptr<IPdfPage> page;
         std::optional<Point2D> corner; // what of it was in the upper left corner of the view
+
+        bool operator==(const Place&) const = default;
     };
     std::vector<Place> places;
     std::size_t current = 0;
@@ -130,6 +132,7 @@ public:
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
     // The one that it has left to somebody else's changes; may be absent.
     const std::shared_ptr<UserPdfFile>& formerFile() const { return _formerFile; }
+    QString folder() const; // where that file lies; empty for a document that never had one
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
     const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }

@@ -32,7 +32,6 @@ public:
 
     // The number of steps by which the document differs from its file.
     const ObservableReadOnly<DataEditor, quint32> changeCount{_changeCount};
-    bool isModified() const { return changeCount.value() > 0; }
 
     Task<> undo();
     Task<> redo();
@@ -127,6 +126,7 @@ protected:
     void clearHistory() { _history = {}; }
     // The document may hold a change that is not counted yet.
     bool isEditing() const { return _isEditing; }
+    bool isModified() const { return changeCount.value() > 0; } // but for what is being typed
     // A step was retracted, and the one that takes its place is still to come.
     bool isRewriting() const { return _isRewriting; }
     void endRewriting() { _isRewriting = false; } // none comes

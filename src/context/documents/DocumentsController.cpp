@@ -198,6 +198,13 @@ Task<> DocumentsController::saveTabs()
     }
 }
 
+DocumentsController::Doc DocumentsController::findTab(const QString& path) const
+{
+    const auto isOpenIn = [&](const Doc& tab) { return tab->sourcePath.value() == path; };
+    const auto found = std::ranges::find_if(_tabs, isOpenIn);
+    return found == _tabs.end() ? nullptr : *found;
+}
+
 std::vector<QString> DocumentsController::getTabbedDocScratchDirNames() const
 {
     std::vector<QString> names;
@@ -316,7 +323,8 @@ Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std:
     for (const Doc& doc : docs)
         edits.push_back(co_await doc->lockEdits());
     std::vector<Doc> modified;
-    std::ranges::copy_if(docs, std::back_inserter(modified), [](const Doc& doc) { return doc->isModified(); });
+    std::ranges::copy_if(
+        docs, std::back_inserter(modified), [](const Doc& doc) { return doc->hasUnsavedChanges.value(); });
     if (modified.empty())
         std::ranges::for_each(docs, [](const Doc& doc) { doc->closeEditor(); });
     co_return modified;

@@ -16,6 +16,7 @@ public:
 
     const ObservableReadOnly<IDocuments, Doc>& selectedContextDoc() const override { return _selectedContextDocFace; }
     const Documents& tabbedDocs() const override { return _tabs; }
+    Doc findTab(const QString& path) const override;
     std::vector<QString> getTabbedDocScratchDirNames() const; // the folders that belong to tabs
 
     Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) override;

@@ -2,21 +2,9 @@
 
 #include <context/analytics/IAnalytics.h>
 #include <context/settings/ISettings.h>
+#include <framework/KnownValue.h>
 #include <framework/Logger.h>
 #include <framework/SafeName.h>
-
-namespace {
-
-// As usage events name them.
-
-constexpr const char* pageTypeNames[] = {
-    "Custom", "A0", "A1", "A2", "A3", "A4", "A5", "B0", "B1", "B2", "B3", "B4", "B5", "USLegal", "USLetter"};
-
-constexpr const char* patternNames[] = {"None", "Notebook", "GreggRuled", "PitmanRuled", "GridLightBlueOneEighthInch",
-    "GridLightBlueOneQuarterInch", "GridLightBlueOneHalfCentimeter", "GridLightBlueOneCentimeter", "GridEngineering",
-    "IsometricLightBlueOneHalfInch", "IsometricLightBlueOneCentimeter"};
-
-} // namespace
 
 Task<IDocuments::DocumentResponse> DocumentsController::createContextDoc(
     std::shared_ptr<UserPdfFile> file, ContextDocStub stub)
@@ -47,7 +35,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
 Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDoc(
     QString title, quint32 pageCount, PaperSize size, PageOverlayMode backgroundPattern)
 {
-    return createBlank(title, pageCount, size, backgroundPattern, patternNames[int(backgroundPattern)]);
+    return createBlank(title, pageCount, size, backgroundPattern, nameInCode(backgroundPattern));
 }
 
 template <class Background>
@@ -58,7 +46,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createBlank(
     co_await serviceFactory().createPdfService()->createPdf(
         file, title, getCurrentAuthor(), pageCount, size, background);
     const auto label =
-        QStringLiteral("%1.%2.%3").arg(QString::number(pageCount), pageTypeNames[int(size.type())], backgroundName);
+        QStringLiteral("%1.%2.%3").arg(QString::number(pageCount), nameInCode(size.type()), backgroundName);
     context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.Blank"), label);
     co_return co_await openTemporaryFile(file, title);
 }

@@ -211,17 +211,12 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
 {
     const auto files = serviceFactory().createFileService();
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
-    // A version of the same name most likely goes beside the document's file.
-    const bool isSameName = name == document->sourceName.value();
-    const auto source = !isSameName ? nullptr
-        : document->isTemporary()   ? document->formerFile()
-                                    : document->sourceFile();
+    const QString folder = document->folder();
     while (true) {
-        const auto target = co_await (source ? files->browseForSave(fileTypes, source->data)
-                : name.trimmed().isEmpty()   ? files->browseForSave(fileTypes)
-                                             : files->browseForSave(fileTypes, name));
-        const auto isOpenIn = [&](const Doc& tab) { return tab->sourcePath.value() == target->path(); };
-        if (!target || isOpenIn(document) || std::ranges::none_of(_tabs, isOpenIn))
+        const auto target = co_await (
+            name.trimmed().isEmpty() ? files->browseForSave(fileTypes) : files->browseForSave(fileTypes, name, folder));
+        const auto tab = target ? findTab(target->path()) : nullptr;
+        if (!tab || tab == document)
             co_return target;
         const auto message = QStringLiteral("You currently have another file with the name \"%1\" open in Quillmark "
                                             "PDF. If you want to overwrite it, please close that file first.");

@@ -10,7 +10,7 @@ public:
     virtual ~ICommandDelegate() = default;
 
     virtual std::shared_ptr<IPdfDocument> getPdf() const = 0;
-    virtual void invalidatePageAppearance(std::set<quint32> pages) = 0;
+    virtual void invalidatePageAppearance(std::set<quint32> pages) = 0; // changed annotations tell by themselves
     virtual void invalidateDocStructure(StructureChangedArgs args) = 0;
 };
 

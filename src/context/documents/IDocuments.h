@@ -20,6 +20,7 @@ public:
 
     virtual const ObservableReadOnly<IDocuments, std::shared_ptr<ContextDoc>>& selectedContextDoc() const = 0;
     virtual const Documents& tabbedDocs() const = 0; // in the order of the tabs
+    virtual std::shared_ptr<ContextDoc> findTab(const QString& path) const = 0; // that shows this file; or null
 
     // Wraps a file, or only a working copy that an earlier run left. Neither tabbed nor selected yet.
     virtual Task<DocumentResponse> createContextDoc(std::shared_ptr<UserPdfFile> file, ContextDocStub stub) = 0;

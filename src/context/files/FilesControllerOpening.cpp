@@ -60,10 +60,7 @@ std::shared_ptr<ContextDoc> FilesController::findTab(const QString& key) const
 
 std::shared_ptr<ContextDoc> FilesController::findTab(const UserFile& file) const
 {
-    const auto& tabs = context().documents().tabbedDocs();
-    const auto isOpenIn = [&](const auto& tab) { return tab->sourcePath.value() == file.data->path(); };
-    const auto found = file.data ? std::ranges::find_if(tabs, isOpenIn) : tabs.end();
-    return found == tabs.end() ? nullptr : *found;
+    return file.data ? context().documents().findTab(file.data->path()) : nullptr;
 }
 
 Task<bool> FilesController::confirmAnotherTab()
@@ -123,7 +120,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
     }
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"),
         QStringLiteral("You are loading a newer version of a document that is already open."),
-        QStringLiteral("Discard old"), QStringLiteral("Keep old"));
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"), Enter::Accepts);
     if (!isDiscarded)
         co_return false;
     const auto response = co_await context().documents().removeContextDoc(tab);
@@ -210,7 +207,7 @@ Task<std::vector<std::shared_ptr<IFile>>> FilesController::pickFiles()
 Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(std::shared_ptr<IFile> file)
 {
     Hold edits;
-    if (const auto tab = findTab(*UserFile::create(file))) {
+    if (const auto tab = context().documents().findTab(file->path())) {
         co_await tab->finishOpenEditors();
         edits = co_await tab->lockEdits();
         co_await tab->saveScratch();

@@ -5,7 +5,8 @@
 
 #include <span>
 
-// What the program knows of one kind of tool. A new kind is one more row of the table.
+// What the program knows of one kind of tool. A new kind is one more row of the table, and one in that of the round
+// menu: `RadialMenuTable.cpp`.
 struct ToolKind {
     enum Trait {
         SingleAction = 1, // acts once, and is never the current tool

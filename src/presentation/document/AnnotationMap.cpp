@@ -3,6 +3,7 @@
 struct AnnotationMap::Kind {
     PdfAnnotationType type;
     const char* name;
+    using Args = std::shared_ptr<IAnnotEditArgs>;
     Args (*edit)(const IPdfAnnotation& annotation, std::optional<ColorComponents> color, std::optional<double> size);
 
     template <class T>
@@ -90,5 +91,7 @@ AnnotationMap::Args AnnotationMap::edit(std::optional<ColorComponents> color, st
     const auto before = thickness() ? thickness() : fontSize();
     if (size && before && std::abs(*size - *before) < precision)
         size.reset();
-    return _kind->edit(*_annotation, color, size);
+    const auto args = _kind->edit(*_annotation, color, size);
+    args->annotation = _annotation; // its place may change before it is this edit's turn
+    return args;
 }

@@ -5,6 +5,7 @@
 #include <context/ITranslation.h>
 #include <context/tools/ITools.h>
 #include <document/DocumentExtensions.h>
+#include <framework/KnownValue.h>
 #include <framework/Texts.h>
 #include <presentation/pages/PaperNames.h>
 
@@ -12,7 +13,6 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <QLocale>
-#include <QMetaEnum>
 
 namespace {
 
@@ -34,13 +34,8 @@ double finiteOr(double defaultValue, const QJsonValue& json)
 
 template <class Enum> Enum knownOr(Enum defaultValue, const QJsonValue& json)
 {
-    const int value = json.toInt(-1);
-    return QMetaEnum::fromType<Enum>().valueToKey(value) ? static_cast<Enum>(value) : defaultValue;
-}
-
-template <class Enum> QString nameOf(Enum value)
-{
-    return QString::fromLatin1(QMetaEnum::fromType<Enum>().valueToKey(static_cast<int>(value)));
+    const auto value = static_cast<Enum>(json.toInt(-1));
+    return isKnownValue(value) ? value : defaultValue;
 }
 
 QString nameOf(bool value)
@@ -123,7 +118,7 @@ Task<> DocVM::onInitialize()
     follow(document.dateCreated, "dateCreated", "dateCreatedText");
     follow(document.dateModified, "dateModified", "dateModifiedText");
     follow(document.title, "documentTitle");
-    follow(document.changeCount, "hasUnsavedChanges");
+    follow(document.hasUnsavedChanges, "hasUnsavedChanges");
     follow(_context.settings().defaultDocLayoutMode, "defaultView");
     follow(_context.settings().defaultPageViewMode, "defaultView");
     _subscriptions.push_back(overlayModes.propertyChanged.subscribe([this](const QString& name) {
@@ -158,12 +153,22 @@ Task<> DocVM::onInitialize()
     for (const auto* const event : {&document.bookmarkAdded, &document.bookmarkModified, &document.bookmarkRemoved})
         _subscriptions.push_back(event->subscribe(updateBookmarks));
     _subscriptions.push_back(document.docLayoutModified.subscribe([this, updateBookmarks] {
+        deselectGone(selectedElements);
+        deselectGone(selectedText);
         updateBookmarks();
         _searchVM->refreshPageNumbers();
     }));
     _subscriptions.push_back(
         document.changeCount.changed.subscribe([this](const auto&...) { _markupHistoryVM->notifyDocModified(); }));
     return completedTask();
+}
+
+// What was selected on a deleted page could still be copied, though nobody sees it.
+template <class List> void DocVM::deselectGone(List& selection)
+{
+    auto gone = selection.items();
+    std::erase_if(gone, [this](const auto& selected) { return hasPage(selected->page()); });
+    selection.removeAll(gone);
 }
 
 Task<> DocVM::onDispose()
@@ -279,20 +284,38 @@ void DocVM::tellWays()
         _currentPage, _pageNavigationHistory.canMovePageBack(), _pageNavigationHistory.canMovePageForward());
 }
 
+void DocVM::showBeginningOf(int page)
+{
+    if (page != _currentPage)
+        return changePage(page);
+    goTo({.pageNumber = page, .fitMode = PageFitMode::Zoom}); // the reader's own
+    tellWays();
+}
+
 void DocVM::changePageWithHistory(int toPage)
 {
     toPage = std::min(std::max(toPage, 1), getPageCount());
-    if (toPage == 0 || toPage == _currentPage)
+    if (toPage == 0)
         return;
-    _pageNavigationHistory.addPageJump(place(), {.pageNumber = toPage});
-    changePage(toPage);
+    noteJump({.pageNumber = toPage});
+    showBeginningOf(toPage);
 }
 
 void DocVM::jumpTo(const PageDestination& destination)
 {
-    _pageNavigationHistory.addPageJump(place(), destination);
+    noteJump(destination);
     goTo(destination);
     tellWays(); // the page comes when the viewer has arrived
+}
+
+// Of two facing pages the left one is the current page, wherever a jump between them leads.
+void DocVM::noteJump(PageDestination destination)
+{
+    const int page = destination.pageNumber;
+    const bool isLeft = page % 2 == (::isCoverPage(_docLayoutMode) ? 0 : 1);
+    if (!::isSinglePage(_docLayoutMode) && !isLeft && page > 1)
+        destination = {.pageNumber = page - 1};
+    _pageNavigationHistory.addPageJump(place(), destination);
 }
 
 // Where the reader is, as far as there is a viewer that knows.
@@ -348,7 +371,7 @@ void DocVM::setDocLayoutMode(DocLayoutMode mode)
             _docLayoutMode, mode, {"docLayoutMode", "isSinglePage", "isDoublePage", "isCoverPage", "isContinuousMode"}))
         return;
     saveViewSettingsSoon();
-    trackEvent(QStringLiteral("Changed Document Layout Mode To ") + nameOf(mode));
+    trackEvent(QStringLiteral("Changed Document Layout Mode To ") + nameInCode(mode));
 }
 
 void DocVM::setPageFitMode(PageFitMode mode)
@@ -356,7 +379,7 @@ void DocVM::setPageFitMode(PageFitMode mode)
     if (!setProperty(_pageFitMode, mode, {"pageFitMode", "isFitToPage", "isFitToHeight", "isFitToWidth"}))
         return;
     saveViewSettingsSoon();
-    trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + nameOf(mode));
+    trackEvent(QStringLiteral("Changed Document Page Fit Mode To ") + nameInCode(mode));
 }
 
 bool DocVM::isContinuousMode() const
@@ -522,6 +545,11 @@ std::shared_ptr<IPdfPage> DocVM::getPage(int pageNumber) const
     return isThere ? contextDoc()->getPage(static_cast<quint32>(pageNumber)) : nullptr;
 }
 
+bool DocVM::hasPage(const std::shared_ptr<IPdfPage>& page) const
+{
+    return page && getPage(static_cast<int>(page->pageNumber())) == page;
+}
+
 void DocVM::selectElements(ISelectionMenuVMDelegate::Elements newElements)
 {
     selectedElements.addRange(std::move(newElements));
@@ -601,14 +629,14 @@ Task<> DocVM::searchText(QString pattern, bool isCaseSensitive, bool matchWord,
 
 void DocVM::showRegion(const std::shared_ptr<IPdfPage>& page, const Rectangle2D& region)
 {
-    const int number = static_cast<int>(page->pageNumber());
-    if (getPage(number) != page) // it was deleted
+    if (!hasPage(page)) // it was deleted
         return;
+    const int number = static_cast<int>(page->pageNumber());
     auto* const view = contextDoc()->view();
     if (!view)
         return changePageWithHistory(number);
     if (number != _currentPage)
-        _pageNavigationHistory.addPageJump(place(), {.pageNumber = number});
+        noteJump({.pageNumber = number});
     view->showRegion(static_cast<quint32>(number), region);
     tellPage();
 }
@@ -617,7 +645,7 @@ Subscription DocVM::highlightLines(const std::shared_ptr<IPdfPage>& page, const 
 {
     showRegion(page, lines.front());
     auto* const view = contextDoc()->view();
-    if (!view || getPage(static_cast<int>(page->pageNumber())) != page)
+    if (!view || !hasPage(page))
         return {};
     const auto marks = std::make_shared<std::vector<Subscription>>();
     for (const Rectangle2D& line : lines)

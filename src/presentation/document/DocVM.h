@@ -71,7 +71,7 @@ class DocVM : public ViewModelPartBase,
     COMMAND(commandZoomReset, [this] { setScale(1); })
     COMMAND(commandPreviousPage, [this] { turnPages(-1); })
     COMMAND(commandNextPage, [this] { turnPages(1); })
-    COMMAND(commandPageHome, [this] { changePage(1); })
+    COMMAND(commandPageHome, [this] { showBeginningOf(1); })
     COMMAND(commandPageEnd, [this] { changePage(getPageCount()); })
     COMMAND(commandScrollDown, [this] { setScrollOffset(_scrollOffset + Point2D(0, 20)); })
     COMMAND(commandScrollUp, [this] { setScrollOffset(_scrollOffset - Point2D(0, 20)); })
@@ -164,6 +164,7 @@ public:
     void setIsFitted(bool isFitted);
     int currentPage() const { return _currentPage; } // 1 is the first
     void changePage(int page);
+    void showBeginningOf(int page); // also of the current one
     // The way back to this place is remembered.
     void changePageWithHistory(int toPage);
     void jumpTo(const PageDestination& destination);
@@ -218,8 +219,8 @@ public:
     QString dateModifiedText() const;
     QString defaultView() const;
     bool isPasswordProtected() const { return contextDoc()->isPasswordProtected(); }
-    QString name() const { return contextDoc()->sourceName.value(); }
-    bool hasUnsavedChanges() const { return contextDoc()->isModified(); }
+    QString name() const override { return contextDoc()->sourceName.value(); }
+    bool hasUnsavedChanges() const { return contextDoc()->hasUnsavedChanges.value(); }
     bool hasOptions() const;
 
     // Copies what is selected: annotations for this document, text for the whole desktop.
@@ -330,13 +331,17 @@ private:
     void turnPages(int direction);
     void moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&));
     PageDestination place() const;
+    void noteJump(PageDestination destination);
     void show(const PageDestination& destination) override;
     void onStructureChanged(const StructureChangedArgs& args);
+    bool hasPage(const std::shared_ptr<IPdfPage>& page) const;
+    template <class List> void deselectGone(List& selection);
     void chooseFit(bool isChosen, PageFitMode mode);
     void saveViewAndLayout();
     void resetViewAndLayout();
 
     // Commands
+    Task<> showChange(Task<> (DataEditor::*step)());
     Task<> undo();
     Task<> redo();
     Task<> save();

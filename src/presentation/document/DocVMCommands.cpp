@@ -17,20 +17,37 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
     runCommand(_context, *this, command, QString::fromLatin1(failureTitle), std::move(work)).forget();
 }
 
+// Takes a step of the history, and goes to the page that it has changed if that is out of sight: who does not see what
+// undo takes away takes away more.
+Task<> DocVM::showChange(Task<> (DataEditor::*step)())
+{
+    std::set<quint32> changed;
+    const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
+        [&changed](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
+    co_await (*getDataEditor().*step)();
+    const auto* const view = contextDoc()->view();
+    const auto isInSight = [this, view](quint32 number) {
+        const auto page = getPage(static_cast<int>(number));
+        return page && view->isInSight(number, page->cropBounds());
+    };
+    if (view && !changed.empty() && std::ranges::none_of(changed, isInSight))
+        changePageWithHistory(static_cast<int>(*changed.begin()));
+}
+
 Task<> DocVM::undo()
 {
     const auto work = [this]() -> Task<> {
         if (auto* const view = contextDoc()->view(); view && view->breakOff())
             co_return;
         co_await contextDoc()->finishOpenEditors(); // what is being typed is the newest
-        co_await getDataEditor()->undo();
+        co_await showChange(&DataEditor::undo);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
 }
 
 Task<> DocVM::redo()
 {
-    const auto work = [this] { return getDataEditor()->redo(); };
+    const auto work = [this] { return showChange(&DataEditor::redo); };
     co_await runTold(_context, *this, QStringLiteral("Unable to redo"), work);
 }
 
@@ -94,7 +111,7 @@ Task<> DocVM::clearAnnotations()
 {
     const bool isConfirmed =
         co_await _context.notifications().confirm(QStringLiteral("Clear annotations in current document"),
-            QStringLiteral("Would you like to clear all annotations?"), QStringLiteral("Clear All"),
+            QStringLiteral("Would you like to clear all annotations in “%1”?").arg(name()), QStringLiteral("Clear All"),
             QStringLiteral("Cancel"));
     const auto pageCount = static_cast<quint32>(getPageCount());
     if (!isConfirmed || pageCount == 0)
@@ -107,13 +124,13 @@ Task<> DocVM::flattenAnnotations()
 {
     const bool includeForms = _context.settings().flattenFormFields.value();
     const auto message = QStringLiteral(
-        "You have selected to flatten all annotations associated with this document. If you proceed these annotations "
-        "will become part of the document and will no longer be editable. %1 This cannot be undone, and neither can "
+        "You have selected to flatten all annotations associated with “%1”. If you proceed these annotations "
+        "will become part of the document and will no longer be editable. %2 This cannot be undone, and neither can "
         "your earlier changes. Are you sure you wish to do this?");
     const auto rest = includeForms ? QStringLiteral("Notes stay.")
                                    : QStringLiteral("Notes stay, and form fields can still be filled in.");
     const bool isConfirmed = co_await _context.notifications().confirm(
-        QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(rest));
+        QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(name(), rest));
     if (!isConfirmed)
         co_return;
     co_await getDataEditor()->flattenAnnotations(includeForms);
@@ -140,7 +157,8 @@ Task<> DocVM::importXfdf()
 Task<> DocVM::exportXfdf()
 {
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("XFDF Document"), {xfdfFileType}}};
-    const auto file = co_await _presentation.storage->browseForSave(fileTypes, withoutPdf(name()) + xfdfFileType);
+    const auto file = co_await _presentation.storage->browseForSave(
+        fileTypes, withoutPdf(name()) + xfdfFileType, contextDoc()->folder());
     if (!file)
         co_return;
     const std::function<Task<>()> write = [&, name = name()]() -> Task<> {

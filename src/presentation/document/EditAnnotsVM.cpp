@@ -3,7 +3,7 @@
 #include <context/analytics/IAnalytics.h>
 #include <framework/UiEvents.h>
 #include <presentation/RunCommand.h>
-#include <QScopedValueRollback>
+#include <QScopeGuard>
 
 namespace {
 
@@ -35,7 +35,7 @@ void EditAnnotsVM::notifyElementSelectionChanged()
     _panelEvents.clear();
     for (const AnnotationMap& map : maps)
         _panelEvents.push_back(subscribeOnUi(map.annotation().modified, [this](const auto&) {
-            if (!_isEditing) // such as undo: the panels know their own changes
+            if (_edits == 0) // such as undo: the panels know their own changes
                 notifyElementSelectionChanged();
         }));
     editablePropertyVMs.clear();
@@ -95,7 +95,8 @@ Task<> EditAnnotsVM::edit(Maps maps, MakeArgs makeArgs)
     for (const AnnotationMap& map : maps)
         args.push_back(makeArgs(map));
     const std::function<Task<>()> work = [&] { return _delegate.getDataEditor()->editAnnots(args); };
-    const QScopedValueRollback editing(_isEditing, true);
+    ++_edits;
+    const auto ended = qScopeGuard([this] { --_edits; });
     if (co_await runTold(_context, *this, QStringLiteral("Unable to change the selection"), work))
         _hasPerformedEdit = true;
     else

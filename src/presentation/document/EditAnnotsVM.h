@@ -37,5 +37,5 @@ private:
     std::vector<const char*> _currentlySelectedAnnotationTypes;
     std::vector<Subscription> _panelEvents;
     bool _hasPerformedEdit = false;
-    bool _isEditing = false;
+    int _edits = 0; // under way
 };

@@ -2,17 +2,15 @@
 
 void PageNavigationHistory::addPageJump(const PageDestination& from, const PageDestination& to)
 {
-    if (to.pageNumber == 0 || from.pageNumber == to.pageNumber)
-        return;
-    push(from);
+    if (!keep(from))
+        push(from); // somebody has turned pages since the last jump
     push(to);
 }
 
 void PageNavigationHistory::push(const PageDestination& destination)
 {
     const auto page = _navDelegate.getPage(destination.pageNumber);
-    keep(destination);
-    if (!page || (!_jumps.places.empty() && _jumps.places[_jumps.current].page == page))
+    if (!page)
         return;
     if (!_jumps.places.empty())
         _jumps.places.resize(_jumps.current + 1);
@@ -20,11 +18,16 @@ void PageNavigationHistory::push(const PageDestination& destination)
     _jumps.current = _jumps.places.size() - 1;
 }
 
-// Somebody may have read on since he came to that page.
-void PageNavigationHistory::keep(const PageDestination& present)
+// Somebody may have read on since he came to that page. False: he is on another one.
+bool PageNavigationHistory::keep(const PageDestination& present)
 {
-    if (!_jumps.places.empty() && _jumps.places[_jumps.current].page == _navDelegate.getPage(present.pageNumber))
-        _jumps.places[_jumps.current].corner = present.zoomPoint;
+    if (_jumps.places.empty() || _jumps.places[_jumps.current].page != _navDelegate.getPage(present.pageNumber))
+        return false;
+    auto& places = _jumps.places;
+    places[_jumps.current].corner = present.zoomPoint;
+    if (_jumps.current > 0 && places[_jumps.current - 1] == places[_jumps.current]) // the jump has moved nothing
+        places.erase(places.begin() + static_cast<std::ptrdiff_t>(_jumps.current--));
+    return true;
 }
 
 void PageNavigationHistory::undoChange(const PageDestination& from)
@@ -55,15 +58,15 @@ void PageNavigationHistory::clearPageHistory()
     _jumps = {};
 }
 
-// Neighbours that are the same page afterwards become one entry.
+// Neighbours that are the same place afterwards become one entry.
 void PageNavigationHistory::forgetDeletedPages()
 {
     PageJumps left;
     for (std::size_t i = 0; i < _jumps.places.size(); ++i) {
-        const auto& page = _jumps.places[i].page;
-        const bool isThere = _navDelegate.getPage(static_cast<int>(page->pageNumber())) == page;
-        if (isThere && (left.places.empty() || left.places.back().page != page))
-            left.places.push_back(_jumps.places[i]);
+        const auto& place = _jumps.places[i];
+        const bool isThere = _navDelegate.getPage(static_cast<int>(place.page->pageNumber())) == place.page;
+        if (isThere && (left.places.empty() || left.places.back() != place))
+            left.places.push_back(place);
         if (i <= _jumps.current)
             left.current = left.places.empty() ? 0 : left.places.size() - 1;
     }

@@ -23,7 +23,7 @@ public:
     {
     }
 
-    // A jump within a page is none.
+    // Also within a page, such as to a footnote.
     void addPageJump(const PageDestination& from, const PageDestination& to);
     // Both are told where the reader is now, to find that place again.
     void undoChange(const PageDestination& from);
@@ -36,7 +36,7 @@ public:
 
 private:
     void push(const PageDestination& destination);
-    void keep(const PageDestination& present);
+    bool keep(const PageDestination& present);
     void show(const PageJumps::Place& place);
 
     IPageNavigationHistoryDelegate& _navDelegate;

@@ -37,7 +37,7 @@ Task<> DeletePageOptionsViewModel::askAndDelete()
             SeverityLevel::Warning);
         co_return;
     }
-    if (!co_await _delegate.notificationsConfirm(deletionTitle(pages), deletionQuestion()))
+    if (!co_await _delegate.notificationsConfirm(deletionTitle(pages), deletionQuestion(_delegate.name())))
         co_return;
     co_await _delegate.deletePages(pages);
     reset(); // these numbers now stand for other pages

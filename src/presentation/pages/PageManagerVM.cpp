@@ -195,7 +195,8 @@ Task<> PageManagerVM::deletePages(Thumbs chosen)
     std::vector<quint32> numbers;
     for (const Thumb& page : chosen)
         numbers.push_back(quint32(page->pageNumber()));
-    if (!co_await notifications.confirm(deletionTitle(std::move(numbers)), deletionQuestion()))
+    const QString question = deletionQuestion(_document->sourceName.value());
+    if (!co_await notifications.confirm(deletionTitle(std::move(numbers)), question))
         co_return;
     const std::function<Task<>()> work = [this, chosen] { return _document->deletePages(pagesOf(chosen)); };
     const Failure failure{QStringLiteral("Failed to delete pages from page manager."),
@@ -232,7 +233,8 @@ Task<> PageManagerVM::clearAnnotations(Thumbs chosen)
     const int number = chosen.front()->pageNumber();
     const bool isWanted = co_await _presentation.context.notifications().confirm(
         QStringLiteral("Clear annotations on page %1").arg(number),
-        QStringLiteral("This action will remove all annotations on this page. Are you sure?"),
+        QStringLiteral("This action will remove all annotations on this page of “%1”. Are you sure?")
+            .arg(_document->sourceName.value()),
         QStringLiteral("Clear All"), QStringLiteral("Cancel"));
     if (!isWanted)
         co_return;
@@ -252,10 +254,10 @@ Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
     const int number = chosen.front()->pageNumber();
     const bool isWanted =
         co_await _presentation.context.notifications().confirm(QStringLiteral("Flattening page %1").arg(number),
-            QStringLiteral("You have selected to flatten all annotations associated with page %1. If you proceed, "
-                           "these annotations will become part of the page and will no longer be editable. This "
-                           "action cannot be undone, and neither can your earlier changes.\n\nAre you sure?")
-                .arg(number));
+            QStringLiteral("You have selected to flatten all annotations associated with page %1 of “%2”. If you "
+                           "proceed, these annotations will become part of the page and will no longer be editable. "
+                           "This action cannot be undone, and neither can your earlier changes.\n\nAre you sure?")
+                .arg(QString::number(number), _document->sourceName.value()));
     if (!isWanted)
         co_return;
     const bool includeForms = _presentation.context.settings().flattenFormFields.value();

@@ -28,8 +28,9 @@ inline QString deletionTitle(std::vector<quint32> pages)
                      : QStringLiteral("Delete %1 pages").arg(pages.size());
 }
 
-inline QString deletionQuestion()
+inline QString deletionQuestion(const QString& document)
 {
-    return QStringLiteral(
-        "Deleting pages is permanent and cannot be undone, and neither can your earlier changes. Are you sure?");
+    return QStringLiteral("Deleting pages of “%1” is permanent and cannot be undone, and neither can your earlier "
+                          "changes. Are you sure?")
+        .arg(document);
 }

@@ -30,6 +30,7 @@ public:
 
 class IDeletePageOptionsVMDelegate : public virtual IPageOptionsDelegate {
 public:
+    virtual QString name() const = 0; // of the document
     virtual Task<> deletePages(std::vector<quint32> pages) = 0;
     virtual Task<bool> notificationsConfirm(QString title, QString message) = 0;
 };

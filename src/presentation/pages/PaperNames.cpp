@@ -1,7 +1,8 @@
 #include <presentation/pages/PaperNames.h>
 
+#include <framework/KnownValue.h>
+
 #include <QLocale>
-#include <QMetaEnum>
 
 namespace {
 
@@ -42,7 +43,7 @@ QString nameOf(PageType type)
         return QStringLiteral("US Legal");
     if (type == PageType::USLetter)
         return QStringLiteral("US Letter");
-    return QString::fromLatin1(QMetaEnum::fromType<PageType>().valueToKey(static_cast<int>(type)));
+    return nameInCode(type);
 }
 
 QString nameOf(const PaperSize& size, bool isMetric)

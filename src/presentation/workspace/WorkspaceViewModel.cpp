@@ -325,7 +325,7 @@ QString WorkspaceViewModel::getDocFolder(QUuid docId) const
 bool WorkspaceViewModel::hasUnsavedChanges(QUuid docId) const
 {
     const auto document = findDocument(docId);
-    return document && document->isModified();
+    return document && document->hasUnsavedChanges.value();
 }
 
 Task<QByteArray> WorkspaceViewModel::getDocThumb(QUuid docId, quint32 width, quint32 height, std::stop_token token)

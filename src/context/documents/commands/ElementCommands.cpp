@@ -9,16 +9,6 @@
 
 namespace {
 
-// Only annotations show in the pictures of pages.
-template <class Elements> std::set<quint32> annotationPages(const Elements& elements)
-{
-    std::set<quint32> pages;
-    for (const auto& element : elements)
-        if (element->objectType() == PdfObjectType::Annotation && element->page())
-            pages.insert(element->page()->pageNumber());
-    return pages;
-}
-
 // The pages of the range that the document has.
 std::set<quint32> pagesOf(const IPdfDocument& document, const Range<quint32>& range)
 {
@@ -37,14 +27,11 @@ void CommandAddElements::apply(ICommandDelegate& document)
         _makeRecords = nullptr;
     } else
         document.getPdf()->attachElements(_elements);
-    document.invalidatePageAppearance(annotationPages(_elements));
 }
 
 void CommandAddElements::applyInverse(ICommandDelegate& document)
 {
-    const auto pages = annotationPages(_elements);
     document.getPdf()->detachElements(_elements);
-    document.invalidatePageAppearance(pages);
 }
 
 void CommandCalibratePages::apply(ICommandDelegate& document)
@@ -52,10 +39,8 @@ void CommandCalibratePages::apply(ICommandDelegate& document)
     const auto pdf = document.getPdf();
     _replaced.clear();
     _measured.clear();
-    std::set<quint32> pages;
     for (const auto& viewport : _viewports) {
         const auto page = viewport->page();
-        pages.insert(page->pageNumber());
         std::ranges::copy(page->searchViewports(), std::back_inserter(_replaced));
         for (const auto& annotation : page->searchAnnotations({}))
             if (const auto shape = std::dynamic_pointer_cast<IPdfShape>(annotation); shape && shape->measure())
@@ -68,19 +53,14 @@ void CommandCalibratePages::apply(ICommandDelegate& document)
         pdf->attachElements(_replaced);
         throw;
     }
-    document.invalidatePageAppearance(pages);
 }
 
 void CommandCalibratePages::applyInverse(ICommandDelegate& document)
 {
     const auto pdf = document.getPdf();
-    std::set<quint32> pages;
-    for (const auto& viewport : _viewports)
-        pages.insert(viewport->page()->pageNumber());
     pdf->detachElements(_viewports);
     pdf->attachElements(_replaced);
     pdf->updateElements(_measured); // some had another scale than that of their region
-    document.invalidatePageAppearance(pages);
 }
 
 CommandRemoveElements::CommandRemoveElements(const PdfElements& elements)
@@ -91,21 +71,17 @@ CommandRemoveElements::CommandRemoveElements(const PdfElements& elements)
 
 void CommandRemoveElements::apply(ICommandDelegate& document)
 {
-    const auto pages = annotationPages(_elements);
     document.getPdf()->detachElements(_elements);
-    document.invalidatePageAppearance(pages);
 }
 
 void CommandRemoveElements::applyInverse(ICommandDelegate& document)
 {
     document.getPdf()->attachElements(_elements);
-    document.invalidatePageAppearance(annotationPages(_elements));
 }
 
 void CommandTransformElements::transform(ICommandDelegate& document, const Matrix2D& matrix) const
 {
     document.getPdf()->transformElements(_elements, matrix);
-    document.invalidatePageAppearance(annotationPages(_elements));
 }
 
 void CommandUpdateElements::apply(ICommandDelegate& document)
@@ -115,7 +91,6 @@ void CommandUpdateElements::apply(ICommandDelegate& document)
         before.push_back(DataPageElementBase::createFrom(element, true));
     document.getPdf()->updateElements(_data);
     _data = std::move(before);
-    document.invalidatePageAppearance(annotationPages(_elements));
 }
 
 CommandUpdateAnnotations::CommandUpdateAnnotations(const std::function<Records()>& makeUpdates)
@@ -149,17 +124,12 @@ void CommandUpdateAnnotations::applyInverse(ICommandDelegate& document)
 void CommandUpdateAnnotations::update(ICommandDelegate& document, const Records& records)
 {
     document.getPdf()->update(records);
-    document.invalidatePageAppearance(annotationPages(records));
 }
 
 void CommandEditAnnots::apply(ICommandDelegate& document)
 {
-    std::set<quint32> pages;
-    for (const auto& change : _changes)
-        pages.insert(change->annotation ? change->annotation->page()->pageNumber() : change->pageNumber);
     _changes = document.getPdf()->editAnnots(_changes);
     std::ranges::reverse(_changes); // what was changed last is taken back first
-    document.invalidatePageAppearance(pages);
 }
 
 CommandMoveElements::CommandMoveElements(const PdfElements& elements, quint32 targetPage, const Point2D& offset)
@@ -190,12 +160,7 @@ void CommandMoveElements::applyInverse(ICommandDelegate& document)
 
 void CommandMoveElements::move(ICommandDelegate& document, const Requests& requests)
 {
-    std::set<quint32> pages;
-    for (const auto& request : requests)
-        if (request.element->objectType() == PdfObjectType::Annotation)
-            pages.insert({request.element->page()->pageNumber(), request.targetPage});
     document.getPdf()->moveElements(requests);
-    document.invalidatePageAppearance(pages);
 }
 
 void CommandModifyLine::apply(ICommandDelegate& document)
@@ -203,7 +168,6 @@ void CommandModifyLine::apply(ICommandDelegate& document)
     const Line2D before = _markup->line();
     document.getPdf()->modifyLinePoints(_markup, _line);
     _line = before;
-    document.invalidatePageAppearance({_markup->page()->pageNumber()});
 }
 
 void CommandModifyPolygon::apply(ICommandDelegate& document)
@@ -211,7 +175,6 @@ void CommandModifyPolygon::apply(ICommandDelegate& document)
     const Polygon2D before = _markup->shape();
     document.getPdf()->modifyShape(_markup, _shape);
     _shape = before;
-    document.invalidatePageAppearance({_markup->page()->pageNumber()});
 }
 
 void CommandClearPageAnnotations::apply(ICommandDelegate& document)
@@ -220,13 +183,11 @@ void CommandClearPageAnnotations::apply(ICommandDelegate& document)
     const auto pages = pagesOf(*pdf, _pages);
     const auto removed = pdf->clearAnnotations(pages);
     _removed.assign(removed.begin(), removed.end());
-    document.invalidatePageAppearance(pages);
 }
 
 void CommandClearPageAnnotations::applyInverse(ICommandDelegate& document)
 {
     document.getPdf()->attachElements(_removed);
-    document.invalidatePageAppearance(annotationPages(_removed));
 }
 
 void CommandFlattenPage::apply(ICommandDelegate& document)
@@ -239,5 +200,4 @@ void CommandImportXfdf::apply(ICommandDelegate& document)
 {
     const auto pdf = document.getPdf();
     pdf->importXfdf(_content);
-    document.invalidatePageAppearance(pagesOf(*pdf, {1, pdf->pageCount()}));
 }

@@ -20,7 +20,6 @@ void CommandUpdateRadioButton::update(
     ICommandDelegate& document, const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected)
 {
     document.getPdf()->update(radioButton, isSelected);
-    document.invalidatePageAppearance({radioButton->page()->pageNumber()});
 }
 
 std::shared_ptr<IPdfWidgetRadioButton> CommandUpdateRadioButton::findSelected(IPdfDocument& pdf) const

@@ -16,11 +16,7 @@ public:
     void applyInverse(ICommandDelegate& document) override { update(document, _oldValue); }
 
 private:
-    void update(ICommandDelegate& document, const Value& value) const
-    {
-        document.getPdf()->update(_field, value);
-        document.invalidatePageAppearance({_field->page()->pageNumber()});
-    }
+    void update(ICommandDelegate& document, const Value& value) const { document.getPdf()->update(_field, value); }
 
     std::shared_ptr<Field> _field;
     Value _oldValue;
