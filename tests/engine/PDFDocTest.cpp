@@ -409,6 +409,23 @@ TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
     }
 }
 
+// Followed blindly, it leads back to the same place for ever.
+TEST(PDFDoc, aWorkingCopyWithANegativeLengthIsSaved)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("copy.pdf");
+    newDocument(1)->saveAs(path);
+    const auto document = PDFDoc::open(path);
+    addNote(*document, 1, "ours");
+    document->saveChanges(path);
+    const QByteArray mark = "\n%changes ";
+    QByteArray copy = contentOf(path);
+    copy.replace(copy.indexOf(mark) + mark.size(), 12, "-00000000064");
+    const auto damaged = PDFDoc::open(copy);
+    addNote(*damaged, 1, "later");
+    EXPECT_EQ(notes(PDFDoc::open(damaged->saveToBuffer())->page(1)), (std::vector<QString>{"ours", "later"}));
+}
+
 // As when a page was duplicated, or several blank ones were made.
 TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 {
