@@ -426,6 +426,21 @@ TEST(PDFDoc, aWorkingCopyWithANegativeLengthIsSaved)
     EXPECT_EQ(notes(PDFDoc::open(damaged->saveToBuffer())->page(1)), (std::vector<QString>{"ours", "later"}));
 }
 
+// It allows one program to save a form. In a file that is written anew, readers that check it would complain.
+TEST(PDFDoc, aMakersLeaveIsNobodysSignature)
+{
+    const auto made = PDFDoc::open(sample("signed.pdf"));
+    EXPECT_TRUE(made->endsSignature(Unused::Remove));
+    Obj leave = made->catalog().find("AcroForm").find("Fields").at(0).find("V");
+    leave.put("Reference", NewArray()).append(NewDict()).put("TransformMethod", Name{"UR3"});
+    made->catalog().put("Perms", NewDict()).put("UR3", leave);
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    EXPECT_FALSE(document->endsSignature(Unused::Remove));
+    EXPECT_FALSE(PDFDoc::open(document->saveToBuffer(Unused::Remove))->catalog().find("Perms"));
+    addNote(*document, 1, "added");
+    EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->catalog().find("Perms"));
+}
+
 // As when a page was duplicated, or several blank ones were made.
 TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 {
