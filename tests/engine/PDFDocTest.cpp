@@ -556,6 +556,19 @@ TEST(PDFDoc, whatACutFileHasLostIsKnown)
     }
 }
 
+TEST(PDFDoc, aBranchIsNoPageAndAPageIsNoBranchWhateverItLists)
+{
+    for (const auto& [kind, pageCount] : {std::pair("Page", 1), {"Pages", 0}}) {
+        const auto made = newDocument(1);
+        Obj page = made->page(1).obj();
+        page.put("Type", Name{kind});
+        page.put("Kids", NewArray());
+        const auto document = PDFDoc::open(made->saveToBuffer());
+        EXPECT_EQ(document->hasReadablePages(), pageCount > 0) << kind;
+        EXPECT_EQ(document->pageCount(), pageCount) << kind;
+    }
+}
+
 // What is undone before a save leaves a gap in the file's numbers. That is no object that only others can read.
 TEST(PDFDoc, knowsWhetherItLosesContent)
 {
