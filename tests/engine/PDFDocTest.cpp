@@ -569,6 +569,30 @@ TEST(PDFDoc, aBranchIsNoPageAndAPageIsNoBranchWhateverItLists)
     }
 }
 
+// Each number that nobody uses would cost a line in the file.
+TEST(PDFDoc, aFileWithFarNumbersStaysSmall)
+{
+    QByteArray file = "%PDF-1.7\n";
+    QByteArray table = "xref\n0 1\n0000000000 65535 f \n";
+    const auto add = [&](int number, const QByteArray& content) {
+        const QByteArray place = QByteArray::number(file.size()).rightJustified(10, '0');
+        table += QByteArray::number(number) + " 1\n" + place + " 00000 n \n";
+        file += QByteArray::number(number) + " 0 obj\n" + content + "\nendobj\n";
+    };
+    add(1, "<</Type/Catalog/Pages 2 0 R>>");
+    add(2, "<</Type/Pages/Count 2/Kids[3 0 R 50000 0 R]>>");
+    add(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]>>");
+    add(50000, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>");
+    const QByteArray start = QByteArray::number(file.size());
+    file += table + "trailer\n<</Size 50001/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF\n";
+    const auto document = PDFDoc::open(file);
+    document->reorderPages(1, {2, 1});
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(order(*PDFDoc::open(saved)), (std::vector{2, 1}));
+    EXPECT_LT(saved.size(), 2000);
+}
+
 // What is undone before a save leaves a gap in the file's numbers. That is no object that only others can read.
 TEST(PDFDoc, knowsWhetherItLosesContent)
 {
