@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <ranges>
 #include <unordered_set>
 
 namespace rudu {
@@ -243,6 +244,33 @@ void PDFDoc::attachBookmark(Bookmark removed, const Bookmark& parent, int index)
     join(above, previous, removed.obj());
     join(above, removed.obj(), next);
     countLines(above, visibleLines(removed.obj()));
+}
+
+void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)
+{
+    const inner::EditLock lock(*this);
+    struct Entry {
+        Bookmark bookmark;
+        bool isAboveOthers;
+    };
+    std::vector<Entry> entries;
+    std::unordered_set<int> seen; // a damaged outline may lead back into itself
+    const auto addBelow = [&](const Obj& above) {
+        for (Bookmark next(above.find("First")); next.isValid() && seen.insert(next.number()).second;
+            next = Bookmark(next.obj().find("Next")))
+            entries.emplace_back(next, next.hasChildren());
+    };
+    addBelow(catalog().find("Outlines"));
+    for (std::size_t i = 0; i < entries.size(); ++i)
+        addBelow(entries[i].bookmark.obj());
+
+    for (auto& [bookmark, wasAboveOthers] : entries | std::views::reverse) { // the lowest first
+        if (bookmark.hasChildren())
+            continue;
+        const Action action = bookmark.action();
+        if (pageNumbers.contains(action.destination().page().number()) || (wasAboveOthers && !action.isValid()))
+            bookmark.remove();
+    }
 }
 
 } // namespace rudu

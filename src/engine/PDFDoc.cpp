@@ -130,9 +130,11 @@ bool hasMostlyFreeNumbers(pdf_document* pdf)
     constexpr int worthwhile = 1000;
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
     int free = 0;
-    for (int number = 1; number < count; ++number)
-        free +=
-            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->type == 'f'; });
+    for (int number = 1; number < count; ++number) {
+        const char type =
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->type; });
+        free += type == 'f' || type == 0; // no list may name them at all
+    }
     return free > worthwhile && free > count / 2;
 }
 
@@ -252,6 +254,8 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         state.records.refresh(document);
         inner::WithoutRemoved hidden(document);
         hidden.dropReferences();
+        // What its maker or signers allow is bound to the old bytes. Readers that check it would refuse the new file.
+        const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
         revision = state.revision;
         if (document.trailer().find("Encrypt")) {
             inner::ChangeLog(document).writeWhole(device);

@@ -5,6 +5,7 @@
 
 #include <mutex>
 #include <QIODevice>
+#include <set>
 
 namespace rudu {
 
@@ -102,6 +103,8 @@ public:
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with everything below it
+    // Before these pages go: their headings would stay readable. A bookmark above others that stay stays, too.
+    void removeBookmarksOf(const std::set<int>& pageNumbers);
 
     std::vector<Field> fields() const; // one for each widget, in the order of the form
 

@@ -178,7 +178,9 @@ void Page::removeAnnot(int index)
 {
     const inner::EditLock lock(*_dictionary.document());
     Obj list = _dictionary.find("Annots");
-    inner::Access::state(*_dictionary.document()).removed.insert(list.at(index).number());
+    // What a damaged list names may be a page, or the content of one: that stays.
+    if (annot(index).isValid())
+        inner::Access::state(*_dictionary.document()).removed.insert(list.at(index).number());
     list.eraseAt(index);
 }
 

@@ -175,6 +175,18 @@ TEST(Annot, flatteningStaysWhereItWasWhateverStateThePageLeaves)
     }
 }
 
+TEST(Annot, flatteningOnAPageThatIsItsOwnResourcesKeepsThePicture)
+{
+    const auto document = newDocument();
+    Page page = document->page(1);
+    page.obj().put("Resources", page.obj());
+    Annot annot = document->createAnnot(AnnotType::Stamp, {20, 60, 40, 80});
+    annot.setAppearance(redSquare(*document));
+    page.appendAnnot(annot);
+    page.flatten({annot});
+    EXPECT_EQ(pixel(page, 30, 70), red);
+}
+
 TEST(Annot, notesGetAPictureInTheirColour)
 {
     const auto document = newDocument();

@@ -82,6 +82,31 @@ TEST(Outline, damagedOutlinesEnd)
     EXPECT_EQ(outline(*document), "a b");
 }
 
+TEST(Outline, headingsOfDeletedPagesGo)
+{
+    const auto document = newDocument();
+    const auto add = [&](const char* title, int page, const Bookmark& parent = {}) {
+        Bookmark bookmark = document->addBookmark(title, parent);
+        if (page > 0)
+            bookmark.setTargetPage(document->page(page));
+        return bookmark;
+    };
+    add("text", 0); // as a line between others
+    add("first", 1);
+    const Bookmark chapter = add("chapter", 2);
+    add("second", 2, chapter);
+    add("third", 3, chapter);
+    add("part", 2, add("group", 0, add("secret", 2)));
+    document->removeBookmarksOf({2});
+    EXPECT_EQ(outline(*document), "text first chapter(third)");
+    EXPECT_EQ(document->catalog().find("Outlines").find("Count").asInt(), 4);
+    qpdf::expectValid(document->saveToBuffer());
+
+    chapter.obj().put("First", chapter.obj()); // damaged
+    document->removeBookmarksOf({1});
+    EXPECT_EQ(document->bookmarks().size(), 2);
+}
+
 TEST(Outline, destinationsAreFoundInEveryForm)
 {
     const auto document = newDocument();

@@ -409,6 +409,38 @@ TEST(PDFDoc, whatAnotherProgramHasAddedToAWorkingCopyStays)
     }
 }
 
+// Followed blindly, it leads back to the same place for ever.
+TEST(PDFDoc, aWorkingCopyWithANegativeLengthIsSaved)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("copy.pdf");
+    newDocument(1)->saveAs(path);
+    const auto document = PDFDoc::open(path);
+    addNote(*document, 1, "ours");
+    document->saveChanges(path);
+    const QByteArray mark = "\n%changes ";
+    QByteArray copy = contentOf(path);
+    copy.replace(copy.indexOf(mark) + mark.size(), 12, "-00000000064");
+    const auto damaged = PDFDoc::open(copy);
+    addNote(*damaged, 1, "later");
+    EXPECT_EQ(notes(PDFDoc::open(damaged->saveToBuffer())->page(1)), (std::vector<QString>{"ours", "later"}));
+}
+
+// It allows one program to save a form. In a file that is written anew, readers that check it would complain.
+TEST(PDFDoc, aMakersLeaveIsNobodysSignature)
+{
+    const auto made = PDFDoc::open(sample("signed.pdf"));
+    EXPECT_TRUE(made->endsSignature(Unused::Remove));
+    Obj leave = made->catalog().find("AcroForm").find("Fields").at(0).find("V");
+    leave.put("Reference", NewArray()).append(NewDict()).put("TransformMethod", Name{"UR3"});
+    made->catalog().put("Perms", NewDict()).put("UR3", leave);
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    EXPECT_FALSE(document->endsSignature(Unused::Remove));
+    EXPECT_FALSE(PDFDoc::open(document->saveToBuffer(Unused::Remove))->catalog().find("Perms"));
+    addNote(*document, 1, "added");
+    EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->catalog().find("Perms"));
+}
+
 // As when a page was duplicated, or several blank ones were made.
 TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 {
@@ -522,6 +554,43 @@ TEST(PDFDoc, whatACutFileHasLostIsKnown)
         EXPECT_EQ(document->hasLostPages(), c.hasLostPages) << c.firstLostObject;
         EXPECT_EQ(document->pageCount(), c.pageCount) << c.firstLostObject;
     }
+}
+
+TEST(PDFDoc, aBranchIsNoPageAndAPageIsNoBranchWhateverItLists)
+{
+    for (const auto& [kind, pageCount] : {std::pair("Page", 1), {"Pages", 0}}) {
+        const auto made = newDocument(1);
+        Obj page = made->page(1).obj();
+        page.put("Type", Name{kind});
+        page.put("Kids", NewArray());
+        const auto document = PDFDoc::open(made->saveToBuffer());
+        EXPECT_EQ(document->hasReadablePages(), pageCount > 0) << kind;
+        EXPECT_EQ(document->pageCount(), pageCount) << kind;
+    }
+}
+
+// Each number that nobody uses would cost a line in the file.
+TEST(PDFDoc, aFileWithFarNumbersStaysSmall)
+{
+    QByteArray file = "%PDF-1.7\n";
+    QByteArray table = "xref\n0 1\n0000000000 65535 f \n";
+    const auto add = [&](int number, const QByteArray& content) {
+        const QByteArray place = QByteArray::number(file.size()).rightJustified(10, '0');
+        table += QByteArray::number(number) + " 1\n" + place + " 00000 n \n";
+        file += QByteArray::number(number) + " 0 obj\n" + content + "\nendobj\n";
+    };
+    add(1, "<</Type/Catalog/Pages 2 0 R>>");
+    add(2, "<</Type/Pages/Count 2/Kids[3 0 R 50000 0 R]>>");
+    add(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 100]>>");
+    add(50000, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>");
+    const QByteArray start = QByteArray::number(file.size());
+    file += table + "trailer\n<</Size 50001/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF\n";
+    const auto document = PDFDoc::open(file);
+    document->reorderPages(1, {2, 1});
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(order(*PDFDoc::open(saved)), (std::vector{2, 1}));
+    EXPECT_LT(saved.size(), 2000);
 }
 
 // What is undone before a save leaves a gap in the file's numbers. That is no object that only others can read.

@@ -119,6 +119,7 @@ TEST_F(AnnotationReadingTest, brokenEntriesLeaveTheListAndUnknownKindsKeepTheirP
         list.append(engine->createAnnot(AnnotType::Circle, {0, 0, 9, 9}).obj());
         list.append(5);
         list.append(NewDict());
+        list.append(engine->catalog().find("Pages"));
         list.append(engine->createAnnot(AnnotType::Caret, {0, 0, 9, 9}).obj());
         list.append(engine->createAnnot(AnnotType::Text, {0, 0, 9, 9}).obj());
     }
@@ -129,6 +130,7 @@ TEST_F(AnnotationReadingTest, brokenEntriesLeaveTheListAndUnknownKindsKeepTheirP
     EXPECT_EQ(all[1]->type(), PdfAnnotationType::Unknown);
     EXPECT_FALSE(all[1]->hitTest(Point2D(5, 5)) || all[1]->hitTest(Rectangle2D(0, 0, 9, 9)));
     EXPECT_TRUE(all[2]->hitTest(Point2D(5, 5)));
+    EXPECT_EQ(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer())->pageCount(), 2); // the list named them all
 }
 
 // A drawing may lie anywhere in its own space: readers put it into the annotation's bounds.

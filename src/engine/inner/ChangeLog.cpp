@@ -95,8 +95,12 @@ qint64 ChangeLog::wholeSize(const QByteArray& content)
 bool ChangeLog::isAllBehind(qint64 offset, Source& source)
 {
     QByteArray mark(markSize, '\0');
-    while (source.read(offset, mark.data(), markSize) == markSize && mark.startsWith(markStart))
-        offset += markSize + mark.mid(markStart.size(), lengthDigits).toLongLong();
+    while (source.read(offset, mark.data(), markSize) == markSize && mark.startsWith(markStart)) {
+        const qint64 size = mark.mid(markStart.size(), lengthDigits).toLongLong();
+        if (size < 0)
+            return false;
+        offset += markSize + size;
+    }
     return offset == source.size();
 }
 

@@ -134,6 +134,13 @@ private:
                 });
     }
 
+    // Forms of authorities often bear their maker's leave for one program to save them. That is nobody's signature.
+    static bool isMakersLeave(fz_context* context, pdf_obj* signature)
+    {
+        pdf_obj* const use = pdf_array_get(context, pdf_dict_gets(context, signature, "Reference"), 0);
+        return std::string_view(pdf_to_name(context, pdf_dict_gets(context, use, "TransformMethod"))).starts_with("UR");
+    }
+
     // What a signature covers is all but its own digits. Once the file has been written whole, they are elsewhere.
     void findSignature(fz_context* context, pdf_obj* dictionary)
     {
@@ -141,7 +148,7 @@ private:
         char sign = '<';
         if (_state.source && range)
             _state.source->read(pdf_to_int64(context, pdf_array_get(context, range, 1)), &sign, 1);
-        _state.isSigned |= range && sign == '<';
+        _state.isSigned |= range && sign == '<' && !isMakersLeave(context, dictionary);
     }
 
     // MuPDF trusts what a damaged stream says to be its length, and leaves that object out of the saved file.

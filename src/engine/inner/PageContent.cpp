@@ -12,10 +12,12 @@ Obj ownDict(Obj dictionary, const char* key, const Obj& model)
     const Obj present = dictionary.find(key);
     if (present.isDict() && numberOf(raw(present)) == 0)
         return present;
-    Obj own = dictionary.put(key, NewDict());
+    // Filled before it stands there: a damaged dictionary may be its own model.
+    PDFDoc& document = *dictionary.document();
+    Obj own = Access::adopt(document, makeObject(document, NewDict()).release());
     for (const QByteArray& name : model.keys())
         own.put(name.constData(), model.find(name.constData()));
-    return own;
+    return dictionary.put(key, own);
 }
 
 // What the content does to the stack of graphics states.

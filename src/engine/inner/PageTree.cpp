@@ -19,8 +19,10 @@ bool isDict(pdf_obj* object)
 
 bool isNode(pdf_obj* object)
 {
-    return call(
-        [&](fz_context* context) { return pdf_is_array(context, pdf_dict_get(context, object, PDF_NAME(Kids))) != 0; });
+    return call([&](fz_context* context) {
+        return pdf_is_array(context, pdf_dict_get(context, object, PDF_NAME(Kids)))
+            && !pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Type)), PDF_NAME(Page));
+    });
 }
 
 bool isPage(pdf_obj* object)
@@ -151,8 +153,10 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
     const bool isDamaged =
         document.wasRepaired() || isOnlyPage || (!_state.pages->empty() && !isPage(_state.pages->front().get()));
     _state.hasReadablePages = (isDamaged ? lostPages() : 0) < _state.pages->size();
-    if (isDamaged && _state.hasReadablePages)
+    if (isDamaged && _state.hasReadablePages) {
         straighten();
+        _state.hasReadablePages = count() > 0; // what was believed to be a page may be a branch without any
+    }
 }
 
 std::size_t PageTree::lostPages() const
