@@ -144,6 +144,7 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
     }
     if (exitCode != 0 && picturePath.isEmpty()) // whoever clicked on an icon sees no terminal
         co_await DialogService().send(QStringLiteral("Quillmark cannot start"), message, QStringLiteral("Close"));
+    UIThread::close(); // `run` has taken the program's state with it, and a file may still be on its way
     const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
     QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
 }
