@@ -113,6 +113,7 @@ FlickAndBounce {
                     angle: item.angle
                     theme: code.theme
                     text: "More: %1".arg(item.label)
+                    leadsToTool: item.leadsToTool
                     onClicked: code.expand(item)
                 }
             }
@@ -185,6 +186,16 @@ FlickAndBounce {
             name: code.isOpen && code.canGoBack ? "Back" : "Logo"
             size: !code.isOpen || code.canGoBack ? 28 : 36
             color: code.isOpen ? code.theme.innerLogo : code.theme.collapsedForeground
+        }
+        ToolSpot { // what the hand holds
+            objectName: "inHand"
+            anchors { right: parent.right; bottom: parent.bottom; margins: -6 }
+            visible: !code.isOpen && code.toolIcon !== ""
+            width: 24
+            height: 24
+            icon: code.toolIcon
+            iconSize: 16
+            value: code.toolColor.a > 0 ? code.toolColor : Theme.disc
         }
         MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: centre.clicked() }
     }
