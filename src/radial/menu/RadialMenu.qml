@@ -88,6 +88,7 @@ FlickAndBounce {
                     KeyNavigation.right: tools.count === 8 ? tools.itemAt((index + 1) % 8) : null
                     KeyNavigation.up: ring.count === 8 ? ring.itemAt(index) : null
                     KeyNavigation.down: centre
+                    heir: centre
                     objectName: "tap" + item.angle
                     anchors.fill: page
                     visible: item.isShown
@@ -107,6 +108,7 @@ FlickAndBounce {
                     KeyNavigation.left: ring.count === 8 ? ring.itemAt((index + 7) % 8) : null
                     KeyNavigation.right: ring.count === 8 ? ring.itemAt((index + 1) % 8) : null
                     KeyNavigation.down: tools.itemAt(index)
+                    heir: centre
                     objectName: "expand" + item.angle
                     anchors.fill: page
                     visible: item.isShown && item.isExpandable
