@@ -95,6 +95,7 @@ FlickAndBounce {
                     button: item
                     onPressed: code.press(item)
                     onClicked: code.tap(item)
+                    onClickedAgain: arrival.running || code.tap(item) // on a page that has just come, nobody means it
                     onTyped: code.endTyping()
                     onCustomValueChanged: text => code.type(item, text)
                 }
