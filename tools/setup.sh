@@ -21,7 +21,7 @@ installMissingPackages() {
         }
     fi
     "${asRoot[@]}" apt-get update -qq
-    "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
+    "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
 }
 
 # A compiler of Qt code under sanitizers takes up to a gigabyte: fewer jobs where memory is short.

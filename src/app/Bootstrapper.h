@@ -33,8 +33,10 @@ public:
     const std::shared_ptr<WorkspaceViewModel>& workspace() const { return _workspace; } // null before
     const Reporting& reporting() const { return _reporting; }
 
-private:
+protected:
     virtual Task<AppContextSettings> createServices();
+
+private:
     virtual PresentationServices createPresentationServices(const AppContextSettings& services);
     static std::shared_ptr<RadialService> createRadialService();
 

@@ -23,6 +23,8 @@
 #include <QIcon>
 #include <QScreen>
 #include <QUrl>
+#include <set>
+#include <string_view>
 #include <thread>
 
 namespace {
@@ -55,7 +57,11 @@ Task<> serveLater(App& app, AppWindow& window, StartRequest request)
 QString absolutePath(const QString& file)
 {
     const QUrl address(file);
-    return QFileInfo(address.isLocalFile() ? address.toLocalFile() : file).absoluteFilePath();
+    const QFileInfo found(address.isLocalFile() ? address.toLocalFile() : file);
+    if (file.contains(QStringLiteral("://")) && !address.isLocalFile() && !found.exists())
+        throw InvalidOperationError(
+            QStringLiteral("“%1” is an address, and only files can be opened. Download it first.").arg(file));
+    return found.absoluteFilePath();
 }
 
 // False: the user has closed the window before there was a workspace.
@@ -81,6 +87,7 @@ Task<> waitForEndOf(const std::vector<Task<>>& openings)
 // The program from its start until its window is closed, or the session wants it to end.
 Task<> run(StartRequest request, QString switches, QString picturePath)
 {
+    std::ranges::transform(request.files, request.files.begin(), absolutePath);
     std::optional<SingleInstance> instance;
     if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst()) {
         co_await instance->handOver(std::move(request));
@@ -144,6 +151,7 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
     }
     if (exitCode != 0 && picturePath.isEmpty()) // whoever clicked on an icon sees no terminal
         co_await DialogService().send(QStringLiteral("Quillmark cannot start"), message, QStringLiteral("Close"));
+    UIThread::close(); // `run` has taken the program's state with it, and a file may still be on its way
     const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
     QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
 }
@@ -176,6 +184,37 @@ void choosePlatformTheme()
         qputenv(theme, "xdgdesktopportal");
 }
 
+// What can be said to the program when it is started.
+class Arguments : public QCommandLineParser {
+public:
+    const QCommandLineOption picture{QStringLiteral("picture"),
+        QStringLiteral("Write a picture of the window to this file, and end."), QStringLiteral("file")};
+    const QCommandLineOption tile{
+        QStringLiteral("tile"), QStringLiteral("Open the document that a shortcut leads to."), QStringLiteral("token")};
+    const QCommandLineOption share{
+        QStringLiteral("share"), QStringLiteral("The files come from another application that shares them.")};
+    const QCommandLineOption action{QStringLiteral("action"),
+        QStringLiteral(
+            "Do this with the texts that follow: CreateSinglePage SIZE, CreateMultiPage SIZE COUNT, OpenRecent."),
+        QStringLiteral("name")};
+
+    Arguments()
+    {
+        setApplicationDescription(QStringLiteral("Read PDF files and write on them as on paper."));
+        addHelpOption();
+        addVersionOption();
+        addOptions({picture, tile, share, action});
+        addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));
+    }
+};
+
+// Then it answers on the terminal, and needs no display.
+bool isAskedWhatItIs(int argc, char** argv)
+{
+    static const std::set<std::string_view> questions{"-h", "--help", "--help-all", "-v", "--version"};
+    return std::any_of(argv, argv + argc, [](const char* argument) { return questions.contains(argument); });
+}
+
 } // namespace
 
 int main(int argc, char** argv)
@@ -184,50 +223,36 @@ int main(int argc, char** argv)
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
     choosePlatformTheme();
-    QApplication application(argc, argv);
     QApplication::setApplicationName(QStringLiteral("quillmark"));
-    QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
+    Arguments arguments;
+    if (isAskedWhatItIs(argc, argv))
+        arguments.process(QCoreApplication(argc, argv));
+    QApplication application(argc, argv);
+    QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
     QApplication::setDesktopFileName(QStringLiteral("quillmark"));
     QApplication::setWindowIcon(QIcon(QStringLiteral(":/quillmark.svg")));
     QApplication::setQuitOnLastWindowClosed(false); // work in progress is stored first
     chooseRenderer();
     UIThread::initialize();
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
-
-    QCommandLineParser arguments;
-    arguments.setApplicationDescription(QStringLiteral("Read PDF files and write on them as on paper."));
-    arguments.addHelpOption();
-    arguments.addVersionOption();
-    const QCommandLineOption picture(QStringLiteral("picture"),
-        QStringLiteral("Write a picture of the window to this file, and end."), QStringLiteral("file"));
-    const QCommandLineOption tile(
-        QStringLiteral("tile"), QStringLiteral("Open the document that a shortcut leads to."), QStringLiteral("token"));
-    const QCommandLineOption share(
-        QStringLiteral("share"), QStringLiteral("The files come from another application that shares them."));
-    const QCommandLineOption action(QStringLiteral("action"),
-        QStringLiteral(
-            "Do this with the texts that follow: CreateSinglePage SIZE, CreateMultiPage SIZE COUNT, OpenRecent."),
-        QStringLiteral("name"));
-    arguments.addOptions({picture, tile, share, action});
-    arguments.addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));
     arguments.process(application);
 
     const ColorScheme colours;
-    StartRequest request{.areShared = arguments.isSet(share),
-        .tile = arguments.value(tile),
-        .action = arguments.value(action),
+    StartRequest request{.areShared = arguments.isSet(arguments.share),
+        .tile = arguments.value(arguments.tile),
+        .action = arguments.value(arguments.action),
         .activationToken = qEnvironmentVariable("XDG_ACTIVATION_TOKEN")};
     QString switches;
     for (const auto& argument : arguments.positionalArguments()) {
-        if (arguments.isSet(action))
+        if (!request.action.isEmpty())
             request.texts << argument;
         else if (argument.startsWith(switchesScheme))
             switches += argument;
         else
-            request.files << absolutePath(argument);
+            request.files << argument;
     }
-    runAndQuit(std::move(request), switches, arguments.value(picture)).forget();
+    runAndQuit(std::move(request), switches, arguments.value(arguments.picture)).forget();
     const int exitCode = QApplication::exec();
     endWithoutEndlessWork(exitCode);
     return exitCode;

@@ -19,6 +19,12 @@ public:
         QMetaObject::invokeMethod(this, [this] { runNext(); }, Qt::QueuedConnection);
     }
 
+    void close()
+    {
+        const std::lock_guard guard(_mutex);
+        _isClosed = true;
+    }
+
     bool isAnythingPosted()
     {
         const std::lock_guard guard(_mutex);
@@ -29,6 +35,8 @@ private:
     void runNext()
     {
         std::unique_lock guard(_mutex);
+        if (_isClosed)
+            return;
         const auto action = std::move(_posted.front());
         _posted.pop_front();
         guard.unlock();
@@ -37,6 +45,7 @@ private:
 
     std::mutex _mutex;
     std::deque<std::function<void()>> _posted;
+    bool _isClosed = false;
 };
 
 std::atomic<Receiver*> receiver = nullptr;
@@ -57,6 +66,11 @@ void UIThread::initialize()
         throw InvalidOperationError(
             QStringLiteral("UIThread cannot be initialized twice in the same process execution."));
     receiver = new Receiver;
+}
+
+void UIThread::close()
+{
+    initializedReceiver()->close();
 }
 
 bool UIThread::isUIThread()

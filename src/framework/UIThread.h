@@ -9,6 +9,8 @@ public:
     // Makes the calling thread the UI thread: once, at the program's start, after the application object was created.
     static void initialize();
     static bool isUIThread();
+    // From now on nothing that was or will be posted runs: what it would work on is gone.
+    static void close();
 
     // Runs the action on the UI thread, after whatever runs there now. A failure goes to the global failure handler.
     // With `ignoreCurrentThread` false, a call from the UI thread runs it at once, and the failure reaches the caller.

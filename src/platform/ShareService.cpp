@@ -7,11 +7,14 @@
 #include <QDBusPendingCall>
 #include <QDBusPendingCallWatcher>
 #include <QDBusUnixFileDescriptor>
-#include <QDesktopServices>
 #include <QFile>
 #include <QFileInfo>
+#include <QProcess>
 #include <QRandomGenerator>
+#include <QTimer>
 #include <QUrl>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -79,6 +82,24 @@ Task<bool> showInFolder(QString path)
     return call(message);
 }
 
+// False when this desktop has nothing for folders. The command may stay for as long as the file manager that it starts,
+// and so for longer than this program.
+Task<bool> openFolder(QString path)
+{
+    const TaskSource<bool> isOpen;
+    auto* const command = new QProcess;
+    command->setStandardOutputFile(QProcess::nullDevice());
+    command->setStandardErrorFile(QProcess::nullDevice());
+    QObject::connect(command, &QProcess::errorOccurred, command, [isOpen] { isOpen.complete(false); });
+    QObject::connect(command, &QProcess::finished, command, [isOpen, command](int exitCode) {
+        isOpen.complete(exitCode == 0);
+        command->deleteLater();
+    });
+    QTimer::singleShot(5s, command, [isOpen] { isOpen.complete(true); });
+    command->start(QStringLiteral("xdg-open"), {path});
+    co_return co_await isOpen.task();
+}
+
 } // namespace
 
 Task<> ShareService::share(std::shared_ptr<IFile> file)
@@ -86,9 +107,7 @@ Task<> ShareService::share(std::shared_ptr<IFile> file)
     Guard::isNotNull(file, "file");
     co_await toUi();
     const auto path = file->path();
-    if (co_await mail(path) || co_await showInFolder(path))
-        co_return;
-    if (!QDesktopServices::openUrl(QUrl::fromLocalFile(QFileInfo(path).absolutePath())))
+    if (!co_await mail(path) && !co_await showInFolder(path) && !co_await openFolder(QFileInfo(path).absolutePath()))
         throw InvalidOperationError(QStringLiteral("No mail application and no file manager takes the file."));
 }
 

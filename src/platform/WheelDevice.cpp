@@ -9,7 +9,6 @@
 #include <QGuiApplication>
 #include <QKeyEvent>
 #include <QSocketNotifier>
-#include <QTimer>
 #include <QWindow>
 #include <unistd.h>
 
@@ -140,6 +139,9 @@ void WheelDevices::find()
 
 WheelKeys::WheelKeys()
 {
+    _release.setSingleShot(true);
+    _release.setInterval(20ms);
+    connect(&_release, &QTimer::timeout, this, [this] { runGuarded([this] { pressed(false); }); });
     qGuiApp->installEventFilter(this);
 }
 
@@ -158,8 +160,12 @@ bool WheelKeys::eventFilter(QObject* watched, QEvent* event)
             runGuarded([&] { turned(key.key() == Qt::Key_F8 ? 1 : -1); });
         return true;
     case Qt::Key_F9:
-        if (!key.isAutoRepeat())
-            runGuarded([&] { pressed(isPress); });
+        if (!isPress)
+            _release.start();
+        else if (_release.isActive())
+            _release.stop();
+        else if (!key.isAutoRepeat())
+            runGuarded([&] { pressed(true); });
         return true;
     default:
         return false;

@@ -6,6 +6,7 @@
 #include <map>
 #include <QFileSystemWatcher>
 #include <QObject>
+#include <QTimer>
 
 // A wheel that one turns and presses, beside the keyboard or on the screen.
 class IWheelDevice {
@@ -50,4 +51,7 @@ public:
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
+
+private:
+    QTimer _release; // a held key repeats itself as releases and presses, and Qt does not tell all of them
 };

@@ -3,7 +3,10 @@
 get_filename_component(prefix "${CMAKE_INSTALL_PREFIX}" ABSOLUTE)
 set(PROGRAM quillmark)
 if(NOT prefix MATCHES "^/usr(/local)?$")
-    set(PROGRAM "\"${prefix}/bin/quillmark\"")
+    set(PROGRAM "${prefix}/bin/quillmark")
+    if(PROGRAM MATCHES "[^A-Za-z0-9/._+-]") # only then: xdg-open 1.1.3 takes quotes for a part of the name
+        set(PROGRAM "\"${PROGRAM}\"")
+    endif()
 endif()
 set(launcher "${prefix}/share/applications/quillmark.desktop")
 message(STATUS "Installing: $ENV{DESTDIR}${launcher}")

@@ -8,6 +8,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QImage>
+#include <QMessageBox>
 #include <SheetDialogService.h>
 #include <support/ProgramFixture.h>
 
@@ -192,4 +193,18 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));
     qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
     EXPECT_EQ(await(third), std::nullopt);
+}
+
+TEST_F(AppTest, noticesAreReadOneAfterTheOtherWhereTheDesktopShowsNone)
+{
+    qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
+    const auto services = await(Bootstrapper::createServices());
+    const QStringList notices{"Unable to save", "Unable to undo"};
+    for (const QString& notice : notices)
+        services.toastService->create(notice, false, false, {});
+    for (const QString& notice : notices) {
+        const auto box = [] { return qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); };
+        ASSERT_TRUE(waitUntil([&] { return box() && box()->informativeText().contains(notice); }));
+        box()->reject();
+    }
 }

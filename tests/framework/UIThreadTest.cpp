@@ -38,3 +38,15 @@ TEST(UIThread, reportsFailuresOfPostedWorkAndGoesOn)
     EXPECT_EQ(reported, std::vector<QString>{"posted"});
     EXPECT_THROW(UIThread::initialize(), InvalidOperationError);
 }
+
+TEST(UIThread, runsNothingAnyMoreOnceItIsClosed)
+{
+    const auto end = [] {
+        UIThread::invoke([] { std::_Exit(1); });
+        UIThread::close();
+        UIThread::invoke([] { std::_Exit(2); });
+        QCoreApplication::processEvents();
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
+}

@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 #include <platform/RadialService.h>
+#include <platform/WheelDevice.h>
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QWindow>
 #include <support/Await.h>
 
 namespace {
@@ -93,4 +97,22 @@ TEST_F(RadialServiceTest, refusesEntriesThatCannotBe)
     EXPECT_THROW(service.addItem(6, "Volume"), ArgumentOutOfRangeError);
     EXPECT_EQ(service.entries().size(), 2);
     EXPECT_THROW(RadialServiceItem("Nothing", "", 0), ArgumentOutOfRangeError);
+}
+
+TEST(WheelKeys, aHeldKeyIsPressedOnceThoughTheDesktopRepeatsIt)
+{
+    WheelKeys wheel;
+    QWindow window;
+    std::vector<bool> told;
+    const auto presses = wheel.pressed.subscribe([&](bool isPressed) { told.push_back(isPressed); });
+    const auto send = [&](QEvent::Type type) {
+        QKeyEvent event(type, Qt::Key_F9, Qt::NoModifier);
+        QCoreApplication::sendEvent(&window, &event);
+    };
+    for (int i = 0; i < 3; ++i) {
+        send(QEvent::KeyPress);
+        send(QEvent::KeyRelease);
+    }
+    EXPECT_TRUE(waitUntil([&] { return told.size() > 1; }));
+    EXPECT_EQ(told, (std::vector{true, false}));
 }

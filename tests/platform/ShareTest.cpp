@@ -1,13 +1,14 @@
 #include "Disk.h"
 #include "SessionBus.h"
 
+#include <framework/ReplaceFile.h>
 #include <platform/ShareService.h>
 #include <QDBusArgument>
 #include <QDBusContext>
 #include <QDBusObjectPath>
 #include <QDBusUnixFileDescriptor>
-#include <QDesktopServices>
 #include <QFileInfo>
+#include <QTemporaryDir>
 #include <QUrl>
 #include <unistd.h>
 
@@ -50,16 +51,6 @@ public Q_SLOTS:
     void ShowItems(const QStringList& addresses, const QString& /*startupId*/) { shown = addresses; }
 };
 
-class Folders : public QObject {
-    Q_OBJECT
-
-public:
-    QUrl opened;
-
-public Q_SLOTS:
-    void open(const QUrl& folder) { opened = folder; }
-};
-
 class ShareServiceTest : public Disk { };
 
 } // namespace
@@ -94,17 +85,26 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
     EXPECT_EQ(manager.shown, address);
 }
 
-TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRuns)
+TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRunsAndSaysWhenNobodyDoes)
 {
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nowhere");
     if (QDBusConnection::sessionBus().isConnected())
         GTEST_SKIP() << "An earlier test has connected this process to a bus: run this one alone.";
-    Folders folders;
-    QDesktopServices::setUrlHandler("file", &folders, "open");
     const auto file = createFile("My notes.pdf", "%PDF");
+    QTemporaryDir commands;
+    const QString path = commands.filePath("xdg-open");
+    qputenv("PATH", commands.path().toUtf8() + ':' + qgetenv("PATH"));
+    const auto answer = [&](const QByteArray& script) {
+        QFile command(path);
+        ASSERT_TRUE(command.open(QIODevice::WriteOnly));
+        command.write("#!/bin/sh\n" + script);
+        command.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    };
+    answer("echo -n \"$1\" > $0.txt");
     await(ShareService().share(file));
-    QDesktopServices::unsetUrlHandler("file");
-    EXPECT_EQ(folders.opened.toLocalFile(), QFileInfo(file->path()).absolutePath());
+    EXPECT_EQ(QString::fromUtf8(readFile(path + ".txt").value_or("")), QFileInfo(file->path()).absolutePath());
+    answer("exit 3");
+    EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
 }
 
 #include "ShareTest.moc"

@@ -165,6 +165,30 @@ TEST_F(RadialMenuTest, aFavouriteStaysInHandAndIsTheOneThatIsMarked)
     EXPECT_EQ(inHand(), favourite);
 }
 
+TEST_F(RadialMenuTest, whatIsInHandIsShownAndTheRingLeadsToIt)
+{
+    struct Case {
+        ToolType tool;
+        std::vector<int> ways;
+        QColor color;
+    };
+    auto& tools = context().tools();
+    for (const auto& [tool, ways, color] : std::vector<Case>{{Pen1, {}, "#3676f5"}, {Eraser, {}, Qt::transparent},
+             {LineSelect, {0}, Qt::transparent}, {TextInsert, {180}, "#123456"}, {ShapeArrow, {180}, "#123456"},
+             {TextHighlight, {}, "#123456"}, {TextUnderline, {225}, "#123456"}}) {
+        tools.selectTool(tool)->color.set(color.rgb());
+        std::vector<int> found;
+        for (const auto& button : menu->buttons)
+            if (button->leadsToTool())
+                found.push_back(button->angle);
+        EXPECT_EQ(found, ways) << int(tool);
+        EXPECT_EQ(menu->toolIcon(), QString(ToolKind::find(tool)->icon));
+        EXPECT_EQ(menu->toolColor(), color) << int(tool);
+    }
+    tools.selectTool(await(tools.addFavourite(Pen1, 1, 3, ColorPalette::yellow)).result);
+    EXPECT_EQ(menu->toolColor(), QColor(Qt::yellow));
+}
+
 TEST_F(RadialMenuTest, aShadeGoesToTheMenusOwnToolAndIsOfferedFromThenOn)
 {
     expand(90);

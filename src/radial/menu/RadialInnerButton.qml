@@ -11,6 +11,7 @@ RadialPart {
     readonly property bool isColor: button.icon === "" && !button.isNumeric // nothing but a colour to choose
     readonly property real direction: (button.angle - 90) * Math.PI / 180
 
+    signal clickedAgain() // at once
     signal typed() // and nothing more will come
     signal customValueChanged(string text) // somebody has left the box
 
@@ -33,6 +34,7 @@ RadialPart {
         containmentMask: sector
         onPressed: control.pressed()
         onClicked: control.clicked()
+        onDoubleClicked: control.clickedAgain() // all that comes of a finger's second quick tap
     }
 
     Column { // what is seen, so that others know its place

@@ -88,12 +88,14 @@ FlickAndBounce {
                     KeyNavigation.right: tools.count === 8 ? tools.itemAt((index + 1) % 8) : null
                     KeyNavigation.up: ring.count === 8 ? ring.itemAt(index) : null
                     KeyNavigation.down: centre
+                    heir: centre
                     objectName: "tap" + item.angle
                     anchors.fill: page
                     visible: item.isShown
                     button: item
                     onPressed: code.press(item)
                     onClicked: code.tap(item)
+                    onClickedAgain: arrival.running || code.tap(item) // on a page that has just come, nobody means it
                     onTyped: code.endTyping()
                     onCustomValueChanged: text => code.type(item, text)
                 }
@@ -107,12 +109,14 @@ FlickAndBounce {
                     KeyNavigation.left: ring.count === 8 ? ring.itemAt((index + 7) % 8) : null
                     KeyNavigation.right: ring.count === 8 ? ring.itemAt((index + 1) % 8) : null
                     KeyNavigation.down: tools.itemAt(index)
+                    heir: centre
                     objectName: "expand" + item.angle
                     anchors.fill: page
                     visible: item.isShown && item.isExpandable
                     angle: item.angle
                     theme: code.theme
                     text: "More: %1".arg(item.label)
+                    leadsToTool: item.leadsToTool
                     onClicked: code.expand(item)
                 }
             }
@@ -185,6 +189,16 @@ FlickAndBounce {
             name: code.isOpen && code.canGoBack ? "Back" : "Logo"
             size: !code.isOpen || code.canGoBack ? 28 : 36
             color: code.isOpen ? code.theme.innerLogo : code.theme.collapsedForeground
+        }
+        ToolSpot { // what the hand holds
+            objectName: "inHand"
+            anchors { right: parent.right; bottom: parent.bottom; margins: -6 }
+            visible: !code.isOpen && code.toolIcon !== ""
+            width: 24
+            height: 24
+            icon: code.toolIcon
+            iconSize: 16
+            value: code.toolColor.a > 0 ? code.toolColor : Theme.disc
         }
         MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: centre.clicked() }
     }

@@ -280,6 +280,11 @@ void RadialMenuCode::refreshBindings()
         refresh(*button);
     for (const auto& step : steps)
         refresh(*step);
+    if (const auto tool = context().tools().currentTool().value()) {
+        const ToolKind& kind = *ToolKind::find(tool->type);
+        setToolIcon(QString::fromLatin1(kind.icon));
+        setToolColor(kind.has(ToolKind::Coloured) ? toQt(tool->color.value()) : QColor(Qt::transparent));
+    }
     const auto needle = RadialMeter::angleOf(page(), currentValue());
     setIsNeedleShown(needle.has_value());
     if (needle)
@@ -306,6 +311,7 @@ void RadialMenuCode::refresh(RadialButton& button)
     button.setTip(tipOf(*row));
     button.setIsNumeric(does<TypeSize>(*row));
     button.setIsActive(isActive(*row));
+    button.setLeadsToTool(!button.isActive() && leadsToTool(*row));
 }
 
 void RadialMenuCode::refresh(RadialStep& step)
@@ -362,6 +368,19 @@ bool RadialMenuCode::isActive(const RadialRow& row) const
         return _currentTool && colorOf(row) == _currentTool->color.value();
     const bool isTool = does<SelectTool>(row) || does<SelectReviewTool>(row);
     return isTool && findTool(*toolType(row)) == context().tools().currentTool().value(); // or a favourite is in hand
+}
+
+bool RadialMenuCode::leadsToTool(const RadialRow& row) const
+{
+    const auto* const way = std::get_if<OpenPage>(&row.expand);
+    if (!way || does<PickColor>(row))
+        return false;
+    for (int angle = 0; angle < 360; angle += 45) {
+        const auto next = RadialRow::find(way->page, angle);
+        if (next && (isActive(*next) || leadsToTool(*next)))
+            return true;
+    }
+    return false;
 }
 
 bool RadialMenuCode::isCurrentToolSized() const

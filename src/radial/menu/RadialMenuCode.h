@@ -20,6 +20,7 @@ class RadialButton : public NotifyBase {
     PROPERTY(QString, tip, setTip) // the tool's value
     PROPERTY(bool, isNumeric, setIsNumeric) // which can be typed here
     PROPERTY(bool, isActive, setIsActive)
+    PROPERTY(bool, leadsToTool, setLeadsToTool) // the ring beside it does: the tool in hand stands on a page behind
 
 public:
     explicit RadialButton(int angle) : angle(angle) { }
@@ -57,6 +58,8 @@ class RadialMenuCode : public NotifyBase, public PointerListener {
     Q_PROPERTY(RadialMenuTheme theme READ theme NOTIFY viewModelChanged)
     PROPERTY(bool, isOpen, setIsOpen)
     PROPERTY(int, closingMs, setClosingMs, 200)
+    PROPERTY(QString, toolIcon, setToolIcon) // of the tool in hand, whoever gave it
+    PROPERTY(QColor, toolColor, setToolColor, Qt::transparent) // none: it draws with no colour
 
     PROPERTY(RadialPages::RadialPage, page, setPage)
     PROPERTY(bool, canGoBack, setCanGoBack)
@@ -130,6 +133,7 @@ private:
     ColorComponents colorOf(const RadialRow& row) const;
     QString tipOf(const RadialRow& row) const;
     bool isActive(const RadialRow& row) const;
+    bool leadsToTool(const RadialRow& row) const;
     bool isCurrentToolSized() const;
     double currentValue() const; // of the tool, as the page on show counts
 

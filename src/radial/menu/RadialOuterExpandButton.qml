@@ -9,11 +9,12 @@ RadialPart {
     required property int angle
     required property radialMenuTheme theme
     property string text // its name, read aloud
+    property bool leadsToTool: false // the one in hand
 
     RadialSector {
         id: sector
         anchors.fill: parent
-        visible: area.containsMouse || control.activeFocus
+        visible: area.containsMouse || control.activeFocus || control.leadsToTool
         angle: control.angle
         span: 45
         inner: 126

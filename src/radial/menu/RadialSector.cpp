@@ -21,7 +21,10 @@ void RadialSector::paint(QPainter* painter)
     QPainterPath path;
     path.arcMoveTo(around(_outer), start);
     path.arcTo(around(_outer), start, -_span);
-    path.arcTo(around(_inner), start - _span, _span);
+    if (_inner > 0)
+        path.arcTo(around(_inner), start - _span, _span);
+    else
+        path.lineTo(center); // an arc without a radius adds nothing
     path.closeSubpath();
     painter->fillPath(path, _color);
 }
