@@ -1,6 +1,7 @@
 #include <engine/TextSearch.h>
 
 #include <engine/TextExtractor.h>
+#include <framework/Texts.h>
 
 #include <algorithm>
 #include <deque>
@@ -14,11 +15,6 @@ constexpr char16_t divide = 0xAD;
 // Nothing is found across the end of a column.
 constexpr char16_t barrier = 0xFFFF;
 constexpr int ambientLetters = 40; // on either side
-
-bool isHyphen(QChar letter)
-{
-    return letter == u'-' || letter == char16_t(0xAD) || letter == char16_t(0x2010);
-}
 
 // The letters by which a letter is found: without its case, its ligature, its typographic form.
 QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
@@ -56,7 +52,7 @@ public:
         const std::vector<TextLine>& lines = extractor.lines();
         for (std::size_t i = 0; i < lines.size(); ++i) {
             if (i > 0)
-                endLine(lines[i - 1].flowId == lines[i].flowId);
+                endLine(lines[i - 1], lines[i].flowId);
             for (const TextWord& word : lines[i].words) {
                 if (&word != &lines[i].words.front())
                     add(' ', {});
@@ -93,17 +89,17 @@ private:
         _origins.push_back(_letters.size());
     }
 
-    void endLine(bool isSameFlow)
+    void endLine(const TextLine& line, int nextFlowId)
     {
-        const bool isDivided = isSameFlow && _letters.size() > 1 && isHyphen(_letters.back().letter)
-            && _letters[_letters.size() - 2].letter.isLetter();
-        if (isDivided) {
-            _text.back() = divide;
-            return;
-        }
+        const bool isSameFlow = line.flowId == nextFlowId;
+        const LineBreak end = isSameFlow ? breakBehind(line.words.back().text) : LineBreak::BetweenWords;
         if (!isSameFlow)
             addFolded(barrier);
-        add(' ', {});
+        if (end == LineBreak::WithinWord) {
+            _text.back() = divide;
+            _letters.back().letter = QChar::SoftHyphen;
+        } else if (end == LineBreak::BetweenWords)
+            add(' ', {});
     }
 
     // The end of the match that begins here; the beginning when there is none.
@@ -143,12 +139,9 @@ private:
     QString plainText(std::size_t begin, std::size_t end) const
     {
         QString text;
-        for (std::size_t i = begin; i < end; ++i) {
-            const bool isDivided = i + 1 < _letters.size() && isHyphen(_letters[i].letter)
-                && _letters[i + 1].line > _letters[i].line && _letters[i].line >= 0;
-            if (!isDivided)
+        for (std::size_t i = begin; i < end; ++i)
+            if (_letters[i].letter != QChar::SoftHyphen)
                 text += _letters[i].letter;
-        }
         return text;
     }
 

@@ -117,6 +117,28 @@ TEST(CopiedText, breaksWhereParagraphsEnd)
     EXPECT_EQ(selection.toString(), u"saw an alternative way to go\nThe next on");
 }
 
+TEST(CopiedText, goesOnBehindALineAsItWasWritten)
+{
+    const struct {
+        const char* line;
+        const char* next;
+        const char* copied;
+    } cases[] = {
+        {"al-", "so", "also"},
+        {"pages 34-", "35", "pages 34-35"},
+        {"34\u2013", "35", "34\u201335"},
+        {"so -", "or not", "so - or not"},
+        {"日本", "語ー", "日本語ー"},
+        {"한국", "어", "한국 어"},
+    };
+    for (const auto& row : cases) {
+        TextFixture text;
+        text.addLine(row.line, 90);
+        text.addLine(row.next, 78);
+        EXPECT_EQ(text.root()->toString(), QString::fromUtf8(row.copied));
+    }
+}
+
 TEST(SelectionOfNothing, isEmptyAndKeepsItsLine)
 {
     const auto root = TextFixture().root();

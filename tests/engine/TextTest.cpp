@@ -278,6 +278,9 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
     EXPECT_EQ(search(text, "resumes", false, true).size(), 2);
     EXPECT_EQ(search(text, QString::fromUtf8("résumé")).size(), 1);
 
+    text.append(line(50, 700, "pages 34-") + line(50, 688, "35 of it"));
+    EXPECT_EQ(search(text, "34-35").at(0).text, "34-35");
+
     const TextHit divided = search(text, "concatenated").at(0);
     EXPECT_EQ(divided.quads.size(), 2);
     EXPECT_EQ(

@@ -1,5 +1,7 @@
 #include <engine/inner/TextLines.h>
 
+#include <framework/Texts.h>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -99,13 +101,6 @@ std::optional<Columns> findColumns(Pieces pieces)
     return best;
 }
 
-bool endsWithinWord(const Line& line)
-{
-    const QString& word = line.words.back().text;
-    const auto isHyphen = [](QChar letter) { return letter == u'-' || letter == QChar(QChar::SoftHyphen); };
-    return word.size() > 1 && isHyphen(word.back()) && word[word.size() - 2].isLetter();
-}
-
 // Whether a gap of the one line goes on in the other, as between the cells of a table.
 bool areRows(const Line& line, const Line& next)
 {
@@ -137,7 +132,7 @@ bool endsParagraph(const Line& line, const Line& next, double usualDistance, dou
     const double distance = line.box.center().y - next.box.center().y;
     if (distance > 1.4 * std::max(usualDistance, 1.1 * next.fontSize))
         return true;
-    if (endsWithinWord(line))
+    if (breakBehind(line.words.back().text) == LineBreak::WithinWord)
         return false;
     const std::vector<TextQuad2D>& nextWord = next.words.front().quads;
     const double needed = 0.3 * line.fontSize + (nextWord.back().point2 - nextWord.front().point1).length();
