@@ -16,18 +16,20 @@ constexpr char16_t divide = 0xAD;
 constexpr char16_t barrier = 0xFFFF;
 constexpr int ambientLetters = 40; // on either side
 
+// What keyboards lack, and what looks the same within an Arabic word, so that fonts name the one for the other.
+constexpr std::pair<char16_t, char16_t> alike[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201C, u'"'}, {0x201D, u'"'},
+    {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
+    {0x06A9, 0x0643}, {0x06BE, 0x0647}};
+
 // The letters by which a letter is found: without its case, its ligature, its typographic form.
 QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
 {
     const char16_t code = letter.unicode();
     if (code < 0x80)
         return QChar(sensitivity == Qt::CaseInsensitive ? letter.toLower() : letter);
-    if (code == 0x2018 || code == 0x2019)
-        return QStringLiteral("'");
-    if (code == 0x201C || code == 0x201D)
-        return QStringLiteral("\"");
-    if (code == 0x2010 || code == 0x2011)
-        return QStringLiteral("-");
+    const auto* const plain = std::ranges::find(alike, code, &std::pair<char16_t, char16_t>::first);
+    if (plain != std::end(alike))
+        return QChar(plain->second);
     const QString form = QString(letter).normalized(QString::NormalizationForm_KD);
     return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
 }

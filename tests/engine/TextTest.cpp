@@ -242,6 +242,21 @@ TEST(Text, whatCannotBeSeenIsNotRead)
     EXPECT_EQ(readingOrder(page), "seen");
 }
 
+TEST(TextSearch, findsArabicWordsWhoseFontNamesPersianLetters)
+{
+    Text text;
+    const Page page = text.append("/P 10 Tf (ab) Tj");
+    page.obj()
+        .find("Resources")
+        .find("Font")
+        .put("P", text.newFont())
+        .put("ToUnicode",
+            text.document->createStream(
+                "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <00> <ff> "
+                "endcodespacerange 2 beginbfchar <61> <06cc> <62> <06be> endbfchar endcmap"));
+    EXPECT_EQ(search(text, "هي").size(), 1);
+}
+
 TEST(TextSearch, findsPageByPageWhatIsAskedFor)
 {
     Text text;
