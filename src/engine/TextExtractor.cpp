@@ -97,22 +97,35 @@ std::u32string plainLetters(int code)
     return std::ranges::all_of(letters, [](char32_t letter) { return QChar::isLetter(letter); }) ? letters : glyph;
 }
 
-// Fonts for formulas tell the height of their largest signs, which reach as far down as up. That is narrowed to what
-// other letters have.
-TextQuad2D toQuad(const fz_stext_char& c, fz_matrix transform)
+// MuPDF knows no height of some letters that stand below each other.
+fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
 {
-    const Point2D bottomLeft = toPoint(c.quad.ll, transform);
-    const Point2D bottomRight = toPoint(c.quad.lr, transform);
-    const Point2D topRight = toPoint(c.quad.ur, transform);
-    const Point2D topLeft = toPoint(c.quad.ul, transform);
+    const bool isFlat = quad.ll.x == quad.lr.x && quad.ll.y == quad.lr.y;
+    if (line.wmode == 1 && isFlat)
+        for (fz_point* end : {&quad.lr, &quad.ur})
+            *end = {end->x + line.dir.x * size, end->y + line.dir.y * size};
+    return quad;
+}
+
+// Fonts for formulas tell the height of their largest signs, which may reach as far down as up. That is narrowed to
+// what other letters have. The size of a font whose letters are drawings says nothing about these.
+TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix transform)
+{
+    const fz_quad quad = withHeight(c.quad, line, c.size);
+    const Point2D bottomLeft = toPoint(quad.ll, transform);
+    const Point2D bottomRight = toPoint(quad.lr, transform);
+    const Point2D topRight = toPoint(quad.ur, transform);
+    const Point2D topLeft = toPoint(quad.ul, transform);
     constexpr double deepest = 0.42; // of the height of a font for text
+    constexpr double highest = 2; // sizes of the font
+    const double size = double(c.size * fz_matrix_expansion(transform));
     const double height = (topLeft - bottomLeft).length();
     const double below = (toPoint(c.origin, transform) - bottomLeft).length();
-    if (below < deepest * height)
+    const bool isTall = height > highest * size && !c.font->t3procs;
+    if (below < deepest * height && !isTall)
         return {bottomLeft, bottomRight, topRight, topLeft};
     constexpr double descent = 0.25;
     constexpr double ascent = 0.9;
-    const double size = double(c.size * fz_matrix_expansion(transform));
     const double bottom = std::max(0.0, (below - descent * size) / height);
     const double top = std::min(1.0, (below + ascent * size) / height);
     return {bottomLeft.interpolate(topLeft, bottom), bottomRight.interpolate(topRight, bottom),
@@ -190,7 +203,7 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
         glyph = fragment.letters.size();
     };
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
-        const TextQuad2D quad = toQuad(*c, toPage);
+        const TextQuad2D quad = toQuad(*c, line, toPage);
         if (c->c < 0x20 || !visible.contains(quad.bounds().center()))
             continue;
         const bool hasWidth = quad.point1 != quad.point2;
