@@ -5,6 +5,8 @@
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/TextLayout.h>
 
+#include <QMultiHash>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -218,6 +220,36 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
     return fragment;
 }
 
+// Some programs make a text bold by printing it twice, a hair apart.
+class PrintedTexts {
+public:
+    // False for one that stands there already.
+    bool add(const inner::TextFragment& fragment)
+    {
+        if (fragment.letters.empty())
+            return true;
+        std::size_t text = 0;
+        for (const inner::Letter& letter : fragment.letters)
+            text = qHash(letter.code, text);
+        const double hair = std::max(0.15 * fragment.fontSize, 0.01);
+        const Point2D place = fragment.letters.front().quad.point1;
+        const auto cellAt = [&](double x, double y) {
+            return qHashMulti(text, std::floor((place.x + x) / (2 * hair)), std::floor((place.y + y) / (2 * hair)));
+        };
+        for (const double x : {-hair, hair})
+            for (const double y : {-hair, hair})
+                for (auto [other, end] = std::as_const(_places).equal_range(cellAt(x, y)); other != end; ++other)
+                    if ((*other - place).length() < hair)
+                        return false;
+        _places.insert(cellAt(0, 0), place);
+        return true;
+    }
+
+private:
+    // By their letters and a small cell of the page: a map may hold the same text many thousand times.
+    QMultiHash<std::size_t, Point2D> _places;
+};
+
 } // namespace
 
 TextExtractor::TextExtractor(const Page& page)
@@ -230,10 +262,12 @@ TextExtractor::TextExtractor(const Page& page)
         const fz_matrix toPage = loaded.toPageSpace();
         const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage));
         const Rectangle2D visible = page.cropBox();
+        PrintedTexts printed;
         for (const fz_stext_block* block = text->first_block; block; block = block->next)
             if (block->type == FZ_STEXT_BLOCK_TEXT)
                 for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
-                    fragments.push_back(toFragment(*line, toPage, visible));
+                    if (auto fragment = toFragment(*line, toPage, visible); printed.add(fragment))
+                        fragments.push_back(std::move(fragment));
     }
     _lines = inner::arrange(fragments);
 }

@@ -234,6 +234,13 @@ TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
     }
 }
 
+TEST(Text, whatIsPrintedTwiceToLookBoldIsReadOnce)
+{
+    Text text;
+    const QByteArray twice = "20 100 Td (bold) Tj 0.3 0 Td (bold) Tj 0 -12 Td (bold) Tj ";
+    EXPECT_EQ(readingOrder(text.append(twice + line(20, 100, "bold") + line(60, 100, "bold"))), "bold bold/bold");
+}
+
 TEST(Text, whatCannotBeSeenIsNotRead)
 {
     Text text;
