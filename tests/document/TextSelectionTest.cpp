@@ -98,6 +98,16 @@ TEST_P(Selection, staysOnItsLineWhereLinesOverlap)
     }
 }
 
+TEST_P(Selection, takesTheTextUnderBothEndsWhereCellsOverlap)
+{
+    TextFixture form;
+    form.toPage = text.toPage;
+    form.addLine("a cell", 85, 0, 0, 20);
+    form.addLine("the title", 90, 1, 0);
+    const auto selection = form.root()->createSelection(Line2D(41, 94, 89, 94).transform(form.toPage), Line, Character);
+    EXPECT_EQ(texts(selection), (Texts{"title"}));
+}
+
 TEST_P(Selection, isPaintedAndCopiedAsItReads)
 {
     const auto selection = select({-10, 95, 500, 80});
