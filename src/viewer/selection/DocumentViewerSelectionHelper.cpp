@@ -185,7 +185,8 @@ Rectangle2D DocumentViewerSelectionHelper::area() const
 {
     const auto shown = page();
     const bool isFramed = _framePage != nullptr;
-    if (!shown || !_viewer.layout() || !(isFramed ? !_frame->isBusy() : _bounds.hasDimensions()))
+    if (!shown || !_viewer.layout() || !_viewer.visiblePages().contains(shown->pageNumber())
+        || !(isFramed ? !_frame->isBusy() : _bounds.hasDimensions()))
         return {};
     const Polygon2D outline = isFramed
         ? toPortable(_frame->reach()).transform(_placement * shown->layoutMatrix().inverse())
