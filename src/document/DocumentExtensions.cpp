@@ -2,6 +2,7 @@
 
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
+#include <framework/Texts.h>
 #include <geometry/PaperPatterns.h>
 
 #include <QLocale>
@@ -307,9 +308,9 @@ void pad(QString& text, TextElementType previousType)
         text += u'\n';
         return;
     case TextElementType::Line:
-        if (text.endsWith(u'-') || text.endsWith(QChar(QChar::SoftHyphen)))
+        if (const LineBreak end = breakBehind(text); end == LineBreak::WithinWord)
             text.chop(1);
-        else if (!text.isEmpty() && !text.endsWith(u' '))
+        else if (end == LineBreak::BetweenWords && !text.endsWith(u' '))
             text += u' ';
         return;
     case TextElementType::Word:

@@ -66,8 +66,6 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
             best = std::move(candidate);
     }
     best.distanceToText = distanceToText;
-    if (node->type() == TextElementType::Line)
-        best.distance = distanceTo(*node, point);
     if (node->type() == TextElementType::Flow) // the line at that height may stand in another column
         best.distance = distanceToText;
     return best;
@@ -169,7 +167,9 @@ std::shared_ptr<const IPdfTextElement> DocumentTextElement::findElementAt(
 std::shared_ptr<const IPdfTextElement> DocumentTextElement::findNearestElement(
     const Point2D& point, TextElementType granularity, double tolerance) const
 {
-    return findNearest(shared_from_this(), point, granularity, tolerance).node;
+    const auto line =
+        findNearest(shared_from_this(), point, std::min(granularity, TextElementType::Line), tolerance).node;
+    return findNearest(line, point, granularity, tolerance).node; // only its letters are worth a look
 }
 
 TextSelectionArgs DocumentTextElement::createSelection(

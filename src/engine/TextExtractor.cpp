@@ -5,6 +5,8 @@
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/TextLayout.h>
 
+#include <QMultiHash>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -97,22 +99,35 @@ std::u32string plainLetters(int code)
     return std::ranges::all_of(letters, [](char32_t letter) { return QChar::isLetter(letter); }) ? letters : glyph;
 }
 
-// Fonts for formulas tell the height of their largest signs, which reach as far down as up. That is narrowed to what
-// other letters have.
-TextQuad2D toQuad(const fz_stext_char& c, fz_matrix transform)
+// MuPDF knows no height of some letters that stand below each other.
+fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
 {
-    const Point2D bottomLeft = toPoint(c.quad.ll, transform);
-    const Point2D bottomRight = toPoint(c.quad.lr, transform);
-    const Point2D topRight = toPoint(c.quad.ur, transform);
-    const Point2D topLeft = toPoint(c.quad.ul, transform);
+    const bool isFlat = quad.ll.x == quad.lr.x && quad.ll.y == quad.lr.y;
+    if (line.wmode == 1 && isFlat)
+        for (fz_point* end : {&quad.lr, &quad.ur})
+            *end = {end->x + line.dir.x * size, end->y + line.dir.y * size};
+    return quad;
+}
+
+// Fonts for formulas tell the height of their largest signs, which may reach as far down as up. That is narrowed to
+// what other letters have. The size of a font whose letters are drawings says nothing about these.
+TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix transform)
+{
+    const fz_quad quad = withHeight(c.quad, line, c.size);
+    const Point2D bottomLeft = toPoint(quad.ll, transform);
+    const Point2D bottomRight = toPoint(quad.lr, transform);
+    const Point2D topRight = toPoint(quad.ur, transform);
+    const Point2D topLeft = toPoint(quad.ul, transform);
     constexpr double deepest = 0.42; // of the height of a font for text
+    constexpr double highest = 2; // sizes of the font
+    const double size = double(c.size * fz_matrix_expansion(transform));
     const double height = (topLeft - bottomLeft).length();
     const double below = (toPoint(c.origin, transform) - bottomLeft).length();
-    if (below < deepest * height)
+    const bool isTall = height > highest * size && !c.font->t3procs;
+    if (below < deepest * height && !isTall)
         return {bottomLeft, bottomRight, topRight, topLeft};
     constexpr double descent = 0.25;
     constexpr double ascent = 0.9;
-    const double size = double(c.size * fz_matrix_expansion(transform));
     const double bottom = std::max(0.0, (below - descent * size) / height);
     const double top = std::min(1.0, (below + ascent * size) / height);
     return {bottomLeft.interpolate(topLeft, bottom), bottomRight.interpolate(topRight, bottom),
@@ -190,7 +205,7 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
         glyph = fragment.letters.size();
     };
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
-        const TextQuad2D quad = toQuad(*c, toPage);
+        const TextQuad2D quad = toQuad(*c, line, toPage);
         if (c->c < 0x20 || !visible.contains(quad.bounds().center()))
             continue;
         const bool hasWidth = quad.point1 != quad.point2;
@@ -205,6 +220,36 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
     return fragment;
 }
 
+// Some programs make a text bold by printing it twice, a hair apart.
+class PrintedTexts {
+public:
+    // False for one that stands there already.
+    bool add(const inner::TextFragment& fragment)
+    {
+        if (fragment.letters.empty())
+            return true;
+        std::size_t text = 0;
+        for (const inner::Letter& letter : fragment.letters)
+            text = qHash(letter.code, text);
+        const double hair = std::max(0.15 * fragment.fontSize, 0.01);
+        const Point2D place = fragment.letters.front().quad.point1;
+        const auto cellAt = [&](double x, double y) {
+            return qHashMulti(text, std::floor((place.x + x) / (2 * hair)), std::floor((place.y + y) / (2 * hair)));
+        };
+        for (const double x : {-hair, hair})
+            for (const double y : {-hair, hair})
+                for (auto [other, end] = std::as_const(_places).equal_range(cellAt(x, y)); other != end; ++other)
+                    if ((*other - place).length() < hair)
+                        return false;
+        _places.insert(cellAt(0, 0), place);
+        return true;
+    }
+
+private:
+    // By their letters and a small cell of the page: a map may hold the same text many thousand times.
+    QMultiHash<std::size_t, Point2D> _places;
+};
+
 } // namespace
 
 TextExtractor::TextExtractor(const Page& page)
@@ -217,10 +262,12 @@ TextExtractor::TextExtractor(const Page& page)
         const fz_matrix toPage = loaded.toPageSpace();
         const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage));
         const Rectangle2D visible = page.cropBox();
+        PrintedTexts printed;
         for (const fz_stext_block* block = text->first_block; block; block = block->next)
             if (block->type == FZ_STEXT_BLOCK_TEXT)
                 for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
-                    fragments.push_back(toFragment(*line, toPage, visible));
+                    if (auto fragment = toFragment(*line, toPage, visible); printed.add(fragment))
+                        fragments.push_back(std::move(fragment));
     }
     _lines = inner::arrange(fragments);
 }

@@ -1,6 +1,7 @@
 #include <engine/TextSearch.h>
 
 #include <engine/TextExtractor.h>
+#include <framework/Texts.h>
 
 #include <algorithm>
 #include <deque>
@@ -15,10 +16,10 @@ constexpr char16_t divide = 0xAD;
 constexpr char16_t barrier = 0xFFFF;
 constexpr int ambientLetters = 40; // on either side
 
-bool isHyphen(QChar letter)
-{
-    return letter == u'-' || letter == char16_t(0xAD) || letter == char16_t(0x2010);
-}
+// What keyboards lack, and what looks the same within an Arabic word, so that fonts name the one for the other.
+constexpr std::pair<char16_t, char16_t> alike[] = {{0x2018, u'\''}, {0x2019, u'\''}, {0x201C, u'"'}, {0x201D, u'"'},
+    {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
+    {0x06A9, 0x0643}, {0x06BE, 0x0647}};
 
 // The letters by which a letter is found: without its case, its ligature, its typographic form.
 QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
@@ -26,12 +27,9 @@ QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
     const char16_t code = letter.unicode();
     if (code < 0x80)
         return QChar(sensitivity == Qt::CaseInsensitive ? letter.toLower() : letter);
-    if (code == 0x2018 || code == 0x2019)
-        return QStringLiteral("'");
-    if (code == 0x201C || code == 0x201D)
-        return QStringLiteral("\"");
-    if (code == 0x2010 || code == 0x2011)
-        return QStringLiteral("-");
+    const auto* const plain = std::ranges::find(alike, code, &std::pair<char16_t, char16_t>::first);
+    if (plain != std::end(alike))
+        return QChar(plain->second);
     const QString form = QString(letter).normalized(QString::NormalizationForm_KD);
     return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
 }
@@ -56,7 +54,7 @@ public:
         const std::vector<TextLine>& lines = extractor.lines();
         for (std::size_t i = 0; i < lines.size(); ++i) {
             if (i > 0)
-                endLine(lines[i - 1].flowId == lines[i].flowId);
+                endLine(lines[i - 1], lines[i].flowId);
             for (const TextWord& word : lines[i].words) {
                 if (&word != &lines[i].words.front())
                     add(' ', {});
@@ -93,17 +91,17 @@ private:
         _origins.push_back(_letters.size());
     }
 
-    void endLine(bool isSameFlow)
+    void endLine(const TextLine& line, int nextFlowId)
     {
-        const bool isDivided = isSameFlow && _letters.size() > 1 && isHyphen(_letters.back().letter)
-            && _letters[_letters.size() - 2].letter.isLetter();
-        if (isDivided) {
-            _text.back() = divide;
-            return;
-        }
+        const bool isSameFlow = line.flowId == nextFlowId;
+        const LineBreak end = isSameFlow ? breakBehind(line.words.back().text) : LineBreak::BetweenWords;
         if (!isSameFlow)
             addFolded(barrier);
-        add(' ', {});
+        if (end == LineBreak::WithinWord) {
+            _text.back() = divide;
+            _letters.back().letter = QChar::SoftHyphen;
+        } else if (end == LineBreak::BetweenWords)
+            add(' ', {});
     }
 
     // The end of the match that begins here; the beginning when there is none.
@@ -143,12 +141,9 @@ private:
     QString plainText(std::size_t begin, std::size_t end) const
     {
         QString text;
-        for (std::size_t i = begin; i < end; ++i) {
-            const bool isDivided = i + 1 < _letters.size() && isHyphen(_letters[i].letter)
-                && _letters[i + 1].line > _letters[i].line && _letters[i].line >= 0;
-            if (!isDivided)
+        for (std::size_t i = begin; i < end; ++i)
+            if (_letters[i].letter != QChar::SoftHyphen)
                 text += _letters[i].letter;
-        }
         return text;
     }
 

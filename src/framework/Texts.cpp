@@ -51,6 +51,14 @@ constexpr Ligature ligatures[] = {
     {0xFB06, u"st"},
 };
 
+bool isWrittenWithoutBlanks(QChar letter)
+{
+    const auto isIn = [letter](char16_t first, char16_t last) { return letter >= first && letter <= last; };
+    const QChar::Script script = letter.script();
+    return script == QChar::Script_Han || script == QChar::Script_Hiragana || script == QChar::Script_Katakana
+        || isIn(0x3000, 0x303F) || isIn(0x30FB, 0x30FC) || isIn(0xFF00, 0xFF60); // signs and wide letters
+}
+
 // Both forms of the local part, then the domain: a label may hold dots itself, so that one before the top level stands
 // for any number.
 QRegularExpression emailPattern()
@@ -90,6 +98,21 @@ QString expandLigature(QChar character)
 {
     const auto* found = std::ranges::find(ligatures, character.unicode(), &Ligature::character);
     return found == std::end(ligatures) ? QString(character) : QString::fromUtf16(found->letters);
+}
+
+LineBreak breakBehind(QStringView line)
+{
+    if (line.isEmpty() || isWrittenWithoutBlanks(line.back()))
+        return LineBreak::WithoutBlank;
+    const QChar last = line.back();
+    const QChar before = line.size() > 1 ? line[line.size() - 2] : u' ';
+    constexpr QStringView hyphens = u"-\u2010";
+    constexpr QStringView dashes = u"-\u2010\u2011\u2012\u2013\u2014";
+    if (last == QChar::SoftHyphen || (hyphens.contains(last) && before.isLetter()))
+        return LineBreak::WithinWord;
+    if (dashes.contains(last) && !before.isSpace()) // as between numbers, where the dash stays
+        return LineBreak::WithoutBlank;
+    return LineBreak::BetweenWords;
 }
 
 QString editableLines(QString text)

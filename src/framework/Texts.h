@@ -14,6 +14,10 @@ bool isValidEmailAddress(const QString& email);
 // The letters that a ligature stands for; any other character is itself.
 QString expandLigature(QChar character);
 
+// Where a text was broken that goes on behind this line. Chinese and Japanese have no blanks to break at.
+enum class LineBreak { BetweenWords, WithinWord, WithoutBlank };
+LineBreak breakBehind(QStringView line);
+
 // As a text field with several lines gives it back, though nobody has typed there.
 QString editableLines(QString text);
 

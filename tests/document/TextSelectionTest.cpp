@@ -98,6 +98,16 @@ TEST_P(Selection, staysOnItsLineWhereLinesOverlap)
     }
 }
 
+TEST_P(Selection, takesTheTextUnderBothEndsWhereCellsOverlap)
+{
+    TextFixture form;
+    form.toPage = text.toPage;
+    form.addLine("a cell", 85, 0, 0, 20);
+    form.addLine("the title", 90, 1, 0);
+    const auto selection = form.root()->createSelection(Line2D(41, 94, 89, 94).transform(form.toPage), Line, Character);
+    EXPECT_EQ(texts(selection), (Texts{"title"}));
+}
+
 TEST_P(Selection, isPaintedAndCopiedAsItReads)
 {
     const auto selection = select({-10, 95, 500, 80});
@@ -115,6 +125,28 @@ TEST(CopiedText, breaksWhereParagraphsEnd)
     text.addLine("one", 42, 0, 1);
     const auto selection = text.root()->createSelection({35, 95, 15, 47}, Line, Character);
     EXPECT_EQ(selection.toString(), u"saw an alternative way to go\nThe next on");
+}
+
+TEST(CopiedText, goesOnBehindALineAsItWasWritten)
+{
+    const struct {
+        const char* line;
+        const char* next;
+        const char* copied;
+    } cases[] = {
+        {"al-", "so", "also"},
+        {"pages 34-", "35", "pages 34-35"},
+        {"34\u2013", "35", "34\u201335"},
+        {"so -", "or not", "so - or not"},
+        {"日本", "語ー", "日本語ー"},
+        {"한국", "어", "한국 어"},
+    };
+    for (const auto& row : cases) {
+        TextFixture text;
+        text.addLine(row.line, 90);
+        text.addLine(row.next, 78);
+        EXPECT_EQ(text.root()->toString(), QString::fromUtf8(row.copied));
+    }
 }
 
 TEST(SelectionOfNothing, isEmptyAndKeepsItsLine)

@@ -234,12 +234,34 @@ TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
     }
 }
 
+TEST(Text, whatIsPrintedTwiceToLookBoldIsReadOnce)
+{
+    Text text;
+    const QByteArray twice = "20 100 Td (bold) Tj 0.3 0 Td (bold) Tj 0 -12 Td (bold) Tj ";
+    EXPECT_EQ(readingOrder(text.append(twice + line(20, 100, "bold") + line(60, 100, "bold"))), "bold bold/bold");
+}
+
 TEST(Text, whatCannotBeSeenIsNotRead)
 {
     Text text;
     Page page = text.append(line(50, 700, "seen") + line(50, 100, "cut off") + line(50, 900, "outside"));
     page.setCropBox({0, 600, 600, 800});
     EXPECT_EQ(readingOrder(page), "seen");
+}
+
+TEST(TextSearch, findsArabicWordsWhoseFontNamesPersianLetters)
+{
+    Text text;
+    const Page page = text.append("/P 10 Tf (ab) Tj");
+    page.obj()
+        .find("Resources")
+        .find("Font")
+        .put("P", text.newFont())
+        .put("ToUnicode",
+            text.document->createStream(
+                "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <00> <ff> "
+                "endcodespacerange 2 beginbfchar <61> <06cc> <62> <06be> endbfchar endcmap"));
+    EXPECT_EQ(search(text, "هي").size(), 1);
 }
 
 TEST(TextSearch, findsPageByPageWhatIsAskedFor)
@@ -277,6 +299,9 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         + line(77, 700, "\\302") + line(77, 700, "es resumes"));
     EXPECT_EQ(search(text, "resumes", false, true).size(), 2);
     EXPECT_EQ(search(text, QString::fromUtf8("résumé")).size(), 1);
+
+    text.append(line(50, 700, "pages 34-") + line(50, 688, "35 of it"));
+    EXPECT_EQ(search(text, "34-35").at(0).text, "34-35");
 
     const TextHit divided = search(text, "concatenated").at(0);
     EXPECT_EQ(divided.quads.size(), 2);

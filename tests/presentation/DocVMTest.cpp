@@ -239,7 +239,7 @@ TEST_F(DocVMTest, whatIsSelectedGoesWithItsPage)
     EXPECT_EQ(view.selectedText.count(), 0);
 }
 
-TEST_F(DocVMTest, copiesLieSideBySideAlsoWhenTheirSourceIsGone)
+TEST_F(DocVMTest, whatIsPastedHidesNeitherItsSourceNorAnotherCopy)
 {
     struct Case {
         PageRotation rotation;
@@ -257,11 +257,16 @@ TEST_F(DocVMTest, copiesLieSideBySideAlsoWhenTheirSourceIsGone)
         const auto place = annotations(view).at(0);
         clipboard->text = "older";
         view.addSelectedElementsToCopyBuffer();
-        await(view.deleteSelectedElements());
+        view.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitUntil([&] { return view.selectedElements.at(0)->bounds() != place; }));
+        EXPECT_EQ(annotations(view), (std::vector{place, place + offset}));
+
+        view.cutSelectedElements();
+        ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 1; }));
         view.commandPasteCopiedElements.execute();
         view.commandPasteCopiedElements.execute();
-        ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
-        EXPECT_EQ(annotations(view), (std::vector{place + offset, place + offset * 2}));
+        ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 3; }));
+        EXPECT_EQ(annotations(view), (std::vector{place, place + offset, place + offset * 2}));
         EXPECT_TRUE(waitUntil([&] { return view.selectedElements.count() == 1; }));
     }
 }
@@ -306,6 +311,14 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
         await(view.getDataEditor()->undo());
     }
     EXPECT_EQ(annotations(view).size(), 1u);
+
+    // A page of text gets the width of the page.
+    clipboard->text = QString("some words ").repeated(270);
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
+    EXPECT_GT(annotations(view).at(1).width(), 500);
+    EXPECT_TRUE(dialogs->shown.empty());
+    await(view.getDataEditor()->undo());
 
     // A whole book would fill the memory.
     clipboard->text = QString("word ").repeated(100'000);

@@ -391,6 +391,25 @@ TEST_F(WritingToolsTest, textIsMarkedWhereItWasDraggedOver)
     EXPECT_EQ(elsewhere.pixel(60, 48), white);
 }
 
+TEST_F(WritingToolsTest, clicksAndDragsFarFromTheTextMarkNothing)
+{
+    openText();
+    take(ToolType::TextHighlight);
+    drag({90, 54}, {92, 55}); // a hand trembles
+    drag({60, 200}, {160, 210}); // over a handwritten note, for instance
+    EXPECT_TRUE(annotations().empty());
+    drag({60, 200}, {90, 54}); // into the text
+    EXPECT_EQ(annotations().size(), 1);
+
+    viewer.setDisplayScale(4);
+    viewer.showRegion(1, {40, 240, 60, 250});
+    viewer.layout()->stop();
+    await(page().render(viewer.layout()->viewport(), true));
+    const Point2D letter = viewer.transformPagePointToDocViewPoint({44, 245}, 1);
+    drag({letter.x, letter.y}, {letter.x + 14, letter.y}); // over the middle of it
+    EXPECT_EQ(annotations().size(), 2);
+}
+
 TEST_F(WritingToolsTest, textIsTakenOutOfMarksInOneStep)
 {
     openText();

@@ -6,6 +6,7 @@
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/PanTool.h>
 #include <viewer/tools/PenToolPressure.h>
+#include <viewer/tools/TextSelectTool.h>
 #include <viewer/tools/ToolHandlerConverter.h>
 #include <viewer/tools/ToolMultiLineBase.h>
 #include <viewer/tools/ToolSingleLineBase.h>
@@ -204,6 +205,7 @@ TEST_F(ToolBaseTest, tapsReachTheSelectorOnlyFromFingersThatDoNotDraw)
             EXPECT_EQ(tool->processDoubleTap(finger), isTouchEnabled);
         }
     }
+    EXPECT_FALSE(TextSelectTool(context).processDoubleTap(pen)); // it selects, too
     EXPECT_EQ(takeHeard(), "page 1 100,200; page 1 100,200; page 1 100,200");
 }
 

@@ -40,11 +40,28 @@ TEST(SelectionMenuCode, theSelectionStaysInSight)
         {{-50, -50, 900, 700}, {200, 8}, {8, 150}}, // nor anywhere
     };
     for (const auto& [selection, barPlace, panelsPlace] : cases) {
-        const QRectF placed = SelectionMenuCode::placeBar(selection, view, bar);
+        const QRectF placed = SelectionMenuCode::placeBar(selection, view, bar, {});
         EXPECT_EQ(placed.topLeft(), barPlace) << selection.x();
-        EXPECT_EQ(SelectionMenuCode::placePanels(selection, view, placed, panels).topLeft(), panelsPlace)
+        EXPECT_EQ(SelectionMenuCode::placePanels(selection, view, placed, panels, {}).topLeft(), panelsPlace)
             << selection.x();
     }
+}
+
+TEST(SelectionMenuCode, nothingOfItLiesBelowTheRoundMenu)
+{
+    const QSizeF view(1200, 700);
+    const QRectF covered(700, 300, 324, 324);
+    for (const double x : {550, 800, 1100}) {
+        const QRectF selection(x, 400, 80, 20);
+        const QRectF bar = SelectionMenuCode::placeBar(selection, view, {400, 50}, covered);
+        EXPECT_FALSE(bar.intersects(covered)) << x;
+        EXPECT_FALSE(bar.intersects(selection)) << x;
+        const QRectF panels = SelectionMenuCode::placePanels(selection, view, bar, {150, 200}, covered);
+        EXPECT_FALSE(panels.intersects(covered) || panels.intersects(bar)) << x;
+    }
+    const QRectF selection(750, 100, 80, 20);
+    EXPECT_EQ(SelectionMenuCode::placeBar(selection, view, {400, 50}, covered),
+        SelectionMenuCode::placeBar(selection, view, {400, 50}, {}));
 }
 
 TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)

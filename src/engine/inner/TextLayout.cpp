@@ -1,5 +1,7 @@
 #include <engine/inner/TextLines.h>
 
+#include <framework/Texts.h>
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -15,15 +17,19 @@ struct Columns {
     std::size_t first = 0;
     std::size_t end = 0;
     double middle = 0;
+    std::size_t count() const { return end - first; }
 };
 
 constexpr std::size_t fewestLines = 3; // on either side; fewer are a table, or chance
 constexpr double narrowestColumn = 8; // in letters' heights; what is narrower are the cells of a table
 constexpr std::size_t mostPieces = 2000; // a page with more of them is a map or a drawing
 
-// Cuts the box out of the free spans; answers those of which nothing usable remains.
+// Cuts the box out of the free spans, which stand from left to right; answers those of which nothing usable remains.
 std::vector<Span> cut(std::vector<Span>& free, const Rectangle2D& box, double narrowest)
 {
+    const auto next = std::ranges::upper_bound(free, box.minX(), {}, &Span::to);
+    if (next == free.end() || next->from >= box.maxX())
+        return {};
     std::vector<Span> kept;
     std::vector<Span> lost;
     for (const Span& span : free) {
@@ -81,13 +87,24 @@ std::optional<Columns> findColumns(Pieces pieces)
         extent = {std::min(extent.from, piece.box.minX()), std::max(extent.to, piece.box.maxX())};
 
     const double narrowest = cellGap * usualSize(pieces); // a heading may be larger than the strip beside it
-    std::optional<Columns> best;
+    std::vector<std::size_t> wide;
+    for (std::size_t i = 0; i < pieces.size(); ++i)
+        if (pieces[i].box.width() >= narrowestColumn * pieces[i].fontSize)
+            wide.push_back(i);
+
+    Columns best;
     const auto consider = [&](const Span& strip, std::size_t first, std::size_t end) {
         const double middle = (strip.from + strip.to) / 2;
-        if ((!best || end - first > best->end - best->first) && areColumns(pieces.subspan(first, end - first), middle))
-            best = Columns{first, end, middle};
+        const auto hasWide = [&](bool isLeft) {
+            return std::ranges::any_of(wide,
+                [&](std::size_t i) { return i >= first && i < end && (pieces[i].box.center().x < middle) == isLeft; });
+        };
+        // Long tables of numbers offer thousands of strips; the wide pieces tell at once that these part no columns.
+        if (end - first > best.count() && hasWide(true) && hasWide(false)
+            && areColumns(pieces.subspan(first, end - first), middle))
+            best = {first, end, middle};
     };
-    for (std::size_t first = 0; first + 2 * fewestLines <= pieces.size(); ++first) {
+    for (std::size_t first = 0; first + std::max(2 * fewestLines, best.count() + 1) <= pieces.size(); ++first) {
         std::vector<Span> free{extent};
         std::size_t end = first;
         for (; end < pieces.size() && !free.empty(); ++end)
@@ -96,14 +113,7 @@ std::optional<Columns> findColumns(Pieces pieces)
         for (const Span& strip : free)
             consider(strip, first, end);
     }
-    return best;
-}
-
-bool endsWithinWord(const Line& line)
-{
-    const QString& word = line.words.back().text;
-    const auto isHyphen = [](QChar letter) { return letter == u'-' || letter == QChar(QChar::SoftHyphen); };
-    return word.size() > 1 && isHyphen(word.back()) && word[word.size() - 2].isLetter();
+    return best.count() > 0 ? std::optional(best) : std::nullopt;
 }
 
 // Whether a gap of the one line goes on in the other, as between the cells of a table.
@@ -137,7 +147,7 @@ bool endsParagraph(const Line& line, const Line& next, double usualDistance, dou
     const double distance = line.box.center().y - next.box.center().y;
     if (distance > 1.4 * std::max(usualDistance, 1.1 * next.fontSize))
         return true;
-    if (endsWithinWord(line))
+    if (breakBehind(line.words.back().text) == LineBreak::WithinWord)
         return false;
     const std::vector<TextQuad2D>& nextWord = next.words.front().quads;
     const double needed = 0.3 * line.fontSize + (nextWord.back().point2 - nextWord.front().point1).length();

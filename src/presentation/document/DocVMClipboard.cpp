@@ -10,12 +10,12 @@
 
 namespace {
 
-constexpr double imageScale = 0.9; // of the page, at most
+constexpr double largestPart = 0.9; // of the page
 
 Rectangle2D largestImage(const IPdfPage& page)
 {
     const Rectangle2D bounds = page.cropBounds();
-    return bounds.scale(imageScale, bounds.center());
+    return bounds.scale(largestPart, bounds.center());
 }
 
 // As somebody sees it who reads the page.
@@ -30,29 +30,35 @@ QString notReadable(const QString& name)
 }
 
 // A square in the middle of what shows of the page. For a long text it grows downwards, and from the foot of the page
-// on upwards. What does not fit on the page is taken off the text: nobody could read it, and a whole book of outlines
-// fills the memory.
+// on upwards; one that is still too long gets the width of the page. What does not fit there either is taken off the
+// text: nobody could read it, and a whole book of outlines fills the memory.
 std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, QString& text)
 {
     constexpr double size = 200;
     constexpr double fontSize = 12;
     constexpr double lineHeight = ICanvasService::lineHeight * fontSize;
     constexpr double unlimited = 1e6;
-    constexpr int mostInLine = 100; // letters, and thin ones
+    constexpr double thinnest = 2; // letters
     const auto& canvas = FrameworkSettings::canvas();
+    const Rectangle2D shown = page->cropBounds();
+    const Point2D corner = turnedWith(*page, {shown.width(), shown.height()});
+    const double pageHeight = std::abs(corner.y);
+    const double mostLines = std::max(1.0, std::floor(pageHeight / lineHeight));
+    double width = size;
+    const auto mostLetters = [&] { return static_cast<qsizetype>(mostLines * width / thinnest); };
     const auto countLines = [&] {
         const auto outlines =
-            canvas.createText(text, QStringLiteral("Arial"), fontSize, Dimensions(size, unlimited), Matrix2D());
+            canvas.createText(text, QStringLiteral("Arial"), fontSize, Dimensions(width, unlimited), Matrix2D());
         return std::ceil(canvas.computeBounds(outlines, 0).maxY() / lineHeight);
     };
-    const Rectangle2D shown = page->cropBounds();
-    const double pageHeight = std::abs(turnedWith(*page, {shown.width(), shown.height()}).y);
-    const double mostLines = std::max(1.0, std::floor(pageHeight / lineHeight));
-    text.truncate(static_cast<qsizetype>(mostLines * mostInLine));
+    if (text.size() > mostLetters() || countLines() > mostLines)
+        width = std::max(size, largestPart * std::abs(corner.x));
+    text.truncate(mostLetters());
     double lines = countLines();
     for (; lines > mostLines; lines = countLines())
         text.truncate(static_cast<qsizetype>(text.size() * mostLines / lines));
-    Rectangle2D box(shown.center(), size, size);
+    const Point2D extent = turnedWith(*page, {width, size});
+    Rectangle2D box(shown.center(), std::abs(extent.x), std::abs(extent.y));
     if (const double missing = lines * lineHeight - size; missing > 0)
         box = box.unite(box.translate(turnedWith(*page, {0, -missing})))
                   .translate(turnedWith(*page, {0, std::max(0.0, missing - (pageHeight - size) / 2)}));
@@ -212,8 +218,8 @@ void DocVM::showPasted(const std::shared_ptr<IPdfPage>& page)
         view->showRegion(page->pageNumber(), bounds);
 }
 
-// They become what is copied: the next ones on the same page lie a little further, so that none hides another. Those on
-// other pages keep their place.
+// They become what is copied: the next ones on the same page lie a little further, so that none hides another. Where
+// nothing is hidden, on other pages and in place of what was cut, they keep their place.
 Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
 {
     const auto sources = *_copiedElements;
@@ -224,7 +230,7 @@ Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
     IEditAnnotsVMDelegate::Elements copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
-        if (source->page() == page)
+        if (source->page() == page && source->objectState() == PdfObjectState::Attached)
             copy->transform(offset);
         copy->setPage(page);
         copies.push_back(copy);

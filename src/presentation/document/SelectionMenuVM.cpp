@@ -318,6 +318,8 @@ template <class Record> Task<> SelectionMenuVM::markText(ColorComponents color)
         record->setBounds(selection->bounds());
         record->setRegions(std::move(regions));
         record->setColor(color);
+        if (_presentation.context.settings().autoCommentTextReview.value())
+            record->setContents(selection->toString());
         if constexpr (requires { record->setStrokeThickness(1); })
             record->setStrokeThickness(1);
         records.push_back(record);

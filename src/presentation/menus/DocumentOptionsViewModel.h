@@ -21,6 +21,7 @@ public:
     Task<> showSaveAdvanced(); // done when the dialog has gone
 
     Q_SIGNAL void saveLabelChanged();
+    Q_SIGNAL void pasted(); // by the panel, which covers some of the page
 
 private:
     Task<> onActivate() override;

@@ -249,6 +249,7 @@ const std::shared_ptr<DocumentOptionsViewModel>& MainMenuVM::options()
 {
     if (!_options) {
         _options = makeShared<DocumentOptionsViewModel>(_presentation, _delegate);
+        connect(_options.get(), &DocumentOptionsViewModel::pasted, this, [this] { commandHide.execute(); });
         addDependent(_options).forget();
     }
     return _options;

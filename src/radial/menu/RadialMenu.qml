@@ -14,6 +14,9 @@ FlickAndBounce {
     // At a scale of 0 no place can be mapped: the ring would light up for a mouse that rests elsewhere.
     readonly property real smallest: 0.001
 
+    // What the open disc covers of the item around it.
+    readonly property rect covered: code.isOpen ? Qt.rect(x + offset.x, y + offset.y, width, height) : Qt.rect(0, 0, 0, 0)
+
     signal typingEnded() // whoever shows the menu has the focus again
 
     width: 324 // also while it is closed: it would go back to its first place with each change

@@ -111,7 +111,7 @@ bool DocumentSelectionHandler::processDoubleTap(const DocumentInput& tap)
     if (!text)
         return false; // not read yet
     const Rectangle2D region = tap.pageRegion().bounds();
-    auto word = text->selectSingle({region.topLeft(), region.bottomRight()}, TextElementType::Word);
+    auto word = text->selectSingle({tap.pagePoint(), tap.pagePoint()}, TextElementType::Word);
     if (word.isEmpty() || !word.bounds().intersectsWith(region)) // the nearest word may be far away
         return false;
     tap.viewer().selectText(std::make_shared<const TextSelectionArgs>(std::move(word)));

@@ -1,42 +1,15 @@
 #include <viewer/selection/DocumentViewerSelectionHelper.h>
 
 #include <document/DocumentExtensions.h>
-#include <document/TextSelector.h>
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/pages/DocumentViewerPage.h>
-#include <viewer/selection/SelectionColors.h>
 #include <viewer/surface/ViewerHighlight.h>
 #include <viewer/ViewerItems.h>
 
 namespace {
 
-constexpr double gripSize = 44; // view pixels
-constexpr double gripDistance = 12.5; // of its middle from the letter
 constexpr ColorComponents dropColor = 0x40B0C4DE;
-
-// A finger may miss the grip that shows. However short a drag is, it is no tap on the text below.
-class GripGesture : public DragGesture {
-public:
-    GripGesture(QQuickItem& grip, QQuickItem& page) : DragGesture(grip, page), _grip(&grip) { }
-
-    bool pointerPressed(const PointerSample& press) override
-    {
-        return isOn(press) && DragGesture::pointerPressed(press);
-    }
-    bool tapped(const PointerSample& tap) override { return isOn(tap); }
-    bool doubleTapped(const PointerSample& tap) override { return isOn(tap); }
-
-private:
-    bool isOn(const PointerSample& sample) const
-    {
-        const double middle = _grip->width() / 2;
-        const double reach = sample.type == PointerType::Touch ? middle : middle * 2 * gripDistance / gripSize;
-        return sample.relativeTo(*_grip).point.distanceTo({middle, middle}) <= reach;
-    }
-
-    const QQuickItem* _grip;
-};
 
 } // namespace
 
@@ -45,14 +18,6 @@ struct DocumentViewerSelectionHelper::Frame {
     Rectangle2D bounds;
     Matrix2D transform; // of the bounds, on the page
     SelectionSettings settings;
-};
-
-// One end of the selected text, to be dragged.
-struct DocumentViewerSelectionHelper::TextGrip {
-    std::unique_ptr<QQuickItem> item;
-    std::unique_ptr<DragGesture> gesture;
-    std::vector<Subscription> events;
-    bool isStart = false; // of the line along which the text was selected
 };
 
 DocumentViewerSelectionHelper::DocumentViewerSelectionHelper(
@@ -155,17 +120,7 @@ void DocumentViewerSelectionHelper::detachVisual()
     if (const auto framed = std::exchange(_framePage, nullptr))
         framed->unplace(*_frame);
     _outline.reset();
-    detachText();
-}
-
-void DocumentViewerSelectionHelper::detachText()
-{
-    _grips.clear();
-    _shownText.reset();
-    if (_textLayer)
-        _textPage->detach(*_textLayer);
-    _textLayer.reset();
-    _textPage.reset();
+    _textGrips.reset();
 }
 
 DocumentViewerSelectionHelper::Ground DocumentViewerSelectionHelper::groundOf(const DocumentViewerPage* page)
@@ -185,7 +140,8 @@ Rectangle2D DocumentViewerSelectionHelper::area() const
 {
     const auto shown = page();
     const bool isFramed = _framePage != nullptr;
-    if (!shown || !_viewer.layout() || !(isFramed ? !_frame->isBusy() : _bounds.hasDimensions()))
+    if (!shown || !_viewer.layout() || !_viewer.visiblePages().contains(shown->pageNumber())
+        || !(isFramed ? !_frame->isBusy() : _bounds.hasDimensions()))
         return {};
     const Polygon2D outline = isFramed
         ? toPortable(_frame->reach()).transform(_placement * shown->layoutMatrix().inverse())
@@ -194,7 +150,7 @@ Rectangle2D DocumentViewerSelectionHelper::area() const
     for (const Point2D& corner : outline.points())
         corners.push_back(_viewer.transformPagePointToDocViewPoint(corner, shown->pageNumber()));
     const Rectangle2D area = Polygon2D(std::move(corners)).bounds();
-    return _grips.empty() ? area : area.pad(2 * gripDistance);
+    return _textGrips ? area.pad(TextSelectionGrips::reach) : area;
 }
 
 void DocumentViewerSelectionHelper::updateVisual()
@@ -209,17 +165,20 @@ void DocumentViewerSelectionHelper::showSelection()
         return; // until the gesture has ended
     const auto shown = page();
     _ground = groundOf(shown.get());
-    const bool isTextKept = !hasSelection() && !_text.isEmpty() && _text.at(0) == _shownText && _textPage == shown;
+    const bool isTextKept = _textGrips && !hasSelection() && !_text.isEmpty() && _text.at(0) == _textGrips->selection()
+        && _textGrips->page() == shown;
     if (isTextKept)
-        return placeGrips();
+        return _textGrips->place();
     if (!hasSelection() || !shown || !shown->isDrawReady())
         detachVisual();
     if (!shown || !shown->isDrawReady())
         return; // it is far away
     try {
         if (!hasSelection()) {
-            if (!_text.isEmpty())
-                showText();
+            if (!_text.isEmpty()) {
+                _textGrips = std::make_unique<TextSelectionGrips>(_viewer, shown, _text.at(0));
+                _bounds = _text.at(0)->bounds();
+            }
             return;
         }
         const auto mark = std::dynamic_pointer_cast<IPdfTextReview>(_annotations.at(0));
@@ -291,7 +250,7 @@ void DocumentViewerSelectionHelper::showFrame()
         }));
     }
     _outline.reset();
-    detachText();
+    _textGrips.reset();
     if (_framePage && _framePage != shown)
         _framePage->unplace(*_frame);
     _framePage = shown;
@@ -394,80 +353,4 @@ Task<> DocumentViewerSelectionHelper::submit(Task<> edit)
     }
     if (self)
         self->updateVisual();
-}
-
-// Text
-
-void DocumentViewerSelectionHelper::showText()
-{
-    detachVisual();
-    _textPage = page();
-    _shownText = _text.at(0);
-    _bounds = _shownText->bounds();
-    _textLayer = std::make_shared<TextSelectionLayer>(selectedTextColor);
-    _textPage->attach(_textLayer, false);
-    _textLayer->show(*_shownText);
-    for (const bool isFirst : {true, false}) {
-        auto grip = std::make_unique<TextGrip>();
-        grip->item = createItem(_viewer, "selection/TextGrip.qml");
-        if (!grip->item)
-            return;
-        // The selection may have been drawn against the reading direction.
-        const Point2D start = _shownText->correctedLine().point1;
-        const auto& elements = _shownText->elements();
-        const bool isForward =
-            start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
-        grip->isStart = isFirst == isForward;
-        grip->gesture = std::make_unique<GripGesture>(*grip->item, *_textPage->container());
-        grip->events.push_back(grip->gesture->dragStarted.subscribe(
-            [this](const auto&) { _selectionLine = _shownText->correctedLine(); }));
-        grip->events.push_back(grip->gesture->dragDelta.subscribe(
-            [this, &ends = *grip](const DragGestureArgs& drag) { dragGrip(ends, drag.delta()); }));
-        const auto publish = [this](const auto&) {
-            QMetaObject::invokeMethod(this, &DocumentViewerSelectionHelper::reselect, Qt::QueuedConnection);
-        };
-        grip->events.push_back(grip->gesture->dragCompleted.subscribe(publish));
-        grip->events.push_back(grip->gesture->dragCanceled.subscribe(publish));
-        _grips.push_back(std::move(grip));
-    }
-    placeGrips();
-}
-
-// They hang below the first and the last letter, and mark where these begin and end.
-void DocumentViewerSelectionHelper::placeGrips()
-{
-    if (_grips.size() != 2 || _shownText->elements().empty())
-        return;
-    const double size = gripSize / _textPage->scale();
-    const auto place = [&](const TextGrip& grip, const Point2D& bottom, const Point2D& top) {
-        const Point2D down = (bottom - top).normalized();
-        const Point2D middle = bottom + down * (gripDistance / _textPage->scale());
-        const Matrix2D placement = _textPage->place(*grip.item, Rectangle2D::fromCenter(middle, size, size));
-        grip.item->setProperty("end", toQt(top.transform(_textPage->layoutMatrix() * placement.inverse())));
-    };
-    const auto& elements = _shownText->elements();
-    const TextQuad2D first = elements.front()->quad();
-    const TextQuad2D last = elements.back()->quad();
-    place(*_grips[0], first.point1, first.point4);
-    place(*_grips[1], last.point2, last.point3);
-}
-
-void DocumentViewerSelectionHelper::dragGrip(const TextGrip& grip, const Point2D& way)
-{
-    Point2D& end = grip.isStart ? _selectionLine.point1 : _selectionLine.point2;
-    end = end + way;
-    const auto text = _shownText->root();
-    const Line2D line(placeOnText(*text, _selectionLine.point1), placeOnText(*text, _selectionLine.point2));
-    auto selection = text->createSelection(line, TextElementType::Line, TextElementType::Character);
-    if (selection.isEmpty())
-        return; // the last letter stays
-    _shownText = std::make_shared<const TextSelectionArgs>(std::move(selection));
-    _textLayer->show(*_shownText);
-    placeGrips();
-}
-
-void DocumentViewerSelectionHelper::reselect()
-{
-    if (const auto selection = _shownText)
-        selectText(selection);
 }

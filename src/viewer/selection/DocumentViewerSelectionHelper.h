@@ -4,7 +4,7 @@
 #include <framework/Task.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/selection/SelectionVisual.h>
-#include <viewer/selection/TextSelectionLayer.h>
+#include <viewer/selection/TextSelectionGrips.h>
 
 class IPdfTextReview;
 class ViewerHighlight;
@@ -45,7 +45,6 @@ private:
     void updateVisual();
     void showSelection();
     void detachVisual();
-    void detachText();
     void showFrame();
     void showOutline(const IPdfTextReview& mark);
     Frame frameOf(const IPdfElement& element) const;
@@ -54,12 +53,6 @@ private:
     void onTransformed(const Matrix2D& change);
     void onVerticesChanged(const std::vector<Point2D>& vertices);
     Task<> submit(Task<> edit);
-
-    struct TextGrip;
-    void showText();
-    void placeGrips();
-    void dragGrip(const TextGrip& grip, const Point2D& way);
-    void reselect();
 
     DocumentViewer& _viewer;
     DocumentViewer::SelectedAnnotations& _annotations;
@@ -94,9 +87,5 @@ private:
     Point2D _dropPoint; // on the canvas, where the middle of the selection would lie
     std::unique_ptr<ViewerHighlight> _dropMark;
 
-    std::shared_ptr<TextSelectionLayer> _textLayer;
-    std::shared_ptr<DocumentViewerPage> _textPage; // with that layer
-    std::shared_ptr<const TextSelectionArgs> _shownText;
-    std::vector<std::unique_ptr<TextGrip>> _grips;
-    Line2D _selectionLine; // while it is being dragged
+    std::unique_ptr<TextSelectionGrips> _textGrips; // while text is selected and in sight
 };

@@ -2,13 +2,12 @@
 
 #include <context/tools/Tool.h>
 #include <document/DataTextReviews.h>
-#include <viewer/tools/TextSelectTool.h>
+#include <viewer/tools/ToolTextBase.h>
 
 // Marks the text that is dragged over. With the eraser end of a pen, it takes that text out of the marks of its kind.
-class ToolTextReviewBase : public TextSelectTool {
+class ToolTextReviewBase : public ToolTextBase {
 public:
-    ToolTextReviewBase(IAppContext& context, std::shared_ptr<Tool> tool)
-        : TextSelectTool(context), _tool(std::move(tool))
+    ToolTextReviewBase(IAppContext& context, std::shared_ptr<Tool> tool) : ToolTextBase(context), _tool(std::move(tool))
     {
     }
 
@@ -60,9 +59,9 @@ using TextStrikeoutTool = TextLineTool<DataTextStrikeout, TextStrikeout>;
 using TextSquigglyTool = TextLineTool<DataTextSquiggly, TextSquiggles>;
 
 // Takes the text that is dragged over out of marks of every kind.
-class TextReviewRemoveTool : public TextSelectTool {
+class TextReviewRemoveTool : public ToolTextBase {
 public:
-    using TextSelectTool::TextSelectTool;
+    using ToolTextBase::ToolTextBase;
 
 private:
     bool isEraser() const override { return true; }

@@ -1,39 +1,12 @@
 #pragma once
 
-#include <document/TextSelectionArgs.h>
-#include <geometry/TextMarks.h>
-#include <viewer/tools/ToolSingleLineBase.h>
+#include <viewer/tools/ToolTextBase.h>
 
-class TextSelectionLayer;
-
-// Selects text by a drag over it, letter by letter, or by whole words when the drag is constrained. Other tools for
-// text do something else with what is selected.
-class TextSelectTool : public ToolSingleLineBase {
+// Only selects text: a tap still follows a link, and a double tap selects a word.
+class TextSelectTool : public ToolTextBase {
 public:
-    explicit TextSelectTool(IAppContext& context) : ToolSingleLineBase(context) { allowEraser = true; }
+    using ToolTextBase::ToolTextBase;
 
-    bool processPointerMoved(const DocumentInput& move) override;
-
-protected:
-    using Selection = std::shared_ptr<const TextSelectionArgs>;
-    using Layer = std::shared_ptr<TextSelectionLayer>;
-
-    // What is seen of the selection while it is being dragged; with the eraser end of a pen it is always the colour.
-    virtual std::shared_ptr<ITextBasedGraphic> createGraphic() const;
-    // The drag is over, with some text selected. Both are to take the layer away, now or later.
-    virtual void submit(const Selection& selection, const Layer& layer);
-    virtual void erase(const Selection& selection, const Layer& layer);
-    void eraseMarks(const Selection& selection, const Layer& layer, std::vector<PdfAnnotationType> kinds);
-
-private:
-    static Task<> eraseMarks(IAppContext& context, std::shared_ptr<ContextDoc> document, Selection selection,
-        Layer layer, std::vector<PdfAnnotationType> kinds);
-    void onDragStarted(const Point2D& start) override;
-    void onDragUpdated(const Line2D& line, bool isConstrained) override;
-    void onDragCompleted() override;
-    void onDragCanceled() override;
-
-    Layer _layer;
-    std::optional<Point2D> _start; // at a caret; none until the text is known
-    Selection _selection;
+    bool processTap(const DocumentInput&) override { return false; }
+    bool processDoubleTap(const DocumentInput&) override { return false; }
 };

@@ -14,6 +14,7 @@
 #include <viewer/tools/SignatureTool.h>
 #include <viewer/tools/TextInsertTool.h>
 #include <viewer/tools/TextReviewTools.h>
+#include <viewer/tools/TextSelectTool.h>
 
 namespace {
 

@@ -7,6 +7,7 @@ Column {
     id: panel
 
     required property DocVM viewModel
+    signal pasted()
 
     spacing: Theme.gap
 
@@ -26,7 +27,13 @@ Column {
         // qmllint disable unqualified
         component Action: PushButton { width: (panel.width - Theme.gap) / 2; leftPadding: Theme.gap; rightPadding: Theme.gap }
         // qmllint enable unqualified
-        Action { objectName: "paste"; icon.name: "Paste"; text: "Paste"; command: panel.viewModel.commandPasteCopiedElements }
+        Action {
+            objectName: "paste"
+            icon.name: "Paste"
+            text: "Paste"
+            command: panel.viewModel.commandPasteCopiedElements
+            onClicked: panel.pasted()
+        }
         Action { objectName: "import"; icon.name: "Import"; text: "Import"; command: panel.viewModel.commandImportXfdf }
         Action { objectName: "export"; icon.name: "Export"; text: "Export"; command: panel.viewModel.commandExportXfdf }
         Action { objectName: "flatten"; icon.name: "Flatten"; text: "Flatten"; command: panel.viewModel.commandFlattenAnnotations }

@@ -10,6 +10,7 @@ FocusScope {
 
     required property DocVM viewModel
     readonly property alias viewer: pages
+    property rect covered // by what floats over the pages, and over the menu of their selection
 
     focus: true
     Keys.onPressed: event => event.accepted = code.pressKey(event.key, event.modifiers)
@@ -36,6 +37,7 @@ FocusScope {
         anchors.fill: parent
         viewModel: view.viewModel.selectionMenuVM
         selection: Qt.rect(area.x - pages.margin, area.y, area.width, area.height)
+        covered: view.covered
     }
 
     // qmllint disable unqualified

@@ -56,7 +56,11 @@ Flickable {
                     objectName: "more"
                     width: parent.width
 
-                    PageNavigationMenuItem { icon: "Annotation"; title: "Annotations"; Annotations { viewModel: panel.document } }
+                    PageNavigationMenuItem {
+                        icon: "Annotation"
+                        title: "Annotations"
+                        Annotations { viewModel: panel.document; onPasted: panel.viewModel.pasted() }
+                    }
                     PageNavigationMenuItem {
                         icon: "Pages"
                         title: "Insert, rotate and delete pages"

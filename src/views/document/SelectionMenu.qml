@@ -10,6 +10,7 @@ Item {
 
     required property SelectionMenuVM viewModel
     property rect selection // where it stands here
+    property rect covered // nobody could reach what lies there
     readonly property size room: Qt.size(width, height)
 
     visible: selection.width > 0 && selection.right > 0 && selection.left < width && selection.bottom > 0 && selection.top < height
@@ -29,7 +30,7 @@ Item {
     Sheet {
         id: bar
         objectName: "bar"
-        place: code.placeBar(menu.selection, menu.room, Qt.size(width, height))
+        place: code.placeBar(menu.selection, menu.room, Qt.size(width, height), menu.covered)
         width: row.width + 2 * Theme.tight
         height: Theme.control + 2 * Theme.tight
 
@@ -136,7 +137,7 @@ Item {
     Sheet {
         objectName: "panels"
         visible: menu.viewModel.isEditing
-        place: code.placePanels(menu.selection, menu.room, bar.place, Qt.size(width, height))
+        place: code.placePanels(menu.selection, menu.room, bar.place, Qt.size(width, height), menu.covered)
         width: panels.width + 2 * Theme.inset
         height: panels.height + 2 * Theme.inset
         EditAnnotations { id: panels; x: Theme.inset; y: Theme.inset; viewModel: menu.viewModel.editAnnotationsVM }

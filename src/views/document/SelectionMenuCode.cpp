@@ -18,19 +18,21 @@ QRectF centeredOver(const QRectF& selection, const QSizeF& view, const QSizeF& s
     return {{within(selection.center().x() - size.width() / 2, size.width(), view.width()), std::round(y)}, size};
 }
 
-} // namespace
-
-QRectF SelectionMenuCode::placeBar(const QRectF& selection, const QSizeF& view, const QSizeF& bar)
+// On that side of what is covered which is nearer, and wide enough.
+QRectF besideCovered(const QRectF& place, const QSizeF& view, const QRectF& covered)
 {
-    const double above = selection.top() - gap - bar.height();
-    const double below = selection.bottom() + gap;
-    const bool fitsBelow = below + bar.height() + gap <= view.height();
-    const double y = above < gap && fitsBelow ? below : within(above, bar.height(), view.height());
-    return centeredOver(selection, view, bar, y);
+    if (!place.intersects(covered))
+        return place;
+    const QRectF left = place.translated(covered.left() - gap - place.right(), 0);
+    const QRectF right = place.translated(covered.right() + gap - place.left(), 0);
+    const bool isNearLeft = place.right() - covered.left() <= covered.right() - place.left();
+    for (const QRectF& side : {isNearLeft ? left : right, isNearLeft ? right : left})
+        if (side.left() >= gap && side.right() + gap <= view.width())
+            return side;
+    return place;
 }
 
-QRectF SelectionMenuCode::placePanels(
-    const QRectF& selection, const QSizeF& view, const QRectF& bar, const QSizeF& panels)
+QRectF placePanelsFreely(const QRectF& selection, const QSizeF& view, const QRectF& bar, const QSizeF& panels)
 {
     const QRectF taken = selection.united(bar);
     if (const double below = taken.bottom() + gap; below + panels.height() + gap <= view.height())
@@ -48,4 +50,24 @@ QRectF SelectionMenuCode::placePanels(
     const bool hasMoreBelow = view.height() - bar.bottom() > bar.top();
     const double y = hasMoreBelow ? bar.bottom() + gap : bar.top() - gap - panels.height();
     return centeredOver(selection, view, panels, within(y, panels.height(), view.height()));
+}
+
+} // namespace
+
+QRectF SelectionMenuCode::placeBar(
+    const QRectF& selection, const QSizeF& view, const QSizeF& bar, const QRectF& covered)
+{
+    const double above = selection.top() - gap - bar.height();
+    const double below = selection.bottom() + gap;
+    const bool fitsBelow = below + bar.height() + gap <= view.height();
+    const double y = above < gap && fitsBelow ? below : within(above, bar.height(), view.height());
+    return besideCovered(centeredOver(selection, view, bar, y), view, covered);
+}
+
+QRectF SelectionMenuCode::placePanels(
+    const QRectF& selection, const QSizeF& view, const QRectF& bar, const QSizeF& panels, const QRectF& covered)
+{
+    const QRectF place = placePanelsFreely(selection, view, bar, panels);
+    const QRectF beside = besideCovered(place, view, covered);
+    return beside.intersects(bar) ? place : beside;
 }

@@ -92,6 +92,12 @@ FocusScope {
         }
         Covering { property: "coveredWidth"; value: (screen.isPanelOpen && !screen.isMenuBeside ? Theme.sidePanel : 0) + screen.margin }
         Covering { property: "margin"; value: screen.margin }
+        Binding {
+            target: documentRegion.content as Document
+            when: screen.viewer !== null
+            property: "covered"
+            value: Qt.rect(radialMenu.covered.x - documentRegion.x, radialMenu.covered.y, radialMenu.covered.width, radialMenu.covered.height)
+        }
 
         Loader {
             id: protractor

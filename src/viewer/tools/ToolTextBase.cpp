@@ -1,4 +1,4 @@
-#include <viewer/tools/TextSelectTool.h>
+#include <viewer/tools/ToolTextBase.h>
 
 #include <document/TextSelector.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -20,7 +20,7 @@ Point2D onItsLine(const IPdfTextElement& text, const Point2D& point)
 
 } // namespace
 
-bool TextSelectTool::processPointerMoved(const DocumentInput& move)
+bool ToolTextBase::processPointerMoved(const DocumentInput& move)
 {
     const auto text = move.page() ? move.page()->content()->text() : nullptr;
     if (text && text->findElementAt(move.pagePoint(), TextElementType::Line))
@@ -28,26 +28,41 @@ bool TextSelectTool::processPointerMoved(const DocumentInput& move)
     return false;
 }
 
-std::shared_ptr<ITextBasedGraphic> TextSelectTool::createGraphic() const
+std::shared_ptr<ITextBasedGraphic> ToolTextBase::createGraphic() const
 {
     auto graphic = std::make_shared<TextSelection>();
     graphic->color = selectedTextColor;
     return graphic;
 }
 
-void TextSelectTool::onDragStarted(const Point2D&)
+void ToolTextBase::onDragStarted(const Point2D&)
 {
     viewer().selectNone();
-    _layer = std::make_shared<TextSelectionLayer>(isEraser() ? TextSelectTool::createGraphic() : createGraphic());
+    _layer = std::make_shared<TextSelectionLayer>(isEraser() ? ToolTextBase::createGraphic() : createGraphic());
     page()->attach(_layer);
 }
 
-void TextSelectTool::onDragUpdated(const Line2D& line, bool isConstrained)
+// A click means no letter, however it trembles. Nor does a drag mean text that is far above or below all of it: it runs
+// over handwriting, for instance.
+std::optional<Point2D> ToolTextBase::findStart(const IPdfTextElement& text, const Line2D& drag) const
+{
+    constexpr double tremor = 4; // pixels on the screen
+    constexpr double farthest = 40;
+    const double pixel = 1 / page()->scale();
+    const auto letter = text.findNearestElement(drag.point1, TextElementType::Character);
+    if (!letter || drag.length() < tremor * pixel)
+        return std::nullopt;
+    const auto [box, upright] = letter->quad().normalize();
+    const Rectangle2D way = drag.transform(upright).toRectangle();
+    const bool isFar = way.minY() > box.maxY() + farthest * pixel || way.maxY() < box.minY() - farthest * pixel;
+    return isFar ? std::nullopt : std::optional(letter->caretStart());
+}
+
+void ToolTextBase::onDragUpdated(const Line2D& line, bool isConstrained)
 {
     const auto& text = page()->content()->text();
     if (text && !_start)
-        if (const auto nearest = text->findNearestElement(line.point1, TextElementType::Character))
-            _start = nearest->caretStart();
+        _start = findStart(*text, line);
     if (!_start)
         return;
     const auto granularity = isConstrained ? TextElementType::Word : TextElementType::Character;
@@ -57,7 +72,7 @@ void TextSelectTool::onDragUpdated(const Line2D& line, bool isConstrained)
     _layer->show(*_selection);
 }
 
-void TextSelectTool::onDragCompleted()
+void ToolTextBase::onDragCompleted()
 {
     const auto layer = std::exchange(_layer, nullptr);
     const auto selection = std::exchange(_selection, nullptr);
@@ -70,31 +85,31 @@ void TextSelectTool::onDragCompleted()
         submit(selection, layer);
 }
 
-void TextSelectTool::onDragCanceled()
+void ToolTextBase::onDragCanceled()
 {
     std::exchange(_layer, nullptr)->clear();
     _selection.reset();
     _start.reset();
 }
 
-void TextSelectTool::submit(const Selection& selection, const Layer& layer)
+void ToolTextBase::submit(const Selection& selection, const Layer& layer)
 {
     layer->clear();
     viewer().selectText(selection);
 }
 
-void TextSelectTool::erase(const Selection&, const Layer& layer)
+void ToolTextBase::erase(const Selection&, const Layer& layer)
 {
     layer->clear(); // text itself cannot be erased
 }
 
-void TextSelectTool::eraseMarks(const Selection& selection, const Layer& layer, std::vector<PdfAnnotationType> kinds)
+void ToolTextBase::eraseMarks(const Selection& selection, const Layer& layer, std::vector<PdfAnnotationType> kinds)
 {
     layer->commit();
     eraseMarks(context(), document(), selection, layer, std::move(kinds)).forget();
 }
 
-Task<> TextSelectTool::eraseMarks(IAppContext& context, std::shared_ptr<ContextDoc> document, Selection selection,
+Task<> ToolTextBase::eraseMarks(IAppContext& context, std::shared_ptr<ContextDoc> document, Selection selection,
     Layer layer, std::vector<PdfAnnotationType> kinds)
 {
     try {

@@ -1,0 +1,128 @@
+#include <viewer/selection/TextSelectionGrips.h>
+
+#include <document/TextSelector.h>
+#include <drawing/Conversions.h>
+#include <viewer/pages/DocumentViewerPage.h>
+#include <viewer/selection/SelectionColors.h>
+#include <viewer/ViewerItems.h>
+
+namespace {
+
+constexpr double gripSize = 44; // view pixels
+constexpr double gripDistance = TextSelectionGrips::reach / 2; // of its middle from the letter
+
+// A finger may miss the grip that shows. However short a drag is, it is no tap on the text below.
+class GripGesture : public DragGesture {
+public:
+    GripGesture(QQuickItem& grip, QQuickItem& page) : DragGesture(grip, page), _grip(&grip) { }
+
+    bool pointerPressed(const PointerSample& press) override
+    {
+        return isOn(press) && DragGesture::pointerPressed(press);
+    }
+    bool tapped(const PointerSample& tap) override { return isOn(tap); }
+    bool doubleTapped(const PointerSample& tap) override { return isOn(tap); }
+
+private:
+    bool isOn(const PointerSample& sample) const
+    {
+        const double middle = _grip->width() / 2;
+        const double reach = sample.type == PointerType::Touch ? middle : middle * 2 * gripDistance / gripSize;
+        return sample.relativeTo(*_grip).point.distanceTo({middle, middle}) <= reach;
+    }
+
+    const QQuickItem* _grip;
+};
+
+} // namespace
+
+struct TextSelectionGrips::Grip {
+    std::unique_ptr<QQuickItem> item;
+    std::unique_ptr<DragGesture> gesture;
+    std::vector<Subscription> events;
+    bool isStart = false; // of the line along which the text was selected
+};
+
+TextSelectionGrips::TextSelectionGrips(
+    DocumentViewer& viewer, std::shared_ptr<DocumentViewerPage> page, Selection selection)
+    : _viewer(viewer), _page(std::move(page)), _selection(std::move(selection)),
+      _layer(std::make_shared<TextSelectionLayer>(selectedTextColor))
+{
+    _page->attach(_layer, false);
+    _layer->show(*_selection);
+    for (const bool isFirst : {true, false})
+        if (auto grip = makeGrip(isFirst))
+            _grips.push_back(std::move(grip));
+    place();
+}
+
+TextSelectionGrips::~TextSelectionGrips()
+{
+    _grips.clear();
+    _page->detach(*_layer);
+}
+
+std::unique_ptr<TextSelectionGrips::Grip> TextSelectionGrips::makeGrip(bool isFirst)
+{
+    auto grip = std::make_unique<Grip>();
+    grip->item = createItem(_viewer, "selection/TextGrip.qml");
+    if (!grip->item)
+        return nullptr;
+    // The selection may have been drawn against the reading direction.
+    const Point2D start = _selection->correctedLine().point1;
+    const auto& elements = _selection->elements();
+    const bool isForward =
+        start.distanceTo(elements.front()->caretStart()) <= start.distanceTo(elements.back()->caretEnd());
+    grip->isStart = isFirst == isForward;
+    grip->gesture = std::make_unique<GripGesture>(*grip->item, *_page->container());
+    grip->events.push_back(
+        grip->gesture->dragStarted.subscribe([this](const auto&) { _line = _selection->correctedLine(); }));
+    grip->events.push_back(grip->gesture->dragDelta.subscribe(
+        [this, &grip = *grip](const DragGestureArgs& step) { drag(grip, step.delta()); }));
+    const auto end = [this](const auto&) { reselect(); };
+    grip->events.push_back(grip->gesture->dragCompleted.subscribe(end));
+    grip->events.push_back(grip->gesture->dragCanceled.subscribe(end));
+    return grip;
+}
+
+// They hang below the first and the last letter, and mark where these begin and end.
+void TextSelectionGrips::place()
+{
+    if (_grips.size() != 2)
+        return;
+    const double size = gripSize / _page->scale();
+    const auto put = [&](const Grip& grip, const Point2D& bottom, const Point2D& top) {
+        const Point2D down = (bottom - top).normalized();
+        const Point2D middle = bottom + down * (gripDistance / _page->scale());
+        const Matrix2D placement = _page->place(*grip.item, Rectangle2D::fromCenter(middle, size, size));
+        grip.item->setProperty("end", toQt(top.transform(_page->layoutMatrix() * placement.inverse())));
+    };
+    const TextQuad2D first = _selection->elements().front()->quad();
+    const TextQuad2D last = _selection->elements().back()->quad();
+    put(*_grips[0], first.point1, first.point4);
+    put(*_grips[1], last.point2, last.point3);
+}
+
+void TextSelectionGrips::drag(const Grip& grip, const Point2D& way)
+{
+    Point2D& end = grip.isStart ? _line.point1 : _line.point2;
+    end = end + way;
+    const auto text = _selection->root();
+    const Line2D line(placeOnText(*text, _line.point1), placeOnText(*text, _line.point2));
+    auto selection = text->createSelection(line, TextElementType::Line, TextElementType::Character);
+    if (selection.isEmpty())
+        return; // the last letter stays
+    _selection = std::make_shared<const TextSelectionArgs>(std::move(selection));
+    _layer->show(*_selection);
+    place();
+}
+
+// Not before the gesture has told everybody of its end: the viewer makes other grips.
+void TextSelectionGrips::reselect()
+{
+    const auto select = [self = QPointer(this)] {
+        if (self)
+            self->_viewer.selectText(self->_selection);
+    };
+    QMetaObject::invokeMethod(&_viewer, select, Qt::QueuedConnection);
+}
