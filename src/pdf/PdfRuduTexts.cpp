@@ -165,7 +165,8 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
         return DataAppearance::createText(contents(), fontSize(), foreground(), boxIn(whole), look->turn);
     };
 
-    // The box is as high as somebody drew it, and higher where its text needs more.
+    // The box is as high as somebody drew it, and higher where its text needs more, up to the page's own size: a book
+    // of outlines would fill the memory.
     const Matrix2D toReader = Matrix2D::createRotation(Angle(look->turn));
     if (!_height)
         _height = heightFor({});
@@ -177,8 +178,9 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
     constexpr double tolerance = 0.5;
     const double height = *_height * scaleOfHeight(transformation);
     Rectangle2D whole = reachingDown(height);
+    const Rectangle2D largest = reachingDown(std::max(height, page()->cropBounds().longestSide()));
     const Rectangle2D room = boxIn(whole).transform(toReader).bounds();
-    const double missing = heightOfText(*draw(whole), fontSize(), room, toReader) - room.height();
+    const double missing = heightOfText(*draw(largest), fontSize(), room, toReader) - room.height();
     if (missing > tolerance && look->leader.empty()) // a callout keeps its leader
         whole = reachingDown(height + missing);
 
