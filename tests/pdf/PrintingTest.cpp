@@ -43,10 +43,11 @@ TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
     EXPECT_EQ(job.title, "Plans");
     EXPECT_EQ(job.pageCount, 1);
     EXPECT_EQ(job.pageSize(1), Dimensions(200, 400));
-    const QByteArray pixels = job.drawPage({1, 1, 2, true});
+    const QByteArray pixels = job.drawPage({1, 1, 2, true, {0, 0, 1, 2}});
     EXPECT_EQ(pixels,
         QByteArray::fromHex("FF0000FF"
                             "FFFFFFFF")); // the left half is above
+    EXPECT_EQ(job.drawPage({1, 5, 10, true, {2, 4, 1, 2}}), pixels);
 }
 
 TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
@@ -69,7 +70,7 @@ TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
         const auto document = PdfRuduDocument::create(engine, _manager);
         document->initialize();
         await(document->print({}, {}));
-        const QByteArray pixels = _manager->jobs.back().drawPage({1, 1, 1, true});
+        const QByteArray pixels = _manager->jobs.back().drawPage({1, 1, 1, true, {0, 0, 1, 1}});
         EXPECT_EQ(pixels, QByteArray::fromHex(isPrinted ? "FF0000FF" : "FFFFFFFF")) << flags;
         EXPECT_EQ(stamp.obj().find("F").asInt(), flags);
     }
