@@ -23,7 +23,7 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
     rudu::PDFRasterizer rasterizer;
     rasterizer.setForPaper(true);
     rasterizer.setDrawAnnotations(request.includeAnnotations);
-    rasterizer.setDrawFields(request.includeAnnotations);
+    rasterizer.setDrawFields(true); // what was filled in is the form, no remark on it
     const QRect& part = request.part;
     QByteArray pixels(qsizetype(part.width()) * part.height() * 4, '\xFF');
     rasterizer.rasterize(page, reinterpret_cast<uchar*>(pixels.data()), part.width(), part.height(), part.width() * 4,

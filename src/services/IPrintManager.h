@@ -25,7 +25,7 @@ struct PrintPageRequest {
     quint32 pageNumber = 1;
     quint32 width = 0; // pixels
     quint32 height = 0;
-    bool includeAnnotations = true;
+    bool includeAnnotations = true; // the form fields are always there
     QRect part; // of these pixels
 };
 

@@ -76,6 +76,34 @@ TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
     }
 }
 
+TEST_F(PrintingTest, aFormIsFilledInAlsoWithoutAnnotations)
+{
+    const auto engine = rudu::PDFDoc::create();
+    rudu::Page page = engine->createPage({0, 0, 10, 10});
+    engine->appendPage(page);
+    const auto add = [&](rudu::AnnotType type, const char* color) {
+        rudu::Annot annot = engine->createAnnot(type, {0, 0, 10, 10});
+        rudu::Obj drawing = engine->createStream(color + QByteArray(" rg 0 0 10 10 re f"));
+        drawing.put("Subtype", rudu::Name{"Form"});
+        drawing.put("BBox", Rectangle2D(0, 0, 10, 10));
+        annot.setAppearance(drawing);
+        page.appendAnnot(annot);
+        return annot.obj();
+    };
+    rudu::Obj field = add(rudu::AnnotType::Widget, "1 0 0");
+    field.put("FT", rudu::Name{"Btn"});
+    field.put("T", QStringLiteral("agreed"));
+    add(rudu::AnnotType::Stamp, "0 0 1");
+    const auto document = PdfRuduDocument::create(engine, _manager);
+    document->initialize();
+    await(document->print({}, {}));
+    const auto draw = [&](bool hasAnnotations) {
+        return _manager->jobs.back().drawPage({1, 1, 1, hasAnnotations, {0, 0, 1, 1}}).toHex();
+    };
+    EXPECT_EQ(draw(true), "0000ffff");
+    EXPECT_EQ(draw(false), "ff0000ff");
+}
+
 TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)
 {
     int calls = 0;
