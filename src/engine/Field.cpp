@@ -72,15 +72,19 @@ std::vector<Obj> widgetsOf(const Obj& field)
     return widgets;
 }
 
-bool isSwitch(FieldType type)
+// Some widgets say the value once more. They would go on showing the old one.
+Obj putValue(Obj field, const Value& value)
 {
-    return type == FieldType::CheckBox || type == FieldType::RadioButton;
+    for (Obj& widget : widgetsOf(field))
+        if (widget != field && widget.find("V"))
+            widget.erase("V");
+    return field.put("V", value);
 }
 
 // Check boxes of one field that mean the same are on together; of radio buttons only one is.
 void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
 {
-    field.put("V", Name{state});
+    putValue(field, Name{state});
     for (Obj widget : widgetsOf(field)) {
         const bool isMeant = onlyOne ? widget == onlyOne : onState(widget) == state;
         widget.put("AS", Name{isMeant ? state : "Off"});
@@ -242,7 +246,7 @@ void Field::setText(const QString& text)
     if (type() == FieldType::Choice)
         setSelected({text});
     else
-        field.put("V", text);
+        putValue(field, text);
 }
 
 std::vector<QString> Field::selected() const
@@ -294,10 +298,10 @@ void Field::setValues(std::vector<QString> values)
         return option == options.end() ? Value(value) : Value(option->bytes);
     };
     if (values.size() < 2) {
-        field.put("V", values.empty() ? Value(QString()) : asStored(values.front()));
+        putValue(field, values.empty() ? Value(QString()) : asStored(values.front()));
         return;
     }
-    Obj list = field.put("V", NewArray());
+    Obj list = putValue(field, NewArray());
     for (const QString& value : values)
         list.append(asStored(value));
     Obj places = field.put("I", NewArray());

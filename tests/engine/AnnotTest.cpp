@@ -267,6 +267,26 @@ TEST(Field, madeTicksNameNoEncoding)
     EXPECT_FALSE(font.find("Encoding"));
 }
 
+// Readers that find a value in the widget go on showing that one.
+TEST(Field, aValueInItsWidgetGivesWayToTheNewOne)
+{
+    for (const char* const kind : {"Tx", "Ch"}) {
+        const auto document = newDocument();
+        Obj group = document->createObject(NewDict());
+        group.put("FT", Name{kind});
+        group.put("T", QStringLiteral("total"));
+        group.put("Kids", NewArray());
+        group.put("V", QStringLiteral("old"));
+        Annot widget = addWidget(*document, group);
+        widget.obj().put("V", QStringLiteral("old"));
+        widget.field().setText("new");
+        widget.field().refreshAppearance();
+        EXPECT_EQ(widget.field().text(), "new");
+        EXPECT_FALSE(widget.obj().find("V"));
+        EXPECT_EQ(group.find("V").asText(), "new");
+    }
+}
+
 TEST(Field, choicesStoreOneTextAndShowAnother)
 {
     const auto document = newDocument();
