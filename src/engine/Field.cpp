@@ -327,8 +327,9 @@ void Field::setOn(bool isOn)
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
-    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, 1 << 24};
-    return flagsOf(_widget) & bits.at(std::size_t(flag));
+    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, inner::combFlag};
+    constexpr int mostCells = 1000; // no sheet has room for more, but a trap may name two billions
+    return flagsOf(_widget) & bits.at(std::size_t(flag)) && (flag != FieldFlag::Comb || maxLength() <= mostCells);
 }
 
 int Field::maxLength() const

@@ -44,6 +44,11 @@ void dropEncodingOfTicks(const Obj& form)
             font.erase("Encoding");
 }
 
+int fieldFlagsOf(const Annot& annot)
+{
+    return annot.type() == AnnotType::Widget ? inheritedValue(annot.obj(), "Ff").asInt().value_or(0) : 0;
+}
+
 bool hasEndlessWaves(const Annot& annot)
 {
     constexpr double longestText = 1000; // heights
@@ -62,7 +67,7 @@ bool hasEndlessWaves(const Annot& annot)
 void makeAppearance(const Page& page, const Annot& annot)
 {
     const EditLock lock(*page.obj().document());
-    const WithoutEndlessWaves guard(page);
+    const WithoutEndlessDrawings guard(page);
     // Letters that MuPDF's fonts do not have are written over a text without any.
     const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();
     if (needsOwnFonts(text)) {
@@ -83,11 +88,14 @@ void makeAppearance(const Page& page, const Annot& annot)
     }
 }
 
-WithoutEndlessWaves::WithoutEndlessWaves(const Page& page)
+WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page)
 {
-    for (const Annot& annot : page.annots())
+    for (const Annot& annot : page.annots()) {
         if (hasEndlessWaves(annot))
-            _places.emplace_front(annot.obj(), "QuadPoints", nullptr);
+            _lent.emplace_front(annot.obj(), "QuadPoints", nullptr);
+        if (const int flags = fieldFlagsOf(annot); flags & combFlag && !annot.field().has(FieldFlag::Comb))
+            _lent.emplace_front(annot.obj(), "Ff", makeObject(*page.obj().document(), flags & ~combFlag).get());
+    }
 }
 
 } // namespace rudu::inner
