@@ -91,6 +91,15 @@ void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
     }
 }
 
+// Gives the drawings of a button for its states the font of ticks that they lack.
+void mendTicks(const Obj& widget)
+{
+    const Obj states = widget.find("AP").find("N");
+    for (const QByteArray& state : states.isStream() ? std::vector<QByteArray>() : states.keys())
+        if (Obj form = states.find(state.constData()); inner::ObjHold resources = inner::resourcesWithTick(form))
+            form.put("Resources", inner::Access::adopt(*form.document(), resources.release()));
+}
+
 // What a choice shows, and what it stores: often the same text.
 struct Option {
     QString shown;
@@ -377,9 +386,12 @@ void Field::refreshAppearance()
         const QString value = field.find("V").asText().value_or(QString());
         drawText(field, has(FieldFlag::Password) ? QString(value.size(), '*') : text());
     } else {
-        for (const Obj& widget : widgetsOf(field))
+        for (const Obj& widget : widgetsOf(field)) {
             if (const Page page = Field(widget).page(); page && !widget.find("AP").find("N"))
                 inner::makeAppearance(page, Annot(widget));
+            if (isSwitch(kind))
+                mendTicks(widget);
+        }
     }
 }
 

@@ -98,4 +98,30 @@ WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page)
     }
 }
 
+ObjHold resourcesWithTick(const Obj& form)
+{
+    const Obj resources = form.find("Resources");
+    const QByteArray content = form.isStream() ? form.streamData() : QByteArray();
+    const QByteArray font = DefaultAppearance::parse(content).font;
+    if (!content.contains("Tf") || resources.find("Font").find(font.constData()))
+        return {};
+    pdf_document* const pdf = Access::pdf(*form.document());
+    const auto copyOf = [&](const Obj& dictionary) {
+        return ObjHold(call([&](fz_context* context) {
+            return dictionary.isDict() ? pdf_copy_dict(context, raw(dictionary)) : pdf_new_dict(context, pdf, 1);
+        }));
+    };
+    ObjHold whole = copyOf(resources);
+    const ObjHold fonts = copyOf(resources.find("Font"));
+    const ObjHold ticks = copyOf({});
+    call([&](fz_context* context) {
+        pdf_dict_put(context, ticks.get(), PDF_NAME(Type), PDF_NAME(Font));
+        pdf_dict_put(context, ticks.get(), PDF_NAME(Subtype), PDF_NAME(Type1));
+        pdf_dict_put_name(context, ticks.get(), PDF_NAME(BaseFont), "ZapfDingbats");
+        pdf_dict_puts(context, fonts.get(), font.constData(), ticks.get());
+        pdf_dict_put(context, whole.get(), PDF_NAME(Font), fonts.get());
+    });
+    return whole;
+}
+
 } // namespace rudu::inner

@@ -21,4 +21,8 @@ private:
     std::forward_list<LentEntry> _lent;
 };
 
+// The resources of a ticked box whose drawing names a font for the tick, but does not have it: MuPDF and others would
+// take a letter of any other font. Null when nothing is missing.
+ObjHold resourcesWithTick(const Obj& form);
+
 } // namespace rudu::inner
