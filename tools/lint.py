@@ -4,6 +4,7 @@
 - a closure or braced temporary inside a `co_await` expression: g++ 12 destroys it twice, so it gets a name before
 - rooms keep to the libraries that are theirs: MuPDF's and Qt's headers are visible everywhere
 - the code is formatted, and no line of markup is longer than a reader can follow
+- a `Text` says what format its words have: unasked, it takes those of a hostile file for markup and loads its pictures
 - clang-tidy finds no fault (a file is looked at again only when it or what it includes has changed)
 """
 
@@ -124,6 +125,15 @@ def longLines(path):
             yield f"{path}:{number}: longer than {MARKUP_WIDTH} characters: give the item a block, or a repeated one a component"
 
 
+def guessedFormats(path):
+    markup = Path(path).read_text()
+    code = withoutCommentsAndTexts(markup)
+    for match in re.finditer(r"\bText \{", code):
+        item = markup[match.end():closingOf(code, match.end() - 1)]
+        if not re.search(r'\btextFormat:|\btext: "[^"]*"\s*[\n;}]', item):
+            yield f"{path}:{code.count(chr(10), 0, match.start()) + 1}: say `textFormat: Text.PlainText`"
+
+
 def badFormat(paths):
     run = subprocess.run(["clang-format-19", "--dry-run", "-Werror", *paths], capture_output=True, text=True)
     return sorted({line.split(":")[0] + ": run clang-format-19 -i on it" for line in run.stderr.splitlines() if "error:" in line})
@@ -166,6 +176,7 @@ def main():
         findings += foreignIncludes(path, code, modules)
     for path in ownFiles("*.qml"):
         findings += longLines(path)
+        findings += guessedFormats(path)
     findings += badFormat(files)
 
     stamps = Path(os.environ.get("TIDY_STAMPS", build / "tidy")) # work trees can share them

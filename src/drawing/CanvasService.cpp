@@ -33,7 +33,7 @@ PathGeometry2D CanvasService::createText(const QString& text, const QString& fon
     const Dimensions& dimensions, const Matrix2D& transform) const
 {
     const double line = lineHeight * fontSize;
-    const TextLayout layout(text, {fontFamily, fontSize, line, 0.8 * line}, dimensions.width());
+    const TextLayout layout(text, {fontFamily, fontSize, line, 0.8 * line}, dimensions);
     return toPortable(toQt(transform).map(layout.outline()));
 }
 

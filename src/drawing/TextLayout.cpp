@@ -51,7 +51,7 @@ QPainterPath tracePicture(QRawFont font, quint32 glyph)
 
 } // namespace
 
-TextLayout::TextLayout(const QString& text, const Format& format, double width)
+TextLayout::TextLayout(const QString& text, const Format& format, const Dimensions& box)
     : _scale(format.fontSize / layoutFontSize), _lineHeight(format.lineHeight)
 {
     if (_scale <= 0)
@@ -68,7 +68,7 @@ TextLayout::TextLayout(const QString& text, const Format& format, double width)
     option.setWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     option.setUseDesignMetrics(true);
     option.setTabStopDistance(2 * layoutFontSize);
-    if (std::isfinite(width) && text.isRightToLeft())
+    if (std::isfinite(box.width()) && text.isRightToLeft())
         option.setAlignment(Qt::AlignRight);
     _layout.setTextOption(option);
 
@@ -79,8 +79,11 @@ TextLayout::TextLayout(const QString& text, const Format& format, double width)
 
     _layout.beginLayout();
     double top = 0;
-    for (QTextLine line = _layout.createLine(); line.isValid(); line = _layout.createLine()) {
-        line.setLineWidth(width / _scale);
+    while (top < box.height()) {
+        QTextLine line = _layout.createLine();
+        if (!line.isValid())
+            break;
+        line.setLineWidth(box.width() / _scale);
         line.setPosition({0, (top + format.baseline) / _scale - line.ascent()});
         top += format.lineHeight;
     }
@@ -90,7 +93,7 @@ TextLayout::TextLayout(const QString& text, const Format& format, double width)
 TextLayout::TextLayout(const Text2D& text)
     : TextLayout(text.text(),
           {text.fontFamily, text.fontSize, text.lineHeight, text.lineHeight, text.characterSpacing, text.fontWeight},
-          std::numeric_limits<double>::infinity())
+          {std::numeric_limits<double>::infinity(), std::numeric_limits<double>::infinity()})
 {
 }
 

@@ -19,8 +19,8 @@ public:
         int fontWeight = QFont::Normal;
     };
 
-    // Lines that are longer than the width are broken.
-    TextLayout(const QString& text, const Format& format, double width);
+    // Lines that are longer than the width are broken. Those that begin below the height are left out.
+    TextLayout(const QString& text, const Format& format, const Dimensions& box);
     // Without a limit of width, and each baseline at the lower edge of its line.
     explicit TextLayout(const Text2D& text);
 

@@ -5,6 +5,19 @@
 
 namespace rudu {
 
+namespace {
+
+Element elementOf(const Image& image, const Rectangle2D& box)
+{
+    Element element;
+    element.type = Element::Type::Image;
+    element.image = image;
+    element.state.transform = {box.width(), 0, 0, box.height(), box.minX(), box.minY()};
+    return element;
+}
+
+} // namespace
+
 ElementBuilder::ElementBuilder(PDFDoc& document) : _document(document.shared_from_this()) { }
 
 Element ElementBuilder::createPath(PathGeometry2D path) const
@@ -17,11 +30,7 @@ Element ElementBuilder::createPath(PathGeometry2D path) const
 
 Element ElementBuilder::createImage(const QByteArray& file, const Rectangle2D& box) const
 {
-    Element element;
-    element.type = Element::Type::Image;
-    element.image = inner::Pictures::embed(*_document, file);
-    element.state.transform = {box.width(), 0, 0, box.height(), box.minX(), box.minY()};
-    return element;
+    return elementOf(inner::Pictures::embed(*_document, file), box);
 }
 
 Element ElementBuilder::createImage(const QByteArray& file) const
@@ -29,6 +38,16 @@ Element ElementBuilder::createImage(const QByteArray& file) const
     Element element = createImage(file, {0, 0, 1, 1});
     element.state.transform = Matrix2D::createScale(element.image.width(), element.image.height());
     return element;
+}
+
+std::vector<Element> ElementBuilder::createSheets(const QByteArray& file) const
+{
+    std::vector<Element> sheets;
+    for (const Image& image : inner::Pictures::embedPages(*_document, file)) {
+        const Dimensions size = image.sizeOnPaper();
+        sheets.push_back(elementOf(image, {0, 0, size.width(), size.height()}));
+    }
+    return sheets;
 }
 
 Element ElementBuilder::createText(const QString& text, const QString& fontFamily, double fontSize) const

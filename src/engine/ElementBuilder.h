@@ -15,6 +15,8 @@ public:
     Element createImage(const QByteArray& file, const Rectangle2D& box) const;
     // The same with its lower left corner at (0, 0) and one point for each pixel.
     Element createImage(const QByteArray& file) const;
+    // Each page of a fax or a scan, or the one picture, as large as on paper.
+    std::vector<Element> createSheets(const QByteArray& file) const;
     Element createText(const QString& text, const QString& fontFamily, double fontSize) const;
 
 private:

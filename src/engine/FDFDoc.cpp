@@ -77,13 +77,13 @@ private:
 
 using OnValue = std::function<void(const QString& fieldName, const QString& value)>;
 
-void readFields(QXmlStreamReader& xml, const QString& above, const OnValue& onValue)
+void readFields(QXmlStreamReader& xml, const QString& above, const OnValue& onValue, int depth = 0)
 {
     constexpr int deepest = 100;
     while (xml.readNextStartElement()) {
-        if (xml.name() == u"field" && above.count('.') < deepest) {
+        if (xml.name() == u"field" && depth < deepest) {
             const QString name = xml.attributes().value("name").toString();
-            readFields(xml, above.isEmpty() ? name : above + '.' + name, onValue);
+            readFields(xml, above.isEmpty() ? name : above + '.' + name, onValue, depth + 1);
         } else if (xml.name() == u"value") {
             onValue(above, xml.readElementText());
         } else {

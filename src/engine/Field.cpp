@@ -72,19 +72,32 @@ std::vector<Obj> widgetsOf(const Obj& field)
     return widgets;
 }
 
-bool isSwitch(FieldType type)
+// Some widgets say the value once more. They would go on showing the old one.
+Obj putValue(Obj field, const Value& value)
 {
-    return type == FieldType::CheckBox || type == FieldType::RadioButton;
+    for (Obj& widget : widgetsOf(field))
+        if (widget != field && widget.find("V"))
+            widget.erase("V");
+    return field.put("V", value);
 }
 
 // Check boxes of one field that mean the same are on together; of radio buttons only one is.
 void setState(Obj field, const QByteArray& state, const Obj& onlyOne)
 {
-    field.put("V", Name{state});
+    putValue(field, Name{state});
     for (Obj widget : widgetsOf(field)) {
         const bool isMeant = onlyOne ? widget == onlyOne : onState(widget) == state;
         widget.put("AS", Name{isMeant ? state : "Off"});
     }
+}
+
+// Gives the drawings of a button for its states the font of ticks that they lack.
+void mendTicks(const Obj& widget)
+{
+    const Obj states = widget.find("AP").find("N");
+    for (const QByteArray& state : states.isStream() ? std::vector<QByteArray>() : states.keys())
+        if (Obj form = states.find(state.constData()); inner::ObjHold resources = inner::resourcesWithTick(form))
+            form.put("Resources", inner::Access::adopt(*form.document(), resources.release()));
 }
 
 // What a choice shows, and what it stores: often the same text.
@@ -242,7 +255,7 @@ void Field::setText(const QString& text)
     if (type() == FieldType::Choice)
         setSelected({text});
     else
-        field.put("V", text);
+        putValue(field, text);
 }
 
 std::vector<QString> Field::selected() const
@@ -294,10 +307,10 @@ void Field::setValues(std::vector<QString> values)
         return option == options.end() ? Value(value) : Value(option->bytes);
     };
     if (values.size() < 2) {
-        field.put("V", values.empty() ? Value(QString()) : asStored(values.front()));
+        putValue(field, values.empty() ? Value(QString()) : asStored(values.front()));
         return;
     }
-    Obj list = field.put("V", NewArray());
+    Obj list = putValue(field, NewArray());
     for (const QString& value : values)
         list.append(asStored(value));
     Obj places = field.put("I", NewArray());
@@ -323,8 +336,9 @@ void Field::setOn(bool isOn)
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.
-    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, 1 << 24};
-    return flagsOf(_widget) & bits.at(std::size_t(flag));
+    constexpr std::array bits = {1 << 0, 1 << 12, 1 << 13, 1 << 22, 1 << 17, 1 << 18, 1 << 21, inner::combFlag};
+    constexpr int mostCells = 1000; // no sheet has room for more, but a trap may name two billions
+    return flagsOf(_widget) & bits.at(std::size_t(flag)) && (flag != FieldFlag::Comb || maxLength() <= mostCells);
 }
 
 int Field::maxLength() const
@@ -372,9 +386,12 @@ void Field::refreshAppearance()
         const QString value = field.find("V").asText().value_or(QString());
         drawText(field, has(FieldFlag::Password) ? QString(value.size(), '*') : text());
     } else {
-        for (const Obj& widget : widgetsOf(field))
+        for (const Obj& widget : widgetsOf(field)) {
             if (const Page page = Field(widget).page(); page && !widget.find("AP").find("N"))
                 inner::makeAppearance(page, Annot(widget));
+            if (isSwitch(kind))
+                mendTicks(widget);
+        }
     }
 }
 

@@ -5,6 +5,10 @@
 namespace rudu {
 
 enum class FieldType { None, PushButton, CheckBox, RadioButton, Text, Choice, Signature };
+constexpr bool isSwitch(FieldType type) // is on or off
+{
+    return type == FieldType::CheckBox || type == FieldType::RadioButton;
+}
 enum class FieldFlag { ReadOnly, Multiline, Password, NoSpellCheck, Combo, OwnText, MultiSelect, Comb };
 
 // A form field, seen from one of its widgets. What the widget does not say comes from the fields above it.

@@ -3,6 +3,11 @@
 #include <engine/inner/Document.h>
 #include <engine/inner/Pictures.h>
 
+#include <algorithm>
+
+extern "C" void fz_load_tiff_info_subimage(fz_context* context, const unsigned char* file, size_t size, int* width,
+    int* height, int* dotsAcross, int* dotsDown, fz_colorspace** colors, int index); // no header names it
+
 namespace rudu {
 
 using inner::call;
@@ -15,18 +20,65 @@ constexpr qint64 maxPixels = qint64(1) << 28;
 
 using ImageHold = std::unique_ptr<fz_image, inner::Drop<fz_drop_image>>;
 
-void requireSensibleSize(const fz_image& image)
+void requireSensibleSize(int width, int height)
 {
-    if (image.w < 1 || image.h < 1 || qint64(image.w) * image.h > maxPixels)
+    if (width < 1 || height < 1 || qint64(width) * height > maxPixels)
         throw EngineError(EngineError::Code::LimitExceeded, QStringLiteral("maxPixels"),
             QStringLiteral("The picture has no size, or is too large."));
+}
+
+// A bit for each dot, set where it is white. Empty when there are greys or colours.
+QByteArray dotsOf(const fz_pixmap& pixels)
+{
+    const qsizetype width = (pixels.w + 7) / 8;
+    QByteArray dots(pixels.n == 1 && pixels.colorspace ? width * pixels.h : 0, '\0');
+    for (int y = 0; y < pixels.h && !dots.isEmpty(); ++y) {
+        const uchar* const row = pixels.samples + y * pixels.stride;
+        if (std::any_of(row, row + pixels.w, [](uchar grey) { return grey != 0 && grey != 255; }))
+            return {};
+        for (int x = 0; x < pixels.w; ++x)
+            if (row[x])
+                dots[y * width + x / 8] |= char(0x80 >> x % 8);
+    }
+    return dots;
+}
+
+// The picture as it lies in a PDF file, so that no more than one has to be unpacked at a time.
+ImageHold pack(const fz_pixmap& pixels, fz_image* mask = nullptr)
+{
+    const QByteArray dots = dotsOf(pixels);
+    const bool isFax = !dots.isEmpty();
+    const inner::BufferHold packed(call([&](fz_context* context) {
+        if (isFax)
+            return fz_compress_ccitt_fax_g4(
+                context, reinterpret_cast<const uchar*>(dots.constData()), pixels.w, pixels.h);
+        std::size_t size = 0;
+        uchar* const bytes = fz_new_deflated_data(
+            context, &size, pixels.samples, std::size_t(pixels.stride) * pixels.h, FZ_DEFLATE_DEFAULT);
+        return fz_new_buffer_from_data(context, bytes, size);
+    }));
+    return ImageHold(call([&](fz_context* context) {
+        auto* const content = fz_malloc_struct(context, fz_compressed_buffer);
+        content->buffer = fz_keep_buffer(context, packed.get());
+        content->params.type = isFax ? FZ_IMAGE_FAX : FZ_IMAGE_FLATE;
+        if (isFax) {
+            content->params.u.fax.columns = pixels.w;
+            content->params.u.fax.rows = pixels.h;
+            content->params.u.fax.k = -1;
+            content->params.u.fax.end_of_block = 1;
+        }
+        return fz_new_image_from_compressed_buffer(context, pixels.w, pixels.h, isFax ? 1 : 8, pixels.colorspace,
+            pixels.xres, pixels.yres, 0, 0, nullptr, nullptr, content, mask);
+    }));
 }
 
 // PDF keeps transparency apart from the colours, as a second picture, and the colours as they are without it.
 ImageHold withSeparateMask(fz_pixmap& pixels)
 {
     const PixmapHold colors(call([&](fz_context* context) {
-        return fz_new_pixmap(context, pixels.colorspace, pixels.w, pixels.h, nullptr, 0);
+        fz_pixmap* const opaque = fz_new_pixmap(context, pixels.colorspace, pixels.w, pixels.h, nullptr, 0);
+        fz_set_pixmap_resolution(context, opaque, pixels.xres, pixels.yres);
+        return opaque;
     }));
     const PixmapHold opacity(
         call([&](fz_context* context) { return fz_new_pixmap_from_alpha_channel(context, &pixels); }));
@@ -40,24 +92,53 @@ ImageHold withSeparateMask(fz_pixmap& pixels)
                 color[i] = alpha ? uchar(std::min(255, (from[i] * 255 + alpha / 2) / alpha)) : 0;
         }
     }
-    const ImageHold mask(
-        call([&](fz_context* context) { return fz_new_image_from_pixmap(context, opacity.get(), nullptr); }));
-    return ImageHold(
-        call([&](fz_context* context) { return fz_new_image_from_pixmap(context, colors.get(), mask.get()); }));
+    return pack(*colors, pack(*opacity).get());
+}
+
+ImageHold packWhole(fz_pixmap& pixels)
+{
+    return pixels.alpha && pixels.colorspace ? withSeparateMask(pixels) : pack(pixels);
 }
 
 ImageHold readPicture(const QByteArray& file)
 {
     const inner::BufferHold buffer = inner::makeBuffer(file);
     ImageHold image(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
-    requireSensibleSize(*image);
+    requireSensibleSize(image->w, image->h);
     const fz_compressed_buffer* const compressed = fz_compressed_image_buffer(inner::context(), image.get());
     if (compressed && compressed->params.type == FZ_IMAGE_JPEG)
         return image; // has no transparency, and goes into the document as it is
     const PixmapHold pixels(call([&](fz_context* context) {
         return fz_get_pixmap_from_image(context, image.get(), nullptr, nullptr, nullptr, nullptr);
     }));
-    return pixels->alpha && pixels->colorspace ? withSeparateMask(*pixels) : std::move(image);
+    return packWhole(*pixels);
+}
+
+// A fax or a scan has a picture for each page.
+std::vector<ImageHold> readPages(const QByteArray& file)
+{
+    const auto* const bytes = reinterpret_cast<const uchar*>(file.constData());
+    const auto size = std::size_t(file.size());
+    const bool isTiff = file.startsWith("II*") || file.startsWith(QByteArray("MM\0*", 4));
+    const int count =
+        isTiff ? call([&](fz_context* context) { return fz_load_tiff_subimage_count(context, bytes, size); }) : 1;
+    std::vector<ImageHold> pages;
+    if (count < 2) {
+        pages.push_back(readPicture(file));
+        return pages;
+    }
+    for (int i = 0; i < count; ++i) {
+        const PixmapHold pixels(call([&](fz_context* context) {
+            int width = 0, height = 0, dotsAcross = 0, dotsDown = 0;
+            fz_colorspace* colors = nullptr;
+            fz_load_tiff_info_subimage(context, bytes, size, &width, &height, &dotsAcross, &dotsDown, &colors, i);
+            fz_drop_colorspace(context, colors);
+            requireSensibleSize(width, height);
+            return fz_load_tiff_subimage(context, bytes, size, i);
+        }));
+        pages.push_back(packWhole(*pixels));
+    }
+    return pages;
 }
 
 // Print shops' JPEG pictures have four inks, and most of them the numbers upside down: a mark of the program that wrote
@@ -92,12 +173,24 @@ int Image::height() const
     return _image ? Pictures::raw(*this)->h : 0;
 }
 
+Dimensions Image::sizeOnPaper() const
+{
+    if (!_image)
+        return {};
+    constexpr double dotsOfScreen = 96; // photos name fewer, or none
+    int across = 0;
+    int down = 0;
+    fz_image_resolution(Pictures::raw(*this), &across, &down);
+    const double points = 72 * std::min(1.0, std::min(across, down) / dotsOfScreen);
+    return {width() * points / across, height() * points / down};
+}
+
 QByteArray Image::toPng() const
 {
     fz_image* const image = Pictures::raw(*this);
     if (!image)
         return {};
-    requireSensibleSize(*image);
+    requireSensibleSize(image->w, image->h);
     // Painted rather than decoded, so that its mask becomes transparency.
     const PixmapHold pixels(call([&](fz_context* context) {
         return fz_new_pixmap(context, fz_device_rgb(context), image->w, image->h, nullptr, 1);
@@ -132,11 +225,23 @@ Image Pictures::make(fz_image* borrowed, const Obj& object)
 
 Image Pictures::embed(PDFDoc& document, const QByteArray& file)
 {
-    const ImageHold image = readPicture(file);
-    Obj object = objectIn(document, make(image.get(), {}));
-    if (isNegative(*image))
+    return embed(document, *readPicture(file));
+}
+
+std::vector<Image> Pictures::embedPages(PDFDoc& document, const QByteArray& file)
+{
+    std::vector<Image> pages;
+    for (const ImageHold& page : readPages(file))
+        pages.push_back(embed(document, *page));
+    return pages;
+}
+
+Image Pictures::embed(PDFDoc& document, fz_image& image)
+{
+    Obj object = objectIn(document, make(&image, {}));
+    if (isNegative(image))
         object.put("Decode", std::vector<double>{1, 0, 1, 0, 1, 0, 1, 0});
-    return make(image.get(), object);
+    return make(&image, object);
 }
 
 Obj Pictures::objectIn(PDFDoc& document, const Image& image)

@@ -16,6 +16,7 @@ public:
     explicit operator bool() const { return _image != nullptr; }
     int width() const; // in pixels
     int height() const;
+    Dimensions sizeOnPaper() const; // in points, by the dots per inch that its file names
     QByteArray toPng() const; // with its transparency
 
 private:

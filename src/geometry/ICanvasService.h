@@ -18,7 +18,7 @@ public:
     static constexpr double lineHeight = 1.1;
 
     virtual PathGeometry2D createCircle(const Point2D& center, double radius) const = 0;
-    // The outlines of the letters, laid out in a box of the dimensions. The baseline is at 0.8 of each line.
+    // The outlines of the letters, laid out in a box and cut at its foot. The baseline is at 0.8 of each line.
     virtual PathGeometry2D createText(const QString& text, const QString& fontFamily, double fontSize,
         const Dimensions& dimensions, const Matrix2D& transform) const = 0;
     // Reads path markup: the commands of SVG path data, with an optional fill rule (F0 or F1) before them.

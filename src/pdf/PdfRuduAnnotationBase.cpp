@@ -111,8 +111,11 @@ void PdfRuduAnnotationBase::readInto(AnnotationValues& values) const
         values.dateModified = values.dateCreated; // there is a date, but nobody can read it
     values.contents = _ruduAnnotation.contents();
     values.isHidden = _ruduAnnotation.isHidden();
+    values.number = ruduObject().number();
     if (ruduObject().find("RT").asName() != "Group") // that one is a part, no answer
         values.answeredNumber = ruduObject().find("IRT").number();
+    values.popupNumber = ruduObject().find("Popup").number();
+    values.parentNumber = ruduObject().find("Parent").number();
     if (const rudu::Obj drawing = _ruduAnnotation.appearance())
         values.appearance = std::make_shared<PdfRuduAppearance>(drawing, weak_from_this(), values.bounds);
 }
@@ -126,7 +129,17 @@ bool PdfRuduAnnotationBase::isAnswerTo(const IPdfAnnotation& annotation) const
 {
     const auto* const other = dynamic_cast<const PdfRuduAnnotationBase*>(&annotation);
     const int answered = _values.get()->answeredNumber;
-    return other && answered != 0 && answered == other->ruduObject().number();
+    return other && answered != 0 && answered == other->_values.get()->number;
+}
+
+// Asked for each pair of a page, so it must not look into the file.
+bool PdfRuduAnnotationBase::isCompanionOf(const PdfRuduAnnotationBase& owner) const
+{
+    const auto isSame = [](int number, int other) { return number != 0 && number == other; };
+    const auto own = _values.get();
+    const auto owners = owner._values.get();
+    return isSame(own->parentNumber, owners->number) || isSame(own->answeredNumber, owners->number)
+        || isSame(own->number, owners->popupNumber);
 }
 
 Angle PdfRuduAnnotationBase::rotation() const

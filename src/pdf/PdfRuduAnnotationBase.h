@@ -21,7 +21,11 @@ struct AnnotationValues {
     QString contents;
     std::shared_ptr<PdfRuduAppearance> appearance;
     bool isHidden = false;
-    int answeredNumber = 0; // of the object that it answers
+    // Of objects in the file; 0 for none.
+    int number = 0;
+    int answeredNumber = 0; // of what it answers
+    int popupNumber = 0; // of the window that opens for it
+    int parentNumber = 0; // of what it is such a window for
 };
 
 // An annotation of an open document.
@@ -52,6 +56,7 @@ public:
     Angle rotation() const override;
     bool isHidden() const final { return _values.get()->isHidden; }
     bool isAnswerTo(const IPdfAnnotation& annotation) const final;
+    bool isCompanionOf(const PdfRuduAnnotationBase& owner) const; // its pop-up window, or an answer to it
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     bool hitTest(const Rectangle2D& pageRegion) const override;

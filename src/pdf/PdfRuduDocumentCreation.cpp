@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr double pointsPerPixel = 72.0 / 96;
-
 std::shared_ptr<rudu::PDFDoc> createRuduDocument(const QString& producer, const QString& author, const QString& title)
 {
     auto engine = rudu::PDFDoc::create();
@@ -121,18 +119,17 @@ PdfRuduDocument::Ptr PdfRuduDocument::createFromImage(const QByteArray& image, A
 {
     Guard::isPositive(pageCount, "pageCount");
     const auto engine = createRuduDocument(producer, author, title);
-    rudu::Element picture = rudu::ElementBuilder(*engine).createImage(image);
-    const Matrix2D lying =
-        Matrix2D::createScale(picture.image.width() * pointsPerPixel, picture.image.height() * pointsPerPixel)
-        * Matrix2D::createRotation(turn);
-    const Rectangle2D box = Rectangle2D(0, 0, 1, 1).transform(lying).bounds();
-    picture.state.transform = lying * Matrix2D::createTranslation({-box.minX(), -box.minY()});
-    for (quint32 i = 0; i < pageCount; ++i) {
-        const rudu::Page page = engine->createPage({0, 0, box.width(), box.height()});
-        rudu::ElementWriter writer(*engine);
-        writer.write(picture);
-        writer.finishOn(page);
-        engine->appendPage(page);
+    for (rudu::Element& sheet : rudu::ElementBuilder(*engine).createSheets(image)) {
+        const Matrix2D lying = sheet.state.transform * Matrix2D::createRotation(turn);
+        const Rectangle2D box = Rectangle2D(0, 0, 1, 1).transform(lying).bounds();
+        sheet.state.transform = lying * Matrix2D::createTranslation({-box.minX(), -box.minY()});
+        for (quint32 i = 0; i < pageCount; ++i) {
+            const rudu::Page page = engine->createPage({0, 0, box.width(), box.height()});
+            rudu::ElementWriter writer(*engine);
+            writer.write(sheet);
+            writer.finishOn(page);
+            engine->appendPage(page);
+        }
     }
     return create(engine);
 }

@@ -23,11 +23,13 @@ QByteArray drawPrintedPage(const rudu::Page& page, const PrintPageRequest& reque
     rudu::PDFRasterizer rasterizer;
     rasterizer.setForPaper(true);
     rasterizer.setDrawAnnotations(request.includeAnnotations);
-    rasterizer.setDrawFields(request.includeAnnotations);
-    QByteArray pixels(qsizetype(request.width) * request.height * 4, '\xFF');
-    rasterizer.rasterize(page, reinterpret_cast<uchar*>(pixels.data()), int(request.width), int(request.height),
-        int(request.width) * 4,
-        upright * Matrix2D::createScale(request.width / shown.width(), request.height / shown.height()), box);
+    rasterizer.setDrawFields(true); // what was filled in is the form, no remark on it
+    const QRect& part = request.part;
+    QByteArray pixels(qsizetype(part.width()) * part.height() * 4, '\xFF');
+    rasterizer.rasterize(page, reinterpret_cast<uchar*>(pixels.data()), part.width(), part.height(), part.width() * 4,
+        upright * Matrix2D::createScale(request.width / shown.width(), request.height / shown.height())
+            * Matrix2D::createTranslation(-Point2D(part.x(), part.y())),
+        box);
     for (qsizetype i = 0; i < pixels.size(); i += 4)
         std::swap(pixels[i], pixels[i + 2]); // the engine's blue comes first
     return pixels;

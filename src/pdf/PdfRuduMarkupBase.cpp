@@ -177,6 +177,7 @@ void PdfRuduMarkupBase::draw(const DataAppearance::Ptr& drawing)
         show({}, {});
         return;
     }
+    leaveDrawing();
     if (const BlendMode2D mode = blendModeOf(ruduAnnotation()); mode != BlendMode2D::Normal)
         drawing->setBlendMode(mode);
     const rudu::Obj form = RuduExtensions::createAppearance(*ruduObject().document(), drawing);

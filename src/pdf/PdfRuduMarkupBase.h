@@ -36,6 +36,8 @@ protected:
     virtual DataAppearance::Ptr buildAppearance(const Matrix2D& transformation = {}) = 0;
     // What the annotation says of its place besides its bounds.
     virtual void transformPoints(const Matrix2D&) { }
+    // Another drawing comes in place of the present one. What only that one tells is written down now.
+    virtual void leaveDrawing() { }
 
     // Gives the annotation new values, and the drawing that goes with them.
     void change(const Write& write);

@@ -44,9 +44,7 @@ std::vector<PdfRuduAnnotationBase::Ptr> withCompanions(
     for (std::size_t i = 0; i < found.size(); ++i) {
         const PdfRuduAnnotationBase::Ptr owner = found[i];
         for (const auto& other : all)
-            if ((owner->ruduObject().find("Popup") == other->ruduObject()
-                    || other->ruduObject().find("Parent") == owner->ruduObject() || other->isAnswerTo(*owner))
-                && !std::ranges::count(found, other))
+            if (other->isCompanionOf(*owner) && !std::ranges::count(found, other))
                 found.push_back(other);
     }
     return found;

@@ -26,7 +26,7 @@ ImageContent draw(const rudu::Page& page, const Rectangle2D& bounds, double scal
     rudu::PDFRasterizer rasterizer;
     rasterizer.setThinLineAdjustment(true);
     rasterizer.setDrawAnnotations(includeAnnotations);
-    rasterizer.setDrawFields(includeAnnotations);
+    rasterizer.setDrawFields(true);
     rasterizer.setHighlightFields(highlightForms);
     // The small pictures of the pages around are many, and each is drawn once: they would push out what is on the
     // screen.

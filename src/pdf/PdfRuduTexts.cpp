@@ -12,22 +12,27 @@ namespace {
 
 constexpr double usualFontSize = 12; // for files that leave it to the reader
 
-// The style of the text as it was drawn, where the entry for it names no colour, is none, or gives way to a style
-// sheet.
-rudu::DefaultAppearance styleOf(const rudu::Annot& freeText)
+rudu::DefaultAppearance entryStyleOf(const rudu::Annot& freeText)
 {
-    auto style = freeText.defaultAppearance().value_or(rudu::DefaultAppearance());
+    return freeText.defaultAppearance().value_or(rudu::DefaultAppearance());
+}
+
+// The style of the text, where only its drawing tells it: the entry for it names no colour, is none, or gives way to a
+// style sheet.
+std::optional<rudu::DefaultAppearance> drawnStyleOf(const rudu::Annot& freeText)
+{
     const QByteArray entry = freeText.obj().find("DA").asBytes().value_or(QByteArray()).simplified();
     const auto isColor = [](const QByteArray& word) { return word == "g" || word == "rg" || word == "k"; };
     const bool hasColor = std::ranges::any_of(entry.split(' '), isColor);
     const bool isMalformed = entry.contains("//"); // a font without a name
     const bool hasStyleSheet = bool(freeText.obj().find("DS"));
     if ((hasColor && !isMalformed && !hasStyleSheet) || !freeText.appearance())
-        return style;
+        return std::nullopt;
     const rudu::ElementReader drawing(freeText.appearance());
     const auto text = std::ranges::find(drawing.elements(), rudu::Element::Type::Text, &rudu::Element::type);
     if (text == drawing.elements().end())
-        return style;
+        return std::nullopt;
+    auto style = entryStyleOf(freeText);
     style.fill = text->state.fillColor;
     if (isMalformed)
         style.fontSize = text->text.fontSize * std::hypot(text->state.transform.m21, text->state.transform.m22);
@@ -107,7 +112,7 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
 {
     auto values = std::make_shared<Values>();
     readInto(*values);
-    const rudu::DefaultAppearance style = styleOf(ruduAnnotation());
+    const auto style = drawnStyleOf(ruduAnnotation()).value_or(entryStyleOf(ruduAnnotation()));
     values->fontSize = static_cast<float>(style.fontSize > 0 ? style.fontSize : usualFontSize);
     values->foreground = RuduExtensions::toPortable(style.fill, values->opacity);
     if (values->foreground.isTransparent())
@@ -146,14 +151,14 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduFreeText::edit(const IAnnotEditArgs& args
         previous->foreground = foreground();
     if (std::abs(size - fontSize()) > 0.01)
         previous->fontSize = fontSize();
-    if (previous->hasChanges())
+    if (previous->hasChanges() && !isOnlyDrawn())
         change([&](rudu::Annot& annotation) { RuduExtensions::setTextStyle(annotation, size, color); });
     return previous;
 }
 
 DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformation)
 {
-    if (isSlantedBy(transformation))
+    if (isSlantedBy(transformation) || isOnlyDrawn())
         return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
     const Point2D center = quad.bounds().center();
@@ -165,7 +170,8 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
         return DataAppearance::createText(contents(), fontSize(), foreground(), boxIn(whole), look->turn);
     };
 
-    // The box is as high as somebody drew it, and higher where its text needs more.
+    // The box is as high as somebody drew it, and higher where its text needs more, up to the page's own size: a book
+    // of outlines would fill the memory.
     const Matrix2D toReader = Matrix2D::createRotation(Angle(look->turn));
     if (!_height)
         _height = heightFor({});
@@ -177,8 +183,9 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
     constexpr double tolerance = 0.5;
     const double height = *_height * scaleOfHeight(transformation);
     Rectangle2D whole = reachingDown(height);
+    const Rectangle2D largest = reachingDown(std::max(height, page()->cropBounds().longestSide()));
     const Rectangle2D room = boxIn(whole).transform(toReader).bounds();
-    const double missing = heightOfText(*draw(whole), fontSize(), room, toReader) - room.height();
+    const double missing = heightOfText(*draw(largest), fontSize(), room, toReader) - room.height();
     if (missing > tolerance && look->leader.empty()) // a callout keeps its leader
         whole = reachingDown(height + missing);
 
@@ -199,6 +206,19 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
             boxIn(whole).pad(look->borderWidth), look->borderWidth, look->border, look->background));
     add(draw(whole));
     return drawing;
+}
+
+bool PdfRuduFreeText::isOnlyDrawn()
+{
+    if (!_hadWords)
+        _hadWords = !contents().isEmpty() || !appearance();
+    return !*_hadWords && contents().isEmpty();
+}
+
+void PdfRuduFreeText::leaveDrawing()
+{
+    if (drawnStyleOf(ruduAnnotation()))
+        RuduExtensions::setTextStyle(ruduAnnotation(), fontSize(), foreground());
 }
 
 // Of the box on the page, for the reader.

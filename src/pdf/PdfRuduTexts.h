@@ -16,11 +16,14 @@ protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
     DataAppearance::Ptr buildAppearance(const Matrix2D& transformation) override;
     void transformPoints(const Matrix2D& matrix) override;
+    void leaveDrawing() override;
 
 private:
+    bool isOnlyDrawn(); // its words stand nowhere but in another program's drawing, which nobody could make anew
     double heightFor(const Matrix2D& transformation) const;
     double scaleOfHeight(const Matrix2D& transformation) const;
 
+    std::optional<bool> _hadWords; // before the first change
     std::optional<double> _height; // of the box as somebody drew it; the present one may have grown with its text
 };
 

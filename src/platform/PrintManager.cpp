@@ -124,6 +124,8 @@ public:
         _lastPage.setValue(pageCount);
         connect(&_firstPage, &QSpinBox::valueChanged, &_lastPage, &QSpinBox::setMinimum);
         _previewPage->setRange(1, pageCount);
+        connect(&_firstPage, &QSpinBox::valueChanged, _previewPage, &QSpinBox::setMinimum);
+        connect(&_lastPage, &QSpinBox::valueChanged, _previewPage, &QSpinBox::setMaximum);
 
         _printer->addItems(QPrinterInfo::availablePrinterNames());
         _printer->addItem(QStringLiteral("PDF file (pages as pictures)"));

@@ -1,6 +1,5 @@
 #include <platform/PrintSheet.h>
 
-#include <cmath>
 #include <QPainter>
 
 void paintSheet(
@@ -17,21 +16,29 @@ void paintSheet(
         size.scale(isTurned ? room.size().transposed() : room.size(), Qt::KeepAspectRatio);
     const auto pixels = (size * pixelsPerPoint).toSize().expandedTo({1, 1});
 
-    // In its real size a page may be many times as large as the sheet: its picture then has less detail.
-    constexpr double mostPixels = 64e6;
-    const double detail = qMin(1.0, std::sqrt(mostPixels / pixels.width() / pixels.height()));
-    const auto drawn = (QSizeF(pixels) * detail).toSize().expandedTo({1, 1});
-    const PrintPageRequest request{
-        pageNumber, quint32(drawn.width()), quint32(drawn.height()), settings.hasAnnotations};
-    const auto content = job.drawPage(request);
-    const QImage picture(reinterpret_cast<const uchar*>(content.constData()), drawn.width(), drawn.height(),
-        drawn.width() * 4, QImage::Format_RGBA8888_Premultiplied);
+    QTransform toSheet;
+    toSheet.translate(room.center().x() * pixelsPerPoint, room.center().y() * pixelsPerPoint);
+    if (isTurned)
+        toSheet.rotate(-90);
+    toSheet.translate(-pixels.width() / 2.0, -pixels.height() / 2.0);
+    const QRectF clip(room.topLeft() * pixelsPerPoint, room.size() * pixelsPerPoint);
+    const QRect shown = toSheet.inverted().mapRect(clip).toAlignedRect() & QRect(QPoint(), pixels);
 
     painter.save();
-    painter.setClipRect(QRectF(room.topLeft() * pixelsPerPoint, room.size() * pixelsPerPoint));
-    painter.translate(room.center() * pixelsPerPoint);
-    if (isTurned)
-        painter.rotate(-90);
-    painter.drawImage(QRectF(QPointF(-pixels.width() / 2.0, -pixels.height() / 2.0), pixels), picture);
+    painter.setClipRect(clip);
+    painter.setTransform(toSheet, true);
+    // A plan has more pixels than the memory should hold at once. Its pieces overlap: between two that only touch, many
+    // readers leave a white line.
+    constexpr int largestPiece = 8000;
+    constexpr int overlap = 2;
+    for (int top = shown.top(); top <= shown.bottom(); top += largestPiece - overlap)
+        for (int left = shown.left(); left <= shown.right(); left += largestPiece - overlap) {
+            const QRect part = QRect(left, top, largestPiece, largestPiece) & shown;
+            const auto content = job.drawPage(
+                {pageNumber, quint32(pixels.width()), quint32(pixels.height()), settings.hasAnnotations, part});
+            painter.drawImage(part.topLeft(),
+                QImage(reinterpret_cast<const uchar*>(content.constData()), part.width(), part.height(),
+                    part.width() * 4, QImage::Format_RGBA8888_Premultiplied));
+        }
     painter.restore();
 }

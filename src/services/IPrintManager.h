@@ -4,6 +4,7 @@
 #include <geometry/Dimensions.h>
 
 #include <QByteArray>
+#include <QRect>
 
 // What the print dialog lets the user choose besides the printer.
 enum class PrintOption {
@@ -19,12 +20,13 @@ enum class PrintOption {
     ScaleType
 };
 
-// A whole page, to be drawn this large.
+// A part of a page, to be drawn as if the whole of it were this large.
 struct PrintPageRequest {
     quint32 pageNumber = 1;
     quint32 width = 0; // pixels
     quint32 height = 0;
-    bool includeAnnotations = true;
+    bool includeAnnotations = true; // the form fields are always there
+    QRect part; // of these pixels
 };
 
 // A document as the print manager needs it. Its functions are called on the pool.

@@ -1,6 +1,7 @@
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <engine/PDFRasterizer.h>
+#include <support/Poppler.h>
 #include <support/Qpdf.h>
 
 using namespace rudu;
@@ -265,6 +266,51 @@ TEST(Field, madeTicksNameNoEncoding)
     const Obj font = widget.appearance().find("Resources").find("Font").find("ZaDb");
     EXPECT_EQ(font.find("BaseFont").asName(), "ZapfDingbats");
     EXPECT_FALSE(font.find("Encoding"));
+}
+
+// Some programs leave the font of the ticks out. A letter "l" of any other font is a thin bar, one of theirs a dot.
+TEST(Field, aTickIsSeenWhoseFontIsMissing)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Btn"});
+    widget.obj().put("T", QStringLiteral("agreed"));
+    Obj drawing = document->createStream("BT / 90 Tf 10 10 Td (l) Tj ET");
+    drawing.put("Subtype", Name{"Form"});
+    drawing.put("BBox", Rectangle2D(0, 0, 90, 90));
+    widget.obj().put("AP", NewDict()).put("N", NewDict()).put("Agreed", drawing);
+    widget.obj().put("AS", Name{"Agreed"});
+    const auto isDot = [](const Page& page) { return pixel(page, 30, 45) != white && pixel(page, 70, 45) != white; };
+    EXPECT_TRUE(isDot(document->page(1)));
+    EXPECT_FALSE(drawing.find("Resources"));
+
+    widget.field().setOn(true);
+    widget.field().refreshAppearance();
+    EXPECT_EQ(widget.appearance(), drawing);
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    const QImage elsewhere = poppler::draw(saved);
+    EXPECT_NE(elsewhere.pixelColor(elsewhere.width() * 3 / 10, elsewhere.height() / 2), QColor(Qt::white));
+}
+
+// Readers that find a value in the widget go on showing that one.
+TEST(Field, aValueInItsWidgetGivesWayToTheNewOne)
+{
+    for (const char* const kind : {"Tx", "Ch"}) {
+        const auto document = newDocument();
+        Obj group = document->createObject(NewDict());
+        group.put("FT", Name{kind});
+        group.put("T", QStringLiteral("total"));
+        group.put("Kids", NewArray());
+        group.put("V", QStringLiteral("old"));
+        Annot widget = addWidget(*document, group);
+        widget.obj().put("V", QStringLiteral("old"));
+        widget.field().setText("new");
+        widget.field().refreshAppearance();
+        EXPECT_EQ(widget.field().text(), "new");
+        EXPECT_FALSE(widget.obj().find("V"));
+        EXPECT_EQ(group.find("V").asText(), "new");
+    }
 }
 
 TEST(Field, choicesStoreOneTextAndShowAnother)

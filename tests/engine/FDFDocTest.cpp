@@ -176,6 +176,18 @@ TEST(FDFDoc, xfdfTellsItsEncoding)
     }
 }
 
+// One call for each would need more stack than there is.
+TEST(FDFDoc, fieldsWithoutNamesMayLieDeepWithinEachOther)
+{
+    constexpr int depth = 200'000;
+    const QByteArray xfdf =
+        "<xfdf><fields><field name='address'><field name='street'><value>Main</value></field></field>"
+        + QByteArray("<field name=''>").repeated(depth) + QByteArray("</field>").repeated(depth) + "</fields></xfdf>";
+    const auto document = newDocument();
+    FDFDoc::fromXfdf(xfdf).mergeInto(*document);
+    EXPECT_EQ(document->fields().at(0).text(), "Main");
+}
+
 TEST(FDFDoc, refusesWhatIsNotPlainXfdf)
 {
     for (const char* text : {

@@ -1,5 +1,6 @@
 #include <engine/ElementBuilder.h>
 #include <engine/ElementWriter.h>
+#include <engine/Field.h>
 #include <engine/inner/Context.h>
 #include <engine/PDFDoc.h>
 #include <engine/PDFDraw.h>
@@ -332,6 +333,25 @@ TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
     EXPECT_EQ(draw(page, {0, 0, 100, 50}).pixel(50, 35), blue);
     EXPECT_EQ(flat.quads().size(), 1u);
     EXPECT_EQ(document->revision(), revision);
+}
+
+// Each cell is drawn, also those that have no width.
+TEST(PDFRasterizer, aFieldWithTwoBillionCellsEnds)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Annot field = document->createAnnot(AnnotType::Widget, {0, 0, 100, 50});
+    field.obj().put("FT", Name{"Tx"});
+    field.obj().put("T", QByteArray("name"));
+    field.obj().put("Ff", 1 << 24);
+    field.obj().put("MaxLen", 2'000'000'000);
+    field.obj().put("V", QByteArray("MMM"));
+    page.appendAnnot(field);
+    const auto isBlank = [&] { return draw(page, {0, 0, 100, 50}).bytes.count('\xFF') == 100 * 50 * 4; };
+    EXPECT_FALSE(isBlank());
+    field.field().refreshAppearance();
+    EXPECT_FALSE(isBlank());
+    EXPECT_EQ(field.obj().find("Ff").asInt(), 1 << 24);
 }
 
 // A damaged picture may ask for any amount.

@@ -274,6 +274,29 @@ TEST_F(AnnotationReadingTest, theDrawingTellsTheColorOfATextWithAStyleSheet)
     EXPECT_EQ(rudu::ElementReader(drawingOf(text)).elements().at(0).state.fillColor, (rudu::Color{1, 0, 0}));
     _document->editAnnots(undo);
     EXPECT_EQ(text->foreground(), ColorPalette::blue);
+
+    // The first stretching replaces the drawing.
+    for (const double width : {1.5, 1.2, 1 / 1.8}) {
+        _document->transformElements({text}, Matrix2D::createScale(width, 1, {100, 100}));
+        EXPECT_EQ(text->foreground(), ColorPalette::blue);
+        EXPECT_FLOAT_EQ(text->fontSize(), 14);
+    }
+}
+
+TEST_F(AnnotationReadingTest, aTextThatOnlyItsDrawingTellsKeepsIt)
+{
+    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+        entries.put("DA", QByteArray("0 0 1 rg /Helv 14 Tf"));
+        draw(entries, "BT /F 14 Tf 0 0 1 rg (Hello) Tj ET", {0, 0, 200, 30}, {});
+        addFont(entries);
+    });
+    const rudu::Obj drawing = drawingOf(text);
+    const auto args = createEditArgs(*text);
+    args->foreground = ColorPalette::red;
+    _document->editAnnots(_document->editAnnots({args}));
+    _document->transformElements({text}, Matrix2D::createScale(0.5, 1, {100, 100}));
+    EXPECT_EQ(drawingOf(text), drawing);
+    EXPECT_EQ(text->bounds(), Rectangle2D(100, 100, 200, 130));
 }
 
 TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEnlarged)

@@ -121,6 +121,23 @@ TEST_F(PdfServiceTest, pictureWithFourInksKeepsItsColours)
     EXPECT_LT(shown.blue(), 80);
 }
 
+// Its dots are twice as high as wide.
+TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
+{
+    const auto target = file("a.pdf");
+    await(_service.createPdfFromImage(file("a.tif", sample("two-faxes.tif")), {}, {}, 1, target));
+    qpdf::expectValid(target->content());
+    EXPECT_LT(target->content().size(), 5000);
+    const auto engine = rudu::PDFDoc::open(target->content());
+    ASSERT_EQ(engine->pageCount(), 2);
+    for (const int number : {1, 2}) { // the left half of the first one is black, and the right half of the other
+        EXPECT_EQ(engine->page(number).mediaBox(), Rectangle2D(0, 0, 144, 72));
+        const QImage shown = poppler::draw(target->content(), number);
+        EXPECT_EQ(qGray(shown.pixel(shown.width() / 4, shown.height() / 2)) < 128, number == 1);
+        EXPECT_EQ(qGray(shown.pixel(shown.width() * 3 / 4, shown.height() / 2)) < 128, number == 2);
+    }
+}
+
 TEST_F(PdfServiceTest, thumbnailsAreDrawnIntoFiles)
 {
     const auto source = file("a.pdf", numberedPdf(2));

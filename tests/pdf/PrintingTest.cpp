@@ -43,10 +43,11 @@ TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
     EXPECT_EQ(job.title, "Plans");
     EXPECT_EQ(job.pageCount, 1);
     EXPECT_EQ(job.pageSize(1), Dimensions(200, 400));
-    const QByteArray pixels = job.drawPage({1, 1, 2, true});
+    const QByteArray pixels = job.drawPage({1, 1, 2, true, {0, 0, 1, 2}});
     EXPECT_EQ(pixels,
         QByteArray::fromHex("FF0000FF"
                             "FFFFFFFF")); // the left half is above
+    EXPECT_EQ(job.drawPage({1, 5, 10, true, {2, 4, 1, 2}}), pixels);
 }
 
 TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
@@ -69,10 +70,38 @@ TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
         const auto document = PdfRuduDocument::create(engine, _manager);
         document->initialize();
         await(document->print({}, {}));
-        const QByteArray pixels = _manager->jobs.back().drawPage({1, 1, 1, true});
+        const QByteArray pixels = _manager->jobs.back().drawPage({1, 1, 1, true, {0, 0, 1, 1}});
         EXPECT_EQ(pixels, QByteArray::fromHex(isPrinted ? "FF0000FF" : "FFFFFFFF")) << flags;
         EXPECT_EQ(stamp.obj().find("F").asInt(), flags);
     }
+}
+
+TEST_F(PrintingTest, aFormIsFilledInAlsoWithoutAnnotations)
+{
+    const auto engine = rudu::PDFDoc::create();
+    rudu::Page page = engine->createPage({0, 0, 10, 10});
+    engine->appendPage(page);
+    const auto add = [&](rudu::AnnotType type, const char* color) {
+        rudu::Annot annot = engine->createAnnot(type, {0, 0, 10, 10});
+        rudu::Obj drawing = engine->createStream(color + QByteArray(" rg 0 0 10 10 re f"));
+        drawing.put("Subtype", rudu::Name{"Form"});
+        drawing.put("BBox", Rectangle2D(0, 0, 10, 10));
+        annot.setAppearance(drawing);
+        page.appendAnnot(annot);
+        return annot.obj();
+    };
+    rudu::Obj field = add(rudu::AnnotType::Widget, "1 0 0");
+    field.put("FT", rudu::Name{"Btn"});
+    field.put("T", QStringLiteral("agreed"));
+    add(rudu::AnnotType::Stamp, "0 0 1");
+    const auto document = PdfRuduDocument::create(engine, _manager);
+    document->initialize();
+    await(document->print({}, {}));
+    const auto draw = [&](bool hasAnnotations) {
+        return _manager->jobs.back().drawPage({1, 1, 1, hasAnnotations, {0, 0, 1, 1}}).toHex();
+    };
+    EXPECT_EQ(draw(true), "0000ffff");
+    EXPECT_EQ(draw(false), "ff0000ff");
 }
 
 TEST_F(PrintingTest, callerHearsOfTheEndExactlyOnce)

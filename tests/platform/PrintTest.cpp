@@ -22,9 +22,10 @@ PrintJob wideDocument()
     job.pageCount = 1;
     job.pageSize = [](quint32) { return Dimensions(200, 100); };
     job.drawPage = [](const PrintPageRequest& request) {
-        QImage picture(int(request.width), int(request.height), QImage::Format_RGBA8888_Premultiplied);
+        QImage picture(request.part.size(), QImage::Format_RGBA8888_Premultiplied);
         picture.fill(Qt::blue);
-        QPainter(&picture).fillRect(0, 0, picture.width() / 2, picture.height(), Qt::red);
+        QPainter(&picture).fillRect(
+            QRect(0, 0, int(request.width) / 2, int(request.height)).translated(-request.part.topLeft()), Qt::red);
         return QByteArray(reinterpret_cast<const char*>(picture.constBits()), picture.sizeInBytes());
     };
     return job;
@@ -77,6 +78,33 @@ TEST(Printing, fitsTurnsAndCentresAPageOnItsSheet)
         EXPECT_EQ(sheet.pixelColor(blue), QColor(Qt::blue));
         EXPECT_EQ(sheet.pixelColor(white), QColor(Qt::white));
     }
+}
+
+// As sharp as any other page, though its picture would not fit into the memory.
+TEST(Printing, drawsAPlanInPiecesThatLeaveNoGap)
+{
+    constexpr int width = 20'000;
+    const auto colorAt = [](int x) { return qRgb(x / 256, x % 256, 0); };
+    PrintJob plan;
+    plan.pageSize = [](quint32) { return Dimensions(width, 10); };
+    plan.drawPage = [&](const PrintPageRequest& request) {
+        EXPECT_LT(request.part.width(), 10'000);
+        QImage piece(request.part.size(), QImage::Format_RGBA8888_Premultiplied);
+        for (int x = 0; x < piece.width(); ++x)
+            for (int y = 0; y < piece.height(); ++y)
+                piece.setPixel(x, y, colorAt(request.part.x() + x));
+        return QByteArray(reinterpret_cast<const char*>(piece.constBits()), piece.sizeInBytes());
+    };
+    PrintSettings settings;
+    settings.layout = QPageLayout(QPageSize(QSizeF(10, width), QPageSize::Point), QPageLayout::Landscape, {});
+    QImage sheet(width, 10, QImage::Format_RGB32);
+    sheet.fill(Qt::white);
+    {
+        QPainter painter(&sheet);
+        paintSheet(painter, sheet.size(), plan, 1, settings);
+    }
+    for (int x = 0; x < width; ++x)
+        ASSERT_EQ(sheet.pixel(x, 5), colorAt(x)) << x;
 }
 
 TEST(Printing, tellsTheEndOfEachJobOnce)

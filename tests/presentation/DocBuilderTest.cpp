@@ -176,4 +176,5 @@ TEST_F(DocBuilderTest, theFileIsWhatWasShown)
     qpdf::expectValid(built);
     EXPECT_EQ(poppler::text(built), "a1 b1 a2 a3");
     EXPECT_EQ(opened()->getPage(3)->rotation(), PageRotation::Clockwise90);
+    EXPECT_EQ(opened()->getPage(1)->document()->title(), "new"); // nobody thought of another one
 }

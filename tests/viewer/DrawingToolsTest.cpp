@@ -474,6 +474,33 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
     }
 }
 
+// Each letter becomes an outline: a whole book of them would fill the memory.
+TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 130});
+    const QString book = QStringLiteral("Call me Ishmael. ").repeated(500);
+    QGuiApplication::focusObject()->setProperty("text", book);
+    await(doc->finishOpenEditors());
+    const auto text = only<IPdfFreeText>();
+    ASSERT_TRUE(text);
+    EXPECT_EQ(text->contents(), book);
+    EXPECT_NEAR(text->bounds().height(), 400, 1); // the longer side of the page
+    EXPECT_EQ(context.notices.size(), 1);
+    const auto countOutlines = [&] {
+        return text->page()->document()->getPaths(text->appearance()).at(0).data.figures.size();
+    };
+    EXPECT_LT(countOutlines(), 500);
+
+    const auto smaller = createEditArgs(*text);
+    smaller->fontSize = 10;
+    await(doc->editAnnots({smaller}));
+    EXPECT_NEAR(text->bounds().height(), 400, 11); // whole lines
+    EXPECT_LT(countOutlines(), 2000);
+}
+
 TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
 {
     openText();

@@ -94,6 +94,8 @@ bool isMarkup(AnnotType type);
 // Of an annotation.
 constexpr int printFlag = 1 << 2;
 constexpr int uprightFlag = 1 << 4;
+// Of a text field.
+constexpr int combFlag = 1 << 24;
 
 // Taken for everything that MuPDF does with a document: it guards the document, and leads MuPDF to its store. For a
 // change there is the next one.

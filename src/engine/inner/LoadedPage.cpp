@@ -9,7 +9,7 @@ namespace {
 
 LoadedPage load(const Page& page)
 {
-    const WithoutEndlessWaves guard(page);
+    const WithoutEndlessDrawings guard(page);
     PageTree pages(*page.obj().document());
     const auto indexOf = [&] {
         const int number = pages.numberOf(page);

@@ -44,6 +44,11 @@ void dropEncodingOfTicks(const Obj& form)
             font.erase("Encoding");
 }
 
+int fieldFlagsOf(const Annot& annot)
+{
+    return annot.type() == AnnotType::Widget ? inheritedValue(annot.obj(), "Ff").asInt().value_or(0) : 0;
+}
+
 bool hasEndlessWaves(const Annot& annot)
 {
     constexpr double longestText = 1000; // heights
@@ -62,7 +67,7 @@ bool hasEndlessWaves(const Annot& annot)
 void makeAppearance(const Page& page, const Annot& annot)
 {
     const EditLock lock(*page.obj().document());
-    const WithoutEndlessWaves guard(page);
+    const WithoutEndlessDrawings guard(page);
     // Letters that MuPDF's fonts do not have are written over a text without any.
     const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();
     if (needsOwnFonts(text)) {
@@ -83,11 +88,40 @@ void makeAppearance(const Page& page, const Annot& annot)
     }
 }
 
-WithoutEndlessWaves::WithoutEndlessWaves(const Page& page)
+WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page)
 {
-    for (const Annot& annot : page.annots())
+    for (const Annot& annot : page.annots()) {
         if (hasEndlessWaves(annot))
-            _places.emplace_front(annot.obj(), "QuadPoints", nullptr);
+            _lent.emplace_front(annot.obj(), "QuadPoints", nullptr);
+        if (const int flags = fieldFlagsOf(annot); flags & combFlag && !annot.field().has(FieldFlag::Comb))
+            _lent.emplace_front(annot.obj(), "Ff", makeObject(*page.obj().document(), flags & ~combFlag).get());
+    }
+}
+
+ObjHold resourcesWithTick(const Obj& form)
+{
+    const Obj resources = form.find("Resources");
+    const QByteArray content = form.isStream() ? form.streamData() : QByteArray();
+    const QByteArray font = DefaultAppearance::parse(content).font;
+    if (!content.contains("Tf") || resources.find("Font").find(font.constData()))
+        return {};
+    pdf_document* const pdf = Access::pdf(*form.document());
+    const auto copyOf = [&](const Obj& dictionary) {
+        return ObjHold(call([&](fz_context* context) {
+            return dictionary.isDict() ? pdf_copy_dict(context, raw(dictionary)) : pdf_new_dict(context, pdf, 1);
+        }));
+    };
+    ObjHold whole = copyOf(resources);
+    const ObjHold fonts = copyOf(resources.find("Font"));
+    const ObjHold ticks = copyOf({});
+    call([&](fz_context* context) {
+        pdf_dict_put(context, ticks.get(), PDF_NAME(Type), PDF_NAME(Font));
+        pdf_dict_put(context, ticks.get(), PDF_NAME(Subtype), PDF_NAME(Type1));
+        pdf_dict_put_name(context, ticks.get(), PDF_NAME(BaseFont), "ZapfDingbats");
+        pdf_dict_puts(context, fonts.get(), font.constData(), ticks.get());
+        pdf_dict_put(context, whole.get(), PDF_NAME(Font), fonts.get());
+    });
+    return whole;
 }
 
 } // namespace rudu::inner

@@ -11,14 +11,18 @@ namespace rudu::inner {
 void makeAppearance(const Page& page, const Annot& annot);
 
 // MuPDF draws by itself what has no appearance, whenever it loads a page or draws another annotation there. Each wave
-// under a text is a part of the text's height wide: without a height, waves fill the memory. So MuPDF does not see
-// where such texts lie as long as this object lives.
-class WithoutEndlessWaves {
+// under a text is a part of the text's height wide: without a height, waves fill the memory. So do cells for two
+// billion letters. MuPDF sees neither the places of such texts nor such cells as long as this object lives.
+class WithoutEndlessDrawings {
 public:
-    explicit WithoutEndlessWaves(const Page& page);
+    explicit WithoutEndlessDrawings(const Page& page);
 
 private:
-    std::forward_list<LentEntry> _places;
+    std::forward_list<LentEntry> _lent;
 };
+
+// The resources of a ticked box whose drawing names a font for the tick, but does not have it: MuPDF and others would
+// take a letter of any other font. Null when nothing is missing.
+ObjHold resourcesWithTick(const Obj& form);
 
 } // namespace rudu::inner

@@ -212,6 +212,10 @@ private:
         std::optional<LentEntry> lent;
         if (lentFlags != flags)
             lent.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), lentFlags).get());
+        std::optional<LentEntry> tick;
+        if (isField && isSwitch(annot.field().type()))
+            if (const ObjHold resources = resourcesWithTick(annot.appearance()))
+                tick.emplace(annot.appearance(), "Resources", resources.get());
         fz_device& device = deviceFor(isField);
         if (isField && isFillable(shown))
             _fillable.push_back(call([&](fz_context* context) {

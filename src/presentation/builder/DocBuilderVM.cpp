@@ -3,6 +3,7 @@
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
 #include <framework/Hold.h>
+#include <framework/SafeName.h>
 #include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
 #include <presentation/RunCommand.h>
 #include <services/SaveTarget.h>
@@ -199,12 +200,13 @@ Task<> DocBuilderVM::buildDocument()
 Task<> DocBuilderVM::buildAndOpen()
 {
     const QString name = newDocumentTitle().trimmed().isEmpty() ? suggestedFileName() : newDocumentTitle();
+    const bool hasTitle = name != suggestedFileName();
     const std::vector<FileTypeChoice> fileTypes{{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
     const auto target = co_await _presentation.storage->browseForSave(fileTypes, name);
     if (!target)
         co_return;
-    const auto progress =
-        makeShared<DocBuilderProgressFormViewModel>(_presentation.context, newDocumentTitle(), target, buildData());
+    const auto progress = makeShared<DocBuilderProgressFormViewModel>(
+        _presentation.context, hasTitle ? name : withoutPdf(target->name()), target, buildData());
     const std::function<Task<>()> build = [&] { return _presentation.main.modal().enqueue(progress); };
     co_await writeOrRemove(target, build);
     reset();

@@ -19,6 +19,7 @@ Item {
     Text {
         anchors.centerIn: parent
         text: IconMap.letters[icon.name] ?? ""
+        textFormat: Text.PlainText
         color: icon.color
         font { family: IconMap.family; pixelSize: icon.size }
     }

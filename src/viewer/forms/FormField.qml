@@ -165,6 +165,7 @@ FocusScope {
         contentItem: Text {
             leftPadding: 4
             text: option.text
+            textFormat: Text.PlainText // it comes from the file
             color: option.ink
             verticalAlignment: Text.AlignVCenter
             font: option.font

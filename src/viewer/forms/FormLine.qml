@@ -52,6 +52,7 @@ T.TextField {
             width: line.cell
             height: line.height
             text: line.text.charAt(index)
+            textFormat: Text.PlainText
             color: line.ink
             horizontalAlignment: Text.AlignHCenter
             verticalAlignment: Text.AlignVCenter

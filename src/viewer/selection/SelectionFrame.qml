@@ -94,6 +94,7 @@ SelectionVisual {
             id: angle
             anchors.centerIn: parent
             text: visual.angleText
+            textFormat: Text.PlainText
             color: Theme.paper
             font { family: Theme.family; pixelSize: Theme.body * visual.pixel; weight: Font.DemiBold }
         }

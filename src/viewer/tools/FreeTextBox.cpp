@@ -1,5 +1,7 @@
 #include <viewer/tools/FreeTextBox.h>
 
+#include <context/IAppContext.h>
+#include <context/INotification.h>
 #include <document/DataTexts.h>
 #include <drawing/Conversions.h>
 #include <geometry/ICanvasService.h>
@@ -108,8 +110,16 @@ Task<> FreeTextBox::write()
         const DataEditor::Elements elements{_stored};
         co_await _document->deleteElements(elements);
     }
+    const bool isCut = _stored && !_isDiscarded && _item->childrenRect().height() > mostHeight();
     close();
     _document->drop(*this);
+    if (isCut && _viewer && _viewer->context())
+        _viewer->context()
+            ->notifications()
+            .alert(QStringLiteral("Only the beginning is shown"),
+                QStringLiteral("The text is too long for the page. A wider box or smaller letters show more of it."),
+                SeverityLevel::Warning)
+            .forget();
 }
 
 void FreeTextBox::type(const QString& text)
@@ -175,9 +185,17 @@ Task<> FreeTextBox::store()
     Q_EMIT isStoredChanged();
 }
 
+// What lies below could nowhere be seen.
+double FreeTextBox::mostHeight() const
+{
+    return _page->page()->cropBounds().longestSide();
+}
+
 // The field grows downwards while lines are added.
 Rectangle2D FreeTextBox::textBounds() const
 {
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
-    return toPortable(_item->childrenRect()).transform(toPage).bounds();
+    QRectF typed = _item->childrenRect();
+    typed.setHeight(std::min(typed.height(), mostHeight()));
+    return toPortable(typed).transform(toPage).bounds();
 }

@@ -53,6 +53,7 @@ private:
     Task<> write();
     Task<> typeOn();
     Task<> takeBack();
+    double mostHeight() const;
     Rectangle2D textBounds() const;
     void close();
 
