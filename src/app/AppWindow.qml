@@ -10,8 +10,10 @@ Window {
     property SplashViewModel splash: null
     property WorkspaceViewModel workspace: null
 
-    minimumWidth: 400 // what a small tablet leaves of its screen at twice the size, upright and lying
-    minimumHeight: 400
+    // What a small tablet leaves of its screen at twice the size, upright and lying. The desktop knows better how large a
+    // maximized window is, and Wayland ends a program that insists.
+    minimumWidth: visibility === Window.Windowed ? 400 : 0
+    minimumHeight: minimumWidth
     title: workspace?.docTitle || "Quillmark"
     color: Theme.desk
 

@@ -90,11 +90,12 @@ Task<bool> openFolder(QString path)
     auto* const command = new QProcess;
     command->setStandardOutputFile(QProcess::nullDevice());
     command->setStandardErrorFile(QProcess::nullDevice());
-    QObject::connect(command, &QProcess::errorOccurred, command, [isOpen] { isOpen.complete(false); });
-    QObject::connect(command, &QProcess::finished, command, [isOpen, command](int exitCode) {
-        isOpen.complete(exitCode == 0);
+    const auto end = [isOpen, command](bool isServed) {
+        isOpen.complete(isServed);
         command->deleteLater();
-    });
+    };
+    QObject::connect(command, &QProcess::errorOccurred, command, [end] { end(false); });
+    QObject::connect(command, &QProcess::finished, command, [end](int exitCode) { end(exitCode == 0); });
     QTimer::singleShot(5s, command, [isOpen] { isOpen.complete(true); });
     command->start(QStringLiteral("xdg-open"), {path});
     co_return co_await isOpen.task();

@@ -105,6 +105,8 @@ TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRunsAndSaysWhenNobodyDoes)
     EXPECT_EQ(QString::fromUtf8(readFile(path + ".txt").value_or("")), QFileInfo(file->path()).absolutePath());
     answer("exit 3");
     EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
+    qputenv("PATH", "/nowhere"); // a desktop without the command
+    EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
 }
 
 #include "ShareTest.moc"
