@@ -8,6 +8,9 @@ inline void shareHeaps()
 {
     ::mallopt(M_ARENA_MAX, 2);
     ::mallopt(M_MMAP_THRESHOLD, 4 << 20);
+    // As that is set, the allocator no longer finds out by itself how much to keep for the next moment. With the 128 KB
+    // that it begins with, reading a dense page gives back and asks for the same memory again and again.
+    ::mallopt(M_TRIM_THRESHOLD, 16 << 20);
 }
 
 // Gives memory that the program has freed back to the system. The allocator keeps most of it otherwise. Takes some

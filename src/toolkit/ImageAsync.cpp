@@ -100,6 +100,8 @@ void ImageAsync::fetchAnew()
 // Before the next frame: an item that is used again changes its subject, its handler and its size one after the other.
 void ImageAsync::updatePolish()
 {
+    if (!isVisible())
+        return; // nobody sees it: it is made when it is shown
     const QSize size = wantedSize();
     if (size == _wantedSize && !size.isEmpty())
         return; // on its way, or shown
@@ -177,7 +179,7 @@ void ImageAsync::itemChange(ItemChange change, const ItemChangeData& data)
     QQuickItem::itemChange(change, data);
     if (change == ItemSceneChange)
         fetchAnew();
-    else if (change == ItemDevicePixelRatioHasChanged)
+    else if (change == ItemDevicePixelRatioHasChanged || change == ItemVisibleHasChanged)
         polish();
 }
 

@@ -9,7 +9,8 @@
 #include <QQuickItem>
 
 // A picture that is made on demand, for exactly the pixels that this item has on screen: again when it is resized or
-// gets another handler. A newer wish cancels the one before, and at most 100 pictures are being made at once.
+// gets another handler, but only while it is visible. A newer wish cancels the one before, and at most 100 pictures are
+// being made at once.
 class ImageAsync : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT

@@ -76,6 +76,21 @@ TEST_F(ImageAsyncTest, isMadeForTheSizeThatStays)
     EXPECT_TRUE(waitUntil([&] { return asked.size() == 3; }));
 }
 
+TEST_F(ImageAsyncTest, isNotMadeWhileNobodySeesIt)
+{
+    image.setImageHandler(painter(Qt::red));
+    ASSERT_TRUE(waitToLoad(image));
+    image.setVisible(false);
+    for (int change = 0; change < 3; ++change) {
+        image.setImageHandler(painter(Qt::blue));
+        QTest::qWait(20);
+    }
+    EXPECT_EQ(asked.size(), 1);
+    image.setVisible(true);
+    EXPECT_TRUE(waitUntil([&] { return shownAt(20, 30) == QColor(Qt::blue); }));
+    EXPECT_EQ(asked.size(), 2);
+}
+
 TEST_F(ImageAsyncTest, aReusedItemNeverShowsTheEarlierPicture)
 {
     QObject first;

@@ -142,10 +142,11 @@ fz_context* inner::context()
     return threadContext;
 }
 
+// Decoded pictures of 100 MB: some ten scanned pages. With more, nobody reads faster.
 inner::Store::Store()
     : _store(call([](fz_context* context) {
           fz_store* const present = context->store;
-          fz_new_store_context(context, FZ_STORE_DEFAULT);
+          fz_new_store_context(context, 100 << 20);
           return std::exchange(context->store, present);
       }))
 {
