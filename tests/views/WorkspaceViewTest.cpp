@@ -362,6 +362,12 @@ TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
         key(pressed);
     type("7.5");
     EXPECT_EQ(tool.value()->thickness.value(), 7.5F);
+    item("centre").forceActiveFocus(Qt::TabFocusReason);
+    for (const Qt::Key pressed : {Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Right, Qt::Key_Return})
+        key(pressed); // opens the ring of sizes
+    for (const Qt::Key pressed : {Qt::Key_Right, Qt::Key_Right, Qt::Key_Return})
+        key(pressed); // from 6, at the top, to 7
+    EXPECT_EQ(tool.value()->thickness.value(), 7);
 }
 
 TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)

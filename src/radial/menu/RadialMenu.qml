@@ -159,10 +159,11 @@ FlickAndBounce {
         objectName: "centre"
         activeFocusOnTab: true
         readonly property Item first: code.isMeter ? steps.itemAt(0) : tools.count > 0 ? tools.itemAt(0) : null
-        KeyNavigation.up: first
-        KeyNavigation.right: first
-        KeyNavigation.down: first
-        KeyNavigation.left: first
+        // `KeyNavigation` would also set the ways back, and take from the first one its way to the next.
+        Keys.onUpPressed: first.forceActiveFocus(Qt.TabFocusReason)
+        Keys.onRightPressed: first.forceActiveFocus(Qt.TabFocusReason)
+        Keys.onDownPressed: first.forceActiveFocus(Qt.TabFocusReason)
+        Keys.onLeftPressed: first.forceActiveFocus(Qt.TabFocusReason)
         onClicked: code.tapCentre()
         anchors.centerIn: parent
         width: code.isOpen ? 60 : Theme.control
