@@ -56,12 +56,11 @@ Item {
                     objectName: "documents"
                     model: panel.viewModel.tabbedDocs
 
-                    ListItem {
+                    FileListItem {
                         id: tab
                         required property TabItemVM item
                         width: documents.width
-                        text: name.elidedText
-                        Accessible.name: item.name
+                        name: item.name
                         detail: item.folder || (item.hasUnsavedChanges ? "Unsaved changes" : "")
                         checked: item.isSelected
                         onCheckedChanged: if (checked) list.shown = tab
@@ -80,9 +79,6 @@ Item {
                             }
                         }
                         onClicked: panel.viewModel.commandSelect.execute(item)
-
-                        FileName { id: name; text: tab.item.name; lineWidth: tab.availableWidth - 40 - Theme.inset }
-                        Hint { parent: tab; beside: true; text: tab.text === tab.item.name ? "" : tab.item.name }
 
                         // What has not been saved is marked where the way out is.
                         IconButton {
