@@ -29,7 +29,7 @@ Item {
         Pane {
             id: list
             property Item shown: null // the row of the document in front is in sight
-            readonly property int fewRows: 170 // the next one shows that there are more
+            readonly property real fewRows: Math.max(170, 0.6 * pane.height) // they come first: what is rarely set scrolls away
 
             function reveal() {
                 if (!shown)
@@ -61,7 +61,7 @@ Item {
                         required property TabItemVM item
                         width: documents.width
                         name: item.name
-                        detail: item.folder || (item.hasUnsavedChanges ? "Unsaved changes" : "")
+                        detail: [item.hasUnsavedChanges ? "Unsaved changes" : "", item.folder].filter(Boolean).join(" · ")
                         checked: item.isSelected
                         onCheckedChanged: if (checked) list.shown = tab
                         Component.onCompleted: if (checked) list.shown = tab
