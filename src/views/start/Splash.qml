@@ -52,7 +52,7 @@ FocusScope {
             spacing: Theme.wide
 
             Emblem { }
-            LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter; running: !splash.viewModel.whatsNewVM }
+            LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter; visible: !splash.viewModel.whatsNewVM }
         }
         Flickable {
             id: welcomePage
