@@ -26,5 +26,6 @@ DialogFrame {
         validator: RegularExpressionValidator { regularExpression: /[0-9, -]*/ }
         text: dialog.viewModel.filterString
         onTextEdited: dialog.viewModel.filterString = text
+        Component.onCompleted: selectAll()
     }
 }
