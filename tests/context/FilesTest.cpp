@@ -412,7 +412,8 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
     EXPECT_EQ(open(createFile("broken.png", "no picture")), Response::Failed);
     EXPECT_EQ(dialogs->shown,
         std::vector<QString>{
-            "Quillmark cannot open your file|“broken.png” is damaged, or neither a PDF nor a picture.|OK"});
+            "Quillmark cannot open your file|“broken.png” cannot be opened. It is damaged, or neither a PDF "
+            "file nor a JPEG, PNG or TIFF picture.|OK"});
 }
 
 TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)

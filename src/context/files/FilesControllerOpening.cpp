@@ -132,7 +132,10 @@ Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFil
     const auto title = QFileInfo(file->name).completeBaseName();
     const auto response = co_await context().documents().createAndSelectContextDoc(title, 1, file->data);
     if (!response.isSuccessful())
-        showOpenFailure(QStringLiteral("“%1” is damaged, or neither a PDF nor a picture.").arg(file->name));
+        showOpenFailure(
+            QStringLiteral("“%1” cannot be opened. It is damaged, or neither a PDF file nor a JPEG, PNG or TIFF "
+                           "picture.")
+                .arg(file->name));
     co_return response;
 }
 
