@@ -36,7 +36,9 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     if (!file->key.isEmpty() && !co_await serviceFactory().createFileService()->getFile(file->key)) {
         const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file);
         if (serviceFactory().createFileService()->getRememberedFile(file->key))
-            showOpenFailure(QStringLiteral("The disk with “%1” is not connected.").arg(file->name));
+            showOpenFailure(QStringLiteral(
+                "“%1” was not found. Its folder was moved, renamed or deleted, or its disk is not connected.")
+                    .arg(file->name));
         else if (pdfFile)
             co_await takeOutRecent(pdfFile);
         co_return ContextResponseType::NotFound;
