@@ -76,7 +76,7 @@ Task<> App::playSplash()
     _window.show(*_splash);
     try {
         if (hasNews)
-            co_await _splash->playWhatsNew(workspace().presentation());
+            co_await _splash->playWhatsNew(workspace().presentation(), isFirstStart);
         if (isFirstStart)
             co_await _splash->playIntro(workspace().presentation());
     } catch (const CanceledError&) {

@@ -204,7 +204,8 @@ public:
         addHelpOption();
         addVersionOption();
         addOptions({picture, tile, share, action});
-        addPositionalArgument(QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."));
+        addPositionalArgument(
+            QStringLiteral("files"), QStringLiteral("PDF files and pictures to open."), QStringLiteral("[files …]"));
     }
 };
 

@@ -57,7 +57,7 @@ QString failureText(const std::exception_ptr& failure)
 
 QString textForUser(const std::exception_ptr& failure)
 {
-    const auto unexpected = QStringLiteral("An unexpected error occurred.");
+    const auto unexpected = QStringLiteral("Something unexpected went wrong. Please try again.");
     if (!failure)
         return {};
     try {

@@ -109,7 +109,8 @@ Task<> ShareService::share(std::shared_ptr<IFile> file)
     co_await toUi();
     const auto path = file->path();
     if (!co_await mail(path) && !co_await showInFolder(path) && !co_await openFolder(QFileInfo(path).absolutePath()))
-        throw InvalidOperationError(QStringLiteral("No mail application and no file manager takes the file."));
+        throw InvalidOperationError(QStringLiteral(
+            "No mail application and no file manager was found. Save the document, and attach its file yourself."));
 }
 
 #include "ShareService.moc"

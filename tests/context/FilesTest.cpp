@@ -257,7 +257,8 @@ TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
     }
     EXPECT_EQ(open(files().recentFiles().at(2)), Response::NotFound);
     EXPECT_EQ(dialogs->shown,
-        std::vector<QString>{"Quillmark cannot open your file|The disk with “a.pdf” is not connected.|OK"});
+        std::vector<QString>{"Quillmark cannot open your file|“a.pdf” was not found. Its folder was moved, renamed or "
+                             "deleted, or its disk is not connected.|OK"});
 
     ASSERT_TRUE(QFile::rename(documentPath("unplugged"), documentPath("disk")));
     EXPECT_EQ(await(documents().saveDocument(shownDocument())).status, Response::Successful);
@@ -412,7 +413,8 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
     EXPECT_EQ(open(createFile("broken.png", "no picture")), Response::Failed);
     EXPECT_EQ(dialogs->shown,
         std::vector<QString>{
-            "Quillmark cannot open your file|“broken.png” is damaged, or neither a PDF nor a picture.|OK"});
+            "Quillmark cannot open your file|“broken.png” cannot be opened. It is damaged, or neither a PDF "
+            "file nor a JPEG, PNG or TIFF picture.|OK"});
 }
 
 TEST_F(FilesTest, aFileWithoutReadablePagesLeavesNoTabBehind)

@@ -101,7 +101,7 @@ TEST(Logger, tellsAFailureWithItsKindAndCause)
 
 TEST(Failures, theUserReadsOnlyWhatWasWrittenForThem)
 {
-    const QString unexpected = "An unexpected error occurred.";
+    const QString unexpected = "Something unexpected went wrong. Please try again.";
     const std::pair<std::exception_ptr, QString> cases[] = {
         {std::make_exception_ptr(AccessDeniedError("“a.pdf” is read-only.")), "“a.pdf” is read-only."},
         {std::make_exception_ptr(FormatError("This file is damaged.")), "This file is damaged."},

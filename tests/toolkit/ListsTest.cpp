@@ -2,6 +2,7 @@
 #include <QQmlEngine>
 #include <QSignalSpy>
 #include <support/Desk.h>
+#include <toolkit/FocusKeeper.h>
 #include <toolkit/lists/ListReorder.h>
 #include <toolkit/lists/ListSelection.h>
 #include <toolkit/NumberEntry.h>
@@ -30,9 +31,7 @@ protected:
 
     void show(const QByteArray& properties, int width = 400)
     {
-        QQmlComponent component(&_engine);
-        component.setData("import QtQuick\nimport Quillmark.Toolkit\nItemList { id: list; height: 300; width: "
-                + QByteArray::number(width) + "; " + properties + R"(
+        create("ItemList { id: list; height: 300; width: " + QByteArray::number(width) + "; " + properties + R"(
             delegate: ListItem {
                 required property int index
                 required property var item
@@ -42,13 +41,17 @@ protected:
                 checked: list.isSelected(item)
                 onClicked: list.press(index)
             } })",
-            {});
+            {{"items", QVariant::fromValue(&items)}, {"selectedItems", QVariant::fromValue(&selected)}});
+        grid = view->findChild<QQuickItem*>("grid");
+    }
+    void create(const QByteArray& markup, const QVariantMap& properties = {})
+    {
+        QQmlComponent component(&_engine);
+        component.setData("import QtQuick\nimport Quillmark.Toolkit\n" + markup, {});
         view.reset(); // the earlier one keeps its place for the next
-        view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(
-            {{"items", QVariant::fromValue(&items)}, {"selectedItems", QVariant::fromValue(&selected)}})));
+        view.reset(qobject_cast<QQuickItem*>(component.createWithInitialProperties(properties)));
         ASSERT_TRUE(view) << component.errorString().toStdString();
         view->setParentItem(desk.window.contentItem());
-        grid = view->findChild<QQuickItem*>("grid");
         desk.frame();
     }
     bool isShownAsSelected(int index)
@@ -245,6 +248,36 @@ TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
     show("scrollKey: 'others'");
     QTest::qWait(50);
     EXPECT_EQ(offset(), 0);
+}
+
+TEST_F(ListsTest, rowsOfAnyHeightAreShownAgainWhereTheyWereLeftAlsoByTheKeys)
+{
+    const FocusKeeper keeper(desk.window);
+    desk.window.requestActivate();
+    // In the window: how far down in a list a row lies is a guess.
+    const auto place = [&](int index) {
+        QQuickItem* row = nullptr;
+        QMetaObject::invokeMethod(view.get(), "itemAtIndex", Q_RETURN_ARG(QQuickItem*, row), Q_ARG(int, index));
+        return row ? row->mapToScene({}).y() : -1000;
+    };
+    for (const int row : {199, 120, 60}) {
+        const QByteArray rows = "RowList { width: 300; height: 300; model: 200; scrollKey: " + QByteArray::number(row)
+            + "; delegate: ListItem { required property int index; width: 300; height: index < 100 ? 44 : 70 } }";
+        create(rows);
+        QTest::qWait(10);
+        QMetaObject::invokeMethod(view.get(), "positionViewAtIndex", Q_ARG(int, row), Q_ARG(int, 1)); // in the middle
+        const double left = place(row);
+        EXPECT_GT(left, 0);
+        QTest::qWait(10);
+
+        create(rows);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return std::abs(place(row) - left) < 1; })) << row << ": " << place(row);
+        QTest::keyClick(&desk.window, Qt::Key_B);
+        view->forceActiveFocus();
+        desk.frame();
+        EXPECT_NEAR(place(row), left, 12) << "the first row in sight has the keys, and some room above it";
+        EXPECT_GE(desk.window.activeFocusItem()->mapToScene({}).y(), 0);
+    }
 }
 
 TEST(NumberEntry, repairsWhatIsTyped)

@@ -21,7 +21,7 @@ TEST_F(StartTest, theFirstStartAsksAndShowsAround)
     const auto splash = makeShared<SplashViewModel>();
     resize(1200, 900);
     show(*splash);
-    const auto news = splash->playWhatsNew(presentation);
+    const auto news = splash->playWhatsNew(presentation, true);
     for (int slide = 0; slide < 3; ++slide) {
         EXPECT_FALSE(context().settings().hasSeenWhatsNew.value());
         takePictures(*item("news").property("content").value<QQuickItem*>());

@@ -79,7 +79,7 @@ Task<std::shared_ptr<IFile>> DocumentsController::createTemporaryFile(QString ti
         QStringLiteral("NewFiles/%1.pdf").arg(safeFileName(title)), CollisionOption::GenerateUniqueName);
 }
 
-// From then on the document lives in its working copy alone.
+// Opens the file as a new document and deletes it: from then on the document lives in its working copy alone.
 Task<IDocuments::DocumentResponse> DocumentsController::openTemporaryFile(std::shared_ptr<IFile> file, QString name)
 {
     const ContextDocStub stub{.sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces),

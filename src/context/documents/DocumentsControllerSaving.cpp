@@ -148,11 +148,10 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
     }
     if (!isRewritten && !document->isSignatureKept && co_await document->leavesRemains()) {
         const auto message =
-            QStringLiteral("The document is signed. The signature stays valid only if the file keeps all "
-                           "that it had, so others can still find there what you have removed or "
-                           "replaced.");
-        document->isSignatureKept = !co_await notifications.confirm(QStringLiteral("Keep the signature?"), message,
-            QStringLiteral("Remove for good"), QStringLiteral("Keep the signature"));
+            QStringLiteral("The document is signed. Its signature stays valid only if what you have removed or "
+                           "replaced stays in the file, where others can find it.");
+        document->isSignatureKept = !co_await notifications.confirm(QStringLiteral("Keep the signature valid?"),
+            message, QStringLiteral("Erase what I removed"), QStringLiteral("Keep it valid"));
     }
     co_return true;
 }

@@ -36,7 +36,9 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     if (!file->key.isEmpty() && !co_await serviceFactory().createFileService()->getFile(file->key)) {
         const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file);
         if (serviceFactory().createFileService()->getRememberedFile(file->key))
-            showOpenFailure(QStringLiteral("The disk with “%1” is not connected.").arg(file->name));
+            showOpenFailure(QStringLiteral(
+                "“%1” was not found. Its folder was moved, renamed or deleted, or its disk is not connected.")
+                    .arg(file->name));
         else if (pdfFile)
             co_await takeOutRecent(pdfFile);
         co_return ContextResponseType::NotFound;
@@ -132,7 +134,10 @@ Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFil
     const auto title = QFileInfo(file->name).completeBaseName();
     const auto response = co_await context().documents().createAndSelectContextDoc(title, 1, file->data);
     if (!response.isSuccessful())
-        showOpenFailure(QStringLiteral("“%1” is damaged, or neither a PDF nor a picture.").arg(file->name));
+        showOpenFailure(
+            QStringLiteral("“%1” cannot be opened. It is damaged, or neither a PDF file nor a JPEG, PNG or TIFF "
+                           "picture.")
+                .arg(file->name));
     co_return response;
 }
 

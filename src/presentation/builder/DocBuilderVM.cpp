@@ -225,12 +225,18 @@ BuildDocumentsData DocBuilderVM::buildData() const
     return data;
 }
 
-Task<bool> DocBuilderVM::discard()
+Task<bool> DocBuilderVM::beginAnew()
+{
+    return discard(QStringLiteral("Begin a new arrangement?"),
+        QStringLiteral("The document builder still has pages that you have put together earlier. They will be "
+                       "discarded.\n\nAre you sure?"));
+}
+
+Task<bool> DocBuilderVM::discard(QString title, QString question)
 {
     const auto self = sharedFrom(this);
     const bool isCertain = !hasArrangement()
-        || co_await _presentation.context.notifications().confirm(QStringLiteral("Exiting Document Builder"),
-            QStringLiteral("Closing Document Builder will discard your new document arrangement.\n\nAre you sure?"));
+        || co_await _presentation.context.notifications().confirm(std::move(title), std::move(question));
     if (isCertain)
         reset();
     co_return isCertain;
@@ -240,7 +246,10 @@ Task<> DocBuilderVM::exit()
 {
     const auto self = sharedFrom(this);
     const auto work = [this]() -> Task<> {
-        if (co_await discard())
+        const auto title = QStringLiteral("Exiting Document Builder");
+        const auto question =
+            QStringLiteral("Closing Document Builder will discard your new document arrangement.\n\nAre you sure?");
+        if (co_await discard(title, question))
             _presentation.main.commandShowExplorer.execute();
     };
     co_await runCommand(

@@ -39,8 +39,8 @@ public:
     bool hasArrangement() const { return !arrangements.isEmpty(); }
     // All pages of each, behind those that are there. Files that cannot be opened are told.
     Task<> addFiles(Files files);
-    // Begins anew, unless the user wants to keep what is there.
-    Task<bool> discard();
+    // Makes room for another arrangement, unless the user wants to keep what is there.
+    Task<bool> beginAnew();
 
     Q_SIGNAL void hasArrangementChanged();
 
@@ -48,6 +48,7 @@ private:
     static QString suggestedFileName() { return QStringLiteral("Untitled Document"); }
 
     Task<> onDispose() override;
+    Task<bool> discard(QString title, QString question);
 
     void pickFile();
     Task<> buildDocument();

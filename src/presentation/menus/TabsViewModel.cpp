@@ -25,7 +25,7 @@ void TabsViewModel::setSelectedDoc(QUuid docId)
     setViewAndLayoutDoc(_parent.getSelectedDocVM());
 }
 
-// Also the tab that is selected already: the document may not be the one on the screen.
+// A tab that is selected already is asked for, too: its document may not be the one on the screen.
 Task<> TabsViewModel::select(std::shared_ptr<TabItemVM> tab)
 {
     if (tab)
@@ -63,7 +63,7 @@ std::shared_ptr<TabItemVM> TabsViewModel::tryGetTab(QUuid docId) const
     return found == tabbedDocs.end() ? nullptr : *found;
 }
 
-// Of all: what one is called decides whether another needs its folder beside its name.
+// Names all tabs anew: what one is called decides whether another needs its folder beside its name.
 void TabsViewModel::refreshNames()
 {
     for (const auto& tab : tabbedDocs)

@@ -50,7 +50,7 @@ std::vector<bool> findInOrder(const std::vector<int>& places)
     return isInOrder;
 }
 
-// Both hold the same pages.
+// Moves the thumbnails into the order of `pages`, which are the same ones. Those that stand right stay.
 void bringIntoOrder(ObservableCollectionX<Thumb>& thumbs, const std::vector<Page>& pages)
 {
     std::unordered_map<Page, int> placeOf;

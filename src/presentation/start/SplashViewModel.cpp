@@ -2,12 +2,12 @@
 
 #include <context/analytics/ICampaign.h>
 
-Task<> SplashViewModel::playWhatsNew(Presentation& presentation)
+Task<> SplashViewModel::playWhatsNew(Presentation& presentation, bool isFirstStart)
 {
     const auto self = sharedFrom(this);
     if (_intro.task().isDone())
         throw CanceledError(); // the window was closed while it was loading
-    const auto news = makeShared<WhatsNewViewModel>(presentation);
+    const auto news = makeShared<WhatsNewViewModel>(presentation, isFirstStart);
     setWhatsNewVM(news);
     const Hold ending([this] { setWhatsNewVM(nullptr); });
     co_await news->task();

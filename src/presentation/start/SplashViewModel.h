@@ -28,7 +28,7 @@ public:
     SplashScreen screen() const { return _screen; }
 
     // Each ends when the user has seen it, or with a `CanceledError` when the window is closed instead.
-    Task<> playWhatsNew(Presentation& presentation);
+    Task<> playWhatsNew(Presentation& presentation, bool isFirstStart);
     Task<> playIntro(Presentation& presentation); // once
     void cancel();
 

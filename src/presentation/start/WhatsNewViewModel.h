@@ -4,17 +4,19 @@
 #include <presentation/dialogs/DialogViewModelBase.h>
 #include <presentation/Presentation.h>
 
-// What is new in this version. The first start after an update shows it.
+// What is new in this version, shown by the first start after an update. To a new user it is what is good to know.
 class WhatsNewViewModel : public DialogViewModelBase {
     Q_OBJECT
     VIEW_MODEL(WhatsNew)
+    Q_PROPERTY(bool isFirstStart MEMBER _isFirstStart CONSTANT)
     Q_PROPERTY(QString versionInfo READ versionInfo CONSTANT)
     Q_PROPERTY(QUrl releaseNotesLink READ releaseNotesLink CONSTANT) // may be empty
     COMMAND(
         commandShowReleaseNotes, [this] { _presentation.context.navigation().navigate(releaseNotesLink()).forget(); })
 
 public:
-    explicit WhatsNewViewModel(Presentation& presentation) : _presentation(presentation)
+    WhatsNewViewModel(Presentation& presentation, bool isFirstStart)
+        : _presentation(presentation), _isFirstStart(isFirstStart)
     {
         commandShowReleaseNotes.setIsEnabled(!releaseNotesLink().isEmpty());
     }
@@ -33,4 +35,5 @@ public:
 
 private:
     Presentation& _presentation;
+    const bool _isFirstStart;
 };

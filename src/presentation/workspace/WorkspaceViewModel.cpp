@@ -520,7 +520,7 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
         const auto file = co_await folder->addCopy(copy, copy->name());
         const std::vector files{file};
         showDocBuilder();
-        if (co_await _docBuilder->discard())
+        if (co_await _docBuilder->beginAnew())
             co_await _docBuilder->addFiles(files);
     };
     co_await runCommand(

@@ -9,6 +9,7 @@ Thumbnail {
     property alias title: control.text
     property alias description: control.detail
     property alias isSelected: control.checked
+    property bool isFramedByPicture: false   // where nobody knows the shape of the page before it is drawn
     property bool isIncluded: true           // what stays out of the result is pale
     property alias imageRotation: control.turned
     property alias imageSize: control.paper  // of the page: only its shape counts
@@ -28,6 +29,13 @@ Thumbnail {
             stretch: ImageAsync.Uniform
             opacity: control.isIncluded ? 1 : 0.35
             Behavior on opacity { NumberAnimation { duration: Theme.normal } }
+            Binding {
+                target: control
+                property: "frame"
+                value: Qt.size(image.actualPixelWidth / image.Screen.devicePixelRatio + 2,
+                               image.actualPixelHeight / image.Screen.devicePixelRatio + 2)
+                when: control.isFramedByPicture && image.actualPixelWidth > 0
+            }
 
             Timer {
                 id: patience

@@ -12,11 +12,11 @@ T.ItemDelegate {
     property alias command: runner.command
     property alias commandParameter: runner.parameter
     property string detail
-    property bool isFile: false // its name is cut in the middle: how it ends counts
     property bool styled: false // parts of the text are marked, as by <b>
     property Component picture: null
     property bool within: false // the way to what is chosen leads through this row
     default property alias ending: end.data
+    readonly property real lineWidth: words.width // what a line of text has
     property color ink: checked ? Theme.accentSoftInk : Theme.text
 
     implicitWidth: 264
@@ -41,6 +41,7 @@ T.ItemDelegate {
         IconPresenter { visible: name !== ""; name: control.icon.name; color: control.ink }
         Loader { visible: sourceComponent !== null; sourceComponent: control.picture }
         ColumnLayout {
+            id: words
             spacing: Theme.hair
             Label {
                 Layout.fillWidth: true
@@ -48,9 +49,9 @@ T.ItemDelegate {
                 textFormat: control.styled ? Text.StyledText : Text.PlainText
                 color: control.ink
                 font.weight: (control.checked || control.within) && !control.styled ? Font.DemiBold : Font.Normal
-                wrapMode: control.isFile ? Text.NoWrap : Text.Wrap
-                maximumLineCount: control.isFile ? 1 : 2
-                elide: control.isFile ? Text.ElideMiddle : Text.ElideRight
+                wrapMode: Text.Wrap
+                maximumLineCount: 2
+                elide: Text.ElideRight
             }
             Label { Layout.fillWidth: true; visible: text !== ""; text: control.detail; muted: true; font.pixelSize: Theme.caption }
         }

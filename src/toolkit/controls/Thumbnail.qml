@@ -28,6 +28,8 @@ T.ItemDelegate {
     readonly property size sheet: Qt.size(Math.round((lying ? paper.height : paper.width) * scaling),
                                           Math.round((lying ? paper.width : paper.height) * scaling))
 
+    property size frame: sheet         // smaller where the picture turns out to have another shape
+
     implicitWidth: 160
     implicitHeight: 175
     padding: Theme.gap
@@ -38,8 +40,8 @@ T.ItemDelegate {
         Item {
             anchors { bottom: parent.bottom; bottomMargin: control.words + Theme.gap }
             x: control.atLeft ? 0 : Math.round((parent.width - width) / 2)
-            width: control.sheet.width
-            height: control.sheet.height
+            width: control.frame.width
+            height: control.frame.height
             opacity: control.lifted ? 0.15 : 1
 
             SheetShadow { anchors.fill: parent; visible: !control.lifted; elevation: 0.6; color: Theme.shade }
@@ -50,8 +52,8 @@ T.ItemDelegate {
             }
             Loader { // inside the edge
                 anchors { centerIn: parent; alignWhenCentered: false } // turned, half a pixel would show
-                width: (control.lying ? parent.height : parent.width) - 2
-                height: (control.lying ? parent.width : parent.height) - 2
+                width: (control.lying ? control.sheet.height : control.sheet.width) - 2
+                height: (control.lying ? control.sheet.width : control.sheet.height) - 2
                 rotation: control.turned
                 sourceComponent: control.picture
                 clip: true
@@ -105,15 +107,18 @@ T.ItemDelegate {
         }
     }
 
-    Rectangle {
-        x: (control.width + control.sheet.width) / 2 - width - Theme.tight
-        y: control.height - control.padding - control.words - Theme.gap - control.sheet.height + Theme.tight
+    Item {
+        x: (control.width + control.frame.width) / 2 - width - Theme.tight
+        y: control.height - control.padding - control.words - Theme.gap - control.frame.height + Theme.tight
         z: 1
         visible: end.children.length > 0 && !control.lifted && (control.hovered || control.checked)
         width: end.width
         height: end.height
-        radius: Theme.radius
-        color: Qt.alpha(Theme.raised, 0.9)
+        Rectangle { // hides little of the page
+            anchors { fill: parent; margins: Theme.gap }
+            radius: Theme.radius
+            color: Qt.alpha(Theme.raised, 0.9)
+        }
         Row { id: end }
     }
 

@@ -11,6 +11,14 @@ ListView {
 
     signal picked(int index)
 
+    // Without a chosen row, the arrow keys begin where one looks.
+    function beginInSight() {
+        const isInSight = currentItem && currentItem.y < contentY + height && currentItem.y + currentItem.height > contentY
+        const top = indexAt(0, contentY + spacing)
+        if (selectedIndex < 0 && currentItem && !isInSight)
+            currentIndex = itemAtIndex(top)?.y < contentY ? top + 1 : top
+    }
+
     clip: true
     spacing: Theme.hair
     boundsBehavior: Flickable.StopAtBounds
@@ -20,6 +28,7 @@ ListView {
     T.ScrollBar.vertical: ScrollBar { }
     Keys.onReturnPressed: event => event.isAutoRepeat || currentIndex < 0 || picked(currentIndex)
     Keys.onEnterPressed: event => Keys.returnPressed(event)
+    onActiveFocusChanged: if (activeFocus) beginInSight()
     onSelectedIndexChanged: {
         if (selectedIndex < 0)
             return

@@ -4,5 +4,5 @@ import QtQuick
 
 // Where lists were left, by their key.
 QtObject {
-    property var offsets: new Map()
+    property var places: new Map()
 }

@@ -4,14 +4,13 @@ import Quillmark.Toolkit
 import Quillmark.Views
 
 // Pages of one file in the list of blocks. A bar at its edge tells that some of them are in view.
-ListItem {
+FileListItem {
     id: block
 
     required property DocBuilderArrangementVM viewModel
     required property Command commandDelete
 
-    text: viewModel.fileName
-    isFile: true
+    name: viewModel.fileName
     detail: viewModel.summary
     within: viewModel.hasSelectedPage
     onHoveredChanged: viewModel.isHovering = hovered

@@ -56,7 +56,7 @@ DialogFrame {
             }
             Field {
                 width: (parent.width - Theme.inset) / 2
-                label: "Company (required)"
+                label: "Company or purpose (required)"
                 TextBox {
                     objectName: "company"
                     width: parent.width

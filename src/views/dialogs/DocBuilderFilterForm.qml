@@ -9,7 +9,7 @@ DialogFrame {
 
     about: viewModel.documentTitle
     title: "Which pages?"
-    message: "In the order in which you want them, such as 5, 1-3. The document has %1 pages.".arg(viewModel.pageCount)
+    message: "In the order in which you want them, such as 5, 1-3. The last page is %1.".arg(viewModel.pageCount)
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton { objectName: "done"; text: "Done"; primary: true; command: dialog.viewModel.commandDone; FormSubmit { } }
@@ -26,5 +26,6 @@ DialogFrame {
         validator: RegularExpressionValidator { regularExpression: /[0-9, -]*/ }
         text: dialog.viewModel.filterString
         onTextEdited: dialog.viewModel.filterString = text
+        Component.onCompleted: selectAll()
     }
 }

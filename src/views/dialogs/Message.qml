@@ -27,6 +27,7 @@ DialogFrame {
                 objectName: "answer" + answer
                 text: dialog.viewModel.answers[answer]
                 primary: answer === dialog.viewModel.enterAnswer
+                dangerous: answer === 0 && !primary // Enter never destroys anything
                 focus: primary
                 command: dialog.viewModel.commandAnswer
                 commandParameter: answer

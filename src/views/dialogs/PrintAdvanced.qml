@@ -8,11 +8,12 @@ DialogFrame {
     required property PrintAdvancedVM viewModel
 
     title: "Which pages do you want to print?"
+    message: "You can choose single pages in the next step."
     buttons: [
         PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
         PushButton {
             objectName: "print"
-            text: "Print"
+            text: "Print…"
             primary: true
             focus: true
             command: dialog.viewModel.commandConfirm

@@ -22,9 +22,10 @@ FocusScope {
     DialogFrame {
         anchors.fill: parent
         visible: !dialog.viewModel.createSignatureVM
-        title: dialog.viewModel.isInsertMode ? "Which signature?" : "Your signatures"
+        title: list.items.count === 0 ? "You have no signature yet" : dialog.viewModel.isInsertMode ? "Which signature?" : "Your signatures"
         asides: IconButton {
             objectName: "delete"
+            visible: list.items.count > 0
             icon.name: "Delete"
             text: "Delete this signature"
             ink: Theme.danger
@@ -38,7 +39,7 @@ FocusScope {
             },
             PushButton {
                 objectName: "insert"
-                visible: dialog.viewModel.isInsertMode
+                visible: dialog.viewModel.isInsertMode && list.items.count > 0
                 text: "Insert"
                 primary: true
                 command: dialog.viewModel.commandInsert
@@ -89,7 +90,8 @@ FocusScope {
             objectName: "create"
             x: Theme.inset
             icon.name: "Add"
-            text: "Draw a new one"
+            text: list.items.count > 0 ? "Draw a new one" : "Draw your signature"
+            primary: list.items.count === 0
             focus: visible && list.items.count === 0
             command: dialog.viewModel.commandCreate
         }

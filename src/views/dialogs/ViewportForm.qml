@@ -25,6 +25,7 @@ DialogFrame {
                 id: box
                 width: parent.width - unit.width - parent.spacing
                 from: 0
+                Accessible.name: measure.label
                 onValueModified: value => measure.valueEdited(value)
             }
             Choice { id: unit; width: 88; Accessible.name: "Unit"; onActivated: index => measure.unitEdited(index) }

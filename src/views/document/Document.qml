@@ -29,7 +29,7 @@ FocusScope {
         doubleTapAction: view.viewModel.doubleTapAction.value
         Accessible.role: Accessible.Document
         Accessible.focusable: true
-        Accessible.name: "%1, page %2 of %3".arg(view.viewModel.name).arg(view.viewModel.currentPage).arg(view.viewModel.pageCount)
+        Accessible.name: "%3, page %1 of %2".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
     }
 
     SelectionMenu {

@@ -30,6 +30,7 @@ Flickable {
             width: parent.width
             height: 340
             atLeft: true
+            isFramedByPicture: true
             hoverEnabled: false
             subject: details.viewModel
             imageHandler: details.viewModel.createThumbnailHandler // qmllint disable

@@ -24,14 +24,14 @@ RowList {
     Separator { parent: list; standing: true; anchors.right: parent.right; height: parent.height }
 
     // qmllint disable unqualified
-    delegate: ListItem {
+    delegate: FileListItem {
         id: row
         required property DirectoryItem item
         readonly property DirectoryViewModel folder: item as DirectoryViewModel
         readonly property FileViewModel file: item as FileViewModel
         width: list.width - 2 * Theme.gap
         icon.name: folder ? "Folder" : file.isPicture ? "Image" : "File"
-        text: item.name
+        name: item.name
         checked: item.isSelected && !folder
         within: item.isSelected && folder !== null
         onClicked: list.items.selectedItem.value = item

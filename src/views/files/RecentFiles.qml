@@ -8,7 +8,7 @@ Item {
     id: part
 
     required property HistoryViewModel viewModel
-    readonly property bool isNarrow: width < 500 // then there is no room for details, and a press opens the file
+    readonly property bool isNarrow: width < 640 // then there is no room for details, and a press opens the file
 
     RecentItems {
         id: recent

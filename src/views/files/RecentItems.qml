@@ -36,6 +36,7 @@ GridView {
         Accessible.name: name.text
         description: (item?.folder ?? "").split("/").pop()
         subject: item
+        isFramedByPicture: true
         imageHandler: item?.createThumbnailHandler
         isSelected: item?.isSelected ?? false
         onClicked: grid.pressed(item)

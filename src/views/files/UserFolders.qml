@@ -25,6 +25,7 @@ Flickable {
         onWidthChanged: settling.restart()
 
         FolderColumn {
+            id: folders
             objectName: "folders"
             focus: true
             items: part.viewModel.folders
@@ -40,6 +41,15 @@ Flickable {
                 command: part.viewModel.commandAddDirectory
             }
             // qmllint enable unqualified
+        }
+        Label {
+            visible: folders.count === 0
+            width: Math.min(360, part.width - folders.width)
+            padding: Theme.wide
+            topPadding: Theme.inset
+            muted: true
+            wrapMode: Text.Wrap
+            text: "Pin the folders in which you keep your documents: then you can look through them here."
         }
         ViewRegion { objectName: "content"; height: parent.height; viewModel: part.viewModel.folders.selectedItem.value }
     }

@@ -29,7 +29,7 @@ Item {
         Pane {
             id: list
             property Item shown: null // the row of the document in front is in sight
-            readonly property int fewRows: 170 // the next one shows that there are more
+            readonly property real fewRows: Math.max(170, 0.6 * pane.height) // they come first: what is rarely set scrolls away
 
             function reveal() {
                 if (!shown)
@@ -56,13 +56,12 @@ Item {
                     objectName: "documents"
                     model: panel.viewModel.tabbedDocs
 
-                    ListItem {
+                    FileListItem {
                         id: tab
                         required property TabItemVM item
                         width: documents.width
-                        text: name.elidedText
-                        Accessible.name: item.name
-                        detail: item.folder || (item.hasUnsavedChanges ? "Unsaved changes" : "")
+                        name: item.name
+                        detail: [item.hasUnsavedChanges ? "Unsaved changes" : "", item.folder].filter(Boolean).join(" · ")
                         checked: item.isSelected
                         onCheckedChanged: if (checked) list.shown = tab
                         Component.onCompleted: if (checked) list.shown = tab
@@ -80,9 +79,6 @@ Item {
                             }
                         }
                         onClicked: panel.viewModel.commandSelect.execute(item)
-
-                        FileName { id: name; text: tab.item.name; lineWidth: tab.availableWidth - 40 - Theme.inset }
-                        Hint { parent: tab; beside: true; text: tab.text === tab.item.name ? "" : tab.item.name }
 
                         // What has not been saved is marked where the way out is.
                         IconButton {

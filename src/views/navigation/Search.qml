@@ -138,6 +138,6 @@ FocusScope {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
         isListEmpty: list.count === 0
-        emptyText: "Nothing was found in the pages' own text."
+        emptyText: "Nothing was found. Annotations, form fields and pictures are not searched."
     }
 }

@@ -45,5 +45,12 @@ Column {
     }
     SelectionTabs { objectName: "placement"; width: parent.width; selection: panel.viewModel.selectedPlacement }
     NewPagesFields { width: parent.width; form: panel.viewModel }
-    PushButton { objectName: "insert"; anchors.right: parent.right; text: "Insert"; command: panel.viewModel.commandInsert; FormSubmit { } }
+    PushButton {
+        objectName: "insert"
+        anchors.right: parent.right
+        text: "Insert"
+        primary: true
+        command: panel.viewModel.commandInsert
+        FormSubmit { }
+    }
 }

@@ -44,5 +44,12 @@ Column {
         }
     }
     SelectionTabs { objectName: "direction"; width: parent.width; selection: panel.viewModel.selectedRotation }
-    PushButton { objectName: "rotate"; anchors.right: parent.right; text: "Rotate"; command: panel.viewModel.commandRotate; FormSubmit { } }
+    PushButton {
+        objectName: "rotate"
+        anchors.right: parent.right
+        text: "Rotate"
+        primary: true
+        command: panel.viewModel.commandRotate
+        FormSubmit { }
+    }
 }

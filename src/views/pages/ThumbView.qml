@@ -159,7 +159,10 @@ FocusScope {
         implicitHeight: Theme.control
         Separator { standing: true; x: 4; anchors.verticalCenter: parent?.verticalCenter }
     }
-    component PagesButton: IconButton { enabled: code.hasSelection }
+    component PagesButton: IconButton {
+        enabled: code.hasSelection
+        onEnabledChanged: enabled || focus && control.activeFocus && list.forceActiveFocus() // the chosen pages went
+    }
     ToolStrip {
         id: strip
         objectName: "strip"

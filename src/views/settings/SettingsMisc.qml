@@ -11,9 +11,10 @@ Column {
     SettingSwitch { width: parent.width; text: "Keep settings in the configuration folder"; setting: page.viewModel.useRoamingSettings }
     SettingNote {
         width: parent.width
-        text: "For computers that share ~/.config. Each place has its own settings and author's name; restart Quillmark to see the others."
+        text: "Computers that share ~/.config share these settings and your name. "
+            + "Turn this off to give this one its own, then restart Quillmark."
     }
-    SettingSwitch { width: parent.width; text: "Keep a log on this device"; setting: page.viewModel.isFileLogEnabled }
+    SettingSwitch { width: parent.width; text: "Keep a log in ~/.local/share/quillmark"; setting: page.viewModel.isFileLogEnabled }
 
     Column {
         width: parent.width
@@ -29,7 +30,7 @@ Column {
     SettingHeading { text: "Reset" }
     SettingRow {
         width: parent.width
-        text: "All settings, your name and your favorite tools"
+        text: "Most settings, your name and your favorite tools"
         PushButton { objectName: "reset"; text: "Reset"; dangerous: true; command: page.viewModel.commandReset }
     }
 }

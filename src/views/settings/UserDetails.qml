@@ -33,6 +33,7 @@ Column {
         Half { label: "Last name"; Entry { value: form.viewModel.lastName; onTextEdited: form.viewModel.lastName = text } }
     }
     Line {
+        visible: form.viewModel.isSentToCampaign // nobody else wants to know
         Field {
             width: parent.width
             label: "E-mail address"
@@ -41,6 +42,7 @@ Column {
         }
     }
     Line {
+        visible: form.viewModel.isSentToCampaign
         Half {
             label: "Company"
             Entry { objectName: "company"; value: form.viewModel.company; onTextEdited: form.viewModel.company = text }
@@ -58,6 +60,7 @@ Column {
     }
     Toggle {
         width: parent.width
+        visible: form.viewModel.isSentToCampaign
         enabled: form.isOpen
         text: "Send me news by e-mail"
         checked: form.viewModel.requestUpdates

@@ -52,7 +52,7 @@ FocusScope {
             spacing: Theme.wide
 
             Emblem { }
-            LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter; running: !splash.viewModel.whatsNewVM }
+            LoadingAnimation { anchors.horizontalCenter: parent.horizontalCenter; visible: !splash.viewModel.whatsNewVM }
         }
         Flickable {
             id: welcomePage
@@ -75,7 +75,7 @@ FocusScope {
                 Heading { text: "Welcome to Quillmark" }
                 Paragraph {
                     width: parent.width
-                    text: "Your name is saved with your annotations, so that others know who wrote them. The rest is optional."
+                    text: "Your name is saved with your annotations, so that others know who wrote them. You can leave this empty."
                 }
                 Loader {
                     id: details
@@ -103,7 +103,7 @@ FocusScope {
 
             Emblem { }
             Heading { text: "Shall we show you around?" }
-            Paragraph { width: parent.width; text: "The tour takes a minute. You find it again in the settings, under Help." }
+            Paragraph { width: parent.width; text: "The tour takes a minute. You will find it again in the settings, under Help." }
             Row {
                 anchors.right: parent.right
                 spacing: Theme.gap

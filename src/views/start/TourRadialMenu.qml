@@ -53,6 +53,6 @@ Item {
         height: width
         radius: width / 2
         color: Theme.discClosed
-        IconPresenter { anchors.centerIn: parent; name: "ToolPen"; size: Math.round(30 * menu.unit); color: Theme.ringInk }
+        IconPresenter { anchors.centerIn: parent; name: "Logo"; size: Math.round(30 * menu.unit); color: Theme.ringInk }
     }
 }

@@ -74,7 +74,7 @@ FocusScope {
                         { icon: "Tabs", title: "Documents and layout",
                           text: "Tap a document to go there. Below are page layout, fit and night mode." },
                         { icon: "Pages", title: "Pages",
-                          text: "All pages as small pictures, to find one or to put them in order." },
+                          text: "All pages as small pictures, to find one. “All pages” puts them in order." },
                         { icon: "Options", title: "Document",
                           text: "Save, print and share it, work on its annotations and pages." },
                         { icon: "Navigation", title: "Bookmarks and search",

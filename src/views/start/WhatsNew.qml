@@ -14,7 +14,7 @@ DialogFrame {
 
     visible: slides.count > 0
     about: viewModel.versionInfo === "" ? "" : "Version " + viewModel.versionInfo
-    title: "What is new"
+    title: viewModel.isFirstStart ? "Good to know" : "What is new"
     asides: PushButton {
         objectName: "releaseNotes"
         visible: dialog.viewModel.commandShowReleaseNotes.isEnabled

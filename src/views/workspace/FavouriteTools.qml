@@ -123,7 +123,7 @@ Item {
             x: Theme.tight
             y: list.y + list.height
 
-            Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
+            Item { visible: list.count > 0; width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
             StripButton { objectName: "add"; icon.name: "Add"; text: "Add the current tool"; command: strip.viewModel.commandAdd }
             StripButton {
                 id: bin

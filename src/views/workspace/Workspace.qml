@@ -215,7 +215,7 @@ FocusScope {
         anchors.fill: parent
         enabled: !screen.viewModel.dialogVM
         onEnabledChanged: enabled && content && forceActiveFocus()
-        onContentChanged: content && forceActiveFocus()
+        onContentChanged: content && enabled && forceActiveFocus() // a message keeps the keys
         view: screen.viewModel.overlayVM as PageManagerVM ? "PageManager" : ""
         viewModel: screen.viewModel.overlayVM
     }
@@ -225,7 +225,8 @@ FocusScope {
         anchors.fill: parent
         enabled: !screen.viewModel.dialogVM
         keys: ["text/uri-list"]
-        onEntered: drag => drag.accepted = code.canDrop(drag.urls)
+        onEntered: drag => code.canDrop(drag.urls) ? drag.accept(Qt.CopyAction) : drag.accepted = false
+        onPositionChanged: drag => drag.accept(Qt.CopyAction) // told "moved", the other program might delete its file
         onDropped: drop => code.drop(drop.urls)
     }
     Rectangle { anchors.fill: parent; visible: dropArea.containsDrag && !frost.visible; color: Theme.scrim }

@@ -11,7 +11,7 @@ public:
 
     const std::shared_ptr<IPdfBookmark>& newBookmark() const { return _bookmark; }
 
-    // Done again, it brings back the bookmark that later steps know.
+    // A redo brings back the same bookmark: later steps know it.
     void apply(ICommandDelegate& document) override { _bookmark = document.getPdf()->add(_bookmark); }
     void applyInverse(ICommandDelegate& document) override { document.getPdf()->remove(_bookmark); }
 
