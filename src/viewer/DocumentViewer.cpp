@@ -218,6 +218,7 @@ void DocumentViewer::createPages()
 // The engine reads the page that will be shown while all pages get their places.
 void DocumentViewer::prepare(std::shared_ptr<IPdfPage> page)
 {
+    _forms->followPages();
     _preparation.request_stop();
     _preparation = {};
     _cache->prepare(std::move(page), _preparation.get_token()).forget();
