@@ -135,6 +135,7 @@ void DocumentViewer::followDocument()
 
 void DocumentViewer::leaveDocument()
 {
+    endGestures();
     _preparation.request_stop();
     _documentEvents.clear();
     _forms->hide();
@@ -158,6 +159,7 @@ void DocumentViewer::onLoadingStateChanged(DocLoadingState state)
 
 void DocumentViewer::showDocument()
 {
+    endGestures();
     dropLayout();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
@@ -175,8 +177,11 @@ void DocumentViewer::updateDocument()
     const Point2D place = _layout->viewport().bottomLeft();
     const Point2D corner = cornerOn(*read);
     const bool wasFitted = _layout->isFitted();
+    const auto drawnOn = pageDrawnOn();
     createPages();
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
+    if (drawnOn && getPage(drawnOn->pageNumber()) != drawnOn)
+        endGestures();
     if (getPage(read->pageNumber()) != read) { // it has gone, or is not as large as one thought
         if (wasFitted && !_layout->isSuspended()) { // what lies in its place is fitted, too
             _layout->setFitMode(_fitMode);
@@ -459,6 +464,23 @@ void DocumentViewer::followSuspension()
     for (auto& move : std::exchange(_waitingMoves, {}))
         runGuarded([&] { whenFree(std::move(move)); });
     Q_EMIT isDrawnOnChanged(); // last: a page that is fitted anew would undo a wish to zoom
+}
+
+std::shared_ptr<DocumentViewerPage> DocumentViewer::pageDrawnOn() const
+{
+    const auto pages = getVisiblePages();
+    const auto found = std::ranges::find_if(pages, &DocumentViewerPage::isDrawnOn);
+    return found == pages.end() ? nullptr : *found;
+}
+
+// Nobody draws on a page that is shown no more. What was drawn until then is kept.
+void DocumentViewer::endGestures()
+{
+    for (const auto& tool : {_tool, _toolInStroke})
+        if (tool && tool->isBusy()) {
+            tool->finishStroke();
+            tool->cancel();
+        }
 }
 
 void DocumentViewer::navigateTo(int pageNumber, bool useAnimations)

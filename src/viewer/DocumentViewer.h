@@ -253,6 +253,8 @@ private:
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
     void dropLayout();
+    void endGestures();
+    std::shared_ptr<DocumentViewerPage> pageDrawnOn() const;
     void followSuspension();
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
