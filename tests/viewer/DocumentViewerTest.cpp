@@ -586,10 +586,10 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
         QTest::keyClick(&desk.window, key);
         return viewer.scrollOffset().y;
     };
-    EXPECT_EQ(press(Qt::Key_PageDown), 300);
-    EXPECT_EQ(press(Qt::Key_PageDown), 600); // at once, though the way there is still being shown
-    EXPECT_EQ(press(Qt::Key_PageUp), 300);
-    EXPECT_GT(press(Qt::Key_Down), 300);
+    EXPECT_EQ(press(Qt::Key_PageDown), 252); // the last line stays in sight
+    EXPECT_EQ(press(Qt::Key_PageDown), 504); // at once, though the way there is still being shown
+    EXPECT_EQ(press(Qt::Key_PageUp), 252);
+    EXPECT_GT(press(Qt::Key_Down), 252);
     EXPECT_EQ(press(Qt::Key_End), viewer.layout()->extent().maxY() - 300);
     EXPECT_EQ(press(Qt::Key_Home), 0);
 }
@@ -607,9 +607,9 @@ TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
         EXPECT_EQ(viewer.currentPage(), 1) << int(mode);
         EXPECT_TRUE(viewer.getVisiblePages().empty()) << int(mode);
         QTest::keyClick(&desk.window, Qt::Key_PageDown);
-        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 300}, 0.5)) << int(mode);
+        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 252}, 0.5)) << int(mode);
         QTest::keyClick(&desk.window, Qt::Key_PageDown);
-        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 600}, 0.5)) << int(mode);
+        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 504}, 0.5)) << int(mode);
     }
 }
 
