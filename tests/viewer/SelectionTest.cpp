@@ -6,6 +6,7 @@
 #include <QQmlEngine>
 #include <QQmlExtensionPlugin>
 #include <support/Widgets.h>
+#include <toolkit/FocusKeeper.h>
 #include <viewer/selection/DocumentSelectionHandler.h>
 #include <viewer/selection/SelectionVisual.h>
 #include <viewer/tools/PenToolPressure.h>
@@ -556,6 +557,21 @@ TEST_F(FilledPageTest, tabLeadsFromFieldToField)
     await(viewer.finishOpenEditors());
     EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Joan");
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
+}
+
+TEST_F(FilledPageTest, whoComesBackToAFieldTypesOn)
+{
+    const FocusKeeper keeper(desk.window);
+    desk.window.requestActivate();
+    for (const QPointF& place : {QPointF(100, 190), QPointF(300, 170)}) { // one line, and several
+        tap(place);
+        type("ab");
+        QQuickItem* const field = desk.window.activeFocusItem();
+        desk.add({0, 0, 10, 10}).forceActiveFocus(); // a panel or a dialog
+        field->forceActiveFocus();
+        type("c");
+        EXPECT_EQ(field->property("text"), "abc");
+    }
 }
 
 TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
