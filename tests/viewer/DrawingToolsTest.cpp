@@ -548,7 +548,7 @@ TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
         std::vector<int> edges;
         for (int y = 100; y < 200; ++y) {
             bool isInked = false;
-            for (int x = 101; x < 110; ++x)
+            for (int x = 103; x < 112; ++x) // beside the caret
                 isInked |= qGreen(picture.pixel(x, y)) < 128;
             if (isInked != (edges.size() % 2 != 0))
                 edges.push_back(y);
