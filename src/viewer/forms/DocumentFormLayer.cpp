@@ -127,8 +127,10 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
             leave(left).forget();
     }));
     control->events.push_back(control->field->signing.subscribe([this, bounds = widget->bounds()] { sign(bounds); }));
-    control->events.push_back(
-        control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
+    control->events.push_back(control->field->failed.subscribe([self = QPointer(this)](const QString& message) {
+        if (self) // what is typed is still written when the viewer has gone
+            self->_viewer.tellFailure(message);
+    }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
     findSignature(*control);
     tellView(*control);
