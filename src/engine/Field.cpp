@@ -202,12 +202,13 @@ QString Field::description() const
 
 Page Field::page() const
 {
-    const Page page(_widget.find("P"));
-    if (!_widget || page.number() > 0)
-        return page;
+    const auto isOn = [this](const Page& page) { return std::ranges::count(page.annots(), widget()) > 0; };
+    const Page named(_widget.find("P")); // the wrong one where pages were copied
+    if (!_widget || (named.number() > 0 && isOn(named)))
+        return named;
     const PDFDoc& document = *_widget.document();
     for (int number = 1; number <= document.pageCount(); ++number)
-        if (std::ranges::count(document.page(number).annots(), widget()))
+        if (isOn(document.page(number)))
             return document.page(number);
     return {};
 }

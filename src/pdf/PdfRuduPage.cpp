@@ -167,6 +167,9 @@ bool PdfRuduPage::isGone() const
 void PdfRuduPage::release()
 {
     _isReleased = true;
+    if (const auto known = _annotations.get())
+        for (const AnnotationPtr& annotation : *known)
+            annotation->setObjectState(PdfObjectState::Detached);
     _annotations.set(nullptr);
     _viewports.set(nullptr);
 }

@@ -75,6 +75,8 @@ void PdfRuduPage::flattenAnnotations(Annotations flattened, DocumentChanges& cha
         if (left.size() < present.size() && annotation->ruduAnnotation() == present[left.size()])
             left.push_back(annotation);
     setAnnotations(std::move(left));
-    for (const AnnotationPtr& annotation : flattened)
+    for (const AnnotationPtr& annotation : flattened) {
+        annotation->setObjectState(PdfObjectState::Detached);
         changes.annotations(shared_from_this(), PageElementAction::Flatten).addElement(annotation);
+    }
 }

@@ -35,22 +35,19 @@ void FocusKeeper::follow()
         return;
     connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::leaveHidden);
     leaveHidden();
-    mark();
     showReached();
 }
 
-// Who gets the keys from a list, a dialog or the program, and not from Tab, shows that to those who use them, too.
-void FocusKeeper::mark()
-{
-    if (_isOnKeys && _focused && _focused->property("focusReason").toInt() == Qt::OtherFocusReason)
-        _focused->setProperty("focusReason", Qt::TabFocusReason);
-}
-
+// Whoever uses the keys sees where they are, also when a list, a dialog or the program has led them there, and not Tab.
 void FocusKeeper::showReached()
 {
-    const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::OtherFocusReason;
-    if (reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
+    const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::MouseFocusReason;
+    const bool isGiven = _isOnKeys && reason == Qt::OtherFocusReason;
+    if (!isGiven && reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
         return;
+    if (isGiven
+        && _focused->property("visualFocus").isValid()) // a text has its caret, and by Tab all of it is selected
+        _focused->setProperty("focusReason", Qt::TabFocusReason);
     constexpr QMarginsF room(0, 12, 0, 12);
     for (auto* around = _focused->parentItem(); around; around = around->parentItem())
         if (around->inherits("QQuickFlickable") && !around->property("highlightFollowsCurrentItem").toBool())

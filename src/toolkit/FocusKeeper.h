@@ -16,7 +16,6 @@ protected:
 
 private:
     void follow();
-    void mark();
     void showReached();
     void leaveHidden();
 

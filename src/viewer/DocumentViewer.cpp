@@ -135,6 +135,7 @@ void DocumentViewer::followDocument()
 
 void DocumentViewer::leaveDocument()
 {
+    endGestures();
     _preparation.request_stop();
     _documentEvents.clear();
     _forms->hide();
@@ -158,6 +159,7 @@ void DocumentViewer::onLoadingStateChanged(DocLoadingState state)
 
 void DocumentViewer::showDocument()
 {
+    endGestures();
     dropLayout();
     _pages.clear();
     _cache = std::make_shared<DocumentCache>(_rasterizer);
@@ -172,21 +174,24 @@ void DocumentViewer::updateDocument()
     if (!_layout || !read || _document->pageCount.value() == 0)
         return showDocument();
     const double scale = _layout->scale();
-    const Point2D place = _layout->viewport().bottomLeft();
-    const Point2D corner = cornerOn(*read);
+    const double top = _layout->viewport().minY();
+    const Point2D corner = _layout->cornerOn(*read);
     const bool wasFitted = _layout->isFitted();
+    const auto drawnOn = pageDrawnOn();
     createPages();
     _layout->apply({_pages.begin(), _pages.end()}, _fitMode);
+    if (drawnOn && getPage(drawnOn->pageNumber()) != drawnOn)
+        endGestures();
     if (getPage(read->pageNumber()) != read) { // it has gone, or is not as large as one thought
         if (wasFitted && !_layout->isSuspended()) { // what lies in its place is fitted, too
             _layout->setFitMode(_fitMode);
             _layout->stop();
-            _layout->goTo({_layout->viewport().minX(), place.y / scale * _layout->scale()}, false);
+            _layout->goTo({_layout->viewport().minX(), top / scale * _layout->scale()}, false);
         }
         return;
     }
-    const Point2D newPlace = corner.transform(read->layoutMatrix()) * scale;
-    if (newPlace.equalTo(place, 0.5) && _layout->scale() == scale)
+    const bool isInView = _layout->visiblePages().contains(read->pageNumber()) && _layout->scale() == scale;
+    if (isInView && _layout->cornerOn(*read).equalTo(corner, 0.5 / scale))
         return; // also while it moves
     _layout->goTo(read->pageNumber(), scale, corner, false);
     _layout->stop();
@@ -213,6 +218,7 @@ void DocumentViewer::createPages()
         _pages.push_back(before == known.end() ? createPage(std::move(page)) : std::move(before->second));
         _pages.back()->setPageNumber(static_cast<int>(_pages.size()));
     }
+    _forms->followPages();
 }
 
 // The engine reads the page that will be shown while all pages get their places.
@@ -460,6 +466,23 @@ void DocumentViewer::followSuspension()
     Q_EMIT isDrawnOnChanged(); // last: a page that is fitted anew would undo a wish to zoom
 }
 
+std::shared_ptr<DocumentViewerPage> DocumentViewer::pageDrawnOn() const
+{
+    const auto pages = getVisiblePages();
+    const auto found = std::ranges::find_if(pages, &DocumentViewerPage::isDrawnOn);
+    return found == pages.end() ? nullptr : *found;
+}
+
+// Nobody draws on a page that is shown no more. What was drawn until then is kept.
+void DocumentViewer::endGestures()
+{
+    for (const auto& tool : {_tool, _toolInStroke})
+        if (tool && tool->isBusy()) {
+            tool->finishStroke();
+            tool->cancel();
+        }
+}
+
 void DocumentViewer::navigateTo(int pageNumber, bool useAnimations)
 {
     if (_layout)
@@ -614,13 +637,7 @@ PageDestination DocumentViewer::place() const
     const auto page = getPage(_currentPage);
     if (!_layout || !page)
         return {};
-    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoomPoint = cornerOn(*page)};
-}
-
-// What of the page, or beside it, is in the upper left corner.
-Point2D DocumentViewer::cornerOn(const DocumentViewerPage& page) const
-{
-    return (_layout->viewport().bottomLeft() / _layout->scale()).transform(page.layoutMatrix().inverse());
+    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoomPoint = _layout->cornerOn(*page)};
 }
 
 // A stroke is finished in any case.
@@ -717,7 +734,7 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
 bool DocumentViewer::isInSight(quint32 pageNumber, const Rectangle2D& region) const
 {
     const auto page = getPage(static_cast<int>(pageNumber));
-    return page && page->visiblePage().intersectsWith(region);
+    return page && page->state() == PageRenderMode::Visible && page->visiblePage().intersectsWith(region);
 }
 
 void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
@@ -729,14 +746,11 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
         constexpr double room = 48; // for what lies over the edges of the view
         const double scale = _layout->scale();
         const Rectangle2D wanted = region.pad(room / scale).intersect(page->cropBounds());
-        const auto placeOf = [&](const Point2D& corner) {
-            return transformPagePointToDocViewPoint(corner, page->pageNumber()).x;
-        };
-        const double left = std::min(placeOf(wanted.bottomLeft()), placeOf(wanted.topRight()));
-        if (page->visiblePage().contains(wanted) && left >= _coveredWidth)
-            return;
         const Rectangle2D place = wanted.transform(page->layoutMatrix()).bounds().scale(scale);
-        const Rectangle2D view = _layout->viewport();
+        const Point2D corner = _layout->cornerOn(*page).transform(page->layoutMatrix()) * scale;
+        const Rectangle2D view = Rectangle2D::from(corner, width(), height());
+        if (page->visiblePage().contains(wanted) && place.minX() >= view.minX() + _coveredWidth)
+            return;
         const Point2D offset(
             follow(place.minX(), place.maxX(), view.minX() + _coveredWidth, view.maxX()) - _coveredWidth,
             follow(place.minY(), place.maxY(), view.minY(), view.maxY()));

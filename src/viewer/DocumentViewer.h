@@ -247,13 +247,14 @@ private:
     void onLoadingStateChanged(DocLoadingState state);
     void showDocument();
     void updateDocument();
-    Point2D cornerOn(const DocumentViewerPage& page) const;
     void createPages();
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);
     void createLayout();
     void dropLayout();
     void followSuspension();
+    void endGestures();
+    std::shared_ptr<DocumentViewerPage> pageDrawnOn() const;
     static std::unique_ptr<IDocumentViewerLayout> createLayoutOf(DocLayoutMode mode);
 
     // Hand the properties on to pages and layout.

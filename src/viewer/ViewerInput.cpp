@@ -5,6 +5,9 @@
 #include <viewer/DocumentViewer.h>
 #include <viewer/tools/BookmarkTool.h>
 
+#include <QPainter>
+#include <QPixmap>
+
 using namespace std::chrono_literals;
 
 bool ViewerInput::offer(Handling process, const DocumentInput& input) const
@@ -91,7 +94,29 @@ void ViewerInput::offerMove(const PointerSample& sample)
 {
     _cursor = Qt::ArrowCursor;
     offer(&IDocumentHandler::processPointerMoved, {_viewer, sample});
-    _viewer.setCursor(_cursor);
+    const bool isTip = sample.type == PointerType::Pen && _cursor == Qt::ArrowCursor && _viewer.isWriting(sample);
+    const QCursor cursor = isTip ? tipCursor() : QCursor(_cursor);
+    if (cursor != _viewer.cursor())
+        _viewer.setCursor(cursor);
+}
+
+// Some desktops lead the pointer along with the pen: an arrow would lie on what is being written.
+const QCursor& ViewerInput::tipCursor()
+{
+    constexpr double size = 5;
+    const double ratio = _viewer.dpiScaleFactor();
+    if (ratio == std::exchange(_tipRatio, ratio))
+        return _tip;
+    QPixmap dot(QSizeF(size * ratio, size * ratio).toSize());
+    dot.setDevicePixelRatio(ratio);
+    dot.fill(Qt::transparent);
+    QPainter painter(&dot);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.setPen(Qt::white);
+    painter.setBrush(Qt::black);
+    painter.drawEllipse(QRectF(0.5, 0.5, size - 1, size - 1));
+    painter.end();
+    return _tip = QCursor(dot);
 }
 
 void ViewerInput::resetCursor()
@@ -191,13 +216,14 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         else if (!event.isAutoRepeat()) // a key that is held stops where the page ends
             layout->turn(screens);
     };
+    const double screen = std::max(layout->viewport().height() - line, line); // a line that the edge cuts comes again
     constexpr double far = 1e9;
     const int all = static_cast<int>(_viewer.pages().size());
     switch (event.key()) {
     case Qt::Key_PageUp:
-        return scroll({0, -layout->viewport().height()}, -1);
+        return scroll({0, -screen}, -1);
     case Qt::Key_PageDown:
-        return scroll({0, layout->viewport().height()}, 1);
+        return scroll({0, screen}, 1);
     case Qt::Key_Up:
         return scroll({0, -line}, -1);
     case Qt::Key_Down:

@@ -4,6 +4,7 @@
 #include <toolkit/PointerHub.h>
 #include <viewer/DocumentInput.h>
 
+#include <QCursor>
 #include <set>
 
 class IDocumentHandler;
@@ -39,6 +40,7 @@ private:
     bool scroll(const PointerSample& press);
     bool takeBackFinger(const PointerSample& second);
     void offerMove(const PointerSample& sample);
+    const QCursor& tipCursor();
     bool addBookmark(const DocumentInput& place) const;
     static Task<> zoomByDoubleTap(QPointer<DocumentViewer> viewer, PointerSample tap);
 
@@ -47,4 +49,6 @@ private:
     quint32 _catcher = 0; // the finger that stopped the pages last
     std::optional<PointerSample> _firstFinger; // that a tool has taken
     Qt::CursorShape _cursor = Qt::ArrowCursor;
+    QCursor _tip; // for a pen that would write
+    double _tipRatio = 0; // that it was made for
 };

@@ -374,6 +374,17 @@ TEST(Field, aFieldAboveItselfIsFilledIn)
     EXPECT_EQ(upper.field().text(), "Jane");
 }
 
+// A program that copies pages may leave their fields with the name of the page that they came from.
+TEST(Field, newTextIsDrawnWhereTheFieldStands)
+{
+    const auto document = newDocument();
+    document->appendPage(document->createPage({0, 0, 100, 100}));
+    Annot widget = document->createAnnot(AnnotType::Widget, {10, 10, 90, 30});
+    document->page(2).appendAnnot(widget);
+    widget.obj().put("P", document->page(1).obj());
+    EXPECT_EQ(widget.field().page().number(), 2);
+}
+
 // Programs that make files smaller store what looks the same only once.
 TEST(Field, newTextIsDrawnInNoOtherField)
 {

@@ -278,6 +278,40 @@ TEST_F(DocumentViewerTest, whatIsPointedOutLiesBesideAnOpenPanel)
     EXPECT_NEAR(left(), before, 1);
 }
 
+TEST_F(DocumentViewerTest, whatLiesBesideThePanelAlreadyIsNotPushedAside)
+{
+    auto& viewer = show(openNew(2));
+    viewer.setDisplayScale(2); // half as wide as the window, and higher
+    viewer.setCoveredWidth(80);
+    viewer.layout()->stop();
+    const auto corner = [&] { return viewer.transformPagePointToDocViewPoint({}, 1); };
+    const Point2D before = corner();
+    ASSERT_GT(before.x, 80);
+    viewer.showRegion(1, {5, 5, 15, 15});
+    viewer.layout()->stop();
+    EXPECT_LT(corner().y, before.y);
+    EXPECT_EQ(corner().x, before.x);
+}
+
+TEST_F(DocumentViewerTest, aWiderPageElsewhereLeavesTheOneThatIsReadWhereItIs)
+{
+    const auto doc = openNew(3);
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single})
+        for (const double margin : {0.0, 40.0}) {
+            auto& viewer = show(doc);
+            viewer.setDocLayoutMode(mode);
+            viewer.setMargin(margin);
+            viewer.navigateTo(2, false);
+            const Point2D before = viewer.transformPagePointToDocViewPoint({}, 2);
+            await(doc->createPages(PagesAddArgs(1, 1, PaperSize(1000, 100), ColorComponents())));
+            ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 4; }));
+            EXPECT_TRUE(viewer.visiblePages().contains(3)) << int(mode);
+            EXPECT_TRUE(viewer.transformPagePointToDocViewPoint({}, 3).equalTo(before, 1)) << int(mode) << margin;
+            await(doc->undo());
+            viewer.setDocument(nullptr);
+        }
+}
+
 TEST_F(DocumentViewerTest, opensWhereItWasLeft)
 {
     const auto doc = openNew(20);
@@ -552,10 +586,10 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
         QTest::keyClick(&desk.window, key);
         return viewer.scrollOffset().y;
     };
-    EXPECT_EQ(press(Qt::Key_PageDown), 300);
-    EXPECT_EQ(press(Qt::Key_PageDown), 600); // at once, though the way there is still being shown
-    EXPECT_EQ(press(Qt::Key_PageUp), 300);
-    EXPECT_GT(press(Qt::Key_Down), 300);
+    EXPECT_EQ(press(Qt::Key_PageDown), 252); // the last line stays in sight
+    EXPECT_EQ(press(Qt::Key_PageDown), 504); // at once, though the way there is still being shown
+    EXPECT_EQ(press(Qt::Key_PageUp), 252);
+    EXPECT_GT(press(Qt::Key_Down), 252);
     EXPECT_EQ(press(Qt::Key_End), viewer.layout()->extent().maxY() - 300);
     EXPECT_EQ(press(Qt::Key_Home), 0);
 }
@@ -573,9 +607,9 @@ TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
         EXPECT_EQ(viewer.currentPage(), 1) << int(mode);
         EXPECT_TRUE(viewer.getVisiblePages().empty()) << int(mode);
         QTest::keyClick(&desk.window, Qt::Key_PageDown);
-        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 300}, 0.5)) << int(mode);
+        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 252}, 0.5)) << int(mode);
         QTest::keyClick(&desk.window, Qt::Key_PageDown);
-        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 600}, 0.5)) << int(mode);
+        EXPECT_TRUE(viewer.scrollOffset().equalTo({0, 504}, 0.5)) << int(mode);
     }
 }
 

@@ -278,6 +278,52 @@ TEST_F(DrawingToolsTest, laserInkVanishesWhenTheHandIsLifted)
     EXPECT_EQ(doc->changeCount.value(), 0);
 }
 
+TEST_F(DrawingToolsTest, whatIsUnderWayEndsWhenItsPageIsShownNoMore)
+{
+    const auto leaveTab = [this] {
+        viewer.setDocument(nullptr);
+        return completedTask();
+    };
+    const auto turnPage = [this] {
+        return doc->rotatePages({{1}, PageRotation::Clockwise90, RotationDirection::Clockwise});
+    };
+    const auto deletePage = [this] { return doc->deletePages(PagesDeleteArgs({1})); };
+    const std::array<std::function<Task<>()>, 3> events{leaveTab, turnPage, deletePage};
+    for (const auto type : {ToolType::Pen1, ToolType::LaserPen, ToolType::Eraser, ToolType::ShapeRectangle,
+             ToolType::MeasureLinear, ToolType::GroupSelect, ToolType::LineSelect, ToolType::TextSelect,
+             ToolType::TextHighlight, ToolType::TextInsert, ToolType::Signature})
+        for (const bool isBesidePage : {false, true})
+            for (std::size_t i = 0; i < events.size(); ++i) {
+                await(doc->createPages({2, 1, {400, 300}, ColorComponents()}));
+                viewer.setDisplayScale(0.5);
+                viewer.layout()->stop();
+                waitForPicture();
+                const auto before = annotations().size();
+                take(type);
+                const QPointF start(isBesidePage ? 50 : 150, 50);
+                desk.mouseDown(start);
+                desk.mouseMove(start + QPointF(20, 10));
+                desk.frame();
+                await(events[i]());
+                settle();
+                desk.mouseMove(start + QPointF(120, 60));
+                desk.frame();
+                desk.mouseUp(start + QPointF(120, 60));
+                settle();
+                viewer.setDocument(doc);
+                const std::string what = std::to_string(int(type)) + ' ' + std::to_string(i);
+                EXPECT_EQ(context.notices, QStringList()) << what;
+                EXPECT_TRUE(selected.isEmpty() && selectedText.isEmpty()) << what;
+                EXPECT_FALSE(doc->hasOpenEditors() || viewer.tool()->isBusy()) << what;
+                const bool isKept = type == ToolType::Pen1 && !isBesidePage && i < 2;
+                EXPECT_EQ(doc->getPage(1)->searchAnnotations({}).size(),
+                    isKept      ? before + 1
+                        : i < 2 ? before
+                                : 0)
+                    << what;
+            }
+}
+
 TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
 {
     take(ToolType::ShapeRectangle);
@@ -529,7 +575,7 @@ TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
         std::vector<int> edges;
         for (int y = 100; y < 200; ++y) {
             bool isInked = false;
-            for (int x = 101; x < 110; ++x)
+            for (int x = 103; x < 112; ++x) // beside the caret
                 isInked |= qGreen(picture.pixel(x, y)) < 128;
             if (isInked != (edges.size() % 2 != 0))
                 edges.push_back(y);

@@ -6,6 +6,7 @@
 #include <QQmlEngine>
 #include <QQmlExtensionPlugin>
 #include <support/Widgets.h>
+#include <toolkit/FocusKeeper.h>
 #include <viewer/selection/DocumentSelectionHandler.h>
 #include <viewer/selection/SelectionVisual.h>
 #include <viewer/tools/PenToolPressure.h>
@@ -388,6 +389,8 @@ protected:
                 pdf.page(number).obj().put("MediaBox", Rectangle2D(0, 0, 400, 300));
             addFields(pdf);
         });
+        viewer.setCurrentPage(1);
+        viewer.setScrollOffset({});
         viewer.setDocument(doc);
         show();
         ASSERT_TRUE(waitUntil([&] { return page().content()->isComplete(); }));
@@ -556,6 +559,21 @@ TEST_F(FilledPageTest, tabLeadsFromFieldToField)
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
 }
 
+TEST_F(FilledPageTest, whoComesBackToAFieldTypesOn)
+{
+    const FocusKeeper keeper(desk.window);
+    desk.window.requestActivate();
+    for (const QPointF& place : {QPointF(100, 190), QPointF(300, 170)}) { // one line, and several
+        tap(place);
+        type("ab");
+        QQuickItem* const field = desk.window.activeFocusItem();
+        desk.add({0, 0, 10, 10}).forceActiveFocus(); // a panel or a dialog
+        field->forceActiveFocus();
+        type("c");
+        EXPECT_EQ(field->property("text"), "abc");
+    }
+}
+
 TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
 {
     openForm(3, [](rudu::PDFDoc& pdf) {
@@ -580,6 +598,51 @@ TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
         await(viewer.finishOpenEditors());
         EXPECT_EQ(text(pageNumber), typed);
         EXPECT_TRUE(waitUntil([&] { return QRectF(0, 0, 400, 300).contains(focusedPlace()); })) << typed;
+    }
+}
+
+TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
+{
+    using Numbers = std::vector<quint32>;
+    struct Case {
+        const char* meanwhile;
+        std::function<Task<>()> happen;
+        const char* texts; // that the fields of all pages have in the end
+    };
+    const std::array cases{
+        Case{"its page is deleted", [this] { return doc->deletePages(PagesDeleteArgs({1})); }, ","},
+        Case{"its page is turned",
+            [this] { return doc->rotatePages({{1}, PageRotation::Clockwise90, RotationDirection::Clockwise}); }, "a,,"},
+        Case{"its page is flattened", [this] { return doc->flattenAnnotations(1, true); }, ","},
+        Case{"another page is deleted", [this] { return doc->deletePages(PagesDeleteArgs({2})); }, "ab,"},
+        Case{"a page is inserted before", [this] { return doc->createPages({1, 1, {400, 300}, ColorComponents()}); },
+            "ab,,"},
+        Case{"the pages are moved", [this] { return doc->reorderPages({Numbers{1, 2, 3}, Numbers{3, 1, 2}}); }, ",ab,"},
+        Case{"another tab is shown",
+            [this] {
+                viewer.setDocument(nullptr);
+                viewer.setDocument(doc);
+                return completedTask();
+            },
+            "a,,"},
+    };
+    for (const auto& [meanwhile, happen, expected] : cases) {
+        openForm(3, [](rudu::PDFDoc& pdf) {
+            for (int number = 1; number <= 3; ++number)
+                addWidget(pdf, number, {50, 250, 150, 270}, "Tx", QString::number(number));
+        });
+        ASSERT_TRUE(viewer.enterForm());
+        type("a");
+        await(happen());
+        settle();
+        type("b");
+        EXPECT_NO_THROW(await(doc->finishOpenEditors())) << meanwhile; // or it could never be saved
+        QStringList texts;
+        for (const auto& page : doc->getPages())
+            for (const auto& widget : page->formFields())
+                texts << std::dynamic_pointer_cast<IPdfWidgetTextBox>(widget)->text();
+        EXPECT_EQ(texts.join(','), expected) << meanwhile;
+        EXPECT_EQ(context.notices, QStringList()) << meanwhile;
     }
 }
 

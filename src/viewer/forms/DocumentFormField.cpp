@@ -181,7 +181,7 @@ Task<> DocumentFormField::write()
     const QString typed = *_typed;
     const std::vector<QString> own{typed};
     try {
-        if (!isReadonly && typed != storedText()) {
+        if (!isReadonly && !isGone() && typed != storedText()) {
             co_await _document->retract(std::exchange(_step, 0));
             if (typed != storedText()) {
                 co_await (box ? _document->updateTextBox(box, typed) : _document->updateComboBox(choice, own));
@@ -189,8 +189,10 @@ Task<> DocumentFormField::write()
             }
         }
     } catch (const std::exception&) {
-        failed(QStringLiteral("What you typed could not be written into the form."));
-        throw;
+        if (!isGone()) {
+            failed(QStringLiteral("What you typed could not be written into the form."));
+            throw;
+        }
     }
     if (_typed == typed)
         _typed.reset();
@@ -263,7 +265,8 @@ Task<> DocumentFormField::change(Task<> edit)
     try {
         co_await edit;
     } catch (const std::exception&) {
-        failed(QStringLiteral("The form could not be changed."));
+        if (!isGone())
+            failed(QStringLiteral("The form could not be changed."));
     }
     if (--_changeCount == 0)
         _chosen.reset();

@@ -45,6 +45,8 @@ public:
     DocumentFormField(std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfWidget> widget, Kind kind);
 
     const std::shared_ptr<IPdfWidget>& widget() const { return _widget; }
+    // Flattened, or deleted with its page. Nobody misses what is still typed there.
+    bool isGone() const { return _widget->objectState() != PdfObjectState::Attached; }
 
     Kind kind;
     QString name;

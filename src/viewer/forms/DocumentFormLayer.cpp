@@ -44,15 +44,25 @@ void DocumentFormLayer::open(const std::shared_ptr<DocumentViewerPage>& page)
     close();
     _page = page;
     _drawn = page->content()->completed.subscribe([this] {
+        Controls flattened;
         for (const auto& control : _controls)
-            findSignature(*control);
+            if (control->field->isGone())
+                flattened.push_back(control);
+            else
+                findSignature(*control);
+        letGo(flattened);
         createNext();
     });
-    if (!_form) {
-        _listing = {};
-        _form = listFields(_viewer.document()->getPages(), _listing.get_token());
-    }
+    if (!_form)
+        listForm();
     QMetaObject::invokeMethod(this, &DocumentFormLayer::createNext, Qt::QueuedConnection);
+}
+
+void DocumentFormLayer::listForm()
+{
+    _listing.request_stop();
+    _listing = {};
+    _form = listFields(_viewer.document()->getPages(), _listing.get_token());
 }
 
 bool DocumentFormLayer::show(const std::shared_ptr<DocumentViewerPage>& page, const std::shared_ptr<IPdfWidget>& widget)
@@ -85,7 +95,8 @@ bool DocumentFormLayer::focus(const std::shared_ptr<IPdfWidget>& widget, Qt::Foc
 bool DocumentFormLayer::reach(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason)
 {
     const auto page = _viewer.getPage(static_cast<int>(widget->page()->pageNumber()));
-    if (widget->isReadonly() || !page || page->page() != widget->page())
+    const bool isThere = widget->objectState() == PdfObjectState::Attached && page && page->page() == widget->page();
+    if (!isThere || widget->isReadonly())
         return false;
     open(page);
     _viewer.showRegion(widget->page()->pageNumber(), widget->bounds()); // before: a control needs a page near the view
@@ -116,8 +127,10 @@ std::shared_ptr<DocumentFormLayer::Control> DocumentFormLayer::create(const std:
             leave(left).forget();
     }));
     control->events.push_back(control->field->signing.subscribe([this, bounds = widget->bounds()] { sign(bounds); }));
-    control->events.push_back(
-        control->field->failed.subscribe([this](const QString& message) { _viewer.tellFailure(message); }));
+    control->events.push_back(control->field->failed.subscribe([self = QPointer(this)](const QString& message) {
+        if (self) // what is typed is still written when the viewer has gone
+            self->_viewer.tellFailure(message);
+    }));
     _page->placeTurned(*control->item, widget->bounds(), widget->rotation());
     findSignature(*control);
     tellView(*control);
@@ -209,12 +222,37 @@ void DocumentFormLayer::hide()
     _form.reset();
 }
 
+// What lay over a page that is shown no more, or looks different now, would lie over another one.
+void DocumentFormLayer::followPages()
+{
+    const auto isOnShownPage = [this](const auto& control) { return isShown(control->page); };
+    if ((_page && !isShown(_page)) || !std::ranges::all_of(_controls, isOnShownPage))
+        hide();
+    else if (_form)
+        listForm();
+}
+
+bool DocumentFormLayer::isShown(const std::shared_ptr<DocumentViewerPage>& page) const
+{
+    return _viewer.getPage(page->pageNumber()) == page;
+}
+
 void DocumentFormLayer::close()
 {
     _drawn.reset();
     _page.reset();
-    for (auto& control : std::exchange(_controls, {}))
-        drop(this, std::move(control)).forget();
+    letGo(Controls(_controls));
+}
+
+// The keys of whoever was in one of them go to the viewer, also when he comes back from a panel or dialog.
+void DocumentFormLayer::letGo(const Controls& controls)
+{
+    for (const auto& control : controls) {
+        if (control->item->hasFocus())
+            _viewer.setFocus(true);
+        std::erase(_controls, control);
+        drop(this, control).forget();
+    }
 }
 
 // What was typed is in the document, and to be seen on the page. False when it could not be written.
@@ -236,7 +274,7 @@ Task<> DocumentFormLayer::leave(std::shared_ptr<Control> control)
         control->field->setIsOpen(false);
 }
 
-// What cannot be written stays on the page, to be tried again.
+// What cannot be written stays on the page, to be tried again, as long as that is shown.
 Task<> DocumentFormLayer::drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control)
 {
     control->item->setEnabled(false); // a pen writes there already
@@ -244,7 +282,7 @@ Task<> DocumentFormLayer::drop(QPointer<DocumentFormLayer> self, std::shared_ptr
     co_await toPool(); // it may be in the middle of the key that leads out of it
     co_await toUi();
     const bool isWritten = co_await settling;
-    if (isWritten || !self)
+    if (isWritten || !self || !self->isShown(control->page))
         co_return;
     control->item->setEnabled(true);
     self->_controls.push_back(std::move(control));

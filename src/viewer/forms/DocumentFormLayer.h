@@ -20,6 +20,8 @@ public:
     bool enter(const std::shared_ptr<DocumentViewerPage>& page);
     // Each control goes when what was typed into it is on the page.
     void hide();
+    // Pages came, went, turned or moved.
+    void followPages();
     // What is being typed goes into the document; the controls stay.
     Task<> finish();
 
@@ -37,6 +39,9 @@ private:
 
     void open(const std::shared_ptr<DocumentViewerPage>& page);
     void close();
+    void letGo(const Controls& controls);
+    void listForm();
+    bool isShown(const std::shared_ptr<DocumentViewerPage>& page) const;
     bool focus(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
     bool reach(const std::shared_ptr<IPdfWidget>& widget, Qt::FocusReason reason);
     bool reachBeside(const Fields& fields, const std::shared_ptr<IPdfWidget>& from, int way, bool isRound);

@@ -99,10 +99,12 @@ FocusScope {
                 horizontalAlignment: control.field.alignment
                 padding: 2
                 color: control.ink
+                cursorDelegate: Caret { color: control.ink; visible: area.cursorVisible }
                 selectionColor: Theme.selection
                 font { family: control.family; pixelSize: control.field.fontSize; letterSpacing: control.field.characterSpacing }
                 inputMethodHints: control.field.isSpellChecked ? Qt.ImhNone : Qt.ImhNoPredictiveText
                 onTextChanged: excess() > 0 ? remove(cursorPosition - excess(), cursorPosition) : control.field.type(text)
+                Component.onCompleted: cursorPosition = length // as in a line
                 onActiveFocusChanged: activeFocus && isByTab() && selectAll()
                 TextTouch { }
                 Connections {

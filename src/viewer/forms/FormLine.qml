@@ -27,7 +27,7 @@ T.TextField {
     selectedTextColor: isComb ? "transparent" : Theme.paper
     selectionColor: isComb ? Theme.selectedText : Theme.selection
     // qmllint disable unqualified
-    cursorDelegate: Rectangle { width: 1; color: line.ink; visible: line.cursorVisible }
+    cursorDelegate: Caret { color: line.ink; visible: line.cursorVisible }
     // qmllint enable unqualified
     autoScroll: !isComb
     clip: isComb // behind the last letter there is no place for the caret

@@ -249,7 +249,8 @@ void DocumentViewerScrollBase::goTo(int pageNumber, double scale, const Point2D&
     if (_pages.empty())
         return;
     const auto& page = _pages[indexOf(pageNumber)];
-    changeView(pagePoint.transform(page->layoutMatrix()) * scale, scale, useAnimations);
+    const Point2D place = pagePoint.transform(page->layoutMatrix()) * scale;
+    changeView(place + _scroller.padding(scale), scale, useAnimations);
 }
 
 void DocumentViewerScrollBase::updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation)
@@ -257,6 +258,12 @@ void DocumentViewerScrollBase::updateOffset(const Rectangle2D& viewport, PageFit
     Guard::isValid(_isChild, QStringLiteral("Layout must be a child."));
     _offset = viewport.bottomLeft();
     goTo(1, mode, useAnimation);
+}
+
+Point2D DocumentViewerScrollBase::cornerOn(const IDocumentViewerPage& page) const
+{
+    const Point2D corner = _viewport.bottomLeft() - _offset - _scroller.padding(_scale);
+    return (corner / _scale).transform(page.layoutMatrix().inverse());
 }
 
 void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations)

@@ -195,6 +195,11 @@ void DocumentViewerSingleLayout::goTo(int pageNumber, double scale, const Point2
     layoutAt(index).goTo(placeOf(pageNumber), scale, pagePoint, isSelected);
 }
 
+Point2D DocumentViewerSingleLayout::cornerOn(const IDocumentViewerPage& page) const
+{
+    return layoutOf(page.pageNumber()).cornerOn(page);
+}
+
 void DocumentViewerSingleLayout::processDoubleTap(const PointerSample& tap)
 {
     if (auto* screen = selected())

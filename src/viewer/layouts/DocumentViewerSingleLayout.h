@@ -42,6 +42,7 @@ public:
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
     void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
     void goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations) override;
+    Point2D cornerOn(const IDocumentViewerPage& page) const override;
     void processDoubleTap(const PointerSample& tap) override;
 
     Point2D transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const override;

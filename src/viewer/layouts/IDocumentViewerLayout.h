@@ -85,6 +85,8 @@ public:
     virtual void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) = 0;
     // Puts the page point at the top left corner of the view.
     virtual void goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations) = 0;
+    // The page point that is there, or would be if the page reached so far. During a jump, where that ends.
+    virtual Point2D cornerOn(const IDocumentViewerPage& page) const = 0;
     // Zooms to the line of text under the finger, or towards the finger. In window coordinates.
     virtual void processDoubleTap(const PointerSample& tap) = 0;
 

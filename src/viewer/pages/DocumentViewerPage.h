@@ -44,6 +44,7 @@ public:
 
     // Whether the page can be drawn on: it is near the view. The two below refuse a page that is not ready.
     bool isDrawReady() const { return _container != nullptr; }
+    bool isDrawnOn() const { return _suspension.has_value(); }
     std::shared_ptr<DocumentViewerBitmapLayer> activateSurface(float opacity = 1, bool isHighlightMode = false);
     std::shared_ptr<DocumentViewerVectorLayer> activatePath();
     // Shows a layer until it is cleared, or the page is drawn with what it became. While an active one is there, the

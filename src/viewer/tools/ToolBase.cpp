@@ -44,12 +44,19 @@ Task<ToolBase::Added> ToolBase::addAnnotation(std::shared_ptr<ContextDoc> docume
 Task<ToolBase::Added> ToolBase::add(IAppContext& context, std::shared_ptr<ContextDoc> document,
     std::shared_ptr<IDocumentViewerLayer> preview, DataEditor::MakeAnnotation makeAnnotation)
 {
+    std::shared_ptr<IPdfPage> page;
+    const DataEditor::MakeAnnotation make = [&] {
+        const auto record = makeAnnotation();
+        page = record->page();
+        return record;
+    };
     try {
-        co_return co_await document->addAnnotation(std::move(makeAnnotation));
+        co_return co_await document->addAnnotation(make);
     } catch (const std::exception&) {
         if (preview)
             preview->clear();
-        tellFailure(context, QStringLiteral("What you drew could not be added to the document."));
+        if (!page || std::ranges::count(document->getPages(), page) > 0) // else it was deleted meanwhile
+            tellFailure(context, QStringLiteral("What you drew could not be added to the document."));
     }
     co_return nullptr;
 }

@@ -20,7 +20,7 @@ FocusScope {
         wrapMode: Text.Wrap
         color: field.box.isStored ? "transparent" : field.shownInk
         // qmllint disable unqualified
-        cursorDelegate: Rectangle { width: 1; color: field.shownInk; visible: area.cursorVisible }
+        cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
         // qmllint enable unqualified
         selectionColor: Theme.selection
         font { family: "Arial"; pixelSize: field.box.tool.thickness.value }

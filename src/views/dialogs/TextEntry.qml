@@ -50,6 +50,7 @@ DialogFrame {
                 text: dialog.viewModel.text
                 onTextChanged: dialog.viewModel.text = text
                 Component.onCompleted: dialog.viewModel.autoSelect ? selectAll() : cursorPosition = length
+                Component.onDestruction: dialog.viewModel.autoSelect = false // behind a message the sheet is made anew
                 KeyNavigation.tab: submit
                 KeyNavigation.priority: KeyNavigation.BeforeItem
                 color: Theme.text
