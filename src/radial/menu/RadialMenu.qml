@@ -24,7 +24,7 @@ FlickAndBounce {
     containmentMask: hand
 
     // As large as the disc until that has gone, or a tap on it would reach the page.
-    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 22 }
+    RadialSector { id: hand; anchors.fill: parent; visible: false; outer: disc.visible ? 162 : 30 }
 
     Item {
         id: disc
@@ -196,7 +196,7 @@ FlickAndBounce {
         }
         ToolSpot { // what the hand holds
             objectName: "inHand"
-            anchors { right: parent.right; bottom: parent.bottom; margins: -6 }
+            anchors { right: parent.right; bottom: parent.bottom; margins: -3 }
             visible: !code.isOpen && code.toolIcon !== ""
             width: 24
             height: 24
@@ -204,7 +204,16 @@ FlickAndBounce {
             iconSize: 16
             value: code.toolColor.a > 0 ? code.toolColor : Theme.disc
         }
-        MouseArea { id: area; anchors.fill: parent; hoverEnabled: true; onClicked: centre.clicked() }
+        MouseArea {
+            id: area
+            anchors.centerIn: parent
+            width: 60
+            height: 60
+            containmentMask: reach
+            hoverEnabled: true
+            onClicked: centre.clicked()
+            RadialSector { id: reach; anchors.fill: parent; visible: false; outer: 30 } // with what the hand holds
+        }
     }
 
     // Last, so that it also goes last: what the buttons show is its own.
