@@ -99,13 +99,13 @@ std::u32string plainLetters(int code)
     return std::ranges::all_of(letters, [](char32_t letter) { return QChar::isLetter(letter); }) ? letters : glyph;
 }
 
-// MuPDF knows no height of some letters that stand below each other.
+// MuPDF knows only the lower edge of some letters that stand below each other.
 fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
 {
     const bool isFlat = quad.ll.x == quad.lr.x && quad.ll.y == quad.lr.y;
     if (line.wmode == 1 && isFlat)
-        for (fz_point* end : {&quad.lr, &quad.ur})
-            *end = {end->x + line.dir.x * size, end->y + line.dir.y * size};
+        for (fz_point* start : {&quad.ll, &quad.ul})
+            *start = {start->x - line.dir.x * size, start->y - line.dir.y * size};
     return quad;
 }
 
@@ -124,7 +124,7 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
     const double height = (topLeft - bottomLeft).length();
     const double below = (toPoint(c.origin, transform) - bottomLeft).length();
     const bool isTall = height > highest * size && !c.font->t3procs;
-    if (below < deepest * height && !isTall)
+    if (line.wmode == 1 || (below < deepest * height && !isTall))
         return {bottomLeft, bottomRight, topRight, topLeft};
     constexpr double descent = 0.25;
     constexpr double ascent = 0.9;

@@ -431,6 +431,8 @@ TEST_F(FilledPageTest, aDoubleTapSelectsAWordAndMoreIsDragged)
     EXPECT_TRUE(waitUntil([&] { return selectedText.count() == 1 && selectedText.at(0)->toString() == "two three"; }));
     tap({350, 280});
     EXPECT_TRUE(selectedText.isEmpty());
+    doubleTap({92, 45}); // between "one" and "two"
+    EXPECT_EQ(selectedText.count(), 1);
     doubleTap({300, 90}); // on empty paper
     EXPECT_TRUE(selectedText.isEmpty());
 }

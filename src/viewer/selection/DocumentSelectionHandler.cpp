@@ -112,7 +112,11 @@ bool DocumentSelectionHandler::processDoubleTap(const DocumentInput& tap)
         return false; // not read yet
     const Rectangle2D region = tap.pageRegion().bounds();
     auto word = text->selectSingle({tap.pagePoint(), tap.pagePoint()}, TextElementType::Word);
-    if (word.isEmpty() || !word.bounds().intersectsWith(region)) // the nearest word may be far away
+    if (word.isEmpty())
+        return false;
+    const TextQuad2D quad = word.elements().front()->quad();
+    const double gap = (quad.point4 - quad.point1).length() / 2; // beside each word; the nearest one may be far away
+    if (!word.bounds().pad(gap).intersectsWith(region))
         return false;
     tap.viewer().selectText(std::make_shared<const TextSelectionArgs>(std::move(word)));
     return true;

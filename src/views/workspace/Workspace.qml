@@ -96,7 +96,8 @@ FocusScope {
             target: documentRegion.content as Document
             when: screen.viewer !== null
             property: "covered"
-            value: Qt.rect(radialMenu.covered.x - documentRegion.x, radialMenu.covered.y, radialMenu.covered.width, radialMenu.covered.height)
+            readonly property rect disc: radialMenu.covered
+            value: Qt.rect(disc.x - documentRegion.x, disc.y, disc.width, disc.height)
         }
 
         Loader {
