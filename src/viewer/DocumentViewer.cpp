@@ -614,7 +614,8 @@ PageDestination DocumentViewer::place() const
     const auto page = getPage(_currentPage);
     if (!_layout || !page)
         return {};
-    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoomPoint = cornerOn(*page)};
+    const auto zoom = _layout->isFitted() ? std::nullopt : std::optional(_layout->scale());
+    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoom = zoom, .zoomPoint = cornerOn(*page)};
 }
 
 // What of the page, or beside it, is in the upper left corner.

@@ -42,6 +42,7 @@ struct PageJumps {
     struct Place {
         std::shared_ptr<IPdfPage> page;
         std::optional<Point2D> corner; // what of it was in the upper left corner of the view
+        std::optional<double> zoom; // none: the page was fitted into the window
 
         bool operator==(const Place&) const = default;
     };
