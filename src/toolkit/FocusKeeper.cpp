@@ -1,17 +1,23 @@
 #include <toolkit/FocusKeeper.h>
 #include <toolkit/ViewHelpers.h>
 
+#include <QGuiApplication>
 #include <QQuickItem>
 
 FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
     connect(&window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::follow);
-    window.installEventFilter(this);
+    qGuiApp->installEventFilter(this);
     follow();
 }
 
-bool FocusKeeper::eventFilter(QObject*, QEvent* event)
+bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
 {
+    // Behind a dialog of the desktop, Qt withholds the keys from the window, but not from its shortcuts.
+    if (event->type() == QEvent::Shortcut)
+        return QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
+    if (watched != &_window)
+        return false;
     switch (event->type()) {
     case QEvent::KeyPress:
         _isOnKeys = true;

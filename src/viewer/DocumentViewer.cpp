@@ -637,7 +637,9 @@ PageDestination DocumentViewer::place() const
     const auto page = getPage(_currentPage);
     if (!_layout || !page)
         return {};
-    return {.pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoomPoint = _layout->cornerOn(*page)};
+    const auto zoom = _layout->isFitted() ? std::nullopt : std::optional(_layout->scale());
+    return {
+        .pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoom = zoom, .zoomPoint = _layout->cornerOn(*page)};
 }
 
 // A stroke is finished in any case.

@@ -103,7 +103,7 @@ TEST_F(OpenEditorsTest, whoTypesWithoutAPauseIsStoredAsWell)
     const auto doc = openTab("a.pdf", 2);
     const auto view = type(doc);
     EXPECT_TRUE(waitUntil([&] {
-        doc->noteTyping();
+        doc->openEditors.noteTyping();
         return doc->changeCount.value() > 0;
     }));
 }
@@ -116,7 +116,7 @@ TEST_F(OpenEditorsTest, theDiskKeepsWhatWasTypedUntilThereIsMore)
     ASSERT_TRUE(waitUntil(isOnDisk));
     EXPECT_TRUE(await(doc->retract(doc->newestStep())));
     EXPECT_FALSE(waitUntil([&] { return !isOnDisk(); }, 500));
-    doc->endTyping(); // and there is no more
+    doc->openEditors.endTyping(); // and there is no more
     EXPECT_TRUE(waitUntil([&] { return !isOnDisk(); }));
 }
 

@@ -203,7 +203,7 @@ TEST_F(SelectionMenuTest, aNoteIsWrittenReadAndDeleted)
     EXPECT_EQ(line->contents(), "too long");
     const auto writeOn = [&](TextEntryViewModel& dialog) {
         dialog.setText("much too long");
-        await(document->storeOpenEditors()); // in a pause
+        await(document->openEditors.store()); // in a pause
         EXPECT_EQ(line->contents(), "much too long");
     };
     answer([&](TextEntryViewModel& dialog) {

@@ -1,4 +1,4 @@
-#include <support/Desk.h>
+#include "MarkupDesk.h"
 
 #include <toolkit/FocusKeeper.h>
 #include <toolkit/ViewTags.h>
@@ -21,6 +21,8 @@ protected:
     QQuickItem& panel = desk.add({0, 0, 100, 300}, &screen);
     QQuickItem& field = desk.add({0, 0, 100, 40}, &panel);
 };
+
+using ShortcutTest = MarkupDesk;
 
 class Tag : public ViewTag {
 public:
@@ -71,4 +73,24 @@ TEST_F(FocusTest, anElementIsReachedByItsNameAlsoBeforeItComes)
 
     ViewTags::focus("search");
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.window.activeFocusItem() == &newer; }));
+}
+
+TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
+{
+    const FocusKeeper keeper(desk.window);
+    show("Item { id: page; property int closed; Shortcut { sequence: 'Ctrl+W'; onActivated: ++page.closed } }");
+    const auto press = [&] {
+        QTest::keyClick(&desk.window, Qt::Key_W, Qt::ControlModifier);
+        return view->property("closed").toInt();
+    };
+    EXPECT_EQ(press(), 1);
+    {
+        QWindow dialog;
+        dialog.setModality(Qt::WindowModal);
+        dialog.setTransientParent(&desk.window);
+        dialog.show();
+        desk.window.requestActivate(); // some desktops let the user do that
+        EXPECT_EQ(press(), 1);
+    }
+    EXPECT_EQ(press(), 2);
 }

@@ -354,7 +354,7 @@ TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
     click({100, 100});
     ASSERT_TRUE(answer());
     answer()->setText("Look");
-    await(doc->storeOpenEditors()); // in a pause
+    await(doc->openEditors.store()); // in a pause
     EXPECT_EQ(annotations().size(), 1);
     answer()->commandCancel.execute();
     EXPECT_TRUE(waitUntil([&] { return !answer() && annotations().empty(); }));
@@ -365,9 +365,9 @@ TEST_F(DrawingToolsTest, aNoteIsStuckWhereThePageWasTapped)
     ASSERT_TRUE(answer());
     for (const char* const text : {"Look", "Look here"}) {
         answer()->setText(text);
-        await(doc->storeOpenEditors());
+        await(doc->openEditors.store());
     }
-    await(doc->finishOpenEditors());
+    await(doc->openEditors.finish());
     EXPECT_TRUE(waitUntil([&] { return !answer(); }));
     EXPECT_EQ(doc->changeCount.value(), 1);
     ASSERT_EQ(annotations().size(), 1);
@@ -508,7 +508,7 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         drag({100, 150}, {220, 180});
         type("Hi");
         EXPECT_TRUE(annotations().empty());
-        await(doc->finishOpenEditors());
+        await(doc->openEditors.finish());
         const auto text = only<IPdfFreeText>();
         ASSERT_TRUE(text) << rotation;
         EXPECT_EQ(text->contents(), "Hi");
@@ -555,7 +555,7 @@ TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
     drag({100, 100}, {220, 130});
     type("Hi");
     take(ToolType::Pen1);
-    ASSERT_TRUE(waitUntil([&] { return !doc->hasOpenEditors(); }));
+    ASSERT_TRUE(waitUntil([&] { return doc->openEditors.isEmpty(); }));
     EXPECT_TRUE(only<IPdfFreeText>());
 }
 
@@ -603,13 +603,13 @@ TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
     type("Half");
     EXPECT_TRUE(doc->hasUnsavedChanges.value());
     for (const char* const text : {"Half", "Halfway", "Halfway up"}) {
-        await(doc->storeOpenEditors());
+        await(doc->openEditors.store());
         ASSERT_EQ(annotations().size(), 1);
         EXPECT_EQ(last()->contents(), text);
         if (text != QString("Halfway up"))
             type(text == QString("Half") ? "way" : " up");
     }
-    await(doc->finishOpenEditors());
+    await(doc->openEditors.finish());
     EXPECT_EQ(annotations().size(), 1);
     await(doc->undo());
     EXPECT_TRUE(annotations().empty());
@@ -623,10 +623,10 @@ TEST_F(WritingToolsTest, undoBringsBackALongTextThatEscapeDiscarded)
     take(ToolType::TextInsert, 20);
     drag({100, 150}, {220, 180});
     type("Half");
-    await(doc->storeOpenEditors());
+    await(doc->openEditors.store());
     type("way");
     QTest::keyClick(&desk.window, Qt::Key_Escape);
-    ASSERT_TRUE(waitUntil([&] { return !doc->hasOpenEditors(); }));
+    ASSERT_TRUE(waitUntil([&] { return doc->openEditors.isEmpty(); }));
     EXPECT_TRUE(annotations().empty());
     await(doc->undo());
     ASSERT_EQ(annotations().size(), 1);
@@ -661,6 +661,6 @@ TEST_F(WritingToolsTest, textIsWrittenWhenTheUserTurnsToSomethingElse)
     click({300, 280});
     ASSERT_TRUE(waitUntil([&] { return !context.notices.isEmpty(); }));
     authorFailure.clear();
-    await(doc->finishOpenEditors());
+    await(doc->openEditors.finish());
     EXPECT_EQ(last()->contents(), "kept");
 }

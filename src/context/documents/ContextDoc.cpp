@@ -11,16 +11,21 @@ ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
     : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
       _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
-    _subscriptions.push_back(changeCount.attachAndNotify([this](auto&&...) {
+    const auto tellUnsavedChanges = [this] { _hasUnsavedChanges.set(isModified() || openEditors.isTyping()); };
+    _subscriptions.push_back(changeCount.attachAndNotify([this, tellUnsavedChanges](auto&&...) {
         docDataChanged();
-        _hasUnsavedChanges.set(isModified());
+        tellUnsavedChanges();
+    }));
+    _subscriptions.push_back(openEditors.typingChanged.subscribe([this, tellUnsavedChanges] {
+        if (!openEditors.isTyping())
+            endRewriting();
+        tellUnsavedChanges();
     }));
 }
 
 ContextDoc::~ContextDoc()
 {
     _closing.request_stop();
-    _typing.request_stop();
 }
 
 Task<std::shared_ptr<ContextDoc>> ContextDoc::create(IContextDocDelegate& owner, ContextDocStub stub,
@@ -283,7 +288,7 @@ Task<> ContextDoc::dispose()
     const auto self = sharedFrom(this);
     closeEditor();
     _closing.request_stop();
-    _typing.request_stop();
+    openEditors.stop();
     const auto opening = co_await _openingLock.lock();
     const auto edits = co_await lockEdits();
     const auto scratch = co_await _scratchLock.lock();

@@ -2,7 +2,7 @@
 
 #include <context/documents/DataEditor.h>
 #include <context/documents/DocumentScratch.h>
-#include <context/documents/IOpenEditor.h>
+#include <context/documents/OpenEditors.h>
 #include <context/documents/ThumbCache.h>
 #include <context/files/UserItems.h>
 #include <document/IDocumentView.h>
@@ -42,6 +42,7 @@ struct PageJumps {
     struct Place {
         std::shared_ptr<IPdfPage> page;
         std::optional<Point2D> corner; // what of it was in the upper left corner of the view
+        std::optional<double> zoom; // none: the page was fitted into the window
 
         bool operator==(const Place&) const = default;
     };
@@ -142,15 +143,7 @@ public:
     void attachView(IDocumentView& view);
     void detachView(const IDocumentView& view);
     PageJumps pageJumps; // the way back waits here while another document is shown
-    // Before the document is written, printed or closed: a half-typed text belongs to it as well.
-    Task<> finishOpenEditors();
-    Task<> storeOpenEditors();
-    void keep(std::shared_ptr<IOpenEditor> editor) { _editors.push_back(std::move(editor)); }
-    void drop(const IOpenEditor& editor);
-    bool hasOpenEditors() const { return !_editors.empty(); }
-    // With each key: the text counts as an unsaved change at once, and goes into the document when the user pauses.
-    void noteTyping();
-    void endTyping(); // the document has it
+    OpenEditors openEditors{*this};
 
     // For the documents controller.
     ContextDocStub stub() const;
@@ -225,8 +218,6 @@ private:
 
     void onModified();
     void keepDamagedSource(bool isDamaged);
-    static Task<> storeTypedText(
-        std::weak_ptr<ContextDoc> weak, std::chrono::milliseconds pause, std::stop_token token);
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<bool> writeScratch();
@@ -250,16 +241,12 @@ private:
     std::shared_ptr<IPdfDocument> _pdf; // the same from its opening to the end
     QString _password; // in memory only
     IDocumentView* _view = nullptr;
-    std::vector<std::shared_ptr<IOpenEditor>> _editors;
 
     AsyncLock _openingLock;
     AsyncLock _scratchLock; // the working copy is being written, or moved
     bool _isScratchStale = false; // it lacks an edit
     bool _isKeeperRunning = false; // who writes it while there are edits
     bool _isScratchFailing = false; // and the user knows
-    bool _isTyping = false;
-    std::chrono::steady_clock::time_point _lastPause; // before the keys that are not stored yet
-    std::stop_source _typing; // the newest key
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
 };

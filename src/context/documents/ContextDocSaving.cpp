@@ -33,65 +33,6 @@ void ContextDoc::onModified()
         keepScratchSaved(sharedFrom(this), _closing.get_token()).forget();
 }
 
-Task<> ContextDoc::finishOpenEditors()
-{
-    std::vector<Task<>> commits;
-    if (_view)
-        commits.push_back(_view->finishOpenEditors());
-    for (const auto& editor : std::vector(_editors)) // they go when they are done
-        commits.push_back(editor->commit());
-    return all(std::move(commits));
-}
-
-Task<> ContextDoc::storeOpenEditors()
-{
-    std::vector<Task<>> texts;
-    if (_view)
-        texts.push_back(_view->storeOpenEditors());
-    for (const auto& editor : _editors)
-        texts.push_back(editor->store());
-    return all(std::move(texts));
-}
-
-void ContextDoc::drop(const IOpenEditor& editor)
-{
-    std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });
-}
-
-// The text is stored in a pause, but nobody who types on and on may lose more than some seconds.
-void ContextDoc::noteTyping()
-{
-    const auto now = std::chrono::steady_clock::now();
-    if (!std::exchange(_isTyping, true))
-        _lastPause = now;
-    _hasUnsavedChanges.set(true);
-    _typing.request_stop();
-    _typing = {};
-    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(_lastPause + 5s - now);
-    storeTypedText(sharedFrom(this), std::clamp(left, 0ms, 1500ms), _typing.get_token()).forget();
-}
-
-void ContextDoc::endTyping()
-{
-    _typing.request_stop();
-    _isTyping = false;
-    endRewriting();
-    _hasUnsavedChanges.set(isModified());
-}
-
-Task<> ContextDoc::storeTypedText(
-    std::weak_ptr<ContextDoc> weak, std::chrono::milliseconds pause, std::stop_token token)
-{
-    co_await delay(pause, token);
-    const auto doc = weak.lock();
-    if (!doc)
-        co_return;
-    doc->_isTyping = false;
-    co_await doc->storeOpenEditors(); // tells what fails
-    if (!doc->_isTyping)
-        doc->endTyping();
-}
-
 // The first edit is written at once, in case of a crash, and those that follow together. Nothing holds the document
 // during the pauses.
 Task<> ContextDoc::keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token)

@@ -303,7 +303,7 @@ Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
 {
     std::vector<Task<>> texts;
     for (const Doc& doc : docs)
-        texts.push_back(doc->finishOpenEditors());
+        texts.push_back(doc->openEditors.finish());
     const auto failures = co_await failuresOf(std::move(texts));
     if (failures.empty())
         co_return true;
@@ -440,7 +440,7 @@ Task<> DocumentsController::onSuspend()
 // In the working copy, which brings them back.
 Task<> DocumentsController::keepEdits(Doc doc)
 {
-    co_await withLoggedFailure(doc->finishOpenEditors()); // the other edits are kept all the same
+    co_await withLoggedFailure(doc->openEditors.finish()); // the other edits are kept all the same
     try {
         const auto edits = co_await doc->lockEdits(); // after those that still run
         co_await doc->saveScratch();

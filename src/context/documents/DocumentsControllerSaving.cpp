@@ -100,7 +100,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     QString message;
     std::exception_ptr failure;
     try {
-        co_await document->storeOpenEditors();
+        co_await document->openEditors.store();
         if (!co_await confirmForSignature(document, false))
             co_return ContextResponseType::Canceled;
         if (co_await document->leaveSourceIfNeeded())
@@ -175,7 +175,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     std::exception_ptr failure;
     bool isRefused = false;
     try {
-        co_await document->finishOpenEditors();
+        co_await document->openEditors.finish();
         if (options.isAnnotatedPagesOnly && !co_await hasAnnotations(document)) {
             if (!co_await confirmAllPages(QStringLiteral("save"))) {
                 co_await withLoggedFailure(removeIfEmpty(target));
@@ -270,7 +270,7 @@ Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocS
     if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
         name += QStringLiteral(".pdf");
     const auto copy = co_await serviceFactory().temporaryStorage()->createFile(name, CollisionOption::ReplaceExisting);
-    co_await document->finishOpenEditors();
+    co_await document->openEditors.finish();
     co_await document->copyTo(copy);
     co_return copy;
 }
@@ -297,7 +297,7 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
 {
     std::exception_ptr failure;
     try {
-        co_await document->finishOpenEditors();
+        co_await document->openEditors.finish();
         const QString name = document->sourceName.value();
         co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr, name));
         co_return;

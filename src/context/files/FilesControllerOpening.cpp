@@ -115,7 +115,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
-    co_await tab->finishOpenEditors();
+    co_await tab->openEditors.finish();
     if (tab->hasUnsavedChanges.value()) {
         co_await tab->leaveSource();
         co_return true;
@@ -213,7 +213,7 @@ Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(std::shared_ptr<IFi
 {
     Hold edits;
     if (const auto tab = context().documents().findTab(file->path())) {
-        co_await tab->finishOpenEditors();
+        co_await tab->openEditors.finish();
         edits = co_await tab->lockEdits();
         co_await tab->saveScratch();
         if (tab->hasUnsavedChanges.value())

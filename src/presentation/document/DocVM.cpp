@@ -328,12 +328,13 @@ PageDestination DocVM::place() const
     return place;
 }
 
-void DocVM::show(const PageDestination& destination)
+void DocVM::show(PageDestination destination)
 {
-    if (destination.zoomPoint && contextDoc()->view())
-        goTo(destination);
-    else
-        changePage(destination.pageNumber);
+    if (!destination.zoomPoint || !contextDoc()->view())
+        return changePage(destination.pageNumber);
+    if (!destination.zoom)
+        destination.fitMode = _pageFitMode;
+    goTo(destination);
 }
 
 void DocVM::moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&))

@@ -332,7 +332,7 @@ private:
     void moveInHistory(void (PageNavigationHistory::*move)(const PageDestination&));
     PageDestination place() const;
     void noteJump(PageDestination destination);
-    void show(const PageDestination& destination) override;
+    void show(PageDestination destination) override;
     void onStructureChanged(const StructureChangedArgs& args);
     bool hasPage(const std::shared_ptr<IPdfPage>& page) const;
     template <class List> void deselectGone(List& selection);

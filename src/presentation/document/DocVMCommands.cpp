@@ -39,7 +39,7 @@ Task<> DocVM::undo()
     const auto work = [this]() -> Task<> {
         if (auto* const view = contextDoc()->view(); view && view->breakOff())
             co_return;
-        co_await contextDoc()->finishOpenEditors(); // what is being typed is the newest
+        co_await contextDoc()->openEditors.finish(); // what is being typed is the newest
         co_await showChange(&DataEditor::undo);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);

@@ -14,7 +14,7 @@ void PageNavigationHistory::push(const PageDestination& destination)
         return;
     if (!_jumps.places.empty())
         _jumps.places.resize(_jumps.current + 1);
-    _jumps.places.push_back({page, destination.zoomPoint});
+    _jumps.places.push_back({page, destination.zoomPoint, destination.zoom});
     _jumps.current = _jumps.places.size() - 1;
 }
 
@@ -25,6 +25,7 @@ bool PageNavigationHistory::keep(const PageDestination& present)
         return false;
     auto& places = _jumps.places;
     places[_jumps.current].corner = present.zoomPoint;
+    places[_jumps.current].zoom = present.zoom;
     if (_jumps.current > 0 && places[_jumps.current - 1] == places[_jumps.current]) // the jump has moved nothing
         places.erase(places.begin() + static_cast<std::ptrdiff_t>(_jumps.current--));
     return true;
@@ -48,7 +49,8 @@ void PageNavigationHistory::show(const PageJumps::Place& place)
 {
     PageDestination destination;
     destination.pageNumber = static_cast<int>(place.page->pageNumber());
-    destination.fitMode = PageFitMode::Zoom; // the reader's own
+    destination.fitMode = PageFitMode::Zoom;
+    destination.zoom = place.zoom;
     destination.zoomPoint = place.corner;
     _navDelegate.show(destination);
 }

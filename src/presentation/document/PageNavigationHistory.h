@@ -10,8 +10,8 @@ public:
     virtual ~IPageNavigationHistoryDelegate() = default;
 
     virtual std::shared_ptr<IPdfPage> getPage(int pageNumber) const = 0; // null when there is none
-    // Nothing is recorded. Without a place of its own the destination is the page.
-    virtual void show(const PageDestination& destination) = 0;
+    // Nothing is recorded. Without a place of its own the destination is the page, without a zoom it is fitted.
+    virtual void show(PageDestination destination) = 0;
 };
 
 // The places between which somebody jumped, to go back and forth between them. They follow their pages when others come

@@ -16,9 +16,9 @@ TextDraft::TextDraft(std::shared_ptr<ContextDoc> document, Sheet sheet, MakeNote
 Task<> TextDraft::write(IModalService& modal)
 {
     const auto self = shared_from_this();
-    _document->keep(self);
-    const Hold leaving([this] { _document->drop(*this); });
-    const auto noteTyping = [document = _document] { document->noteTyping(); };
+    _document->openEditors.keep(self);
+    const Hold leaving([this] { _document->openEditors.drop(*this); });
+    const auto noteTyping = [document = _document] { document->openEditors.noteTyping(); };
     const auto typing = QObject::connect(_sheet.get(), &TextEntryViewModel::textChanged, noteTyping);
     std::exception_ptr cancellation;
     try {
@@ -28,7 +28,7 @@ Task<> TextDraft::write(IModalService& modal)
     }
     QObject::disconnect(typing);
     co_await store();
-    _document->endTyping();
+    _document->openEditors.endTyping();
     if (cancellation)
         std::rethrow_exception(cancellation);
 }

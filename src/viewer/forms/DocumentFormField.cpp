@@ -135,7 +135,7 @@ void DocumentFormField::type(const QString& text)
     if (text == this->text()) // the field has only opened
         return;
     _typed = text;
-    _document->noteTyping();
+    _document->openEditors.noteTyping();
 }
 
 // Whoever asks while it is being written waits for the same edit.
@@ -148,7 +148,7 @@ Task<> DocumentFormField::commit()
         const Task<> writing = *_writing;
         co_await writing;
         if (!_typed)
-            _document->endTyping();
+            _document->openEditors.endTyping();
     }
     if (const auto change = _change)
         co_await *change;

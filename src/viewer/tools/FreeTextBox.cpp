@@ -31,7 +31,7 @@ void FreeTextBox::open(DocumentViewer& viewer, const std::shared_ptr<DocumentVie
     if (!box->_item)
         return;
     page->placeTurned(*box->_item, bounds, textRotation(*page));
-    box->_document->keep(box);
+    box->_document->openEditors.keep(box);
     box->_item->forceActiveFocus(Qt::MouseFocusReason);
 }
 
@@ -112,7 +112,7 @@ Task<> FreeTextBox::write()
     }
     const bool isCut = _stored && !_isDiscarded && _item->childrenRect().height() > mostHeight();
     close();
-    _document->drop(*this);
+    _document->openEditors.drop(*this);
     if (isCut && _viewer && _viewer->context())
         _viewer->context()
             ->notifications()
@@ -127,7 +127,7 @@ void FreeTextBox::type(const QString& text)
     if (text == _text)
         return;
     _text = text;
-    _document->noteTyping();
+    _document->openEditors.noteTyping();
     Q_EMIT isStoredChanged();
     if (_stored)
         typeOn().forget();
@@ -161,7 +161,7 @@ Task<> FreeTextBox::store()
     if (!_item)
         co_return;
     if (_storedText == _text)
-        co_return _document->endTyping();
+        co_return _document->openEditors.endTyping();
     co_await takeBack();
     const QString text = _text;
     if (!text.trimmed().isEmpty()) {
@@ -181,7 +181,7 @@ Task<> FreeTextBox::store()
     }
     if (text != _text) // typed on meanwhile
         co_return co_await takeBack();
-    _document->endTyping();
+    _document->openEditors.endTyping();
     Q_EMIT isStoredChanged();
 }
 

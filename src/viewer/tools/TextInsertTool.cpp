@@ -7,7 +7,7 @@
 
 void TextInsertTool::onDragStarted(const Point2D& start)
 {
-    _isEndingText = viewer().document()->hasOpenEditors();
+    _isEndingText = !viewer().document()->openEditors.isEmpty();
     RectangleSelectionTool::onDragStarted(start);
 }
 

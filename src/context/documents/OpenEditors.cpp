@@ -1,0 +1,75 @@
+#include <context/documents/OpenEditors.h>
+
+#include <context/documents/ContextDoc.h>
+#include <framework/Delay.h>
+#include <framework/Steps.h>
+
+using namespace std::chrono_literals;
+
+void OpenEditors::drop(const IOpenEditor& editor)
+{
+    std::erase_if(_editors, [&](const auto& kept) { return kept.get() == &editor; });
+}
+
+Task<> OpenEditors::finish()
+{
+    std::vector<Task<>> commits;
+    if (auto* const view = _document.view())
+        commits.push_back(view->finishOpenEditors());
+    for (const auto& editor : std::vector(_editors)) // they go when they are done
+        commits.push_back(editor->commit());
+    return end(std::move(commits));
+}
+
+Task<> OpenEditors::store()
+{
+    std::vector<Task<>> texts;
+    if (auto* const view = _document.view())
+        texts.push_back(view->storeOpenEditors());
+    for (const auto& editor : _editors)
+        texts.push_back(editor->store());
+    return end(std::move(texts));
+}
+
+Task<> OpenEditors::end(std::vector<Task<>> texts)
+{
+    const auto document = sharedFrom(&_document);
+    _oldestKey.reset();
+    co_await all(std::move(texts));
+    if (!_oldestKey) // nobody has typed on meanwhile
+        endTyping();
+}
+
+// The text is stored in a pause, but nobody who types on and on may lose more than some seconds.
+void OpenEditors::noteTyping()
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (!_oldestKey)
+        _oldestKey = now;
+    stop();
+    _newestKey = {};
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(*_oldestKey + 5s - now);
+    storeAfter(std::clamp(left, 0ms, 1500ms), sharedFrom(&_document), _newestKey.get_token()).forget();
+    _isTyping = true;
+    typingChanged();
+}
+
+void OpenEditors::endTyping()
+{
+    stop();
+    _oldestKey.reset();
+    _isTyping = false;
+    typingChanged();
+}
+
+void OpenEditors::stop()
+{
+    _newestKey.request_stop();
+}
+
+Task<> OpenEditors::storeAfter(std::chrono::milliseconds pause, std::weak_ptr<ContextDoc> weak, std::stop_token token)
+{
+    co_await delay(pause, token);
+    if (const auto document = weak.lock())
+        co_await document->openEditors.store(); // tells what fails
+}
