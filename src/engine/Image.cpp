@@ -143,9 +143,14 @@ Obj Pictures::objectIn(PDFDoc& document, const Image& image)
 {
     if (image._object.document().get() == &document)
         return image._object;
-    return Access::adopt(document, edit(document, [&](fz_context* context, pdf_document* pdf) {
+    const inner::EditLock lock(document);
+    const Obj added = Access::adopt(document, edit(document, [&](fz_context* context, pdf_document* pdf) {
         return pdf_add_image(context, pdf, raw(image));
     }));
+    for (Obj part : {added, added.find("SMask")})
+        if (part && !part.find("Filter")) // MuPDF leaves all but photos unpacked
+            part.setStreamData(part.streamData());
+    return added;
 }
 
 } // namespace rudu

@@ -1,7 +1,10 @@
+#include <engine/ElementBuilder.h>
+#include <engine/ElementWriter.h>
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
+#include <QImage>
 #include <support/OrdinaryUser.h>
 #include <support/Poppler.h>
 #include <support/Qpdf.h>
@@ -151,6 +154,39 @@ TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
         document->page(1).insertAnnot(0, first);
         EXPECT_EQ(notes(saved()->page(1)).front(), "first");
         EXPECT_TRUE(document->isModified());
+    }
+}
+
+// A picture and a drawing of 300 kB each, in a file that is only added to.
+TEST(PDFDoc, whatIsAddedIsPacked)
+{
+    QImage picture(300, 300, QImage::Format_ARGB32);
+    picture.fill(0x80FF0000);
+    QBuffer png;
+    png.open(QIODevice::WriteOnly);
+    picture.save(&png, "PNG");
+    for (const QString password : {"", "secret"}) {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("copy.pdf");
+        writeLargeFile(path, password);
+        const QByteArray opened = contentOf(path);
+        const auto document = PDFDoc::open(path);
+        ASSERT_TRUE(document->unlock(password));
+        Element element = ElementBuilder(*document).createImage(png.data());
+        element.state.transform = Matrix2D::createScale(50, 50);
+        ElementWriter writer(*document);
+        writer.write(element);
+        Page page = document->page(1);
+        writer.finishOn(page);
+        const QByteArray drawing = QByteArray("0 0 m 9 9 l S\n").repeated(20000);
+        page.obj().put("Drawing", document->createStream("old")).setStreamData(drawing);
+        const QByteArray saved = document->saveToBuffer();
+        qpdf::expectValid(saved, password);
+        EXPECT_TRUE(saved.startsWith(opened));
+        EXPECT_LT(saved.size(), opened.size() + 10'000);
+        const auto again = PDFDoc::open(saved);
+        ASSERT_TRUE(again->unlock(password));
+        EXPECT_EQ(again->page(1).obj().find("Drawing").streamData(), drawing);
     }
 }
 
