@@ -320,7 +320,7 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
     EXPECT_EQ(create("Broken", 1, fileRecord("broken.png")->data), nullptr);
 
     const std::vector<std::string> expected{"Plans temporary changed", "Notes temporary changed",
-        "1/2 Report temporary changed", "Photo temporary changed selected"};
+        "1/2 Report temporary", "Photo temporary changed selected"};
     EXPECT_EQ(tabs(), expected);
     EXPECT_EQ(program().usageEvents,
         (std::vector<QString>{
@@ -330,6 +330,8 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
     await(documents().suspend());
     restart();
     EXPECT_EQ(tabs(), expected);
+    EXPECT_EQ(close(documents().tabbedDocs().at(2)), Response::Successful); // nobody asks who has only read it
+    EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
 TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)

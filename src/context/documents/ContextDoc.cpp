@@ -8,8 +8,8 @@
 #include <QFileInfo>
 
 ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
-    : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
-      _sourceKey(stub.sourceKey), _fileName(stub.fileName)
+    : DataEditor(stub.isTemporary && stub.isModified), isSelected(stub.isSelected), _owner(owner),
+      _isTemporary(stub.isTemporary), _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
     _subscriptions.push_back(changeCount.attachAndNotify([this](auto&&...) {
         docDataChanged();
@@ -152,7 +152,7 @@ Task<> ContextDoc::makeReady()
         _fileName = _pdf->title();
     _sourceName.set(_fileName);
     keepDamagedSource(_pdf->hasLosses());
-    pushStub(_isTemporary || isModified());
+    pushStub(isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }
 
