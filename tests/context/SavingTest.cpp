@@ -225,6 +225,22 @@ TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
     EXPECT_EQ(contentOf("a.pdf"), saved);
 }
 
+// Made smaller once, it stays small.
+TEST_F(SavingTest, whatTheUserWantedOutOfTheFileDoesNotComeBackWithTheNextSave)
+{
+    createPdf("a.pdf", 1, [](rudu::PDFDoc& engine) { engine.createStream("nobody needs this"); });
+    const auto doc = openTab(fileRecord("a.pdf"));
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    const qint64 size = contentOf("a.pdf").size();
+    pick("a.pdf");
+    EXPECT_EQ(saveAs(doc, {.isOptimized = true}), Response::Successful);
+    const qint64 smallSize = contentOf("a.pdf").size();
+    EXPECT_LT(smallSize, size);
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(contentOf("a.pdf").size(), smallSize);
+}
+
 // Of a large document each writing takes seconds.
 TEST_F(SavingTest, saveAsOnlyMovesAWorkingCopyThatIsComplete)
 {

@@ -158,8 +158,9 @@ public:
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
-    // What the user wants: a digital signature, or that nobody can read any more what was taken away.
-    std::optional<bool> isSignatureKept;
+    // What the user wants of all further saves: a small file in which nobody can read what was taken away, or one that
+    // keeps its digital signature. Nothing: that was no question yet.
+    std::optional<bool> isWrittenAnew;
 
     // Reading
 

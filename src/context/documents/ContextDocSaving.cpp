@@ -168,7 +168,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
-        const auto content = co_await openWhole(isOptimized || !isSignatureKept.value_or(true));
+        const auto content = co_await openWhole(isOptimized || isWrittenAnew.value_or(false));
         edits.release();
         co_await file->copyFrom(*content);
         co_return saved;
@@ -187,7 +187,7 @@ Task<bool> ContextDoc::leaveSourceIfNeeded()
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
-    const bool isRewritten = !isSignatureKept.value_or(true);
+    const bool isRewritten = isWrittenAnew.value_or(false);
     co_await toPool();
     const bool isLosing = _pdf->losesContent(isRewritten);
     co_await toUi();

@@ -146,12 +146,12 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
         co_return co_await notifications.confirm(
             QStringLiteral("The signature becomes invalid"), message, QStringLiteral("Save"), QStringLiteral("Cancel"));
     }
-    if (!isRewritten && !document->isSignatureKept && co_await document->leavesRemains()) {
+    if (!isRewritten && !document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
         const auto message =
             QStringLiteral("The document is signed. The signature stays valid only if the file keeps all "
                            "that it had, so others can still find there what you have removed or "
                            "replaced.");
-        document->isSignatureKept = !co_await notifications.confirm(QStringLiteral("Keep the signature?"), message,
+        document->isWrittenAnew = co_await notifications.confirm(QStringLiteral("Keep the signature?"), message,
             QStringLiteral("Remove for good"), QStringLiteral("Keep the signature"));
     }
     co_return true;
@@ -233,6 +233,8 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
 {
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
+    if (options.isOptimized)
+        document->isWrittenAnew = true;
     const auto files = serviceFactory().createFileService();
     auto key = co_await files->checkFutureAccess(target);
     if (key != document->sourceKey()) {
