@@ -21,6 +21,16 @@ protected:
     {
         return await(documents().saveDocumentAs(doc, options)).status;
     }
+    // What stands in one of its objects is a fault to this engine.
+    Doc openWithUnreadableObject()
+    {
+        createPdf("a.pdf", 2, [](rudu::PDFDoc& engine) {
+            rudu::Obj page = engine.page(1).obj();
+            page.put("Extra", engine.createObject(rudu::NewDict())).put("Key", rudu::Name{"AName"});
+        });
+        replaceFile(path("a.pdf"), contentOf("a.pdf").replace("/AName", "/A ame"));
+        return openTab(fileRecord("a.pdf"));
+    }
 };
 
 TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
@@ -198,15 +208,10 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
     EXPECT_EQ(contentOf("a.pdf"), damaged);
 }
 
-// Others may read what is a fault to this engine. It stays in the file, or the file stays as it is.
+// Others may read it. It stays in the file, or the file stays as it is.
 TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
 {
-    createPdf("a.pdf", 2, [](rudu::PDFDoc& engine) {
-        rudu::Obj page = engine.page(1).obj();
-        page.put("Extra", engine.createObject(rudu::NewDict())).put("Key", rudu::Name{"AName"});
-    });
-    replaceFile(path("a.pdf"), contentOf("a.pdf").replace("/AName", "/A ame"));
-    const auto doc = openTab(fileRecord("a.pdf"));
+    const auto doc = openWithUnreadableObject();
     await(turn(*doc));
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(turns(*read("a.pdf")), 1);
@@ -223,6 +228,23 @@ TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(turns(*read("b.pdf")), 2);
     EXPECT_EQ(contentOf("a.pdf"), saved);
+}
+
+TEST_F(SavingTest, afterSaveAsNobodyAsksForAnotherNameAgain)
+{
+    auto doc = openWithUnreadableObject();
+    await(doc->deletePages(PagesDeleteArgs({2})));
+    createPdf("b.pdf", 1);
+    pick("b.pdf");
+    EXPECT_EQ(saveAs(doc), Response::Successful);
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    await(turn(*doc));
+    await(documents().suspend());
+    restart();
+    doc = documents().tabbedDocs().at(0);
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("b.pdf")), 2);
 }
 
 // Made smaller once, it stays small.

@@ -50,6 +50,7 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::restore(IContextDocDelegate& owner
     const bool isWithoutSource = !doc->_sourceFile;
     if (doc->_scratch->hasEdits() || (stub.isModified && isWithoutSource))
         doc->forceHasChanges();
+    doc->_isDamageKnown = doc->_scratch->isDamageKnown();
     doc->_thumbCache = doc->createThumbCache(directory);
     co_return doc;
 }
@@ -59,7 +60,7 @@ Task<> ContextDoc::openPdf()
     const auto pdf = co_await _scratch->openPdfFromScratch();
     co_await toUi();
     _pdf = pdf;
-    if (_pdf->hasLosses())
+    if (_pdf->hasLosses() && !_isDamageKnown)
         _scratch->leaveSource();
     if (isPasswordProtected())
         _thumbCache = createThumbCache(nullptr); // no picture of it lies open on the disk

@@ -226,6 +226,7 @@ private:
 
     void onModified();
     void keepDamagedSource(bool isDamaged);
+    Task<bool> losesContent();
     static Task<> storeTypedText(
         std::weak_ptr<ContextDoc> weak, std::chrono::milliseconds pause, std::stop_token token);
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
@@ -239,7 +240,7 @@ private:
     IContextDocDelegate& _owner;
     bool _isTemporary;
     bool _isDisposed = false;
-    bool _isDamageKnown = false; // pages of the source were lost
+    bool _isDamageKnown = false; // what was lost here stays in a file that is left alone
     QString _sourceKey;
     QString _fileName; // also of a temporary document: where it has none, its title
     std::shared_ptr<UserPdfFile> _sourceFile;
