@@ -298,6 +298,28 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
     }
 }
 
+// Fonts have a subtype, too.
+TEST(PDFDoc, aDeletedPageTakesOnlyItsAnnotationsAlong)
+{
+    const auto made = newDocument(2);
+    Obj font = made->createObject(NewDict());
+    font.put("Type", Name{"Font"});
+    font.put("Subtype", Name{"Type1"});
+    font.put("BaseFont", Name{"Helvetica"});
+    Obj second = made->page(2).obj();
+    second.put("Contents", made->createStream("BT /F 9 Tf 9 9 Td (Page two) Tj ET"));
+    second.put("Resources", NewDict()).put("Font", NewDict()).put("F", font);
+    Obj list = made->page(1).obj().put("Annots", NewArray());
+    for (const Obj& other : {made->catalog().find("Pages"), second.find("Contents"), font})
+        list.append(other);
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    document->removePage(1);
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), "Page two");
+    EXPECT_TRUE(PDFDoc::open(saved)->page(1).obj().find("Resources").find("Font").find("F"));
+}
+
 // With another one, references no longer find it. Then some readers take the whole file for damaged.
 TEST(PDFDoc, whatWasDeletedFromAStreamOfObjectsKeepsItsGeneration)
 {
