@@ -102,6 +102,11 @@ bool Annot::isMarkup() const
     return inner::isMarkup(type());
 }
 
+bool inner::isAnnotation(fz_context* context, pdf_obj* object)
+{
+    return pdf_dict_get(context, object, PDF_NAME(Subtype)) && pdf_dict_get(context, object, PDF_NAME(Rect));
+}
+
 bool inner::isMarkup(AnnotType type)
 {
     switch (type) {

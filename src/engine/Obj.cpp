@@ -128,6 +128,20 @@ inner::ObjHold inner::makeObject(const PDFDoc& document, const Value& value)
     return std::visit(Maker{document, Access::pdf(document)}, value.content());
 }
 
+void inner::setContent(const Obj& stream, const QByteArray& data)
+{
+    constexpr int fastest = 1;
+    constexpr int sizeBefore = 4; // Qt tells it in front of what it has packed
+    const QByteArray packed = qCompress(data, fastest).sliced(sizeBefore);
+    const bool isSmaller = packed.size() < data.size();
+    const BufferHold buffer = makeBuffer(isSmaller ? packed : data);
+    edit(*stream.document(), [&](fz_context* context, pdf_document* pdf) {
+        pdf_update_stream(context, pdf, raw(stream), buffer.get(), 0);
+        if (isSmaller)
+            pdf_dict_put(context, raw(stream), PDF_NAME(Filter), PDF_NAME(FlateDecode));
+    });
+}
+
 namespace {
 
 // Reads with one MuPDF question and one answer; a null object answers nothing.
@@ -351,9 +365,7 @@ void Obj::setStreamData(const QByteArray& data)
 {
     requireKind(*this, isStream(), "isStream");
     const ObjEditLock lock(*this);
-    const inner::BufferHold buffer = inner::makeBuffer(data);
-    edit(*_document,
-        [&](fz_context* context, pdf_document* pdf) { pdf_update_stream(context, pdf, raw(*this), buffer.get(), 0); });
+    inner::setContent(*this, data);
 }
 
 int Obj::number() const

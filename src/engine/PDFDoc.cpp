@@ -467,10 +467,10 @@ Obj PDFDoc::createObject(const Value& value)
 
 Obj PDFDoc::createStream(const QByteArray& data)
 {
-    const inner::BufferHold buffer = inner::makeBuffer(data);
-    return Access::adopt(*this, inner::edit(*this, [&](fz_context* context, pdf_document* pdf) {
-        return pdf_add_stream(context, pdf, buffer.get(), nullptr, 0);
-    }));
+    const inner::EditLock lock(*this);
+    const Obj stream = createObject(NewDict());
+    inner::setContent(stream, data);
+    return stream;
 }
 
 int PDFDoc::pageCount() const

@@ -178,9 +178,9 @@ void Page::removeAnnot(int index)
 {
     const inner::EditLock lock(*_dictionary.document());
     Obj list = _dictionary.find("Annots");
-    // What a damaged list names may be a page, or the content of one: that stays.
-    if (annot(index).isValid())
-        inner::Access::state(*_dictionary.document()).removed.insert(list.at(index).number());
+    const Obj entry = list.at(index);
+    if (inner::call([&](fz_context* context) { return inner::isAnnotation(context, inner::raw(entry)); }))
+        inner::Access::state(*_dictionary.document()).removed.insert(entry.number());
     list.eraseAt(index);
 }
 

@@ -160,7 +160,7 @@ const Kind& kindOf(const IPdfAnnotation& record)
 rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfAnnotation& record)
 {
     const Kind& kind = kindOf(record);
-    rudu::Annot annotation = document.createAnnot(PdfRuduAnnotationBase::ruduTypeOf(record.type()), record.bounds());
+    rudu::Annot annotation = document.createAnnot(PdfRuduAnnotationBase::ruduTypeOf(record), record.bounds());
     kind.write(annotation, record);
     annotation.refreshNoteAppearance();
     if (record.type() == PdfAnnotationType::FreeText)

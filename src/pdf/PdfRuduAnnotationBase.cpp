@@ -68,6 +68,14 @@ constexpr Wrapper<rudu::FieldType> fieldKinds[] = {
     {rudu::FieldType::Signature, PdfAnnotationType::WidgetSignature, make<PdfRuduSignature>},
 };
 
+// Other programs draw a rectangle anew, in its plain color, and a picture in it would be gone. So one with a picture
+// goes into the file as a stamp that has the entries of a rectangle.
+bool isPictureOfOurs(const rudu::Annot& annotation)
+{
+    return annotation.type() == rudu::AnnotType::Stamp && annotation.obj().find("Rotation")
+        && annotation.obj().find("FillOpacity");
+}
+
 } // namespace
 
 PdfRuduAnnotationBase::Ptr PdfRuduAnnotationBase::createFrom(
@@ -79,15 +87,19 @@ PdfRuduAnnotationBase::Ptr PdfRuduAnnotationBase::createFrom(
             ? found->create(annotation, found->type, page, index)
             : make<PdfRuduUnsupportedAnnotation>(annotation, PdfAnnotationType::Unknown, page, index);
     };
-    const Ptr wrapper = annotation.type() == rudu::AnnotType::Widget ? createAs(fieldKinds, annotation.field().type())
-                                                                     : createAs(annotationKinds, annotation.type());
+    const rudu::AnnotType kind = isPictureOfOurs(annotation) ? rudu::AnnotType::Square : annotation.type();
+    const Ptr wrapper = kind == rudu::AnnotType::Widget ? createAs(fieldKinds, annotation.field().type())
+                                                        : createAs(annotationKinds, kind);
     wrapper->refreshAnnotationWrapper();
     return wrapper;
 }
 
-rudu::AnnotType PdfRuduAnnotationBase::ruduTypeOf(PdfAnnotationType type)
+rudu::AnnotType PdfRuduAnnotationBase::ruduTypeOf(const IPdfAnnotation& record)
 {
-    const auto* const found = std::ranges::find(annotationKinds, type, &Wrapper<rudu::AnnotType>::type);
+    const auto drawing = record.appearance();
+    if (record.type() == PdfAnnotationType::Rectangle && drawing && drawing->imageCount() > 0)
+        return rudu::AnnotType::Stamp;
+    const auto* const found = std::ranges::find(annotationKinds, record.type(), &Wrapper<rudu::AnnotType>::type);
     if (found == std::end(annotationKinds))
         throw InvalidOperationError(QStringLiteral("The associated annotation is not supported."));
     return found->kind;

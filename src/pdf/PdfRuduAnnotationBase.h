@@ -42,8 +42,8 @@ public:
     }
     // The object of the annotation's kind, with its values read.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
-    // What an annotation of that kind is in the file.
-    static rudu::AnnotType ruduTypeOf(PdfAnnotationType type);
+    // What an annotation made of this record is in the file.
+    static rudu::AnnotType ruduTypeOf(const IPdfAnnotation& record);
 
     PdfObjectType objectType() const final { return PdfObjectType::Annotation; }
     PdfAnnotationType type() const final { return _type; }

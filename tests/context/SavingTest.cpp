@@ -21,6 +21,16 @@ protected:
     {
         return await(documents().saveDocumentAs(doc, options)).status;
     }
+    // What stands in one of its objects is a fault to this engine.
+    Doc openWithUnreadableObject()
+    {
+        createPdf("a.pdf", 2, [](rudu::PDFDoc& engine) {
+            rudu::Obj page = engine.page(1).obj();
+            page.put("Extra", engine.createObject(rudu::NewDict())).put("Key", rudu::Name{"AName"});
+        });
+        replaceFile(path("a.pdf"), contentOf("a.pdf").replace("/AName", "/A ame"));
+        return openTab(fileRecord("a.pdf"));
+    }
 };
 
 TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
@@ -198,15 +208,10 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
     EXPECT_EQ(contentOf("a.pdf"), damaged);
 }
 
-// Others may read what is a fault to this engine. It stays in the file, or the file stays as it is.
+// Others may read it. It stays in the file, or the file stays as it is.
 TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
 {
-    createPdf("a.pdf", 2, [](rudu::PDFDoc& engine) {
-        rudu::Obj page = engine.page(1).obj();
-        page.put("Extra", engine.createObject(rudu::NewDict())).put("Key", rudu::Name{"AName"});
-    });
-    replaceFile(path("a.pdf"), contentOf("a.pdf").replace("/AName", "/A ame"));
-    const auto doc = openTab(fileRecord("a.pdf"));
+    const auto doc = openWithUnreadableObject();
     await(turn(*doc));
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(turns(*read("a.pdf")), 1);
@@ -223,6 +228,39 @@ TEST_F(SavingTest, whatOnlyOthersCanReadIsNotLost)
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(turns(*read("b.pdf")), 2);
     EXPECT_EQ(contentOf("a.pdf"), saved);
+}
+
+TEST_F(SavingTest, afterSaveAsNobodyAsksForAnotherNameAgain)
+{
+    auto doc = openWithUnreadableObject();
+    await(doc->deletePages(PagesDeleteArgs({2})));
+    createPdf("b.pdf", 1);
+    pick("b.pdf");
+    EXPECT_EQ(saveAs(doc), Response::Successful);
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    await(turn(*doc));
+    await(documents().suspend());
+    restart();
+    doc = documents().tabbedDocs().at(0);
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(turns(*read("b.pdf")), 2);
+}
+
+// Made smaller once, it stays small.
+TEST_F(SavingTest, whatTheUserWantedOutOfTheFileDoesNotComeBackWithTheNextSave)
+{
+    createPdf("a.pdf", 1, [](rudu::PDFDoc& engine) { engine.createStream("nobody needs this"); });
+    const auto doc = openTab(fileRecord("a.pdf"));
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    const qint64 size = contentOf("a.pdf").size();
+    pick("a.pdf");
+    EXPECT_EQ(saveAs(doc, {.isOptimized = true}), Response::Successful);
+    const qint64 smallSize = contentOf("a.pdf").size();
+    EXPECT_LT(smallSize, size);
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_EQ(contentOf("a.pdf").size(), smallSize);
 }
 
 // Of a large document each writing takes seconds.
@@ -320,7 +358,7 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
     EXPECT_EQ(create("Broken", 1, fileRecord("broken.png")->data), nullptr);
 
     const std::vector<std::string> expected{"Plans temporary changed", "Notes temporary changed",
-        "1/2 Report temporary changed", "Photo temporary changed selected"};
+        "1/2 Report temporary", "Photo temporary changed selected"};
     EXPECT_EQ(tabs(), expected);
     EXPECT_EQ(program().usageEvents,
         (std::vector<QString>{
@@ -330,6 +368,8 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
     await(documents().suspend());
     restart();
     EXPECT_EQ(tabs(), expected);
+    EXPECT_EQ(close(documents().tabbedDocs().at(2)), Response::Successful); // nobody asks who has only read it
+    EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
 TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)

@@ -1,7 +1,10 @@
+#include <engine/ElementBuilder.h>
+#include <engine/ElementWriter.h>
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
+#include <QImage>
 #include <support/OrdinaryUser.h>
 #include <support/Poppler.h>
 #include <support/Qpdf.h>
@@ -154,6 +157,39 @@ TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
     }
 }
 
+// A picture and a drawing of 300 kB each, in a file that is only added to.
+TEST(PDFDoc, whatIsAddedIsPacked)
+{
+    QImage picture(300, 300, QImage::Format_ARGB32);
+    picture.fill(0x80FF0000);
+    QBuffer png;
+    png.open(QIODevice::WriteOnly);
+    picture.save(&png, "PNG");
+    for (const QString password : {"", "secret"}) {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("copy.pdf");
+        writeLargeFile(path, password);
+        const QByteArray opened = contentOf(path);
+        const auto document = PDFDoc::open(path);
+        ASSERT_TRUE(document->unlock(password));
+        Element element = ElementBuilder(*document).createImage(png.data());
+        element.state.transform = Matrix2D::createScale(50, 50);
+        ElementWriter writer(*document);
+        writer.write(element);
+        Page page = document->page(1);
+        writer.finishOn(page);
+        const QByteArray drawing = QByteArray("0 0 m 9 9 l S\n").repeated(20000);
+        page.obj().put("Drawing", document->createStream("old")).setStreamData(drawing);
+        const QByteArray saved = document->saveToBuffer();
+        qpdf::expectValid(saved, password);
+        EXPECT_TRUE(saved.startsWith(opened));
+        EXPECT_LT(saved.size(), opened.size() + 10'000);
+        const auto again = PDFDoc::open(saved);
+        ASSERT_TRUE(again->unlock(password));
+        EXPECT_EQ(again->page(1).obj().find("Drawing").streamData(), drawing);
+    }
+}
+
 // What the user's file said stays as it is. But what somebody took away can be read nowhere in it.
 TEST(PDFDoc, aSavedFileIsAddedToUnlessSomethingWentAway)
 {
@@ -260,6 +296,28 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
         EXPECT_EQ(document->catalog().find("Names").size(), 9);
         expectLeft({"% page 1", "note 1", "value 1", "% page 2", "note 2", "value 2", "% page 3", "note 3", "value 3"});
     }
+}
+
+// Fonts have a subtype, too.
+TEST(PDFDoc, aDeletedPageTakesOnlyItsAnnotationsAlong)
+{
+    const auto made = newDocument(2);
+    Obj font = made->createObject(NewDict());
+    font.put("Type", Name{"Font"});
+    font.put("Subtype", Name{"Type1"});
+    font.put("BaseFont", Name{"Helvetica"});
+    Obj second = made->page(2).obj();
+    second.put("Contents", made->createStream("BT /F 9 Tf 9 9 Td (Page two) Tj ET"));
+    second.put("Resources", NewDict()).put("Font", NewDict()).put("F", font);
+    Obj list = made->page(1).obj().put("Annots", NewArray());
+    for (const Obj& other : {made->catalog().find("Pages"), second.find("Contents"), font})
+        list.append(other);
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    document->removePage(1);
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), "Page two");
+    EXPECT_TRUE(PDFDoc::open(saved)->page(1).obj().find("Resources").find("Font").find("F"));
 }
 
 // With another one, references no longer find it. Then some readers take the whole file for damaged.

@@ -546,6 +546,10 @@ TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
     _document->updateElements(originals);
     EXPECT_EQ(described(), before);
     EXPECT_EQ(drawings(), drawn);
+
+    // Another program that takes a comment draws a rectangle anew, but not a stamp.
+    EXPECT_EQ(entriesOf(annotations().back()).find("Subtype").asName(), "Stamp");
+    EXPECT_EQ(describe(*reopenedAnnotations().back()), describe(*annotations().back()));
 }
 
 // The eraser of text marks, and its undo.

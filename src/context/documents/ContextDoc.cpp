@@ -8,8 +8,8 @@
 #include <QFileInfo>
 
 ContextDoc::ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub)
-    : DataEditor(stub.isTemporary), isSelected(stub.isSelected), _owner(owner), _isTemporary(stub.isTemporary),
-      _sourceKey(stub.sourceKey), _fileName(stub.fileName)
+    : DataEditor(stub.isTemporary && stub.isModified), isSelected(stub.isSelected), _owner(owner),
+      _isTemporary(stub.isTemporary), _sourceKey(stub.sourceKey), _fileName(stub.fileName)
 {
     const auto tellUnsavedChanges = [this] { _hasUnsavedChanges.set(isModified() || openEditors.isTyping()); };
     _subscriptions.push_back(changeCount.attachAndNotify([this, tellUnsavedChanges](auto&&...) {
@@ -55,6 +55,7 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::restore(IContextDocDelegate& owner
     const bool isWithoutSource = !doc->_sourceFile;
     if (doc->_scratch->hasEdits() || (stub.isModified && isWithoutSource))
         doc->forceHasChanges();
+    doc->_isDamageKnown = doc->_scratch->isDamageKnown();
     doc->_thumbCache = doc->createThumbCache(directory);
     co_return doc;
 }
@@ -64,7 +65,7 @@ Task<> ContextDoc::openPdf()
     const auto pdf = co_await _scratch->openPdfFromScratch();
     co_await toUi();
     _pdf = pdf;
-    if (_pdf->hasLosses())
+    if (_pdf->hasLosses() && !_isDamageKnown)
         _scratch->leaveSource();
     if (isPasswordProtected())
         _thumbCache = createThumbCache(nullptr); // no picture of it lies open on the disk
@@ -157,7 +158,7 @@ Task<> ContextDoc::makeReady()
         _fileName = _pdf->title();
     _sourceName.set(_fileName);
     keepDamagedSource(_pdf->hasLosses());
-    pushStub(_isTemporary || isModified());
+    pushStub(isModified());
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }
 

@@ -151,8 +151,9 @@ public:
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
-    // What the user wants: a digital signature, or that nobody can read any more what was taken away.
-    std::optional<bool> isSignatureKept;
+    // What the user wants of all further saves: a small file in which nobody can read what was taken away, or one that
+    // keeps its digital signature. Nothing: that was no question yet.
+    std::optional<bool> isWrittenAnew;
 
     // Reading
 
@@ -218,6 +219,7 @@ private:
 
     void onModified();
     void keepDamagedSource(bool isDamaged);
+    Task<bool> losesContent();
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
     Task<bool> writeScratch();
@@ -229,7 +231,7 @@ private:
     IContextDocDelegate& _owner;
     bool _isTemporary;
     bool _isDisposed = false;
-    bool _isDamageKnown = false; // pages of the source were lost
+    bool _isDamageKnown = false; // what was lost here stays in a file that is left alone
     QString _sourceKey;
     QString _fileName; // also of a temporary document: where it has none, its title
     std::shared_ptr<UserPdfFile> _sourceFile;

@@ -109,7 +109,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
-        const auto content = co_await openWhole(isOptimized || !isSignatureKept.value_or(true));
+        const auto content = co_await openWhole(isOptimized || isWrittenAnew.value_or(false));
         edits.release();
         co_await file->copyFrom(*content);
         co_return saved;
@@ -128,12 +128,18 @@ Task<bool> ContextDoc::leaveSourceIfNeeded()
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
-    const bool isRewritten = !isSignatureKept.value_or(true);
+    keepDamagedSource(co_await losesContent());
+    co_return _isTemporary;
+}
+
+// Whether a file that is written now lacks what only other programs can read.
+Task<bool> ContextDoc::losesContent()
+{
+    const bool isRewritten = isWrittenAnew.value_or(false);
     co_await toPool();
     const bool isLosing = _pdf->losesContent(isRewritten);
     co_await toUi();
-    keepDamagedSource(isLosing);
-    co_return _isTemporary;
+    co_return isLosing;
 }
 
 Task<bool> ContextDoc::endsSignature(bool isOptimized)
@@ -197,6 +203,7 @@ Task<> ContextDoc::updateSourceFile(
     _sourceName.set(source->name);
     _sourcePath.set(source->path);
     resetChangeCounter(saved);
+    _isDamageKnown = co_await losesContent() || _isDamageKnown;
     co_await readFileFacts(source->data);
     co_await noteSource();
 }
@@ -207,7 +214,8 @@ Task<> ContextDoc::noteSource()
     const auto hold = co_await _scratchLock.lock();
     try {
         const auto source = _sourceFile->data;
-        co_await _scratch->noteSaved(source, dateModified.value(), isModified() || isEditing() || _isScratchStale);
+        co_await _scratch->noteSaved(
+            source, dateModified.value(), isModified() || isEditing() || _isScratchStale, _isDamageKnown);
     } catch (...) {
         Logger::write(std::current_exception(), true);
     }

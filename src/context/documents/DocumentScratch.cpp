@@ -13,6 +13,7 @@ namespace {
 const auto noteFileName = QStringLiteral("Source.txt");
 const auto wholeCopyName = QStringLiteral("Saved.pdf");
 const auto editedMark = QStringLiteral(" edited");
+const auto damageMark = QStringLiteral(" damaged");
 const auto damagedName = QStringLiteral("Damaged.pdf");
 
 Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
@@ -96,6 +97,8 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     if (!isUpToDate) {
         co_await _directory->remove(noteFileName); // of an older version, as the pictures
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
+        _sourceHash.clear();
+        _isDamageKnown = false;
         _scratchFile = co_await _directory->addCopy(source, fileName);
     }
     if (_scratchFile->isReadOnly())
@@ -165,6 +168,7 @@ Task<bool> DocumentScratch::readNote()
     _notedSize = note.section(u' ', 1, 1).toLongLong();
     const auto hash = note.section(u' ', 2, 2);
     _sourceHash = hash == editedMark.trimmed() ? QString() : hash;
+    _isDamageKnown = note.contains(damageMark);
     co_return true;
 }
 
@@ -172,17 +176,21 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 {
     const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
     const auto size = _scratchFile ? co_await _scratchFile->getSize() : 0;
-    const auto hash = _sourceHash.isEmpty() ? QString() : u' ' + _sourceHash;
-    co_await file->writeText(QStringLiteral("%1 %2%3%4")
-            .arg(date.toString(Qt::ISODateWithMs), QString::number(size), hash, hasEdits ? editedMark : QString()));
+    auto note = date.toString(Qt::ISODateWithMs) + u' ' + QString::number(size);
+    if (!_sourceHash.isEmpty())
+        note += u' ' + _sourceHash;
+    if (_isDamageKnown) // never without a hash
+        note += damageMark;
+    co_await file->writeText(hasEdits ? note + editedMark : note);
     _sourceDate = date;
     _hasEdits = hasEdits;
     _isSettled = true;
     co_await dropWholeCopy();
 }
 
-Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits)
+Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown)
 {
+    _isDamageKnown = isDamageKnown;
     _sourceHash = co_await hashOf(source);
     co_await noteSource(date, hasEdits);
 }
@@ -211,6 +219,7 @@ void DocumentScratch::leaveSource()
 {
     _sourceDate = {};
     _sourceHash.clear();
+    _isDamageKnown = false;
     _hasEdits = true;
     _isSettled = false;
 }

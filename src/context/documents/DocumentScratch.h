@@ -30,8 +30,9 @@ public:
     // Remembered over a restart: the working copy was made of the source of this date, and whether it holds edits that
     // the source lacks. Note edits before they are written.
     Task<> noteSource(QDateTime date, bool hasEdits);
-    // The source has just been written from here.
-    Task<> noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits);
+    // The source has just been written from here. `isDamageKnown`: it lacks what only other programs can read in an
+    // older file, and may be written over.
+    Task<> noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown);
     // Whether the file is still what the working copy was made of, or what was saved last. A new date says little:
     // backups and other programs that copy files change it, too.
     Task<bool> isSource(std::shared_ptr<IFile> file);
@@ -41,6 +42,7 @@ public:
     void leaveSource();
     QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }
+    bool isDamageKnown() const { return _isDamageKnown; }
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
     // Some file may end the program, and would then do so at each start. So a mark lies beside the working copy from
@@ -75,6 +77,7 @@ private:
     QDateTime _sourceDate; // none: there is no source
     QString _sourceHash; // empty: the working copy still is what the source is
     bool _hasEdits = false;
+    bool _isDamageKnown = false;
     bool _isSettled = true;
     bool _isMarked = false; // by this run
     bool _hasEndedProgram = false;

@@ -65,7 +65,7 @@ private:
     template <class Background>
     Task<DocumentResponse> createBlank(
         QString title, quint32 pageCount, PaperSize size, Background background, QString backgroundName);
-    Task<DocumentResponse> openTemporaryFile(std::shared_ptr<IFile> file, QString name);
+    Task<DocumentResponse> openTemporaryFile(std::shared_ptr<IFile> file, QString name, bool isModified = true);
 
     // Tabs
     void addTabs(const std::vector<Doc>& docs);

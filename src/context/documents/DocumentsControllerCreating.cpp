@@ -59,7 +59,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
     if (UserFile::determineIsPdf(*source)) {
         co_await source->copyTo(file);
         context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.FromPdf"));
-        co_return co_await openTemporaryFile(file, title);
+        co_return co_await openTemporaryFile(file, title, /*isModified=*/false);
     }
     try {
         co_await serviceFactory().createPdfService()->createPdfFromImage(
@@ -79,10 +79,13 @@ Task<std::shared_ptr<IFile>> DocumentsController::createTemporaryFile(QString ti
         QStringLiteral("NewFiles/%1.pdf").arg(safeFileName(title)), CollisionOption::GenerateUniqueName);
 }
 
-// Opens the file as a new document and deletes it: from then on the document lives in its working copy alone.
-Task<IDocuments::DocumentResponse> DocumentsController::openTemporaryFile(std::shared_ptr<IFile> file, QString name)
+// Opens the file as a new document and deletes it: from then on the document lives in its working copy alone. Who has
+// only read the copy of a PDF need not save it.
+Task<IDocuments::DocumentResponse> DocumentsController::openTemporaryFile(
+    std::shared_ptr<IFile> file, QString name, bool isModified)
 {
-    const ContextDocStub stub{.sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces),
+    const ContextDocStub stub{.isModified = isModified,
+        .sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces),
         .fileName = name.isEmpty() ? file->name() : name};
     const auto doc = (co_await createContextDoc(UserPdfFile::create(file), stub)).result;
     doc->setSourceFile(nullptr);

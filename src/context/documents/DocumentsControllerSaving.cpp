@@ -146,12 +146,12 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
         co_return co_await notifications.confirm(
             QStringLiteral("The signature becomes invalid"), message, QStringLiteral("Save"), QStringLiteral("Cancel"));
     }
-    if (!isRewritten && !document->isSignatureKept && co_await document->leavesRemains()) {
+    if (!isRewritten && !document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
         const auto message =
             QStringLiteral("The document is signed. Its signature stays valid only if what you have removed or "
                            "replaced stays in the file, where others can find it.");
-        document->isSignatureKept = !co_await notifications.confirm(QStringLiteral("Keep the signature valid?"),
-            message, QStringLiteral("Erase what I removed"), QStringLiteral("Keep it valid"));
+        document->isWrittenAnew = co_await notifications.confirm(QStringLiteral("Keep the signature valid?"), message,
+            QStringLiteral("Erase what I removed"), QStringLiteral("Keep it valid"));
     }
     co_return true;
 }
@@ -232,6 +232,8 @@ Task<> DocumentsController::saveToTarget(Doc document, std::shared_ptr<IFile> ta
 {
     const auto saved =
         co_await document->saveScratchAndCopyTo(target, options.isOptimized, options.isAnnotatedPagesOnly);
+    if (options.isOptimized)
+        document->isWrittenAnew = true;
     const auto files = serviceFactory().createFileService();
     auto key = co_await files->checkFutureAccess(target);
     if (key != document->sourceKey()) {

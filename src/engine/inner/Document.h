@@ -88,6 +88,8 @@ Obj inheritedValue(const Obj& dictionary, const char* key);
 // The dictionary under this key, made when it is missing.
 Obj dictAt(Obj dictionary, const char* key);
 
+// What a damaged list of annotations names may be a page, its content or a font: that does not go with them.
+bool isAnnotation(fz_context* context, pdf_obj* object);
 // "Highlight" for AnnotType::Highlight, as the file has it.
 const char* nameOf(AnnotType type);
 bool isMarkup(AnnotType type);
@@ -163,9 +165,12 @@ template <class F> auto edit(PDFDoc& document, F work, std::source_location plac
 void contentChanged(const Page& page);
 quint64 contentRevision(const Page& page);
 
-// A new object with this content, not yet in any place; a stream's content.
+// A new object with this content, not yet in any place.
 ObjHold makeObject(const PDFDoc& document, const Value& value);
 BufferHold makeBuffer(const QByteArray& data);
+// Makes a stream of a dictionary of the file, or gives it another content. Drawings take half the room when they are
+// packed, pictures a tenth. That is done here, once, and not with each save.
+void setContent(const Obj& stream, const QByteArray& data);
 
 // Gives an entry another value as long as this object lives, or takes it away. MuPDF takes that for no change of the
 // document.

@@ -87,8 +87,10 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
         });
     };
     for (const int number : state.removed)
-        forEachAnnotation(objectOf(number),
-            [&](fz_context* context, pdf_obj* annotation) { removed.insert(pdf_to_num(context, annotation)); });
+        forEachAnnotation(objectOf(number), [&](fz_context* context, pdf_obj* annotation) {
+            if (isAnnotation(context, annotation))
+                removed.insert(pdf_to_num(context, annotation));
+        });
     // Some files have one annotation on several pages, or fields below the widget of another one.
     for (const ObjHold& page : *state.pages) {
         removed.erase(numberOf(page.get()));
