@@ -638,7 +638,7 @@ TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
         await(happen());
         settle();
         type("b");
-        EXPECT_NO_THROW(await(doc->finishOpenEditors())) << meanwhile; // or it could never be saved
+        EXPECT_NO_THROW(await(doc->openEditors.finish())) << meanwhile; // or it could never be saved
         QStringList texts;
         for (const auto& page : doc->getPages())
             for (const auto& widget : page->formFields())
