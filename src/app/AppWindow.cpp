@@ -1,5 +1,6 @@
 #include "AppWindow.h"
 
+#include <toolkit/IconFont.h>
 #include <toolkit/ScreenReader.h>
 #include <views/controls/AdaptiveContentBase.h>
 
@@ -24,6 +25,7 @@ void AppWindow::load()
     _read.push_back(std::make_unique<QQmlComponent>(&_engine, windowFile, QQmlComponent::Asynchronous));
     for (const auto* view : {"MainMenu", "Tabs", "ViewAndLayout", "FavouriteTools", "Document"})
         _read.push_back(AdaptiveContentBase::load(_engine, QString::fromLatin1(view)));
+    IconFont::family();
 }
 
 void AppWindow::show(SplashViewModel& splash)
