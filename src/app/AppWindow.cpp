@@ -1,9 +1,17 @@
 #include "AppWindow.h"
 
+#include <toolkit/IconFont.h>
 #include <toolkit/ScreenReader.h>
+#include <views/controls/AdaptiveContentBase.h>
 
 #include <QGuiApplication>
 #include <QScreen>
+
+namespace {
+
+const QUrl windowFile(QStringLiteral("qrc:/qt/qml/Quillmark/App/AppWindow.qml"));
+
+} // namespace
 
 AppWindow::AppWindow(const Bootstrapper& bootstrapper, std::function<void()> closed)
     : _bootstrapper(bootstrapper), _closed(std::move(closed))
@@ -11,10 +19,13 @@ AppWindow::AppWindow(const Bootstrapper& bootstrapper, std::function<void()> clo
     _engine.addImportPath(QStringLiteral("qrc:/qt/qml"));
 }
 
+// The engine's own thread reads the markup of the first screen, while the state of the program is made here.
 void AppWindow::load()
 {
-    _markup =
-        std::make_unique<QQmlComponent>(&_engine, QUrl(QStringLiteral("qrc:/qt/qml/Quillmark/App/AppWindow.qml")));
+    _read.push_back(std::make_unique<QQmlComponent>(&_engine, windowFile, QQmlComponent::Asynchronous));
+    for (const auto* view : {"MainMenu", "Tabs", "ViewAndLayout", "FavouriteTools", "Document"})
+        _read.push_back(AdaptiveContentBase::load(_engine, QString::fromLatin1(view)));
+    IconFont::family();
 }
 
 void AppWindow::show(SplashViewModel& splash)
@@ -42,14 +53,13 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
 
 void AppWindow::make(const char* property, ViewModelBase* viewModel)
 {
-    if (_markup->isError())
-        throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
     tellScreenReaders();
+    QQmlComponent window(&_engine, windowFile); // waits for what is still to be read
     std::unique_ptr<QObject> made(
-        _markup->createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
+        window.createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
     if (!_window)
-        throw InvalidOperationError(QStringLiteral("The window could not be made: ") + _markup->errorString());
+        throw InvalidOperationError(QStringLiteral("The window could not be made: ") + window.errorString());
     made.release(); // NOLINT(bugprone-unused-return-value): it is the window
     _focusKeeper = std::make_unique<FocusKeeper>(*_window);
     QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [this](bool isVisible) {

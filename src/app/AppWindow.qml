@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Window
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views

@@ -92,7 +92,6 @@ SystemService::SystemService(const DeviceNames& names)
     : _manufacturer(names.manufacturer.trimmed().isEmpty() ? unknown : names.manufacturer.trimmed()),
       _model(modelOf(names))
 {
-    QNetworkInformation::loadDefaultBackend();
     QObject::connect(qGuiApp, &QGuiApplication::primaryScreenChanged, &_screenEvents, [this] {
         followScreen();
         dpiChanged();
@@ -130,6 +129,7 @@ bool SystemService::hasKeyboard() const
 
 bool SystemService::hasInternetAccess() const
 {
+    QNetworkInformation::loadDefaultBackend(); // only when somebody asks: it brings libraries of its own
     const auto* network = QNetworkInformation::instance();
     const auto reachability = network ? network->reachability() : QNetworkInformation::Reachability::Unknown;
     if (reachability == QNetworkInformation::Reachability::Unknown)

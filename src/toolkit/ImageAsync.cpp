@@ -2,6 +2,8 @@
 #include <framework/Logger.h>
 #include <toolkit/ImageAsync.h>
 
+#include <QBuffer>
+#include <QImageReader>
 #include <QQuickWindow>
 #include <QSGImageNode>
 
@@ -25,12 +27,21 @@ QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
     return picture.expandedTo({1, 1});
 }
 
+// Where any format may come, Qt loads the libraries of all of them.
+QImage readPng(QByteArray file)
+{
+    QBuffer buffer(&file);
+    QImageReader reader(&buffer, "png");
+    reader.setAutoDetectImageFormat(false);
+    return reader.read();
+}
+
 // A picture gets the size in which it is shown, or each frame would scale it again. One that reaches far beyond its
 // item stays as it is.
 Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
     co_await toPool();
-    QImage image = QImage::fromData(file);
+    QImage image = readPng(std::move(file));
     const QSize shown = stretched(image.size(), item, stretch);
     const QSize largest = image.size().expandedTo(item);
     if (shown != image.size() && shown == shown.boundedTo(largest))

@@ -40,6 +40,8 @@ Task<> CampaignController::updateCampaign()
     if (!co_await _throttler.requestExecute())
         co_return;
     const auto service = serviceFactory().createCampaignService();
+    if (!service)
+        co_return;
     ISettings& settings = context().settings();
     const QString email = settings.userEmail.value();
     const QString userId = isValidEmailAddress(email) ? fromEmailToUserId(email, 64) : QString();
@@ -48,7 +50,7 @@ Task<> CampaignController::updateCampaign()
     const bool isSubscriptionNew = settings.userIsSubscribedChanged.value() || knownId.isEmpty();
     // The mails go to the address that the service knows, whatever the user has made of it since.
     const bool isOldAddressLeft = isSubscriptionNew && !isSubscribed && !knownId.isEmpty() && knownId != userId;
-    if (!service || (userId.isEmpty() && !isOldAddressLeft))
+    if (userId.isEmpty() && !isOldAddressLeft)
         co_return;
 
     const CampaignUserInfo info{email, settings.userFirstName(), settings.userLastName(), settings.userIndustry.value(),

@@ -125,7 +125,7 @@ FlickAndBounce {
             }
             Repeater {
                 id: steps
-                model: code.steps
+                model: code.isMeter ? code.steps : null
                 RadialMeterSlice {
                     required property RadialStep item
                     required property int index

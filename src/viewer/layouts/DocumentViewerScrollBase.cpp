@@ -337,7 +337,7 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     _scale = scale;
     updatePages(view, scale);
     if (!_isChanging)
-        renderLater(isSameScale || _isScaleFinal ? waitForScroll : waitForZoom).forget();
+        renderLater(isFirst ? 0ms : isSameScale || _isScaleFinal ? waitForScroll : waitForZoom).forget();
 }
 
 void DocumentViewerScrollBase::updatePages(const Rectangle2D& view, double scale)

@@ -50,6 +50,11 @@ AdaptiveContentBase::~AdaptiveContentBase()
     delete _content;
 }
 
+std::unique_ptr<QQmlComponent> AdaptiveContentBase::load(QQmlEngine& engine, const QString& view)
+{
+    return std::make_unique<QQmlComponent>(&engine, fileOfView(view), QQmlComponent::Asynchronous);
+}
+
 QString AdaptiveContentBase::viewNameOf(const QObject* viewModel)
 {
     const auto* const type = viewModel->metaObject();

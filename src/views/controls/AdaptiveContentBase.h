@@ -16,6 +16,9 @@ public:
     // The content goes first: it is bound to what others hold.
     ~AdaptiveContentBase() override;
 
+    // Begins to read the markup of a view that is soon shown, on the engine's own thread.
+    static std::unique_ptr<QQmlComponent> load(QQmlEngine& engine, const QString& view);
+
     QQuickItem* content() const { return _content; }
 
     Q_SIGNAL void contentChanged();
