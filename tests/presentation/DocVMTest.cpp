@@ -131,9 +131,10 @@ public:
     Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
     void showRegion(quint32, const Rectangle2D&) override { }
     bool isInSight(quint32 page, const Rectangle2D&) const override { return page == 3; }
-    PageDestination place() const override { return {.pageNumber = 3, .zoomPoint = corner}; }
+    PageDestination place() const override { return {.pageNumber = 3, .zoom = zoom, .zoomPoint = corner}; }
 
     Point2D corner;
+    std::optional<double> zoom; // none: fitted
 };
 
 } // namespace
@@ -150,6 +151,13 @@ TEST_F(DocVMTest, theWayBackLeadsToTheLineThatWasBeingRead)
     view.undoPageNavigation();
     EXPECT_EQ(view.triggerPageNavigation().pageNumber, 3);
     EXPECT_EQ(view.triggerPageNavigation().zoomPoint, Point2D(60, 230));
+    EXPECT_EQ(view.triggerPageNavigation().fitMode, view.pageFitMode());
+    reader.zoom = 1.5;
+    view.changePage(3);
+    view.redoPageNavigation();
+    view.changePage(10);
+    view.undoPageNavigation();
+    EXPECT_EQ(view.triggerPageNavigation().zoom, 1.5);
     view.contextDoc()->detachView(reader);
 }
 

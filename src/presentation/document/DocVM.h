@@ -401,6 +401,7 @@ private:
     std::shared_ptr<MarkupHistoryViewModel> _markupHistoryVM;
     std::shared_ptr<DocumentSearchViewModel> _searchVM;
     const std::shared_ptr<Presentation::CopiedElements> _copiedElements = _presentation.copiedElements;
+    AsyncLock _stepLock; // each step of undo and redo knows what it has changed itself
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};

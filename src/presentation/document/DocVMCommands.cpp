@@ -21,6 +21,7 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 // undo takes away takes away more.
 Task<> DocVM::showChange(Task<> (DataEditor::*step)())
 {
+    const auto turn = co_await _stepLock.lock();
     std::set<quint32> changed;
     const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
         [&changed](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
