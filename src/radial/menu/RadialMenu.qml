@@ -212,6 +212,7 @@ FlickAndBounce {
             containmentMask: reach
             hoverEnabled: true
             onClicked: centre.clicked()
+            onDoubleClicked: code.canGoBack && centre.clicked() // never opens and closes at once
             RadialSector { id: reach; anchors.fill: parent; visible: false; outer: 30 } // with what the hand holds
         }
     }
