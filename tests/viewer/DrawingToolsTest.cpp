@@ -314,7 +314,7 @@ TEST_F(DrawingToolsTest, whatIsUnderWayEndsWhenItsPageIsShownNoMore)
                 const std::string what = std::to_string(int(type)) + ' ' + std::to_string(i);
                 EXPECT_EQ(context.notices, QStringList()) << what;
                 EXPECT_TRUE(selected.isEmpty() && selectedText.isEmpty()) << what;
-                EXPECT_FALSE(!doc->openEditors.isEmpty() || viewer.tool()->isBusy()) << what;
+                EXPECT_TRUE(doc->openEditors.isEmpty() && !viewer.tool()->isBusy()) << what;
                 const bool isKept = type == ToolType::Pen1 && !isBesidePage && i < 2;
                 EXPECT_EQ(doc->getPage(1)->searchAnnotations({}).size(),
                     isKept      ? before + 1
