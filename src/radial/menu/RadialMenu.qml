@@ -158,7 +158,8 @@ FlickAndBounce {
         id: centre
         objectName: "centre"
         activeFocusOnTab: true
-        readonly property Item first: code.isMeter ? steps.itemAt(0) : tools.count > 0 ? tools.itemAt(0) : null
+        readonly property Repeater parts: code.isMeter ? steps : tools
+        readonly property Item first: parts.count > 0 ? parts.itemAt(0) : null
         // `KeyNavigation` would also set the ways back, and take from the first one its way to the next.
         Keys.onUpPressed: first.forceActiveFocus(Qt.TabFocusReason)
         Keys.onRightPressed: first.forceActiveFocus(Qt.TabFocusReason)
