@@ -99,7 +99,7 @@ TEST(ViewModelBase, replacedChildStopsFollowingAndItsFailureIsReported)
     first->failingHook = "deactivate";
     EXPECT_TRUE(owner->setChild(second));
     EXPECT_FALSE(owner->setChild(second));
-    EXPECT_TRUE(waitUntil([&] { return second->isActive() && !reported.empty(); }));
+    EXPECT_TRUE(waitUntil([&] { return log.contains("second activate") && !reported.empty(); }));
     setFailureHandler(nullptr);
     EXPECT_EQ(reported, (std::vector<QString>{"first deactivate"}));
     EXPECT_FALSE(first->isActive() || first->isDisposed());
