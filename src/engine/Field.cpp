@@ -4,6 +4,7 @@
 #include <engine/inner/FieldText.h>
 #include <engine/inner/ListBox.h>
 #include <engine/inner/MadeAppearance.h>
+#include <engine/inner/ScratchPage.h>
 
 #include <algorithm>
 #include <array>
@@ -144,6 +145,20 @@ const QString* secretOf(const Obj& widget)
     const auto& secrets = inner::Access::state(*widget.document()).secrets;
     const auto found = secrets.find(numberOf(raw(fieldOf(widget))));
     return found == secrets.end() ? nullptr : &found->second;
+}
+
+// Some forms ask each reader to draw their fields anew, and most readers leave out letters that the form's font does
+// not have. From then on all fields bring their drawings along.
+void drawWhatIsLeftToReaders(PDFDoc& document)
+{
+    Obj form = document.catalog().find("AcroForm");
+    if (!form.find("NeedAppearances").asBool().value_or(false))
+        return;
+    form.erase("NeedAppearances");
+    std::unordered_set<int> drawn;
+    for (Field field : document.fields())
+        if (inner::showsValue(field) && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
+            field.refreshAppearance();
 }
 
 // Draws a text field or combo box with this text wherever it is shown.
@@ -394,6 +409,8 @@ void Field::refreshAppearance()
                 mendTicks(widget);
         }
     }
+    if (inner::showsValue(*this) && inner::needsOwnFonts(text()))
+        drawWhatIsLeftToReaders(*_widget.document());
 }
 
 std::vector<Field> PDFDoc::fields() const

@@ -113,6 +113,20 @@ TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
     EXPECT_EQ(await(document->renderThumbnail(1, 600, 800, {})), shown);
 }
 
+// Readers that draw the fields by themselves, as the form asks them to, leave out letters that its font does not have.
+TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("city")).obj().put("V", QByteArray("Gdansk"));
+    addWidget(*engine, 1, {100, 600, 300, 630}, "Tx", QStringLiteral("name"));
+    engine->catalog().find("AcroForm").put("NeedAppearances", true);
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    document->update(field<IPdfWidgetTextBox>(*document, 1, 1), QStringLiteral("Wałęsa"));
+    const QByteArray saved = document->ruduDocument()->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(poppler::text(saved), QStringLiteral("Gdansk Wałęsa"));
+}
+
 TEST_F(FormTest, theOtherDescriptionOfAFormGoesWithItsValues)
 {
     for (const bool isNeeded : {false, true}) {
