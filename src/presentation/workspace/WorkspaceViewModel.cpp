@@ -253,6 +253,7 @@ void WorkspaceViewModel::followTabs(const std::vector<Document>& documents)
             enableSave();
         };
         subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
+        subscriptions.push_back(document->sourcePath.changed.subscribe([this](const auto&...) { enableSave(); }));
         const auto onLoaded = [this, id](ContextDoc*, DocLoadingState, DocLoadingState state) {
             if (state == DocLoadingState::Opened) // a protected one had nothing to show before
                 menuVM()->refreshFirstPage(id);
@@ -285,7 +286,8 @@ void WorkspaceViewModel::countTabs()
 
 void WorkspaceViewModel::enableSave()
 {
-    menuVM()->commandSave.setIsEnabled(documentVM() && documentVM()->contextDoc()->hasUnsavedChanges.value());
+    const auto document = documentVM() ? documentVM()->contextDoc() : nullptr;
+    menuVM()->commandSave.setIsEnabled(document && (document->hasUnsavedChanges.value() || document->isTemporary()));
 }
 
 WorkspaceViewModel::Document WorkspaceViewModel::findDocument(QUuid docId) const
