@@ -71,6 +71,21 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
     return best;
 }
 
+// A comma behind a word, or quotation marks around it, belong to its sentence.
+std::shared_ptr<const DocumentTextElement> withoutSigns(const std::shared_ptr<const DocumentTextElement>& word)
+{
+    if (word->type() != TextElementType::Word)
+        return word;
+    const auto& letters = word->children();
+    const auto isMeant = [](const auto& letter) { return !letter->toString().front().isPunct(); };
+    const auto first = std::ranges::find_if(letters, isMeant);
+    const auto behind = std::find_if(letters.rbegin(), letters.rend(), isMeant).base();
+    const bool isWhole = first == letters.begin() && behind == letters.end();
+    if (isWhole || first == letters.end())
+        return word;
+    return DocumentTextElement::createPart(word->page(), word->type(), {first, behind});
+}
+
 } // namespace
 
 DocumentTextElement::DocumentTextElement(std::shared_ptr<IPdfPage> page, const Ptr& parent, TextElementType type)
@@ -183,10 +198,13 @@ TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine,
     TextSelectionArgs selection = createSelection(selectionLine, granularity, granularity);
     if (selection.isEmpty())
         return selection;
+    const auto only = [&](const std::shared_ptr<const DocumentTextElement>& element) -> TextSelectionArgs {
+        const auto meant = withoutSigns(element);
+        return {shared_from_this(), granularity, granularity, {meant->caretStart(), meant->caretEnd()}, {meant}};
+    };
     for (const auto& element : selection.elements())
         if (!element->toString().trimmed().isEmpty())
-            return {
-                shared_from_this(), granularity, granularity, {element->caretStart(), element->caretEnd()}, {element}};
+            return only(element);
     // The gap between two words is as wide as a finger's aim: the nearer one is meant.
     const auto gap = selection.elements().front();
     const Point2D point = selectionLine.midPoint();
@@ -195,7 +213,5 @@ TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine,
         if (word->type() == granularity && !word->toString().trimmed().isEmpty()
             && (!nearest || point.distanceTo(word->quad()) < point.distanceTo(nearest->quad())))
             nearest = word;
-    if (!nearest)
-        return selection;
-    return {shared_from_this(), granularity, granularity, {nearest->caretStart(), nearest->caretEnd()}, {nearest}};
+    return nearest ? only(nearest) : selection;
 }

@@ -231,8 +231,9 @@ public:
         std::size_t text = 0;
         for (const inner::Letter& letter : fragment.letters)
             text = qHash(letter.code, text);
-        const double hair = std::max(0.15 * fragment.fontSize, 0.01);
-        const Point2D place = fragment.letters.front().quad.point1;
+        const TextQuad2D& first = fragment.letters.front().quad;
+        const Point2D place = first.point1;
+        const double hair = std::max(0.12 * (first.point4 - place).length(), 0.01);
         const auto cellAt = [&](double x, double y) {
             return qHashMulti(text, std::floor((place.x + x) / (2 * hair)), std::floor((place.y + y) / (2 * hair)));
         };

@@ -82,6 +82,17 @@ TEST_P(Selection, takesTheWordUnderATap)
         || GetParam() == 30);
 }
 
+TEST(SelectedWord, leavesTheSignsAroundItToTheSentence)
+{
+    const std::pair<const char*, const char*> words[] = {
+        {"words,", "words"}, {"(“café”).", "café"}, {"well-known", "well-known"}, {"C++", "C++"}, {"...", "..."}};
+    for (const auto& [written, meant] : words) {
+        TextFixture text;
+        text.addLine(QString::fromUtf8(written), 90);
+        EXPECT_EQ(text.root()->selectSingle({15, 95, 15, 95}, Word).toString(), QString::fromUtf8(meant));
+    }
+}
+
 TEST_P(Selection, staysOnItsLineWhereLinesOverlap)
 {
     TextFixture tight;
