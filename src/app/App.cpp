@@ -29,8 +29,8 @@ Task<bool> App::ensureAppIsLaunched(StartSwitches switches, QStringList files)
     if (_launched.task().isDone())
         co_return false;
     try {
-        const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
         _window.load();
+        const auto booting = _bootstrapper.executeStrappingOfBoot(switches);
         co_await (_bootstrapper.hasUser() ? waitWithUser(booting) : booting);
         if (_bootstrapper.hasUser())
             co_await playSplash();
