@@ -77,7 +77,8 @@ std::shared_ptr<const DocumentTextElement> withoutSigns(const std::shared_ptr<co
     if (word->type() != TextElementType::Word)
         return word;
     const auto& letters = word->children();
-    const auto isMeant = [](const auto& letter) { return !letter->toString().front().isPunct(); };
+    const auto isSign = [](QChar letter) { return letter.isPunct(); };
+    const auto isMeant = [&](const auto& letter) { return std::ranges::none_of(letter->toString(), isSign); };
     const auto first = std::ranges::find_if(letters, isMeant);
     const auto behind = std::find_if(letters.rbegin(), letters.rend(), isMeant).base();
     const bool isWhole = first == letters.begin() && behind == letters.end();

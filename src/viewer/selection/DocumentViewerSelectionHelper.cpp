@@ -1,6 +1,5 @@
 #include <viewer/selection/DocumentViewerSelectionHelper.h>
 
-#include <document/DocumentExtensions.h>
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/pages/DocumentViewerPage.h>
