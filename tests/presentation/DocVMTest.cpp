@@ -224,6 +224,11 @@ TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
     view.changePage(3);
     view.commandRedo.execute();
     EXPECT_TRUE(waitUntil([&] { return told.back() == "2 back"; }));
+
+    await(view.getDataEditor()->rotatePages(
+        PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+    view.commandUndo.execute();
+    EXPECT_TRUE(waitUntil([&] { return told.back() == "1 back"; }));
     view.contextDoc()->detachView(reader);
 }
 

@@ -25,6 +25,10 @@ Task<> DocVM::showChange(Task<> (DataEditor::*step)())
     std::set<quint32> changed;
     const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
         [&changed](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
+    const auto notingTurns = contextDoc()->docStructureChanged.subscribe([&changed](const StructureChangedArgs& args) {
+        if (const auto& turned = args.pagesRotateArgs)
+            changed.insert(turned->pageNumbers.begin(), turned->pageNumbers.end());
+    });
     co_await (*getDataEditor().*step)();
     const auto* const view = contextDoc()->view();
     const auto isInSight = [this, view](quint32 number) {
