@@ -88,7 +88,11 @@ TEST_F(RadialHudTest, theWheelOffersWhatTheToolHas)
     EXPECT_THAT(entries(), testing::Contains(QString("Opacity")));
     context().tools().selectTool(Pen2);
     EXPECT_EQ(hud.selectedItem(), HudItem::Thickness);
-    context().tools().selectTool(Pan); // the wheel stays as it is
+    const auto pan = context().tools().selectTool(Pan); // the wheel stays as it is, but has nothing to change
+    const float before = pan->thickness.value();
+    wheel->turned(1);
+    EXPECT_EQ(pan->thickness.value(), before);
+    EXPECT_EQ(hud.text(), "");
     EXPECT_THAT(entries(), testing::IsSupersetOf({QString("Thickness"), QString("Opacity"), QString("Grid Overlay")}));
     hud.setDocument(nullptr);
     EXPECT_THAT(entries(), testing::ElementsAre(QString("Protractor")));

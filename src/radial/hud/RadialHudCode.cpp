@@ -28,12 +28,10 @@ const char* labelOf(HudItem kind)
     return "";
 }
 
-// What the wheel changes of such a tool; the first of them at once. Others, and text, leave the wheel as it is.
+// What the wheel changes of such a tool; the first of them at once. A tool without any leaves the wheel as it is.
 std::vector<HudItem> valuesOf(ToolType type)
 {
     std::vector<HudItem> values;
-    if (type == ToolType::TextInsert)
-        return values;
     if (ToolKind::has(type, ToolKind::Sized))
         values.push_back(Thickness);
     if (ToolKind::has(type, ToolKind::Translucent))
@@ -133,6 +131,8 @@ void RadialHudCode::onRotated(HudItem kind, Angle resolution, Angle rotation)
     const auto tool = _viewModel->presentation().context.tools().currentTool().value();
     if (!tool)
         return disable(kind);
+    if (std::ranges::count(valuesOf(tool->type), kind) == 0)
+        return;
     setColor(toQt(tool->color.value()));
     if (kind == Thickness)
         turnThickness(*tool, resolution, rotation);
