@@ -16,7 +16,7 @@ T.ItemDelegate {
     property Component picture: null
     property bool within: false // the way to what is chosen leads through this row
     default property alias ending: end.data
-    readonly property real lineWidth: words.width // what a line of text has
+    property real lineWidth: 0 // that a text gets here
     property color ink: checked ? Theme.accentSoftInk : Theme.text
 
     implicitWidth: 264
@@ -41,8 +41,8 @@ T.ItemDelegate {
         IconPresenter { visible: name !== ""; name: control.icon.name; color: control.ink }
         Loader { visible: sourceComponent !== null; sourceComponent: control.picture }
         ColumnLayout {
-            id: words
             spacing: Theme.hair
+            onWidthChanged: control.lineWidth = width
             Label {
                 Layout.fillWidth: true
                 text: control.text
