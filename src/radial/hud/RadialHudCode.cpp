@@ -89,6 +89,8 @@ void RadialHudCode::onToolChanged(const std::shared_ptr<Tool>& tool)
         disable(Thickness);
         return;
     }
+    if (tool->type == ToolType::TextInsert)
+        return; // changes with what the tool before has left on the wheel
     bool isFirst = true;
     for (const HudItem kind : valuesOf(tool->type))
         enable(kind, std::exchange(isFirst, false));
