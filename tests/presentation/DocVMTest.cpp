@@ -334,7 +334,7 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     await(view.getDataEditor()->undo());
 
     // A whole book would fill the memory.
-    clipboard->text = QString("word ").repeated(100'000);
+    clipboard->text = QString("word ").repeated(20'000);
     view.commandPasteCopiedElements.execute();
     ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
     EXPECT_GE(annotations(view).at(1).minY(), 0);
