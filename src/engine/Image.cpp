@@ -54,7 +54,7 @@ ImageHold pack(const fz_pixmap& pixels, fz_image* mask = nullptr)
                 context, reinterpret_cast<const uchar*>(dots.constData()), pixels.w, pixels.h);
         std::size_t size = 0;
         uchar* const bytes = fz_new_deflated_data(
-            context, &size, pixels.samples, std::size_t(pixels.stride) * pixels.h, FZ_DEFLATE_DEFAULT);
+            context, &size, pixels.samples, std::size_t(pixels.stride) * pixels.h, FZ_DEFLATE_BEST_SPEED);
         return fz_new_buffer_from_data(context, bytes, size);
     }));
     return ImageHold(call([&](fz_context* context) {
