@@ -1,12 +1,9 @@
 #include <viewer/layouts/DocumentViewerScrollBase.h>
 
 #include <drawing/Conversions.h>
-#include <framework/Collections.h>
-#include <framework/Delay.h>
 #include <framework/Guard.h>
 #include <viewer/surface/ViewerHighlight.h>
 
-#include <QElapsedTimer>
 #include <QPropertyAnimation>
 #include <QScopedValueRollback>
 #include <QTimer>
@@ -18,52 +15,8 @@ namespace {
 constexpr double scalePrecision = 1e-5;
 constexpr auto waitForScroll = 5ms;
 constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
-constexpr qint64 msForFarPages = 300; // for all together: nobody may ever look at them
 constexpr int unitsAhead = 7; // the field that is drawn ahead, in views
 constexpr int unitsAheadAtLargestZoom = 3;
-
-QPropertyAnimation* createFade(QQuickItem& item, double from, double to, std::chrono::milliseconds duration)
-{
-    auto* fade = new QPropertyAnimation(&item, "opacity", &item);
-    fade->setStartValue(from);
-    fade->setEndValue(to);
-    fade->setDuration(static_cast<int>(duration.count()));
-    fade->setEasingCurve(QEasingCurve::OutExpo);
-    return fade;
-}
-
-// Pictures that are no longer wanted are no failure, and one that fails does not keep the others from the screen.
-Task<> settle(std::vector<Task<>> renders)
-{
-    for (const auto& render : renders) {
-        try {
-            co_await render;
-        } catch (...) {
-            reportFailure(std::current_exception());
-        }
-    }
-}
-
-// The views around this one, ring by ring, the nearest ones first.
-std::vector<Rectangle2D> ringsAround(const Rectangle2D& view, int rings)
-{
-    std::vector<Rectangle2D> cells;
-    const auto add = [&](int column, int row) {
-        cells.push_back(view + Point2D(column * view.width(), row * view.height()));
-    };
-    for (int ring = 1; ring <= rings; ++ring) {
-        for (const int row : {ring, -ring})
-            for (int column = 1 - ring; column < ring; ++column)
-                add(column, row);
-        for (const int column : {ring, -ring})
-            for (int row = 1 - ring; row < ring; ++row)
-                add(column, row);
-        for (const int row : {ring, -ring})
-            for (const int column : {ring, -ring})
-                add(column, row);
-    }
-    return cells;
-}
 
 } // namespace
 
@@ -71,7 +24,7 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
 {
     _subscriptions.push_back(_scroller.loaded.subscribe([this] { onLoaded(); }));
     _subscriptions.push_back(_scroller.unloaded.subscribe([this] {
-        _pass.request_stop();
+        _rendering.stop();
         _currentView = {};
     }));
     _subscriptions.push_back(_scroller.resized.subscribe([this] { onResized(); }));
@@ -80,13 +33,13 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
         if (_scroller.isLoaded())
             onViewChanged(_scroller.view(), _scroller.zoom());
     }));
-    _scroller.canvas().setOpacity(0); // until there is something to see
+    _subscriptions.push_back(_rendering.drawn.subscribe([this] { drawn(); }));
 }
 
 DocumentViewerScrollBase::~DocumentViewerScrollBase()
 {
     _life.request_stop();
-    _pass.request_stop();
+    _rendering.stop();
     for (const auto& page : _nearPages) // they may be shown again by another layout
         leave(*page);
 }
@@ -170,8 +123,7 @@ void DocumentViewerScrollBase::apply()
     if (!_scroller.isLoaded())
         return;
     updatePages(_scroller.view(), _scroller.zoom());
-    if (!_isChanging)
-        renderLater(waitForScroll).forget();
+    _rendering.start(waitForScroll);
 }
 
 void DocumentViewerScrollBase::update()
@@ -179,7 +131,7 @@ void DocumentViewerScrollBase::update()
     if (!_scroller.isLoaded())
         return;
     updatePages(_currentView, _scale); // in a jump, that is where it ends
-    renderLater(0ms).forget();
+    _rendering.startNow();
 }
 
 void DocumentViewerScrollBase::pageUp()
@@ -291,7 +243,7 @@ void DocumentViewerScrollBase::onLoaded()
         restore(*view);
     else
         onViewChanged(_scroller.view(), _scroller.zoom());
-    fadeInLater().forget();
+    _rendering.fadeInSoon();
 }
 
 void DocumentViewerScrollBase::beginFitted()
@@ -336,19 +288,17 @@ void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double sca
     _currentView = view;
     _scale = scale;
     updatePages(view, scale);
-    if (!_isChanging)
-        renderLater(isFirst ? 0ms : isSameScale || _isScaleFinal ? waitForScroll : waitForZoom).forget();
+    _rendering.start(isFirst ? 0ms : isSameScale || _isScaleFinal ? waitForScroll : waitForZoom);
 }
 
 void DocumentViewerScrollBase::updatePages(const Rectangle2D& view, double scale)
 {
-    _pass.request_stop();
+    _rendering.stop();
     const int units = scaleRange().max() > scale ? unitsAhead : unitsAheadAtLargestZoom;
     const Rectangle2D viewport = view + _offset;
     const Rectangle2D fieldRange = viewport.scale(units, viewport.center());
     const Rectangle2D virtualRange = viewport.scale(unitsAhead * units, viewport.center());
     const Rectangle2D nearby = virtualRange.scale(1 / scale);
-    _fieldCells = ringsAround(viewport, units / 2);
     _nearPages.clear();
     for (const auto& page : _pages) {
         if (page->state() == PageRenderMode::OutOfRange && !nearby.intersectsWith(page->screenBounds()))
@@ -360,10 +310,10 @@ void DocumentViewerScrollBase::updatePages(const Rectangle2D& view, double scale
         else
             _nearPages.push_back(page);
     }
-    publish(viewport, scale);
+    publish(viewport, scale, units / 2);
 }
 
-void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale)
+void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale, int ringsAhead)
 {
     std::vector<int> numbers;
     const IDocumentViewerPage* whole = nullptr;
@@ -383,6 +333,7 @@ void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale
     if (largest) // there is none beside the cover, nor between the pages
         _currentPage = (whole ? whole : largest)->pageNumber();
     _viewport = viewport;
+    _rendering.setView({_nearPages, viewport, scale, _currentPage, ringsAhead});
     viewportChanged(*this, viewport, scale);
 }
 
@@ -448,7 +399,10 @@ void DocumentViewerScrollBase::zoomToRegion(
         auto* mark = new ViewerHighlight(target, ColorComponents(0x60, 0x8B, 0x8B, 0x32));
         mark->setParent(&_scroller);
         _scroller.canvas().place(*mark, {});
-        auto* fade = createFade(*mark, 1, 0, 500ms);
+        auto* fade = new QPropertyAnimation(mark, "opacity", mark);
+        fade->setEndValue(0);
+        fade->setDuration(500);
+        fade->setEasingCurve(QEasingCurve::OutExpo);
         QObject::connect(fade, &QAbstractAnimation::finished, mark, &QObject::deleteLater);
         QTimer::singleShot(750ms, fade, [fade] { fade->start(); });
     }
@@ -500,95 +454,6 @@ void DocumentViewerScrollBase::noteNear(double scaleBefore)
 {
     if (_scale > scaleBefore)
         _near = {_currentView, scaleBefore};
-}
-
-// The pages are visible as soon as they are drawn; what takes longer fades in as a white sheet.
-void DocumentViewerScrollBase::appear(std::chrono::milliseconds duration)
-{
-    if (!std::exchange(_isShown, true))
-        createFade(_scroller.canvas(), 0, 1, duration)->start();
-}
-
-Task<> DocumentViewerScrollBase::fadeInLater()
-{
-    const auto life = _life.get_token();
-    co_await delay(250ms, life);
-    throwIfCancellationRequested(life);
-    appear(200ms);
-}
-
-Task<> DocumentViewerScrollBase::renderLater(std::chrono::milliseconds wait)
-{
-    const auto life = _life.get_token();
-    _isChanging = true;
-    co_await delay(wait, life);
-    throwIfCancellationRequested(life);
-    _isChanging = false;
-
-    _pass.request_stop();
-    _pass = {};
-    const auto token = _pass.get_token(); // ends with the layout, too
-    for (const auto& page : _nearPages)
-        if (page->state() == PageRenderMode::Virtualized)
-            page->disposeBitmaps(false);
-
-    // In a fling that passes more than a view at a time, what lies ahead is gone before it is drawn.
-    const Rectangle2D before = std::exchange(_renderedView, _currentView);
-    const bool isRushing = !before.intersectsWith(_currentView);
-
-    co_await settle(renderVisible());
-    throwIfCancellationRequested(token);
-    appear(0ms);
-    drawn();
-    co_await delay(isRushing ? 50ms : 1ms, token);
-    throwIfCancellationRequested(token);
-    for (const auto& page : _nearPages)
-        if (page->state() >= PageRenderMode::InRange)
-            page->disposeObsoleteSegments(_scale);
-    co_await settle(renderAhead());
-    throwIfCancellationRequested(token);
-    co_await delay(1ms, token);
-    throwIfCancellationRequested(token);
-    QElapsedTimer time;
-    time.start();
-    for (const auto& page : nearPagesOutward()) {
-        if (time.hasExpired(msForFarPages))
-            break;
-        const std::vector<Task<>> background{page->renderBackground()};
-        co_await settle(background);
-        throwIfCancellationRequested(token);
-    }
-}
-
-std::vector<Task<>> DocumentViewerScrollBase::renderVisible() const
-{
-    std::vector<Task<>> renders;
-    for (const auto& page : _nearPages)
-        if (page->state() == PageRenderMode::Visible)
-            renders.push_back(page->render(_viewport, true));
-    return renders;
-}
-
-std::vector<Task<>> DocumentViewerScrollBase::renderAhead() const
-{
-    std::vector<Task<>> renders;
-    for (const Rectangle2D& cell : _fieldCells)
-        for (const auto& page : _nearPages)
-            if (page->state() >= PageRenderMode::InRange && cell.intersectsWith(page->screenBounds().scale(_scale)))
-                renders.push_back(page->render(cell, false));
-    return renders;
-}
-
-IDocumentViewerLayout::Pages DocumentViewerScrollBase::nearPagesOutward() const
-{
-    const auto current =
-        std::ranges::find_if(_nearPages, [this](const auto& page) { return page->pageNumber() == _currentPage; });
-    Pages pages;
-    if (current != _nearPages.end())
-        for (const int index :
-            oscillate(static_cast<int>(_nearPages.size()), static_cast<int>(current - _nearPages.begin())))
-            pages.push_back(_nearPages[index]);
-    return pages;
 }
 
 Point2D DocumentViewerScrollBase::canvasFromDocView(const Point2D& docViewPoint) const

@@ -2,11 +2,12 @@
 
 #include <framework/Task.h>
 #include <viewer/layouts/IDocumentViewerLayout.h>
+#include <viewer/layouts/PageRendering.h>
 #include <viewer/pages/IDocumentViewerPage.h>
 #include <viewer/surface/ViewerScroller.h>
 
-// A layout whose pages scroll. It follows the view, tells the pages how near they are, and has them drawn: the visible
-// ones first, then what lies around them, last the small pictures. Subclasses say where each page lies.
+// A layout whose pages scroll. It follows the view, tells the pages how near they are, and has them drawn. Subclasses
+// say where each page lies.
 class DocumentViewerScrollBase : public IDocumentViewerLayout {
 public:
     ~DocumentViewerScrollBase() override;
@@ -81,7 +82,7 @@ private:
     void fit(int pageIndex, std::optional<double> top, bool useAnimations);
     void onViewChanged(const Rectangle2D& view, double scale);
     void updatePages(const Rectangle2D& viewport, double scale);
-    void publish(const Rectangle2D& viewport, double scale);
+    void publish(const Rectangle2D& viewport, double scale, int ringsAhead);
     void reach(double scale);
     View fitPage(int pageIndex, const Rectangle2D& viewport, PageFitMode mode) const;
     void zoomTo(const Point2D& canvasPoint, double scale);
@@ -90,25 +91,18 @@ private:
     Task<> zoomToLine(std::shared_ptr<IDocumentViewerPage> page, Point2D canvasPoint);
     void noteNear(double scaleBefore);
 
-    Task<> renderLater(std::chrono::milliseconds wait);
-    std::vector<Task<>> renderVisible() const;
-    std::vector<Task<>> renderAhead() const;
-    Pages nearPagesOutward() const;
-    void appear(std::chrono::milliseconds duration);
-    Task<> fadeInLater();
-
     int indexOf(int place) const; // of the nearest page that there is; the places start at 1
     const std::shared_ptr<IDocumentViewerPage>& pageOf(int pageNumber) const;
     Point2D canvasFromDocView(const Point2D& docViewPoint) const;
 
     const bool _isChild;
     ViewerScroller _scroller;
+    PageRendering _rendering{_scroller.canvas()};
     std::vector<Subscription> _subscriptions;
     Pages _pages;
 
     Rectangle2D _currentView; // as the scroller has it
     bool _isUnderWay = false; // an animated jump was announced, and has not arrived
-    Rectangle2D _renderedView; // when it was last drawn
     Rectangle2D _viewport; // as last published
     Point2D _offset; // of a child among its neighbours
     double _scale = 1;
@@ -133,10 +127,6 @@ private:
     std::optional<std::pair<Rectangle2D, double>> _near;
 
     Pages _nearPages; // those that are not out of range
-    std::vector<Rectangle2D> _fieldCells; // what is drawn ahead, in this order
-    bool _isChanging = false; // a pass is waiting to begin
     bool _isScaleFinal = false; // a jump knows where it ends
-    bool _isShown = false;
-    std::stop_source _pass;
     std::stop_source _life;
 };
