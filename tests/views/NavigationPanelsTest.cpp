@@ -130,6 +130,23 @@ TEST_F(NavigationPanelsTest, aWordIsFoundByTheKeysAlone)
     EXPECT_TRUE(waitUntil([&] { return item("query").hasActiveFocus(); })) << "the panel was open already";
 }
 
+TEST_F(NavigationPanelsTest, theSearchHasTheKeysOnlyWhenSomebodyAsksForIt)
+{
+    workspace->menuVM()->commandShowBookmarks.execute();
+    ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("searchTab"); }));
+    viewer().forceActiveFocus();
+    press("searchTab");
+    EXPECT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("query") && item("query").hasActiveFocus(); }));
+
+    viewer().forceActiveFocus();
+    const QPointer<QQuickItem> before = &item("query");
+    const auto file = makeShared<FileWrapper>(path("cache/plan.pdf"), StorageType::External);
+    await(context().documents().createAndSelectContextDoc("Another plan", 1, file));
+    ASSERT_TRUE(waitUntil([&] { return !before && view().findChild<QQuickItem*>("query"); }));
+    QTest::qWait(50);
+    EXPECT_TRUE(viewer().hasActiveFocus()) << "the keys turn the pages of the next document, too";
+}
+
 TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
 {
     const auto places = bookmark("What goes where", 1);

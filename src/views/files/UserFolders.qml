@@ -32,24 +32,26 @@ Flickable {
             scrollKey: "folders"
 
             // qmllint disable unqualified
-            footer: ListItem {
-                objectName: "add"
-                focusPolicy: Qt.TabFocus
-                width: ListView.view?.width ?? 0
-                icon.name: "Add"
-                text: "Pin a folder"
-                command: part.viewModel.commandAddDirectory
+            footer: Column {
+                width: (ListView.view?.width ?? 0) - 2 * Theme.gap
+
+                ListItem {
+                    objectName: "add"
+                    width: parent.width
+                    icon.name: "Add"
+                    text: "Pin a folder"
+                    command: part.viewModel.commandAddDirectory
+                }
+                Label {
+                    visible: folders.count === 0
+                    width: parent.width
+                    padding: Theme.inset
+                    muted: true
+                    wrapMode: Text.Wrap
+                    text: "Pin the folders in which you keep your documents: then you can look through them here."
+                }
             }
             // qmllint enable unqualified
-        }
-        Label {
-            visible: folders.count === 0
-            width: Math.min(360, part.width - folders.width)
-            padding: Theme.wide
-            topPadding: Theme.inset
-            muted: true
-            wrapMode: Text.Wrap
-            text: "Pin the folders in which you keep your documents: then you can look through them here."
         }
         ViewRegion { objectName: "content"; height: parent.height; viewModel: part.viewModel.folders.selectedItem.value }
     }

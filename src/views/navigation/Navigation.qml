@@ -31,7 +31,12 @@ Item {
 
         PartTab { objectName: "bookmarksTab"; part: DocNavigationVM.Bookmarks; text: "Bookmarks" }
         PartTab { objectName: "markupTab"; part: DocNavigationVM.MarkupHistory; text: "Annotations" }
-        PartTab { objectName: "searchTab"; part: DocNavigationVM.Search; text: "Search" }
+        PartTab {
+            objectName: "searchTab"
+            part: DocNavigationVM.Search
+            text: "Search"
+            onClicked: ViewTags.focus("search") // one types at once
+        }
     }
     Separator { id: line; anchors.top: tabs.bottom }
     ViewRegion {

@@ -11,8 +11,6 @@ FocusScope {
 
     focus: true
 
-    Component.onCompleted: query.forceActiveFocus()
-
     Connections {
         target: panel.viewModel
         function onIsCaseSensitiveChanged() { panel.viewModel.commandSearch.execute() }
