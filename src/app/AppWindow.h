@@ -29,7 +29,7 @@ private:
     const std::function<void()> _closed;
     bool _isPlaced = false;
     QQmlEngine _engine;
-    std::vector<std::unique_ptr<QQmlComponent>> _read; // or being read
+    std::vector<std::unique_ptr<QQmlComponent>> _read; // or still being read: the markup of the first screen
     std::shared_ptr<SplashViewModel> _splash;
     std::unique_ptr<QQuickWindow> _window; // goes before the state that it shows
     std::unique_ptr<FocusKeeper> _focusKeeper;

@@ -94,11 +94,11 @@ Task<AppContextSettings> Bootstrapper::createServices()
     services.shareService = std::make_shared<ShareService>();
     services.cryptoService = std::make_shared<CryptoService>();
     services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
+    // One service for the whole program: a message that waits for its turn needs it for as long.
     std::shared_ptr<IDialogService> dialogs = std::make_shared<TerminalDialogService>();
     if (hasUser())
         dialogs = std::make_shared<SheetDialogService>([this] { return _workspace; });
     services.dialogServiceFactory = [dialogs] { return dialogs; };
-    // The one service of the whole program: a message that waits for its turn needs it for as long.
     const auto alert = [dialogs](
                            const QString& title, const QString& message) { dialogs->send(title, message).forget(); };
     services.toastService = std::make_shared<ToastService>(iconName, alert);

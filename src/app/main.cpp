@@ -209,7 +209,7 @@ public:
     }
 };
 
-// Then it answers on the terminal, and needs no display.
+// Such questions are answered on the terminal, also without a display.
 bool isAskedWhatItIs(int argc, char** argv)
 {
     static const std::set<std::string_view> questions{"-h", "--help", "--help-all", "-v", "--version"};

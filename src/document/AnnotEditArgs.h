@@ -4,12 +4,13 @@
 
 #include <QUuid>
 
-// New looks for one annotation. A value that is absent stays as it is.
+// New looks for one annotation: the one that is named, or else the one at that place. A value that is absent stays as
+// it is.
 struct IAnnotEditArgs {
     QUuid changeId = QUuid::createUuid();
     quint32 pageNumber;
     int index;
-    std::shared_ptr<IPdfAnnotation> annotation; // if it is named, wherever it stands by then
+    std::shared_ptr<IPdfAnnotation> annotation; // its place may change before it is its turn
 
     IAnnotEditArgs(quint32 pageNumber, int index) : pageNumber(pageNumber), index(index) { }
     virtual ~IAnnotEditArgs() = default;

@@ -28,7 +28,7 @@ struct DragEnd {
     }
 
 private:
-    // From above, as a line may have moved to another paragraph than the one that it names.
+    // Searches from above, as a line may have moved to another paragraph than its `parent`.
     bool findWay(const Nodes& nodes, const IPdfTextElement* letter)
     {
         for (size_t i = 0; i < nodes.size(); ++i) {
@@ -50,7 +50,7 @@ public:
     {
     }
 
-    // Of the children, unless the selection begins or ends among them, all.
+    // All children, or those from where the selection begins among them, and up to where it ends.
     Nodes collect(const Node& parent, bool begins, bool ends) const
     {
         const auto level = static_cast<size_t>(parent.type());

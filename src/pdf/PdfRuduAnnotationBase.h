@@ -21,7 +21,7 @@ struct AnnotationValues {
     QString contents;
     std::shared_ptr<PdfRuduAppearance> appearance;
     bool isHidden = false;
-    // Of objects in the file; 0 for none.
+    // The numbers of objects in the file; 0 for none.
     int number = 0;
     int answeredNumber = 0; // of what it answers
     int popupNumber = 0; // of the window that opens for it

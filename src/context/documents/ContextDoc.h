@@ -131,9 +131,7 @@ public:
     QString sourceKey() const { return _sourceKey; } // leads to the source file; also the name of the scratch folder
     const std::shared_ptr<UserPdfFile>& sourceFile() const { return _sourceFile; } // may be absent
     void setSourceFile(std::shared_ptr<UserPdfFile> sourceFile) { _sourceFile = std::move(sourceFile); }
-    // The one that it has left to somebody else's changes; may be absent.
-    const std::shared_ptr<UserPdfFile>& formerFile() const { return _formerFile; }
-    QString folder() const; // where that file lies; empty for a document that never had one
+    QString folder() const; // of that file, or of the one that the document has left; empty when it never had any
     std::shared_ptr<const DocumentScratch> scratch() const { return _scratch; }
     const std::shared_ptr<IDirectory>& cacheDirectory() const { return _scratch->directory(); }
     const std::shared_ptr<ThumbCache>& thumbCache() const { return _thumbCache; }
@@ -231,11 +229,11 @@ private:
     IContextDocDelegate& _owner;
     bool _isTemporary;
     bool _isDisposed = false;
-    bool _isDamageKnown = false; // what was lost here stays in a file that is left alone
+    bool _isDamageKnown = false; // what is lost here stays in an older file: the present one may be written over
     QString _sourceKey;
     QString _fileName; // also of a temporary document: where it has none, its title
     std::shared_ptr<UserPdfFile> _sourceFile;
-    std::shared_ptr<UserPdfFile> _formerFile;
+    std::shared_ptr<UserPdfFile> _formerFile; // that it has left to somebody else's changes; may be absent
     std::shared_ptr<DocumentScratch> _scratch;
     std::shared_ptr<ThumbCache> _thumbCache;
     using PlacedPage = std::pair<std::shared_ptr<IPdfPage>, PageRotation>;

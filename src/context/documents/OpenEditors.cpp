@@ -34,9 +34,9 @@ Task<> OpenEditors::store()
 Task<> OpenEditors::end(std::vector<Task<>> texts)
 {
     const auto document = sharedFrom(&_document);
-    _oldestKey.reset();
+    _typedSince.reset();
     co_await all(std::move(texts));
-    if (!_oldestKey) // nobody has typed on meanwhile
+    if (!_typedSince) // nobody has typed on meanwhile
         endTyping();
 }
 
@@ -44,12 +44,12 @@ Task<> OpenEditors::end(std::vector<Task<>> texts)
 void OpenEditors::noteTyping()
 {
     const auto now = std::chrono::steady_clock::now();
-    if (!_oldestKey)
-        _oldestKey = now;
+    if (!_typedSince)
+        _typedSince = now;
     stop();
-    _newestKey = {};
-    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(*_oldestKey + 5s - now);
-    storeAfter(std::clamp(left, 0ms, 1500ms), sharedFrom(&_document), _newestKey.get_token()).forget();
+    _pause = {};
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(*_typedSince + 5s - now);
+    storeAfter(std::clamp(left, 0ms, 1500ms), sharedFrom(&_document), _pause.get_token()).forget();
     _isTyping = true;
     typingChanged();
 }
@@ -57,14 +57,14 @@ void OpenEditors::noteTyping()
 void OpenEditors::endTyping()
 {
     stop();
-    _oldestKey.reset();
+    _typedSince.reset();
     _isTyping = false;
     typingChanged();
 }
 
 void OpenEditors::stop()
 {
-    _newestKey.request_stop();
+    _pause.request_stop();
 }
 
 Task<> OpenEditors::storeAfter(std::chrono::milliseconds pause, std::weak_ptr<ContextDoc> weak, std::stop_token token)

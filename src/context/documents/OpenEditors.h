@@ -36,6 +36,6 @@ private:
     ContextDoc& _document;
     std::vector<std::shared_ptr<IOpenEditor>> _editors;
     bool _isTyping = false;
-    std::optional<std::chrono::steady_clock::time_point> _oldestKey; // of those that are not stored yet
-    std::stop_source _newestKey;
+    std::optional<std::chrono::steady_clock::time_point> _typedSince; // the first key that is not stored yet
+    std::stop_source _pause; // that the newest key has begun
 };

@@ -88,7 +88,7 @@ Obj inheritedValue(const Obj& dictionary, const char* key);
 // The dictionary under this key, made when it is missing.
 Obj dictAt(Obj dictionary, const char* key);
 
-// What a damaged list of annotations names may be a page, its content or a font: that does not go with them.
+// A damaged list of annotations may also name pages, their content or fonts, which do not go when annotations go.
 bool isAnnotation(fz_context* context, pdf_obj* object);
 // "Highlight" for AnnotType::Highlight, as the file has it.
 const char* nameOf(AnnotType type);

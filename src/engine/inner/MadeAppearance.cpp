@@ -67,6 +67,10 @@ bool hasEndlessWaves(const Annot& annot)
 void makeAppearance(const Page& page, const Annot& annot)
 {
     const EditLock lock(*page.obj().document());
+    // MuPDF loads the page for each drawing, and looks at all that stands there: of a thousand fields it sees this one.
+    Obj alone = Access::adopt(*page.obj().document(), makeObject(*page.obj().document(), NewArray()).release());
+    alone.append(annot.obj());
+    const LentEntry others(page.obj(), "Annots", raw(alone));
     const WithoutEndlessDrawings guard(page);
     // Letters that MuPDF's fonts do not have are written over a text without any.
     const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();

@@ -3,11 +3,11 @@
 struct AnnotationMap::Kind {
     PdfAnnotationType type;
     const char* name;
-    using Args = std::shared_ptr<IAnnotEditArgs>;
-    Args (*edit)(const IPdfAnnotation& annotation, std::optional<ColorComponents> color, std::optional<double> size);
+    std::shared_ptr<IAnnotEditArgs> (*edit)(
+        const IPdfAnnotation& annotation, std::optional<ColorComponents> color, std::optional<double> size);
 
     template <class T>
-    static Args editAs(
+    static std::shared_ptr<IAnnotEditArgs> editAs(
         const IPdfAnnotation& annotation, std::optional<ColorComponents> color, std::optional<double> size)
     {
         const auto args = createEditArgs(dynamic_cast<const T&>(annotation));
@@ -92,6 +92,6 @@ AnnotationMap::Args AnnotationMap::edit(std::optional<ColorComponents> color, st
     if (size && before && std::abs(*size - *before) < precision)
         size.reset();
     const auto args = _kind->edit(*_annotation, color, size);
-    args->annotation = _annotation; // its place may change before it is this edit's turn
+    args->annotation = _annotation;
     return args;
 }

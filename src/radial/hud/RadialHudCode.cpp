@@ -90,7 +90,7 @@ void RadialHudCode::onToolChanged(const std::shared_ptr<Tool>& tool)
         return;
     }
     if (tool->type == ToolType::TextInsert)
-        return; // changes with what the tool before has left on the wheel
+        return; // the wheel stays as it is, and what it has still changes the text
     bool isFirst = true;
     for (const HudItem kind : valuesOf(tool->type))
         enable(kind, std::exchange(isFirst, false));

@@ -1,13 +1,10 @@
 pragma Singleton
 
 import QtQuick
-import Quillmark.Toolkit
 
 // Which letter of the icon font, or which strokes of our own, stand for an icon. The strokes are drawn on a square of
 // 24 by 24 with a round pen of 1.5, as wide as the lines of the font.
 QtObject {
-    readonly property string family: IconFont.family
-
     readonly property var letters: ({
         // tools
         ToolPen: "\uf267", // pen-nib

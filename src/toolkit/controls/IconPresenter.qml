@@ -21,7 +21,7 @@ Item {
         text: IconMap.letters[icon.name] ?? ""
         textFormat: Text.PlainText
         color: icon.color
-        font { family: IconMap.family; pixelSize: icon.size }
+        font { family: IconFont.family; pixelSize: icon.size }
     }
 
     IconStrokes {
