@@ -28,7 +28,8 @@ function(room name)
     list(REMOVE_DUPLICATES modules)
     list(REMOVE_DUPLICATES imports)
     set_property(GLOBAL PROPERTY MODULES_OF_${name} ${modules} ${ROOM_QML})
-    # What the next ones import: that imports the rest, and each markup file goes through all of it.
+    # What the rooms above import. A module brings those below it: each markup file would go through them once more if it
+    # named them, too.
     set_property(GLOBAL PROPERTY IMPORTS_OF_${name} ${imports})
     if(ROOM_QML)
         set_property(GLOBAL PROPERTY IMPORTS_OF_${name} ${ROOM_QML})

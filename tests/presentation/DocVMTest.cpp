@@ -314,10 +314,12 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     const auto text = std::dynamic_pointer_cast<IPdfFreeText>(view.selectedElements.at(0));
     EXPECT_EQ(text->fontSize(), 12);
     EXPECT_EQ(text->foreground(), ColorComponents(0xFF000000));
+    // Each letter becomes an outline, which takes its time under sanitizers.
+    const auto isPasted = [&] { return waitUntil([&] { return annotations(view).size() == 2; }, 30'000); };
     for (const auto& [lines, top] : {std::pair(30, 496), {50, 600}}) { // a long list moves up from the foot of the page
         clipboard->text = QString("line\n").repeated(lines);
         view.commandPasteCopiedElements.execute();
-        ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
+        ASSERT_TRUE(isPasted());
         EXPECT_NEAR(annotations(view).at(1).maxY(), top, 100);
         EXPECT_GE(annotations(view).at(1).minY(), 0);
         EXPECT_GE(annotations(view).at(1).height(), lines * 12);
@@ -328,7 +330,7 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     // A page of text gets the width of the page.
     clipboard->text = QString("some words ").repeated(270);
     view.commandPasteCopiedElements.execute();
-    ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
+    ASSERT_TRUE(isPasted());
     EXPECT_GT(annotations(view).at(1).width(), 500);
     EXPECT_TRUE(dialogs->shown.empty());
     await(view.getDataEditor()->undo());
@@ -336,7 +338,7 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
     // A whole book would fill the memory.
     clipboard->text = QString("word ").repeated(20'000);
     view.commandPasteCopiedElements.execute();
-    ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 2; }));
+    ASSERT_TRUE(isPasted());
     EXPECT_GE(annotations(view).at(1).minY(), 0);
     EXPECT_LE(annotations(view).at(1).minY(), 20);
     EXPECT_EQ(
