@@ -46,7 +46,7 @@ Item {
                 elide: Text.ElideMiddle
             }
             Label { width: parent.width; text: dialog.title; font { pixelSize: Theme.headline; weight: Font.DemiBold } wrapMode: Text.Wrap }
-            Label { width: parent.width; visible: text !== ""; text: dialog.message; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35 }
+            Paragraph { width: parent.width; visible: text !== ""; text: dialog.message }
             Column { id: content; x: -Theme.inset; width: parent.width + 2 * Theme.inset } // rows align with the title by their words
             Item {
                 width: parent.width
