@@ -54,7 +54,7 @@ void FocusKeeper::showReached()
     if (isGiven
         && _focused->property("visualFocus").isValid()) // a text has its caret, and by Tab all of it is selected
         _focused->setProperty("focusReason", Qt::TabFocusReason);
-    constexpr QMarginsF room(0, 12, 0, 12);
+    constexpr QMarginsF room(0, 16, 0, 16); // the edge of a field lies outside of its text
     for (auto* around = _focused->parentItem(); around; around = around->parentItem())
         if (around->inherits("QQuickFlickable") && !around->property("highlightFollowsCurrentItem").toBool())
             scrollIntoView(around, _focused, room);

@@ -8,6 +8,8 @@
 InkInput::InkInput(QQuickItem* parent) : QQuickItem(parent)
 {
     setFlag(ItemHasContents);
+    setKeepMouseGrab(true); // to write is not to scroll what lies around
+    setKeepTouchGrab(true);
     _capture.usePrecision = true;
     _subscriptions.push_back(_capture.started.subscribe([this](const PointerInput& press) { start(press); }));
     _subscriptions.push_back(_capture.pointsAdded.subscribe([this](auto samples) { add(samples); }));

@@ -35,6 +35,15 @@ protected:
         write("cache/" + name, textPdf(lines));
         return makeShared<FileWrapper>(path("cache/" + name), StorageType::External);
     }
+    // There are two lists: those of the files and of their pages.
+    void pressRow(const char* list, int index)
+    {
+        QQuickItem* row = nullptr;
+        QMetaObject::invokeMethod(item(list).findChild<QQuickItem*>("grid"), "itemAtIndex",
+            Q_RETURN_ARG(QQuickItem*, row), Q_ARG(int, index));
+        ASSERT_TRUE(row);
+        press(*row);
+    }
 
     const std::shared_ptr<WorkspaceViewModel> workspace = makeShared<WorkspaceViewModel>(
         PresentationServices{nullptr, makeShared<FileService>(), nullptr, nullptr}, start());
@@ -57,12 +66,7 @@ TEST_F(DocBuilderViewTest, aPressedBlockScrollsToItsPagesAndIsMarked)
     takePictures();
     selected.clear();
 
-    auto& blocks = item("arrangements");
-    QQuickItem* last = nullptr;
-    QMetaObject::invokeMethod(
-        blocks.property("view").value<QQuickItem*>(), "itemAtIndex", Q_RETURN_ARG(QQuickItem*, last), Q_ARG(int, 2));
-    ASSERT_TRUE(last);
-    press(*last);
+    pressRow("arrangements", 2);
     EXPECT_TRUE(waitUntil([&] { return !isMarked(0) && isMarked(2); }));
 }
 
@@ -101,11 +105,18 @@ TEST_F(DocBuilderViewTest, pagesTakeTheKeysOnceThereAreSome)
         QTest::keyClick(view().window(), key);
     ASSERT_EQ(shown->pages.count(), 2);
     EXPECT_EQ(shown->pages.at(1)->pageNumber(), 3);
+
+    item("title").forceActiveFocus();
+    pressRow("thumbs", 0);
+    QTest::keyClick(view().window(), Qt::Key_Delete);
+    ASSERT_EQ(shown->pages.count(), 1) << "the key went to the title";
+    EXPECT_EQ(shown->pages.at(0)->pageNumber(), 3);
 }
 
 TEST_F(DocBuilderViewTest, pagesAreTypedIntoTheForm)
 {
     const auto form = makeShared<DocBuilderFilterFormViewModel>("Garden plan.pdf", 12, "1-6");
+    resize(480, 400);
     show(*form);
     takePictures();
     auto& filter = item("filter");

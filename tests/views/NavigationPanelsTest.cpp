@@ -136,7 +136,15 @@ TEST_F(NavigationPanelsTest, theSearchHasTheKeysOnlyWhenSomebodyAsksForIt)
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("searchTab"); }));
     viewer().forceActiveFocus();
     press("searchTab");
-    EXPECT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("query") && item("query").hasActiveFocus(); }));
+    const auto isSearching = [&] {
+        const auto* const query = view().findChild<QQuickItem*>("query");
+        return query && query->hasActiveFocus();
+    };
+    EXPECT_TRUE(waitUntil(isSearching)) << "its tab was pressed";
+    press("navigation");
+    EXPECT_TRUE(waitUntil([&] { return !isSearching(); }));
+    press("navigation");
+    EXPECT_TRUE(waitUntil(isSearching)) << "its panel was opened";
 
     viewer().forceActiveFocus();
     const QPointer<QQuickItem> before = &item("query");
@@ -169,6 +177,10 @@ TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
     panel->commandSyncCurrentPage.execute();
     EXPECT_EQ(panel->selectedBookmark()->name(), "Summer");
     takePanelPictures();
+
+    viewer().forceActiveFocus();
+    open(Qt::Key_B, "bookmarks", 8);
+    EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); })) << "the button that was pressed last has the keys";
 }
 
 TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)

@@ -53,6 +53,20 @@ TEST_F(StartTest, theFirstStartAsksAndShowsAround)
     hide();
 }
 
+TEST_F(StartTest, theNewsLeaveRoomForTheirButtonsInTheLowestWindow)
+{
+    const auto splash = makeShared<SplashViewModel>();
+    resize(400, 400);
+    show(*splash);
+    const auto news = splash->playWhatsNew(presentation, true);
+    layOut();
+    const auto& button = item("nextSlide");
+    EXPECT_LE(button.mapRectToScene(button.boundingRect()).bottom(), 400);
+    for (int slide = 0; slide < 3; ++slide)
+        press("nextSlide");
+    await(news);
+}
+
 TEST_F(StartTest, slidesStandInTheOrderOfTheirNames)
 {
     for (const char* name : {"News10.qml", "News9.qml", "News11.QML", "News1.png"})

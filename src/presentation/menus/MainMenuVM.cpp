@@ -164,7 +164,6 @@ Task<> MainMenuVM::showNavigationMenu(int index)
     co_await navigation->activate(); // its parts come with that
     navigation->parts->selectedIndex.set(index);
     co_await show(navigation);
-    Q_EMIT navigation->partCalled();
 }
 
 void MainMenuVM::onMainMenuPinned(bool isPinned)

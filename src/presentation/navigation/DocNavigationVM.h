@@ -20,8 +20,6 @@ public:
     const std::shared_ptr<DependentCollectionSingleSelect<DocNavigationVM, IViewModelPart>> parts =
         createCollectionSingleSelect(this);
 
-    Q_SIGNAL void partCalled(); // by its key: whoever did that will want to go on with the keys
-
 private:
     Task<> onInitialize() override { return parts->add(_parts); }
     Task<> onActivate() override

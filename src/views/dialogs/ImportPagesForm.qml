@@ -43,7 +43,7 @@ DialogFrame {
         id: list
         objectName: "pages"
         width: parent.width
-        height: Math.min(2 * itemHeight, dialog.height - 340)
+        height: Math.min(2 * itemHeight, Math.max(itemHeight, dialog.height - 340))
         visible: dialog.isOpen
         items: dialog.viewModel.pages
         selectedItems: dialog.viewModel.selectedPages

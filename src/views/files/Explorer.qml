@@ -16,58 +16,68 @@ ScreenFrame {
 
     component Way: ScreenWay { width: parent?.width ?? 0; folded: screen.isNarrow } // qmllint disable unqualified
 
-    Column {
-        id: ways
-        x: Theme.gap
-        width: screen.isNarrow ? 48 : screen.width < 900 ? 200 : 280
-        spacing: Theme.hair
+    Flickable {
+        id: list
+        width: ways.width + 2 * Theme.gap
+        height: parent.height
+        contentHeight: Math.max(height, ways.height + others.height + 2 * Theme.gap)
+        clip: true
+        boundsBehavior: Flickable.StopAtBounds
 
-        Way {
-            objectName: "history"
-            icon.name: "Recent"
-            title: "Recent Files"
-            checked: screen.viewModel.isHistoryActive
-            onClicked: screen.viewModel.isHistoryActive = true
-        }
-        Way {
-            objectName: "folders"
-            icon.name: "Folder"
-            title: "My Folders"
-            checked: screen.viewModel.isUserFoldersActive
-            onClicked: screen.viewModel.isUserFoldersActive = true
-        }
-        Way {
-            objectName: "blank"
-            icon.name: "CreateNew"
-            title: "Blank Document"
-            checked: screen.viewModel.isNewDocumentActive
-            onClicked: screen.viewModel.isNewDocumentActive = true
-        }
-        Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
-        Way { objectName: "build"; icon.name: "Merge"; title: "New from several files"; command: screen.viewModel.commandBuildDocument }
-        Way { objectName: "picture"; icon.name: "Image"; title: "New from a picture"; command: screen.viewModel.commandFromImageFile }
-        Way { objectName: "photo"; icon.name: "Camera"; title: "New from a photo"; command: screen.viewModel.commandTakePhoto }
-    }
-    Column {
-        anchors { bottom: parent.bottom; bottomMargin: Theme.gap }
-        x: Theme.gap
-        width: ways.width
+        Column {
+            id: ways
+            x: Theme.gap
+            width: screen.isNarrow ? 48 : screen.width < 900 ? 200 : 280
+            spacing: Theme.hair
 
-        Way { objectName: "settings"; icon.name: "Settings"; title: "Settings"; command: screen.viewModel.commandShowSettings }
-        Way {
-            objectName: "help"
-            visible: screen.viewModel.commandShowHelp.isEnabled
-            icon.name: "Help"
-            title: "Help"
-            command: screen.viewModel.commandShowHelp
+            Way {
+                objectName: "history"
+                icon.name: "Recent"
+                title: "Recent Files"
+                checked: screen.viewModel.isHistoryActive
+                onClicked: screen.viewModel.isHistoryActive = true
+            }
+            Way {
+                objectName: "folders"
+                icon.name: "Folder"
+                title: "My Folders"
+                checked: screen.viewModel.isUserFoldersActive
+                onClicked: screen.viewModel.isUserFoldersActive = true
+            }
+            Way {
+                objectName: "blank"
+                icon.name: "CreateNew"
+                title: "Blank Document"
+                checked: screen.viewModel.isNewDocumentActive
+                onClicked: screen.viewModel.isNewDocumentActive = true
+            }
+            Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
+            Way { objectName: "build"; icon.name: "Merge"; title: "New from several files"; command: screen.viewModel.commandBuildDocument }
+            Way { objectName: "picture"; icon.name: "Image"; title: "New from a picture"; command: screen.viewModel.commandFromImageFile }
+            Way { objectName: "photo"; icon.name: "Camera"; title: "New from a photo"; command: screen.viewModel.commandTakePhoto }
+        }
+        Column {
+            id: others
+            x: Theme.gap
+            y: list.contentHeight - height - Theme.gap
+            width: ways.width
+
+            Way { objectName: "settings"; icon.name: "Settings"; title: "Settings"; command: screen.viewModel.commandShowSettings }
+            Way {
+                objectName: "help"
+                visible: screen.viewModel.commandShowHelp.isEnabled
+                icon.name: "Help"
+                title: "Help"
+                command: screen.viewModel.commandShowHelp
+            }
         }
     }
-    Separator { standing: true; x: ways.width + 2 * Theme.gap; height: parent.height }
+    Separator { standing: true; x: list.width; height: parent.height }
 
     ViewRegion {
         objectName: "part"
         focus: true
-        anchors { fill: parent; leftMargin: ways.width + 2 * Theme.gap + 1 }
+        anchors { fill: parent; leftMargin: list.width + 1 }
         viewModel: screen.viewModel.parts.selectedItem.value
     }
 }

@@ -60,11 +60,13 @@ Item {
         }
         PanelButton {
             objectName: "navigation"
+            readonly property DocNavigationVM shownParts: sidebar.viewModel.subMenu.value as DocNavigationVM
             visible: sidebar.viewModel.isDocumentActive
             panel: ViewType.DocumentNavigation
             icon.name: "Navigation"
             text: "Bookmarks and search"
             show: sidebar.viewModel.commandShowNavigation
+            onClicked: checked && shownParts?.parts.selectedIndex.value === DocNavigationVM.Search && ViewTags.focus("search")
         }
         Item { width: 48; height: 13; Separator { x: 12; y: 6; width: 24 } }
         RailButton { objectName: "save"; icon.name: "Save"; text: "Save"; command: sidebar.viewModel.commandSave }

@@ -110,6 +110,8 @@ FocusScope {
         scrollKey: panel.viewModel
         onPicked: index => panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(index))
 
+        ViewTag { tag: "bookmarks" }
+
         // qmllint disable unqualified
         delegate: TreeItem {
             id: row

@@ -29,6 +29,8 @@ FocusScope {
         scrollKey: panel.viewModel
         onPicked: index => panel.viewModel.commandSelectItem.execute(panel.viewModel.results.at(index))
 
+        ViewTag { tag: "annotations" }
+
         // qmllint disable unqualified
         delegate: ListItem {
             id: row

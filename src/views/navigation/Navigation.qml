@@ -40,13 +40,8 @@ Item {
     }
     Separator { id: line; anchors.top: tabs.bottom }
     ViewRegion {
-        id: region
         objectName: "part"
         anchors { left: parent.left; right: parent.right; top: line.bottom; bottom: parent.bottom }
         viewModel: panel.viewModel.parts.selectedItem.value
-    }
-    Connections {
-        target: panel.viewModel
-        function onPartCalled() { region.forceActiveFocus() }
     }
 }

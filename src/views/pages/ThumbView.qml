@@ -94,6 +94,7 @@ FocusScope {
             first: item.isHero
             choosing: code.isEditModeEnabled
             lifted: list.isLifted(index)
+            focusPolicy: code.isEditModeEnabled ? Qt.ClickFocus : Qt.NoFocus // the keys work on what is chosen
             onClicked: list.isHeld || code.tap(index) || list.press(index)
             Keys.onReturnPressed: event => event.isAutoRepeat || clicked()
             Keys.onEnterPressed: event => Keys.returnPressed(event)

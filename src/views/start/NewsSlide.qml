@@ -13,5 +13,5 @@ Column {
 
     Rectangle { id: stage; width: parent.width; height: 190; radius: Theme.radius; color: Theme.sunken; clip: true }
     Label { width: parent.width; topPadding: Theme.gap; text: slide.title; font { pixelSize: Theme.title; weight: Font.DemiBold } }
-    Label { width: parent.width; text: slide.text; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35 }
+    Paragraph { width: parent.width; text: slide.text }
 }

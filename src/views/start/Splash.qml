@@ -15,7 +15,6 @@ FocusScope {
     focus: true
 
     component Heading: Label { font { pixelSize: Theme.headline; weight: Font.DemiBold } }
-    component Paragraph: Label { muted: true; wrapMode: Text.Wrap; lineHeight: 1.35; bottomPadding: Theme.gap }
     component Emblem: Rectangle {
         width: 56
         height: width
@@ -75,6 +74,7 @@ FocusScope {
                 Heading { text: "Welcome to Quillmark" }
                 Paragraph {
                     width: parent.width
+                    bottomPadding: Theme.gap
                     text: "Your name is saved with your annotations, so that others know who wrote them. You can leave this empty."
                 }
                 Loader {
@@ -103,7 +103,11 @@ FocusScope {
 
             Emblem { }
             Heading { text: "Shall we show you around?" }
-            Paragraph { width: parent.width; text: "The tour takes a minute. You will find it again in the settings, under Help." }
+            Paragraph {
+                width: parent.width
+                bottomPadding: Theme.gap
+                text: "The tour takes a minute. You will find it again in the settings, under Help."
+            }
             Row {
                 anchors.right: parent.right
                 spacing: Theme.gap

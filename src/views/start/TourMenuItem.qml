@@ -52,7 +52,7 @@ Item {
             width: parent.width - 2 * x
             spacing: Theme.tight
             Label { width: parent.width; text: entry.title; font { pixelSize: Theme.title; weight: Font.DemiBold } }
-            Label { width: parent.width; text: entry.description; muted: true; wrapMode: Text.Wrap; lineHeight: 1.35 }
+            Paragraph { width: parent.width; text: entry.description }
         }
     }
 }

@@ -8,9 +8,9 @@ Item {
     readonly property list<string> tools: ["ToolPen", "ToolTextHighlight", "ToolTextInsert", "ToolArrow", "ToolNote", "ToolSignature",
                                            "ToolEraser", "ToolPan"]
 
-    property real unit: 1 // drawn smaller, not scaled: that would fray its edge
+    property real unit: 1 // drawn smaller, and of whole pixels: scaled, its edge would fray
 
-    width: 252 * unit
+    width: 2 * Math.round(126 * unit)
     height: width
     states: [
         State { name: "Closed"; when: !menu.enabled },
@@ -26,7 +26,7 @@ Item {
         anchors.fill: parent
         radius: width / 2
         color: Theme.disc
-        border { width: 18 * menu.unit; color: Theme.ring }
+        border { width: Math.round(18 * menu.unit); color: Theme.ring }
         scale: 0.2
         opacity: 0
 
@@ -49,7 +49,7 @@ Item {
     Rectangle {
         id: middle
         anchors.centerIn: parent
-        width: 56 * menu.unit
+        width: 2 * Math.round(28 * menu.unit)
         height: width
         radius: width / 2
         color: Theme.discClosed

@@ -136,13 +136,7 @@ FocusScope {
                 text: tour.step === 0 ? "This is Quillmark" : "You are ready"
                 font { pixelSize: Theme.headline; weight: Font.DemiBold }
             }
-            Label {
-                width: parent.width
-                muted: true
-                wrapMode: Text.Wrap
-                lineHeight: 1.35
-                text: tour.step === 0 ? tour.welcome : tour.farewell
-            }
+            Paragraph { width: parent.width; text: tour.step === 0 ? tour.welcome : tour.farewell }
             PushButton {
                 objectName: "tutorials"
                 visible: tour.step === tour.last && enabled

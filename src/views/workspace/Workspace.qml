@@ -257,8 +257,12 @@ FocusScope {
     Key { sequence: "Ctrl+T"; command: screen.viewModel.commandToggleFavourites }
     DocumentKey { sequence: "Ctrl+Shift+E"; command: screen.viewModel.commandShowShare }
     Key { sequence: "Ctrl+,"; command: screen.viewModel.commandShowSettings }
-    DocumentKey { sequence: "Ctrl+H"; command: screen.viewModel.menuVM.commandShowMarkupHistory }
-    DocumentKey { sequence: "Ctrl+B"; command: screen.viewModel.menuVM.commandShowBookmarks }
+    DocumentKey {
+        sequence: "Ctrl+H"
+        command: screen.viewModel.menuVM.commandShowMarkupHistory
+        onActivated: ViewTags.focus("annotations")
+    }
+    DocumentKey { sequence: "Ctrl+B"; command: screen.viewModel.menuVM.commandShowBookmarks; onActivated: ViewTags.focus("bookmarks") }
     DocumentKey { sequence: "Ctrl+F"; command: screen.viewModel.menuVM.commandShowSearch; onActivated: ViewTags.focus("search") }
     Shortcut {
         sequence: "Ctrl+G"
