@@ -616,6 +616,24 @@ TEST_F(WritingToolsTest, whatIsStoredMeanwhileIsOneTextAndOneStep)
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
 }
 
+// The text turns with the page on which it was typed, and the turn is the newest step.
+TEST_F(WritingToolsTest, aPageTurnsAfterWhatIsBeingTypedOnIt)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({300, 20}, {390, 50});
+    type("Half");
+    await(doc->rotatePages({doc->getPage(1)}, RotationDirection::Clockwise));
+    EXPECT_TRUE(doc->openEditors.isEmpty());
+    const auto text = only<IPdfFreeText>();
+    ASSERT_TRUE(text);
+    EXPECT_TRUE(text->page()->cropBounds().contains(text->bounds())) << text->bounds().toString().toStdString();
+    await(doc->undo());
+    EXPECT_EQ(text->page()->rotation(), PageRotation::None);
+    EXPECT_EQ(annotations().size(), 1);
+}
+
 TEST_F(WritingToolsTest, undoBringsBackALongTextThatEscapeDiscarded)
 {
     openText();

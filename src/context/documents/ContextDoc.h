@@ -197,6 +197,7 @@ private:
     template <class T, class... A> friend std::shared_ptr<T> makeShared(A&&... arguments);
 
     QString currentAuthor() const override { return _owner.getCurrentAuthor(); }
+    Task<> finishTyping() override { return openEditors.finish(); }
     std::shared_ptr<IPdfDocument> getPdf() const override { return _pdf; }
     void invalidatePageAppearance(std::set<quint32> pages) override { refreshPages(std::move(pages)).forget(); }
     void invalidateDocStructure(StructureChangedArgs args) override { refreshStructure(std::move(args)).forget(); }

@@ -56,9 +56,17 @@ template <class Command, class... A> Task<std::shared_ptr<Command>> DataEditor::
     co_return command;
 }
 
+template <class Command, class... A> Task<> DataEditor::applyToPages(A... arguments)
+{
+    const auto self = sharedFrom(this);
+    co_await finishTyping();
+    co_await apply<Command>(std::move(arguments)...);
+}
+
 Task<> DataEditor::applyToPages(Pages pages, MakeCommand makeCommand)
 {
     const auto self = sharedFrom(this);
+    co_await finishTyping();
     const auto hold = co_await lockEdits();
     co_await toPool();
     Guard::isNotDisposed(_isClosed, "DataEditor");
@@ -272,17 +280,17 @@ Task<> DataEditor::modifyShape(std::shared_ptr<IPdfLine> markup, Line2D line)
 
 Task<> DataEditor::clearAnnotations(Range<quint32> pageRange)
 {
-    co_await apply<CommandClearPageAnnotations>(pageRange);
+    co_await applyToPages<CommandClearPageAnnotations>(pageRange);
 }
 
 Task<> DataEditor::flattenAnnotations(bool includeForms)
 {
-    co_await apply<CommandFlattenPage>(Range(quint32(1), std::numeric_limits<quint32>::max()), includeForms);
+    co_await applyToPages<CommandFlattenPage>(Range(quint32(1), std::numeric_limits<quint32>::max()), includeForms);
 }
 
 Task<> DataEditor::flattenAnnotations(quint32 pageNumber, bool includeForms)
 {
-    co_await apply<CommandFlattenPage>(Range(pageNumber, pageNumber), includeForms);
+    co_await applyToPages<CommandFlattenPage>(Range(pageNumber, pageNumber), includeForms);
 }
 
 Task<> DataEditor::flattenAnnotations(std::vector<std::shared_ptr<IPdfAnnotation>> annotations)
@@ -357,7 +365,7 @@ Task<> DataEditor::eraseTextMarks(
 
 Task<> DataEditor::createPages(PagesAddArgs args)
 {
-    co_await apply<CommandCreatePages>(std::move(args));
+    co_await applyToPages<CommandCreatePages>(std::move(args));
 }
 
 Task<> DataEditor::importPages(
@@ -365,28 +373,28 @@ Task<> DataEditor::importPages(
 {
     Guard::isPositive(startingPage, "startingPage");
     if (!pagesToImport.empty())
-        co_await apply<CommandImportPages>(startingPage, std::move(pagesToImport), std::move(source));
+        co_await applyToPages<CommandImportPages>(startingPage, std::move(pagesToImport), std::move(source));
 }
 
 Task<> DataEditor::rotatePages(PagesRotateArgs pagesRotations)
 {
-    co_await apply<CommandRotatePages>(std::move(pagesRotations));
+    co_await applyToPages<CommandRotatePages>(std::move(pagesRotations));
 }
 
 Task<> DataEditor::deletePages(PagesDeleteArgs pagesDeletions)
 {
-    co_await apply<CommandDeletePages>(std::move(pagesDeletions));
+    co_await applyToPages<CommandDeletePages>(std::move(pagesDeletions));
 }
 
 Task<> DataEditor::duplicatePages(PagesDuplicateArgs duplications)
 {
     if (!duplications.pageNumbers.empty())
-        co_await apply<CommandDuplicatePages>(std::move(duplications));
+        co_await applyToPages<CommandDuplicatePages>(std::move(duplications));
 }
 
 Task<> DataEditor::reorderPages(PagesReorderArgs args)
 {
-    co_await apply<CommandReorderPages>(std::move(args));
+    co_await applyToPages<CommandReorderPages>(std::move(args));
 }
 
 Task<> DataEditor::rotatePages(Pages pages, RotationDirection direction)

@@ -116,6 +116,8 @@ protected:
     explicit DataEditor(bool requiresSave);
 
     virtual QString currentAuthor() const = 0;
+    // Before pages turn, move or go: what is being typed on them was meant for them as they were.
+    virtual Task<> finishTyping() = 0;
 
     // What follows belongs to the UI thread.
 
@@ -143,6 +145,7 @@ private:
     };
 
     template <class Command, class... A> Task<std::shared_ptr<Command>> apply(A... arguments);
+    template <class Command, class... A> Task<> applyToPages(A... arguments);
     // The numbers are in the order of the pages, at least one.
     using MakeCommand = std::function<std::shared_ptr<IDocumentCommand>(std::vector<quint32> pageNumbers)>;
     Task<> applyToPages(Pages pages, MakeCommand makeCommand);

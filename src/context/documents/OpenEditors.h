@@ -19,7 +19,7 @@ public:
     void drop(const IOpenEditor& editor);
     bool isEmpty() const { return _editors.empty(); }
 
-    // Before the document is written, printed or closed: a half-typed text belongs to it as well.
+    // Before the document is written, printed or closed, or its pages change: a half-typed text belongs to it as well.
     Task<> finish();
     Task<> store(); // the same, but the user types on
 

@@ -132,8 +132,9 @@ Task<> DocVM::flattenAnnotations()
         "You have selected to flatten all annotations associated with “%1”. If you proceed these annotations "
         "will become part of the document and will no longer be editable. %2 This cannot be undone, and neither can "
         "your earlier changes. Are you sure you wish to do this?");
-    const auto rest = includeForms ? QStringLiteral("Notes stay.")
-                                   : QStringLiteral("Notes stay, and form fields can still be filled in.");
+    auto rest = QStringLiteral("Notes attached to them are deleted; those with a place of their own stay.");
+    if (!includeForms)
+        rest += QStringLiteral(" Form fields can still be filled in.");
     const bool isConfirmed = co_await _context.notifications().confirm(
         QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(name(), rest));
     if (!isConfirmed)

@@ -222,10 +222,11 @@ Task<> SelectionMenuVM::duplicate()
 
 Task<> SelectionMenuVM::flatten()
 {
-    const bool isConfirmed =
-        co_await _presentation.context.notifications().confirm(QStringLiteral("Flatten Annotation"),
-            QStringLiteral("Are you sure you want to flatten the selected annotations? They become part of the page. "
-                           "This cannot be undone, and neither can your earlier changes."));
+    const bool isConfirmed = co_await _presentation.context.notifications().confirm(
+        QStringLiteral("Flatten Annotation"),
+        QStringLiteral(
+            "Are you sure you want to flatten the selected annotations? They become part of the page, "
+            "and notes attached to them are deleted. This cannot be undone, and neither can your earlier changes."));
     if (!isConfirmed)
         co_return;
     std::vector<std::shared_ptr<IPdfAnnotation>> annotations;

@@ -256,7 +256,8 @@ Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
         co_await _presentation.context.notifications().confirm(QStringLiteral("Flattening page %1").arg(number),
             QStringLiteral("You have selected to flatten all annotations associated with page %1 of “%2”. If you "
                            "proceed, these annotations will become part of the page and will no longer be editable. "
-                           "This action cannot be undone, and neither can your earlier changes.\n\nAre you sure?")
+                           "Notes attached to them are deleted. This action cannot be undone, and neither can your "
+                           "earlier changes.\n\nAre you sure?")
                 .arg(QString::number(number), _document->sourceName.value()));
     if (!isWanted)
         co_return;
