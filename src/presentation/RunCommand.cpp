@@ -39,6 +39,9 @@ Task<bool> runTold(IAppContext& context, NotifyBase& owner, QString failureTitle
         co_return true;
     } catch (const CanceledError&) {
         co_return false;
+    } catch (const ObjectDisposedError&) { // the user has closed the document, and does not wait for this
+        Logger::write(std::current_exception(), true);
+        co_return false;
     } catch (...) {
         Logger::write(std::current_exception(), true);
         reason = textForUser(std::current_exception());

@@ -4,7 +4,8 @@
 #include <framework/Commands.h>
 
 // Runs what a command of this owner started. The command is disabled meanwhile, so that a second press does nothing. A
-// failure is logged, and told to the user under that title; a cancellation is nobody's fault. True when all went well.
+// failure is logged, and told to the user under that title, unless the document was closed meanwhile; a cancellation is
+// nobody's fault. True when all went well.
 Task<bool> runCommand(
     IAppContext& context, NotifyBase& owner, ICommand& command, QString failureTitle, std::function<Task<>()> work);
 

@@ -345,6 +345,17 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
         dialogs->shown, std::vector<QString>{"Only the beginning was pasted|The text is too long for the page.|OK"});
 }
 
+TEST_F(DocVMTest, aPasteIntoAClosedDocumentTellsNothing)
+{
+    auto& view = show(1);
+    clipboard->text = QString("word ").repeated(20'000);
+    view.commandPasteCopiedElements.execute();
+    context().documents().removeContextDoc(view.contextDoc(), /*forceClose=*/true).forget();
+    leave();
+    EXPECT_TRUE(waitForWork());
+    EXPECT_EQ(dialogs->shown, std::vector<QString>());
+}
+
 TEST_F(DocVMTest, onACroppedPageTextIsPastedWhereItShows)
 {
     const auto engine = rudu::PDFDoc::create();

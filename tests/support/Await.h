@@ -19,6 +19,13 @@ template <class F> bool waitUntil(F condition, int limitInMs = 10'000)
     return true;
 }
 
+// Lets what runs on the pool, or was posted, come to its end; false when it goes on and on.
+inline bool waitForWork()
+{
+    // In this order: the last that the pool does may be to post.
+    return waitUntil([] { return !isPoolBusy() && !isAnythingPostedToUi(); });
+}
+
 // The result of a task, for tests that are no coroutines themselves; throws what the task throws.
 template <class T> T await(Task<T> task, int limitInMs = 30'000)
 {

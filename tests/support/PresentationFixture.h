@@ -79,6 +79,7 @@ protected:
         [[maybe_unused]] static const bool isSet =
             (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
     }
+    ~PresentationTest() override { waitForWork(); } // it would find the program destroyed
 
     // A new document of letter paper, in a tab of its own.
     std::shared_ptr<ContextDoc> createDocument(quint32 pageCount)

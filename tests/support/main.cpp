@@ -15,8 +15,7 @@ extern "C" const char* __lsan_default_suppressions() // NOLINT(bugprone-reserved
 class WorkEnds : public testing::EmptyTestEventListener {
     void OnTestEnd(const testing::TestInfo&) override
     {
-        // In this order: the last that the pool does may be to post.
-        if (!waitUntil([] { return !isPoolBusy() && !isAnythingPostedToUi(); }))
+        if (!waitForWork())
             ADD_FAILURE() << "The test has started work that does not end.";
     }
 };

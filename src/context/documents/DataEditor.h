@@ -108,6 +108,7 @@ public:
 
     // From now on edits are refused, also those that still wait for their turn.
     void closeEditor() { _isClosed = true; }
+    bool isClosed() const { return _isClosed; }
 
     Task<> setMaxHistoryCount(quint32 max); // the number of steps that can be undone in a row
 

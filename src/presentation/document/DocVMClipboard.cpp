@@ -170,6 +170,8 @@ Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
     QStringList failures;
     const auto clips = co_await readClipboard(page, failures);
     const auto pasted = co_await addPasted(clips, failures);
+    if (contextDoc()->isClosed()) // by the user, who misses nothing
+        co_return;
     if (!failures.isEmpty())
         _context.notifications()
             .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
@@ -295,13 +297,14 @@ Task<std::vector<DocVM::Clip>> DocVM::readClipboard(std::shared_ptr<IPdfPage> pa
 
 Task<DocVM::Record> DocVM::createTextFromClipboard(std::shared_ptr<IPdfPage> page)
 {
+    const auto self = sharedFrom(this); // it goes on alone when the other clips cannot be read
     const auto text = co_await _presentation.clipboard->tryGetText();
     if (!text || text->isEmpty())
         co_return nullptr;
     co_await toPool();
     QString shown = *text;
     auto record = createText(page, shown);
-    if (shown.size() < text->size()) {
+    if (shown.size() < text->size() && !contextDoc()->isClosed()) {
         co_await toUi();
         const auto message = QStringLiteral("The text is too long for the page.");
         _context.notifications()
