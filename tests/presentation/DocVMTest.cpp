@@ -456,6 +456,28 @@ TEST_F(DocVMTest, onlyWhoConfirmsLosesAnnotations)
     }
 }
 
+TEST_F(DocVMTest, whoeverSavesAgainDuringASaveHasAllInTheFile)
+{
+    write("cache/saved.pdf", "");
+    storage->pick = makeShared<FileWrapper>(path("cache/saved.pdf"), StorageType::External);
+    auto& view = show(1);
+    const auto document = view.contextDoc();
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(1));
+    record->setBounds({100, 100, 200, 150});
+    int saves = 0;
+    const auto writingOn = document->savingState.changed.subscribe([&](ContextDoc*, LoadingState, LoadingState state) {
+        if (state != LoadingState::LoadSuccessful || ++saves > 1)
+            return;
+        document->addAnnotation(record).forget(); // the file has been written, but the save has not ended
+        view.commandSave.execute();
+    });
+    view.commandSave.execute();
+    ASSERT_TRUE(waitUntil([&] { return saves == 2; }));
+    EXPECT_EQ(annotations(view).size(), 1u);
+    EXPECT_FALSE(document->hasUnsavedChanges.value());
+}
+
 TEST_F(DocVMTest, savingAndClosingClosesOnlyWhatIsSaved)
 {
     auto& view = show(1);

@@ -119,7 +119,7 @@ class DocVM : public ViewModelPartBase,
 
     COMMAND(commandUndo, [this] { undo().forget(); })
     COMMAND(commandRedo, [this] { redo().forget(); })
-    COMMAND(commandSave, [this] { run(commandSave, "Unable to save", [this] { return save(); }); })
+    COMMAND(commandSave, [this] { save().forget(); })
     COMMAND(
         commandSaveAndClose, [this] { run(commandSaveAndClose, "Unable to save", [this] { return saveAndClose(); }); })
     COMMAND_WITH(SaveAsOptions, commandSaveAs, [this](const SaveAsOptions& options) { saveAs(options); })
@@ -402,6 +402,8 @@ private:
     std::shared_ptr<DocumentSearchViewModel> _searchVM;
     const std::shared_ptr<Presentation::CopiedElements> _copiedElements = _presentation.copiedElements;
     AsyncLock _stepLock; // each step of undo and redo knows what it has changed itself
+    AsyncLock _saveLock;
+    bool _isSaveDue = false;
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};

@@ -56,10 +56,20 @@ Task<> DocVM::redo()
     co_await runTold(_context, *this, QStringLiteral("Unable to redo"), work);
 }
 
-// The documents controller asks and tells what there is to ask and to tell.
+// The documents controller asks and tells what there is to ask and to tell. Whoever saves again during a save has
+// written on: the file lacks that, and is saved once more.
 Task<> DocVM::save()
 {
-    co_await _context.documents().saveDocument(contextDoc());
+    _isSaveDue = true;
+    const auto work = [this]() -> Task<> {
+        const auto turn = co_await _saveLock.lock();
+        if (!std::exchange(_isSaveDue, false))
+            co_return;
+        const auto response = co_await _context.documents().saveDocument(contextDoc());
+        if (!response.isSuccessful())
+            _isSaveDue = false; // nobody is asked twice
+    };
+    co_await runTold(_context, *this, QStringLiteral("Unable to save"), work);
 }
 
 Task<> DocVM::saveAndClose()
