@@ -103,8 +103,10 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     EXPECT_TRUE(explorer->isHistoryActive());
     QTest::qWait(500);
     takePictures(*item("part").property("content").value<QQuickItem*>());
+    item("part").forceActiveFocus();
     press("blank");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("create") != nullptr; }));
+    EXPECT_TRUE(waitUntil([&] { return item("title").hasActiveFocus(); })) << "the keys went with the list before";
     press("create");
     EXPECT_TRUE(waitUntil([&] {
         const auto document = context().documents().selectedContextDoc().value();

@@ -131,6 +131,6 @@ T.ItemDelegate {
             radius: parent.radius
             color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
         }
-        FocusRing { visible: control.visualFocus }
+        FocusRing { anchors.margins: 0; visible: control.visualFocus } // all of it, also at the edge of a list
     }
 }

@@ -31,6 +31,7 @@ Flickable {
             TextBox {
                 objectName: "title"
                 width: parent.width
+                focus: true
                 text: panel.viewModel.title
                 onTextEdited: panel.viewModel.title = text
             }
