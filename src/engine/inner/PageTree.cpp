@@ -220,6 +220,7 @@ Obj PageTree::flatRoot()
         takeOverInherited(page, root);
         page.put("Type", Name{"Page"});
         page.put("Parent", root);
+        page.erase("Kids"); // others would take it for a branch
         kids.append(page);
     }
     root.put("Type", Name{"Pages"});

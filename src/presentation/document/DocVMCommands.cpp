@@ -178,6 +178,7 @@ Task<> DocVM::exportXfdf()
     if (!file)
         co_return;
     const std::function<Task<>()> write = [&, name = name()]() -> Task<> {
+        co_await contextDoc()->openEditors.finish();
         co_await toPool();
         co_await file->writeText(_docDelegate->getPdf()->exportXfdf(name));
     };

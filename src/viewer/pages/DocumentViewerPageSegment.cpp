@@ -79,11 +79,18 @@ int DocumentViewerPageSegment::partColumns() const
     return divideUp(_pixels.width(), partSize);
 }
 
+// All have about the same size. On a screen with two dots a pixel, the software renderer believes that a picture one
+// dot high covers its whole pixel, and forgets to paint the rest of it.
 QRect DocumentViewerPageSegment::part(std::size_t index) const
 {
     const int columns = partColumns();
-    const QPoint corner(static_cast<int>(index) % columns, static_cast<int>(index) / columns);
-    return QRect(corner * partSize, QSize(partSize, partSize)) & QRect(QPoint(), _pixels.size());
+    const int rows = static_cast<int>(partCount()) / columns;
+    const auto corner = [&](int column, int row) {
+        return QPoint(_pixels.width() * column / columns, _pixels.height() * row / rows);
+    };
+    const int column = static_cast<int>(index) % columns;
+    const int row = static_cast<int>(index) / columns;
+    return {corner(column, row), corner(column + 1, row + 1) - QPoint(1, 1)};
 }
 
 void DocumentViewerPageSegment::setPicture(QImage picture, quint64 revision)

@@ -82,6 +82,9 @@ FocusScope {
             focus: true
             viewModel: screen.viewModel.documentVM
             isRecyclingEnabled: true
+
+            // Without a graphics card, pictures have no transparency: the frost would be black around the pages.
+            Rectangle { z: -1; anchors.fill: parent; visible: frost.visible; color: Theme.desk }
         }
 
         // qmllint disable unqualified
