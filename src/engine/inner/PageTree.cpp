@@ -220,7 +220,6 @@ Obj PageTree::flatRoot()
         takeOverInherited(page, root);
         page.put("Type", Name{"Page"});
         page.put("Parent", root);
-        page.erase("Kids"); // others would take it for a branch
         kids.append(page);
     }
     root.put("Type", Name{"Pages"});
