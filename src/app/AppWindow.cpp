@@ -53,8 +53,8 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
 
 void AppWindow::make(const char* property, ViewModelBase* viewModel)
 {
-    tellScreenReaders();
     QQmlComponent window(&_engine, windowFile); // waits for what is still to be read
+    tellScreenReaders(); // only now: until then the engine's thread loads Qt Quick, which does the same there
     std::unique_ptr<QObject> made(
         window.createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
