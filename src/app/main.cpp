@@ -84,6 +84,19 @@ Task<> waitForEndOf(const std::vector<Task<>>& openings)
         co_await delay(std::chrono::milliseconds(10));
 }
 
+// What still runs on the pool may use the program's state, which goes after this. All documents are stored by then.
+// What is being printed comes to its end, but there are pages that never do.
+void endPool(int exitCode)
+{
+    QElapsedTimer time;
+    time.start();
+    while (isPoolBusy() && (PrintManager::isPrinting() || !time.hasExpired(5000)))
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    if (isPoolBusy())
+        std::_Exit(exitCode);
+    closePool();
+}
+
 // The program from its start until its window is closed, or the session wants it to end.
 Task<> run(StartRequest request, QString switches, QString picturePath)
 {
@@ -100,9 +113,13 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     std::vector<Task<>> openings{serve(app, std::move(request))};
+    const auto endWork = [&bootstrapper] {
+        bootstrapper.context().leaveData();
+        endPool(EXIT_SUCCESS);
+    };
     if (!co_await hasLaunched(app)) {
         co_await withLoggedFailure(bootstrapper.context().suspend());
-        co_return;
+        co_return endWork();
     }
     const auto serveOthers = [&](const StartRequest& later) {
         std::erase_if(openings, [](const Task<>& opening) { return opening.isDone(); });
@@ -135,6 +152,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         co_await app.onResuming();
     }
     co_await bootstrapper.reporting().flush(reportsEnd);
+    endWork();
 }
 
 Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
@@ -154,17 +172,6 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
     UIThread::close(); // `run` has taken the program's state with it, and a file may still be on its way
     const auto quit = [exitCode] { QCoreApplication::exit(exitCode); };
     QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
-}
-
-// All documents are stored by then. What is being printed still comes to its end, but there are pages that never do.
-void endWithoutEndlessWork(int exitCode)
-{
-    QElapsedTimer time;
-    time.start();
-    while (isPoolBusy() && (PrintManager::isPrinting() || !time.hasExpired(5000)))
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    if (isPoolBusy())
-        std::_Exit(exitCode);
 }
 
 // Drawing by a graphics driver that only pretends to have a card costs more than not to use one.
@@ -255,6 +262,6 @@ int main(int argc, char** argv)
     }
     runAndQuit(std::move(request), switches, arguments.value(arguments.picture)).forget();
     const int exitCode = QApplication::exec();
-    endWithoutEndlessWork(exitCode);
+    endPool(exitCode); // of a start that failed
     return exitCode;
 }

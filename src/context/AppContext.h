@@ -72,6 +72,9 @@ public:
     Task<> suspend() override;
     Task<> reset() override;
 
+    // Everything is stored, and the next start may have the data folders: this one may still take a while to end.
+    void leaveData() { _dataLock->unlock(); }
+
 private:
     AppContext(AppContextSettings services, std::unique_ptr<QLockFile> dataLock);
 

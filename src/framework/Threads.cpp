@@ -65,8 +65,8 @@ public:
             _isWatched = start(&Pool::watch);
     }
 
-    // Waits for all work, and for threads that are ending. What comes later, as at the end of a delay, never runs: it
-    // would find the program's globals destroyed.
+    // Waits for all work, and for threads that are ending. What comes later never runs: it would find the program's
+    // state destroyed, and then its globals.
     void close()
     {
         std::unique_lock guard(_mutex);
@@ -205,6 +205,11 @@ void runOnPool(std::function<void()> work)
 bool isPoolBusy()
 {
     return pool().isBusy();
+}
+
+void closePool()
+{
+    pool().close();
 }
 
 void resumeOn(Side side, std::coroutine_handle<> coroutine)

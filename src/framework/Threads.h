@@ -14,6 +14,9 @@ bool isOnUiThread();
 bool isAnythingPostedToUi();
 bool isPoolBusy();
 
+// Waits for all that the pool has to do. What comes later, as at the end of a delay, never runs.
+void closePool();
+
 enum class Side { Ui, Pool };
 inline Side currentSide()
 {

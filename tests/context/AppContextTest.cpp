@@ -48,7 +48,8 @@ TEST_F(AppContextTest, onlyOneProcessUsesTheDataAtATime)
     start();
     const auto next = AppContext::create(services());
     EXPECT_FALSE(waitUntil([&] { return next.isDone(); }, 1000));
-    stop();
+    await(context().suspend());
+    context().leaveData(); // it may still be printing
     EXPECT_NO_THROW(await(await(next)->suspend()));
 }
 

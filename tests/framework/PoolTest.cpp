@@ -38,3 +38,23 @@ TEST(Pool, busyWorkDoesNotMakeItGrow)
     EXPECT_TRUE(waitUntil([&] { return ended == cores * 8; }));
     EXPECT_LE(threads(), before + cores + 2); // at most all workers and the one who watches them are new
 }
+
+// What a delay still holds back then would find the program's state destroyed.
+TEST(Pool, comesToItsEndAndRunsNothingAnyMoreOnceItIsClosed)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe"); // the pool of a mere copy of this process has no threads
+    const auto end = [] {
+        std::atomic<bool> hasEnded = false;
+        runOnPool([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            hasEnded = true;
+        });
+        closePool();
+        if (!hasEnded)
+            std::_Exit(1);
+        runOnPool([] { std::_Exit(2); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(0), "");
+}
