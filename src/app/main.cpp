@@ -102,10 +102,8 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
 {
     std::ranges::transform(request.files, request.files.begin(), absolutePath);
     std::optional<SingleInstance> instance;
-    if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst()) {
-        co_await instance->handOver(std::move(request));
+    if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst() && co_await instance->handOver(request))
         co_return;
-    }
     TaskSource<> end;
     const auto endProgram = [&end] { end.complete(); };
     Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);

@@ -151,16 +151,22 @@ bool SingleInstance::handleMessage(const QDBusMessage& message, const QDBusConne
     return true;
 }
 
-Task<> SingleInstance::handOver(StartRequest request)
+Task<bool> SingleInstance::handOver(StartRequest request)
 {
-    const auto connection = co_await connectToFirst();
-    const auto answer = co_await send(connection, createCall(request));
-    if (answer.type() == QDBusMessage::ErrorMessage)
-        throw InvalidOperationError(
-            QStringLiteral("Quillmark is running, but does not answer: %1").arg(answer.errorMessage()));
+    const auto first = co_await connectToFirst();
+    if (!first)
+        co_return false;
+    const auto answer = co_await send(*first, createCall(request));
+    if (answer.type() != QDBusMessage::ErrorMessage)
+        co_return true;
+    if (tryBecomeFirst())
+        co_return false;
+    throw InvalidOperationError(
+        QStringLiteral("Quillmark is running, but does not answer: %1").arg(answer.errorMessage()));
 }
 
-Task<QDBusConnection> SingleInstance::connectToFirst() const
+// Nothing when the first one has ended, and this one has taken its place.
+Task<std::optional<QDBusConnection>> SingleInstance::connectToFirst()
 {
     if (_bus.isConnected())
         co_return _bus;
@@ -172,6 +178,8 @@ Task<QDBusConnection> SingleInstance::connectToFirst() const
         if (connection.isConnected())
             co_return connection;
         QDBusConnection::disconnectFromPeer(name);
+        if (tryBecomeFirst())
+            co_return std::nullopt;
         co_await delay(50ms);
     }
     throw InvalidOperationError(QStringLiteral("Quillmark is running, but cannot be reached."));

@@ -3,6 +3,7 @@
 #include <framework/Task.h>
 
 #include <functional>
+#include <optional>
 #include <QDBusConnection>
 #include <QDBusServer>
 #include <QDBusVirtualObject>
@@ -33,14 +34,14 @@ public:
     // Tells the requests of later starts, on the UI thread, and at once those that have come before.
     void serve(std::function<void(const StartRequest&)> handler);
 
-    // Done when the running program has answered.
-    Task<> handOver(StartRequest request);
+    // Done when the running program has answered. False when that was just ending: this one has its place now.
+    Task<bool> handOver(StartRequest request);
 
 private:
     QString introspect(const QString& path) const override;
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& connection) override;
 
-    Task<QDBusConnection> connectToFirst() const;
+    Task<std::optional<QDBusConnection>> connectToFirst();
 
     QDBusConnection _bus;
     QLockFile _lock; // of the socket

@@ -66,7 +66,7 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
     EXPECT_EQ(requests[4].texts, QStringList({"US Letter", "3"}));
 
     first.reset();
-    EXPECT_TRUE(second->tryBecomeFirst());
+    EXPECT_FALSE(await(second->handOver({}))); // it takes the place of the one that has just ended
 }
 
 INSTANTIATE_TEST_SUITE_P(
