@@ -462,4 +462,20 @@ TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)
     EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
+TEST_F(SavingTest, aClosedDocumentIsNotSavedAgain)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    const auto saveTwice = [&]() -> Task<> {
+        co_await documents().saveDocument(doc);
+        co_await toPool();
+        co_await toUi(); // whoever closes it is faster
+        co_await documents().saveDocument(doc);
+    };
+    const auto saving = saveTwice();
+    EXPECT_EQ(close(doc), Response::Successful);
+    EXPECT_THROW(await(saving), CanceledError);
+    EXPECT_EQ(user().shown, std::vector<QString>());
+}
+
 } // namespace

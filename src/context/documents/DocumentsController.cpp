@@ -367,6 +367,8 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
         _changes.erase(doc->docId);
     }
     _tabs.removeAll(docs);
+    for (const Doc& doc : docs)
+        co_await whileSaving(doc); // it may have begun just before; no other follows
     std::vector<Hold> scratches; // whoever opens one of them again waits until it is closed
     for (const Doc& doc : docs)
         scratches.push_back(co_await _scratchLock.lock(doc->sourceKey()));

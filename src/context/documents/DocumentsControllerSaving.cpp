@@ -63,6 +63,8 @@ Task<> DocumentsController::whileSaving(Doc document)
 Task<Hold> DocumentsController::beginSaving(Doc document)
 {
     co_await whileSaving(document);
+    if (document->isClosed()) // meanwhile, and somebody has decided what becomes of its changes
+        throw CanceledError();
     document->setSavingState(LoadingState::Loading);
     co_return Hold([document] {
         if (document->savingState.value() == LoadingState::Loading)

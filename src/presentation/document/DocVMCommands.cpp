@@ -57,17 +57,19 @@ Task<> DocVM::redo()
 }
 
 // The documents controller asks and tells what there is to ask and to tell. Whoever saves again during a save has
-// written on: the file lacks that, and is saved once more.
+// written on: the file lacks that, and is saved once more, at once, so that closing waits for it as well.
 Task<> DocVM::save()
 {
     _isSaveDue = true;
+    if (_saveLock.referenceCount() > 0)
+        co_return;
     const auto work = [this]() -> Task<> {
         const auto turn = co_await _saveLock.lock();
-        if (!std::exchange(_isSaveDue, false))
-            co_return;
-        const auto response = co_await _context.documents().saveDocument(contextDoc());
-        if (!response.isSuccessful())
-            _isSaveDue = false; // nobody is asked twice
+        while (std::exchange(_isSaveDue, false)) {
+            const auto response = co_await _context.documents().saveDocument(contextDoc());
+            if (!response.isSuccessful())
+                _isSaveDue = false; // nobody is asked twice
+        }
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to save"), work);
 }
