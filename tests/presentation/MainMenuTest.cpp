@@ -165,6 +165,20 @@ TEST_F(MainMenuTest, anotherDocumentExchangesItsPanelsWithoutOpeningThem)
     EXPECT_EQ(panel(), ViewType::Tabs);
 }
 
+TEST_F(MainMenuTest, aPanelThatComesLateBelongsToTheDocumentThatIsShownByThen)
+{
+    settings().isMainMenuPinned.set(true);
+    workspace.navigation = createNavigation();
+    activate();
+    menu->commandShow.execute();
+    menu->commandHide.execute(); // the next one waits until it has slid out
+    menu->commandShowBookmarks.execute();
+    const auto next = workspace.navigation = createNavigation();
+    menu->refreshSelectedDoc();
+    ASSERT_TRUE(waitUntil([&] { return menu->visibilityState.value() == Full; }));
+    EXPECT_EQ(menu->subMenu.value(), next);
+}
+
 TEST_F(MainMenuTest, showsThePartOfTheNavigationThatWasAskedFor)
 {
     activate();

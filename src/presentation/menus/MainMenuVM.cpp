@@ -96,6 +96,7 @@ Task<> MainMenuVM::show(SubMenu chosen)
         chosen = tabs();
     if (chosen)
         _subMenu.set(chosen);
+    refreshSelectedDoc(); // it may be another one by now
     _visibilityState.set(Full);
     commandHide.setIsEnabled(!_context.settings().isSubMenuPinned.value());
 }
