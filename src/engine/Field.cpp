@@ -54,13 +54,13 @@ Obj fieldOf(const Obj& widget)
 }
 
 // Calls back for each widget at or below a node of the form's tree.
-template <class F> void forEachWidget(const Obj& node, std::unordered_set<int>& seen, F callback)
+template <class F> void forEachWidget(const Obj& node, std::unordered_set<int>& seen, F callback, int depth = 0)
 {
-    if (!node.isDict() || !seen.insert(numberOf(raw(node))).second)
+    if (!node.isDict() || depth > inner::deepestObject || !seen.insert(numberOf(raw(node))).second)
         return;
     const Obj kids = node.find("Kids");
     for (int i = 0, count = kids.size(); i < count; ++i)
-        forEachWidget(kids.at(i), seen, callback);
+        forEachWidget(kids.at(i), seen, callback, depth + 1);
     if (!kids.isArray())
         callback(node);
 }

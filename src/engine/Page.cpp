@@ -26,18 +26,21 @@ std::optional<Rectangle2D> boxOf(const Obj& page, const char* key)
     return box && box->hasDimensions() ? box : std::nullopt;
 }
 
-void removeFromForm(const Obj& field)
+// With the fields above it that have no other.
+void removeFromForm(Obj field)
 {
-    const Obj parent = field.find("Parent");
-    Obj row = parent.isDict() ? parent.find("Kids") : field.document()->catalog().find("AcroForm").find("Fields");
-    int count = row.size();
-    for (int i = 0; i < count; ++i)
-        if (row.at(i) == field) {
-            row.eraseAt(i);
-            if (--count == 0 && parent.isDict())
-                removeFromForm(parent);
-            return;
-        }
+    for (bool isLast = true; isLast && field.isDict();) {
+        const Obj parent = field.find("Parent");
+        Obj row = parent.isDict() ? parent.find("Kids") : field.document()->catalog().find("AcroForm").find("Fields");
+        const int count = row.size();
+        int index = 0;
+        while (index < count && row.at(index) != field)
+            ++index;
+        if (index < count)
+            row.eraseAt(index);
+        isLast = index < count && count == 1;
+        field = parent;
+    }
 }
 
 // Content that paints the form so that it fills the box, as an annotation does.

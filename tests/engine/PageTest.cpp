@@ -330,6 +330,42 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
     EXPECT_LT(saved.size(), 4000); // the pages that stayed behind are not in it
 }
 
+// Each of two neighbours leads to the same two below them: there are more ways down than anybody can go.
+TEST(Page, importTakesEachBookmarkOnce)
+{
+    const auto source = newDocument(1);
+    Bookmark above;
+    for (int level = 0; level < 40; ++level) {
+        const Bookmark first = source->addBookmark("first", above);
+        Bookmark second = source->addBookmark("second", above);
+        if (above.isValid())
+            above.obj().find("Prev").put("First", first.obj());
+        above = second;
+    }
+    const auto target = newDocument(1);
+    target->importPages(*source, {1}, true);
+    EXPECT_TRUE(target->bookmarks().empty()); // none leads to a page
+}
+
+// Nobody makes such a form but to end programs.
+TEST(Page, fieldsFarBelowEachOtherEnd)
+{
+    const auto document = newDocument(1);
+    const Annot widget = addTextField(document->page(1), "name");
+    Obj field = widget.obj();
+    for (int level = 0; level < 10'000; ++level) {
+        const Obj above = document->createObject(NewDict());
+        field.put("Parent", above);
+        Obj(above).put("Kids", NewArray()).append(field);
+        field = above;
+    }
+    document->catalog().find("AcroForm").put("Fields", NewArray()).append(field);
+    EXPECT_TRUE(document->fields().empty());
+    EXPECT_EQ(document->copyPage(document->page(1)).annotCount(), 1);
+    document->page(1).flatten({widget});
+    EXPECT_EQ(document->page(1).annotCount(), 0);
+}
+
 TEST(Page, uprightMatrixPutsTheVisibleCornerAtTheOrigin)
 {
     struct {
@@ -363,7 +399,7 @@ TEST(Page, theOnlyPageMayStandInPlaceOfTheTree)
     EXPECT_EQ(order(*PDFDoc::open(document->saveToBuffer())), (std::vector{1, 2}));
 }
 
-// A page that is its own ancestor, a node without pages, entries that are no pages.
+// A page that is its own ancestor, a node without pages, entries that are no pages, labels below themselves.
 TEST(Page, damagedTreesEnd)
 {
     const auto made = newDocument(3);
@@ -371,6 +407,10 @@ TEST(Page, damagedTreesEnd)
     root.find("Kids").append(root);
     root.find("Kids").insert(1, 17);
     root.find("Kids").append(NewDict()).put("MediaBox", Rectangle2D(0, 0, 4, 100)); // a page without a number
+    Obj labels = made->createObject(NewDict());
+    made->catalog().put("PageLabels", labels).put("Kids", NewArray());
+    for (int i = 0; i < 2; ++i)
+        labels.find("Kids").append(labels);
     const QByteArray saved = made->saveToBuffer();
     const auto document = PDFDoc::open(saved);
     EXPECT_EQ(order(*document), (std::vector{1, 2, 3, 4}));

@@ -76,6 +76,8 @@ public:
         if (depth > deepest)
             return;
         for (const Bookmark& original : _source.bookmarks(from)) {
+            if (!_knownBookmarks.insert(original.number()).second) // a damaged outline may lead back into itself
+                continue;
             Bookmark copy = to;
             if (const Obj place = copyDestination(original.action().destination())) {
                 copy = _target.addBookmark(original.title(), to);
@@ -130,7 +132,7 @@ private:
     }
 
     // The field without its widgets: they enter themselves.
-    Obj copyField(const Obj& original)
+    Obj copyField(const Obj& original, int depth = 0)
     {
         if (const Obj known = _copier.ownedCopy(original))
             return known;
@@ -140,14 +142,14 @@ private:
             if (key != "Kids" && key != "Parent")
                 copy.put(key.constData(), _copier.copyOwned(original.find(key.constData())));
         copy.put("Kids", NewArray());
-        enterIntoForm(copy, original.find("Parent"));
+        enterIntoForm(copy, original.find("Parent"), depth + 1);
         return copy;
     }
 
-    void enterIntoForm(Obj copy, const Obj& originalParent)
+    void enterIntoForm(Obj copy, const Obj& originalParent, int depth = 0)
     {
-        if (originalParent.isDict()) {
-            Obj parent = copyField(originalParent);
+        if (originalParent.isDict() && depth < inner::deepestObject) {
+            Obj parent = copyField(originalParent, depth);
             copy.put("Parent", parent);
             if (!parent.find("Kids").isArray()) // a widget that has fields below it
                 parent.put("Kids", NewArray());
@@ -249,6 +251,7 @@ private:
     std::vector<Page> _copies;
     std::size_t _copied = 0;
     std::set<int> _known; // originals of which there is a copy
+    std::set<int> _knownBookmarks;
     std::set<QString> _names; // of the form's highest fields
     inner::ScratchPage _scratch;
 };

@@ -120,14 +120,16 @@ void takeOverInherited(Obj& page, const Obj& root)
 }
 
 // The kinds of page labels, by the index of the first page that has each.
-void collectLabels(const Obj& node, std::map<int, Obj>& labels, int depth = 0)
+void collectLabels(const Obj& node, std::map<int, Obj>& labels, std::unordered_set<int>& seen, int depth = 0)
 {
+    if (const int number = numberOf(raw(node)); number > 0 && !seen.insert(number).second)
+        return;
     const Obj pairs = node.find("Nums");
     for (int i = 0; i + 1 < pairs.size(); i += 2)
         labels[pairs.at(i).asInt().value_or(0)] = pairs.at(i + 1);
     const Obj kids = node.find("Kids");
     for (int i = 0; i < kids.size() && depth < deepest; ++i)
-        collectLabels(kids.at(i), labels, depth + 1);
+        collectLabels(kids.at(i), labels, seen, depth + 1);
 }
 
 void requireNumber(int number, int highest)
@@ -237,7 +239,8 @@ void PageTree::moveLabels(int firstIndex, int shift)
     if (!tree.isDict())
         return;
     std::map<int, Obj> labels;
-    collectLabels(tree, labels);
+    std::unordered_set<int> seen; // a damaged tree may lead back into itself
+    collectLabels(tree, labels, seen);
     std::map<int, Obj> moved;
     for (const auto& [index, label] : labels)
         moved[index < firstIndex ? index : index + shift] = label;

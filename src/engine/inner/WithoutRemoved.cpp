@@ -9,14 +9,16 @@ namespace {
 // Adds the fields of which no widget is left.
 void addFields(fz_context* context, pdf_obj* widget, std::unordered_set<int>& removed)
 {
-    pdf_obj* const field = pdf_dict_get(context, widget, PDF_NAME(Parent));
-    pdf_obj* const widgets = pdf_dict_get(context, field, PDF_NAME(Kids));
-    const int count = pdf_array_len(context, widgets);
-    for (int i = 0; i < count; ++i)
-        if (!removed.contains(pdf_to_num(context, pdf_array_get(context, widgets, i))))
-            return;
-    if (count > 0 && removed.insert(pdf_to_num(context, field)).second)
-        addFields(context, field, removed);
+    pdf_obj* field = widget;
+    int count = 0;
+    do {
+        field = pdf_dict_get(context, field, PDF_NAME(Parent));
+        pdf_obj* const widgets = pdf_dict_get(context, field, PDF_NAME(Kids));
+        count = pdf_array_len(context, widgets);
+        for (int i = 0; i < count; ++i)
+            if (!removed.contains(pdf_to_num(context, pdf_array_get(context, widgets, i))))
+                return;
+    } while (count > 0 && removed.insert(pdf_to_num(context, field)).second);
 }
 
 // The structure of the text quotes what it describes: headings, say, and what a picture shows. Finds its elements that
