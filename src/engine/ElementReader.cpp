@@ -238,9 +238,10 @@ void handleState(pdf_processor& p)
     };
     p.op_M = [](C, P p, float limit) { in(p).state().miterLimit = std::max(1.0F, limit); };
     p.op_d = [](C context, P p, pdf_obj* array, float phase) {
+        constexpr int mostDashes = 32; // more is a trap: each element keeps its own
         in(p).state().dashPhase = phase;
         in(p).state().dashes.clear();
-        for (int i = 0, count = pdf_array_len(context, array); i < count; ++i)
+        for (int i = 0, count = std::min(pdf_array_len(context, array), mostDashes); i < count; ++i)
             in(p).state().dashes.push_back(double(pdf_array_get_real(context, array, i)));
     };
     p.op_gs_BM = [](C, P p, const char* name) { in(p).state().blendMode = blendModeOf(name); };

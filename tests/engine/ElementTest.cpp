@@ -151,6 +151,13 @@ TEST(Element, contentOfOtherProgramsIsRead)
         EXPECT_EQ(summary(content), expected) << content;
 }
 
+// Each element keeps its own: a trap of 3 kB had thousand times a million.
+TEST(Element, keepsNoMoreDashesThanAnybodyDraws)
+{
+    const QByteArray content = '[' + QByteArray("1 ").repeated(1000) + "] 0 d 0 0 m 9 9 l S";
+    EXPECT_EQ(readContent(content.constData()).at(0).state.dashes.size(), 32U);
+}
+
 TEST(Element, anImageKeepsItsPixelsAndTransparency)
 {
     QImage picture(3, 2, QImage::Format_ARGB32);
