@@ -199,8 +199,12 @@ void Page::removeAnnot(const Annot& annot)
 void Page::flatten(const std::vector<Annot>& annots)
 {
     const inner::EditLock lock(*_dictionary.document());
+    // Where a signature is missing, MuPDF's flag is all that there is to see.
+    const auto isUnsigned = [](const Annot& annot) {
+        return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature && !annot.appearance();
+    };
     for (const Annot& annot : annots)
-        if ((!annot.appearance() || inner::isLeftToReader(annot)) && number() > 0)
+        if ((!annot.appearance() || inner::isLeftToReader(annot)) && !isUnsigned(annot) && number() > 0)
             inner::drawForReader(*this, annot); // as it was drawn so far
     QByteArray content;
     for (const Annot& annot : annots)

@@ -315,6 +315,8 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
     EXPECT_TRUE(isBlank());
     page.removeAnnot(ink);
     EXPECT_FALSE(isBlank());
+    page.flatten({field});
+    EXPECT_TRUE(isBlank());
 }
 
 // The waves under a text are a part of its height wide.
