@@ -15,6 +15,7 @@
 #include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QLabel>
+#include <QLibrary>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QPrinter>
@@ -71,6 +72,18 @@ void printToFile(const PrintJob& job, const PrintOrder& order)
     });
 }
 
+// Qt does not tell whether the printing system has taken a job. That system's library knows, for each thread.
+void throwIfRefused()
+{
+    constexpr int firstError = 0x400;
+    QLibrary cups(QStringLiteral("cups"), 2);
+    const auto lastError = reinterpret_cast<int (*)()>(cups.resolve("cupsLastError"));
+    const auto lastErrorText = reinterpret_cast<const char* (*)()>(cups.resolve("cupsLastErrorString"));
+    if (lastError && lastErrorText && lastError() >= firstError)
+        throw StorageError(
+            QStringLiteral("The printer did not take the pages: %1").arg(QString::fromUtf8(lastErrorText())));
+}
+
 void printOnPaper(const PrintJob& job, const PrintOrder& order)
 {
     QPrinter printer(QPrinter::HighResolution);
@@ -79,6 +92,7 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
     printer.setCopyCount(order.copies);
     printer.setDocName(job.title);
     printPages(printer, job, order);
+    throwIfRefused();
 }
 
 Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
