@@ -86,7 +86,8 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
 
     key(Qt::Key_Escape);
     EXPECT_TRUE(waitUntil([&] { return !item("bar").isVisible(); }));
-    tap(place({250, 480}));
+    press("pages");
+    tap(place({400, 480})); // the click that puts the panel away counts as well
     ASSERT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
     press("delete");
     EXPECT_TRUE(waitUntil([&] { return drawing->objectState() != PdfObjectState::Attached; }));

@@ -84,7 +84,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     case QEvent::MouseButtonPress: {
         const auto& press = static_cast<const QMouseEvent&>(*event);
         const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
-        return closeMenu(press.scenePosition()) && isMouse && isOnPages(press.scenePosition());
+        return closeMenu(press.scenePosition()) && isMouse && isWorking(press) && isOnPages(press.scenePosition());
     }
     case QEvent::TabletPress:
     case QEvent::TouchBegin: {
