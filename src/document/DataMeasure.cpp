@@ -62,3 +62,8 @@ std::shared_ptr<DataMeasure> DataMeasure::createCopy(const IPdfMeasure& measure)
     copy->_ratioLabel = measure.ratioLabel();
     return copy;
 }
+
+bool DataMeasure::isForeign(const IPdfMeasure& measure, bool isMetric)
+{
+    return measure.ratioLabel() == (isMetric ? u"1in = 1in" : u"1mm = 1mm");
+}

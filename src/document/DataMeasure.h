@@ -47,6 +47,8 @@ public:
     static std::shared_ptr<DataMeasure> createNew(double fromValue, LengthUnit fromUnit, double toValue,
         LengthUnit toUnit, quint32 precision, double resolution = 1);
     static std::shared_ptr<DataMeasure> createCopy(const IPdfMeasure& measure);
+    // 1 : 1, in the units that the user does not want. Nobody has chosen that scale, so it can be told in the others.
+    static bool isForeign(const IPdfMeasure& measure, bool isMetric);
 
     PdfObjectType objectType() const final { return PdfObjectType::Measure; }
     PdfObjectState objectState() const final { return PdfObjectState::New; }

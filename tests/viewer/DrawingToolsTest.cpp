@@ -207,6 +207,11 @@ TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
     take(ToolType::MeasureAreaRectangle, 1);
     drag({20, 60}, {92, 96});
     EXPECT_EQ(last()->contents(), "323sq mm");
+    context.settings().isMetric.set(false);
+    drag({20, 60}, {92, 96});
+    EXPECT_EQ(last()->contents(), "0.50sq in") << "nobody has chosen the scale of the paper";
+    context.settings().isMetric.set(true);
+    await(doc->undo());
     EXPECT_EQ(page().page()->searchViewports().size(), 1);
 
     take(ToolType::MeasureCalibration);

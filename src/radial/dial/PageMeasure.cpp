@@ -1,5 +1,6 @@
 #include <radial/dial/PageMeasure.h>
 
+#include <document/DataMeasure.h>
 #include <document/ElementChangeArgs.h>
 #include <document/IPdfPage.h>
 #include <framework/UiEvents.h>
@@ -30,9 +31,9 @@ void PageMeasure::setViewer(DocumentViewer* viewer)
 
 PageCalibration PageMeasure::pageCalibration() const
 {
-    if (_measurement)
-        return PageCalibration(_measurement);
     const bool isMetric = _viewModel && _viewModel->presentation().context.settings().isMetric.value();
+    if (_measurement && !DataMeasure::isForeign(*_measurement, isMetric))
+        return PageCalibration(_measurement);
     return PageCalibration(isMetric ? LengthUnit::Millimeters : LengthUnit::Inches, _page ? _page->resolution() : 1);
 }
 

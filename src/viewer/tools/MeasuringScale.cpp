@@ -1,5 +1,6 @@
 #include <viewer/tools/MeasuringScale.h>
 
+#include <document/DataMeasure.h>
 #include <document/DataViewport.h>
 #include <document/IPdfDocument.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -29,10 +30,10 @@ const std::shared_ptr<const IPdfMeasure>& MeasuringScale::measure()
     const auto* const regions = _measure ? nullptr : _page->content()->viewports();
     if (!regions)
         return _measure;
+    const auto paper = DataViewport::createFrom(_page->page(), _isMetric);
     for (const auto& region : *regions)
-        if (region->bounds().contains(_start) && region->measurement())
-            return _measure = region->measurement();
-    const auto region = DataViewport::createFrom(_page->page(), _isMetric);
-    addRegion(region).forget();
-    return _measure = region->measurement();
+        if (const auto measure = region->measurement(); measure && region->bounds().contains(_start))
+            return _measure = DataMeasure::isForeign(*measure, _isMetric) ? paper->measurement() : measure;
+    addRegion(paper).forget();
+    return _measure = paper->measurement();
 }
