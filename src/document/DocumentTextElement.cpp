@@ -71,18 +71,29 @@ Nearest findNearest(const std::shared_ptr<const DocumentTextElement>& node, cons
     return best;
 }
 
-// A comma behind a word, or quotation marks around it, belong to its sentence.
-std::shared_ptr<const DocumentTextElement> withoutSigns(const std::shared_ptr<const DocumentTextElement>& word)
+// A comma behind a word, or quotation marks around it, belong to its sentence. Chinese and Japanese have no blanks:
+// there, a line may be one word, of which the part between two signs is taken.
+std::shared_ptr<const DocumentTextElement> withoutSigns(
+    const std::shared_ptr<const DocumentTextElement>& word, const Point2D& point)
 {
     if (word->type() != TextElementType::Word)
         return word;
     const auto& letters = word->children();
-    const auto isSign = [](QChar letter) { return letter.isPunct(); };
-    const auto isMeant = [&](const auto& letter) { return std::ranges::none_of(letter->toString(), isSign); };
-    const auto first = std::ranges::find_if(letters, isMeant);
-    const auto behind = std::find_if(letters.rbegin(), letters.rend(), isMeant).base();
-    const bool isWhole = first == letters.begin() && behind == letters.end();
-    if (isWhole || first == letters.end())
+    const auto isSign = [](const auto& letter) {
+        return std::ranges::any_of(letter->toString(), [](QChar sign) { return sign.isPunct(); });
+    };
+    auto first = std::ranges::find_if_not(letters, isSign);
+    auto behind = std::find_if_not(letters.rbegin(), letters.rend(), isSign).base();
+    if (first == letters.end())
+        return word;
+    const auto distance = [&](const auto& letter) { return point.distanceTo(letter->quad()); };
+    const auto nearest = std::min_element(
+        first, behind, [&](const auto& one, const auto& other) { return distance(one) < distance(other); });
+    if (!isSign(*nearest) && breakBehind((*nearest)->toString()) == LineBreak::WithoutBlank) {
+        first = std::find_if(std::make_reverse_iterator(nearest), letters.rend(), isSign).base();
+        behind = std::find_if(nearest, letters.end(), isSign);
+    }
+    if (first == letters.begin() && behind == letters.end())
         return word;
     return DocumentTextElement::createPart(word->page(), word->type(), {first, behind});
 }
@@ -200,7 +211,7 @@ TextSelectionArgs DocumentTextElement::selectSingle(const Line2D& selectionLine,
     if (selection.isEmpty())
         return selection;
     const auto only = [&](const std::shared_ptr<const DocumentTextElement>& element) -> TextSelectionArgs {
-        const auto meant = withoutSigns(element);
+        const auto meant = withoutSigns(element, selectionLine.midPoint());
         return {shared_from_this(), granularity, granularity, {meant->caretStart(), meant->caretEnd()}, {meant}};
     };
     for (const auto& element : selection.elements())

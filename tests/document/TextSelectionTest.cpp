@@ -84,8 +84,8 @@ TEST_P(Selection, takesTheWordUnderATap)
 
 TEST(SelectedWord, leavesTheSignsAroundItToTheSentence)
 {
-    const std::pair<const char*, const char*> words[] = {
-        {"words,", "words"}, {"(“café”).", "café"}, {"well-known", "well-known"}, {"C++", "C++"}, {"...", "..."}};
+    const std::pair<const char*, const char*> words[] = {{"words,", "words"}, {"(“café”).", "café"},
+        {"well-known", "well-known"}, {"C++", "C++"}, {"...", "..."}, {"「言語。文字」", "言語"}};
     for (const auto& [written, meant] : words) {
         TextFixture text;
         text.addLine(QString::fromUtf8(written), 90);
