@@ -109,6 +109,20 @@ fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
     return quad;
 }
 
+// What letters reach below and above their baseline, in sizes of the font.
+constexpr double descent = 0.25;
+constexpr double ascent = 0.9;
+
+// Of a font that tells hardly any height: a mark on its text would be a hair.
+TextQuad2D usualQuad(const fz_stext_char& c, const fz_stext_line& line, const Point2D& width, fz_matrix transform)
+{
+    const fz_point way = fz_transform_vector({line.dir.y * c.size, -line.dir.x * c.size}, transform);
+    const Point2D up(double(way.x), double(way.y));
+    const Point2D start = toPoint(c.origin, transform);
+    const Point2D end = start + width;
+    return {start - up * descent, end - up * descent, end + up * ascent, start + up * ascent};
+}
+
 // Fonts for formulas tell the height of their largest signs, which may reach as far down as up. That is narrowed to
 // what other letters have. The size of a font whose letters are drawings says nothing about these.
 TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix transform)
@@ -119,15 +133,16 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
     const Point2D topRight = toPoint(quad.ur, transform);
     const Point2D topLeft = toPoint(quad.ul, transform);
     constexpr double deepest = 0.42; // of the height of a font for text
-    constexpr double highest = 2; // sizes of the font
+    constexpr double lowest = 0.6; // sizes of the font
+    constexpr double highest = 2;
     const double size = double(c.size * fz_matrix_expansion(transform));
     const double height = (topLeft - bottomLeft).length();
+    if (line.wmode == 0 && height < lowest * size && !c.font->t3procs)
+        return usualQuad(c, line, bottomRight - bottomLeft, transform);
     const double below = (toPoint(c.origin, transform) - bottomLeft).length();
     const bool isTall = height > highest * size && !c.font->t3procs;
     if (line.wmode == 1 || (below < deepest * height && !isTall))
         return {bottomLeft, bottomRight, topRight, topLeft};
-    constexpr double descent = 0.25;
-    constexpr double ascent = 0.9;
     const double bottom = std::max(0.0, (below - descent * size) / height);
     const double top = std::min(1.0, (below + ascent * size) / height);
     return {bottomLeft.interpolate(topLeft, bottom), bottomRight.interpolate(topRight, bottom),

@@ -143,8 +143,9 @@ void putFromLeftToRight(std::vector<Glyph>& glyphs)
         return;
     std::ranges::sort(
         glyphs, {}, [](const Glyph& glyph) { return std::tuple(glyph.place.from, isPoint(glyph), glyph.letter); });
+    for (Glyph& glyph : glyphs)
+        glyph.isBeforeBlank = false; // the gaps tell, whichever way the letters came
     for (auto letter = glyphs.begin(); letter != glyphs.end();) {
-        letter->isBeforeBlank = false; // the gaps tell, whichever way the letters came
         const auto next = std::find_if_not(std::next(letter), glyphs.end(), isPoint);
         if (isRightToLeft(*letter))
             std::reverse(letter, next);
