@@ -165,6 +165,16 @@ TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
         readingOrder(text.append(line(54, 696, "in the way") + line(50, 700, "one label"))), "one label/in the way");
 }
 
+TEST(Text, notesInTheMarginAreReadBehindTheTextBesideThem)
+{
+    QByteArray content = line(40, 688, "A note of") + line(40, 676, "three lines") + line(40, 664, "at the left");
+    for (int i = 0; i < 6; ++i)
+        content += line(100, 700 - 12 * i, "and a line of the text, which is as long as all the others");
+    Text text;
+    const std::string read = readingOrder(text.append(content));
+    EXPECT_TRUE(read.ends_with("others|A note of/three lines/at the left")) << read;
+}
+
 TEST(Text, paragraphsEndWhereTheirLastLineIsShortOrTheNextIsIndented)
 {
     Text text;

@@ -12,11 +12,14 @@ namespace rudu::inner {
 
 namespace {
 
+enum class Beside { Nothing, Columns, NotesAtLeft, NotesAtRight };
+
 // Two columns side by side: the pieces from `first` up to `end`, and the empty strip between them.
 struct Columns {
     std::size_t first = 0;
     std::size_t end = 0;
     double middle = 0;
+    Beside kind = Beside::Nothing;
     std::size_t count() const { return end - first; }
 };
 
@@ -45,29 +48,86 @@ std::vector<Span> cut(std::vector<Span>& free, const Rectangle2D& box, double na
     return lost;
 }
 
-// Whether the lines are wide, not counting what else stands on the same height: numbers, the other cells of a table.
-bool isColumn(const std::vector<const Piece*>& pieces)
+// What stands on one height in a column.
+struct Row {
+    double y = 0;
+    double fontSize = 0;
+    double width = 0; // of its longest piece, in letters' heights: not of a line's number, or other cells of a table
+};
+using Rows = std::vector<Row>;
+
+Rows rowsOf(const std::vector<const Piece*>& pieces)
 {
-    std::vector<double> widths; // of each line's longest piece, in letters' heights
-    const Piece* first = nullptr; // of the line
+    Rows rows;
     for (const Piece* piece : pieces) {
-        if (!first || first->box.center().y - piece->box.center().y > 0.5 * first->fontSize) {
-            first = piece;
-            widths.push_back(0);
-        }
-        widths.back() = std::max(widths.back(), piece->box.width() / piece->fontSize);
+        const double y = piece->box.center().y;
+        if (rows.empty() || rows.back().y - y > 0.5 * rows.back().fontSize)
+            rows.push_back({y, piece->fontSize});
+        rows.back().width = std::max(rows.back().width, piece->box.width() / piece->fontSize);
     }
-    return widths.size() >= fewestLines
-        && std::reduce(widths.begin(), widths.end()) / double(widths.size()) >= narrowestColumn;
+    return rows;
 }
 
-bool areColumns(Pieces pieces, double middle)
+bool isColumn(const Rows& rows, double narrowest = narrowestColumn)
 {
-    std::vector<const Piece*> left;
-    std::vector<const Piece*> right;
+    double width = 0;
+    for (const Row& row : rows)
+        width += row.width;
+    return rows.size() >= fewestLines && width >= narrowest * double(rows.size());
+}
+
+// Whether most lines follow closely upon each other.
+bool areClose(const Rows& rows)
+{
+    constexpr double widestLeading = 1.8;
+    std::size_t close = 1;
+    for (std::size_t i = 1; i < rows.size(); ++i)
+        close += std::size_t(rows[i - 1].y - rows[i].y < widestLeading * rows[i].fontSize);
+    return 3 * close >= 2 * rows.size();
+}
+
+// Whether most lines are as long as the longest, as far as their last words allow.
+bool isText(const Rows& rows)
+{
+    constexpr double shortestLine = 15;
+    constexpr double longestWord = 5;
+    if (rows.size() < fewestLines || !areClose(rows))
+        return false;
+    const double shortest = std::max(shortestLine, std::ranges::max(rows, {}, &Row::width).width - longestWord);
+    return 2 * std::ranges::count_if(rows, [&](const Row& row) { return row.width >= shortest; }) >= std::ssize(rows);
+}
+
+// Notes in the margin, or a box with facts: beside a text. In tables and lists each line has one beside it.
+bool areNotes(const Rows& notes, Rows text)
+{
+    constexpr double narrowestNote = 3;
+    if (!isColumn(notes, narrowestNote) || !areClose(notes))
+        return false;
+    const auto isInRow = [&](const Row& row) {
+        return std::ranges::any_of(
+            text, [&](const Row& other) { return std::abs(row.y - other.y) < 0.2 * row.fontSize; });
+    };
+    if (text.size() < 2 * notes.size() && 2 * std::ranges::count_if(notes, isInRow) > std::ssize(notes))
+        return false;
+    std::erase_if(text, [&](const Row& row) {
+        return row.y > notes.front().y + row.fontSize || row.y < notes.back().y - row.fontSize;
+    });
+    return isText(text);
+}
+
+Beside whatStandsBeside(Pieces pieces, double middle)
+{
+    std::vector<const Piece*> atLeft;
+    std::vector<const Piece*> atRight;
     for (const Piece& piece : pieces)
-        (piece.box.center().x < middle ? left : right).push_back(&piece);
-    return isColumn(left) && isColumn(right);
+        (piece.box.center().x < middle ? atLeft : atRight).push_back(&piece);
+    const Rows left = rowsOf(atLeft);
+    const Rows right = rowsOf(atRight);
+    if (isColumn(left) && isColumn(right))
+        return Beside::Columns;
+    if (areNotes(left, right))
+        return Beside::NotesAtLeft;
+    return areNotes(right, left) ? Beside::NotesAtRight : Beside::Nothing;
 }
 
 double usualSize(Pieces pieces)
@@ -95,14 +155,18 @@ std::optional<Columns> findColumns(Pieces pieces)
     Columns best;
     const auto consider = [&](const Span& strip, std::size_t first, std::size_t end) {
         const double middle = (strip.from + strip.to) / 2;
-        const auto hasWide = [&](bool isLeft) {
-            return std::ranges::any_of(wide,
-                [&](std::size_t i) { return i >= first && i < end && (pieces[i].box.center().x < middle) == isLeft; });
+        const auto countWide = [&](bool isLeft) {
+            return std::size_t(std::ranges::count_if(wide,
+                [&](std::size_t i) { return i >= first && i < end && (pieces[i].box.center().x < middle) == isLeft; }));
         };
+        const std::size_t left = countWide(true);
+        const std::size_t right = countWide(false);
         // Long tables of numbers offer thousands of strips; the wide pieces tell at once that these part no columns.
-        if (end - first > best.count() && hasWide(true) && hasWide(false)
-            && areColumns(pieces.subspan(first, end - first), middle))
-            best = {first, end, middle};
+        if (end - first <= best.count() || ((left == 0 || right == 0) && 4 * (left + right) < end - first))
+            return;
+        const Beside beside = whatStandsBeside(pieces.subspan(first, end - first), middle);
+        if (beside != Beside::Nothing)
+            best = {first, end, middle, beside};
     };
     for (std::size_t first = 0; first + std::max(2 * fewestLines, best.count() + 1) <= pieces.size(); ++first) {
         std::vector<Span> free{extent};
@@ -189,8 +253,8 @@ public:
             std::ranges::partition(beside, [&](const Piece& piece) { return piece.box.center().x < columns->middle; });
         Pieces first(beside.begin(), right.begin());
         Pieces second(right);
-        if (isRightToLeft(beside))
-            std::swap(first, second);
+        if (columns->kind == Beside::Columns ? isRightToLeft(beside) : columns->kind == Beside::NotesAtLeft)
+            std::swap(first, second); // a text comes before its notes
         const Pieces below = pieces.subspan(columns->end);
         if (columns->first > 0)
             add(pieces.first(columns->first));
