@@ -34,9 +34,12 @@ QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
     return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
 }
 
+// What stands above and below Latin, Hebrew and Arabic letters. Elsewhere such marks make another letter of them.
 bool isAccent(char16_t code)
 {
-    return code >= 0x300 && code < 0x370;
+    const bool isHebrew = code >= 0x591 && code < 0x5C8 && QChar(code).isMark();
+    const bool isArabic = (code >= 0x64B && code < 0x660) || code == 0x670;
+    return (code >= 0x300 && code < 0x370) || isHebrew || isArabic;
 }
 
 struct PageLetter {

@@ -260,10 +260,10 @@ TEST(Text, whatCannotBeSeenIsNotRead)
     EXPECT_EQ(readingOrder(page), "seen");
 }
 
-TEST(TextSearch, findsArabicWordsWhoseFontNamesPersianLetters)
+TEST(TextSearch, findsArabicWordsWithoutTheirPointsAndWithPersianLetters)
 {
     Text text;
-    const Page page = text.append("/P 10 Tf (ab) Tj");
+    const Page page = text.append("/P 10 Tf [(ac) 500 (b)] TJ");
     page.obj()
         .find("Resources")
         .find("Font")
@@ -271,8 +271,9 @@ TEST(TextSearch, findsArabicWordsWhoseFontNamesPersianLetters)
         .put("ToUnicode",
             text.document->createStream(
                 "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <00> <ff> "
-                "endcodespacerange 2 beginbfchar <61> <06cc> <62> <06be> endbfchar endcmap"));
+                "endcodespacerange 3 beginbfchar <61> <06cc> <62> <06be> <63> <064e> endbfchar endcmap"));
     EXPECT_EQ(search(text, "هي").size(), 1);
+    EXPECT_EQ(search(text, "هَي").size(), 1);
 }
 
 TEST(TextSearch, findsPageByPageWhatIsAskedFor)
