@@ -187,6 +187,12 @@ TEST_F(RadialMenuTest, whatIsInHandIsShownAndTheRingLeadsToIt)
     }
     tools.selectTool(await(tools.addFavourite(Pen1, 1, 3, ColorPalette::yellow)).result);
     EXPECT_EQ(menu->toolColor(), QColor(Qt::yellow));
+
+    context().settings().timesLaunched.set(9);
+    menu->close(0);
+    menu = std::make_unique<RadialMenuCode>();
+    menu->setViewModel(workspace.get()); // the next start, with the menu closed
+    EXPECT_EQ(menu->toolColor(), QColor(Qt::yellow));
 }
 
 TEST_F(RadialMenuTest, aShadeGoesToTheMenusOwnToolAndIsOfferedFromThenOn)

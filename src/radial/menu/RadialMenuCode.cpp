@@ -72,6 +72,8 @@ void RadialMenuCode::setViewModel(WorkspaceViewModel* viewModel)
     auto& settings = context().settings();
     if (settings.isRadialMenuOpen.value() || settings.timesLaunched.value() < startsToLearn)
         open();
+    else
+        refreshBindings(); // the closed menu tells what the hand holds
 }
 
 RadialMenuTheme RadialMenuCode::theme() const
