@@ -188,6 +188,13 @@ TEST(Text, paragraphsEndWhereTheirLastLineIsShortOrTheNextIsIndented)
         "do "
         "have"
         "  So only the indent tells of the third/one, which goes on here");
+    // Not so where all lines are shorter than the running head.
+    EXPECT_EQ(readingOrder(text.append(line(50, 740, "Journal") + line(400, 740, "Page 7")
+                  + line(50, 700, "The lines of this paragraph are as long as their words let them,")
+                  + line(50, 688, "so each one ends at another place, and in none of them is there")
+                  + line(50, 676, "any room for more."))),
+        "Journal Page 7  The lines of this paragraph are as long as their words let them,"
+        "/so each one ends at another place, and in none of them is there/any room for more.");
 }
 
 TEST(Text, wordsArePartedAsTheEyeSeesThem)

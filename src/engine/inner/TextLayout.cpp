@@ -204,12 +204,16 @@ bool hasLeader(const Line& line)
     return false;
 }
 
+bool standsApart(const Line& line, const Line& next, double usualDistance)
+{
+    return line.box.center().y - next.box.center().y > 1.4 * std::max(usualDistance, 1.1 * next.fontSize);
+}
+
 // A paragraph ends where the lines stand further apart. It also does where the size of the letters changes, behind
 // the rows of a table or a list, and where the next word would still have fitted into the line, but not within a word.
 bool endsParagraph(const Line& line, const Line& next, double usualDistance, double end)
 {
-    const double distance = line.box.center().y - next.box.center().y;
-    if (distance > 1.4 * std::max(usualDistance, 1.1 * next.fontSize))
+    if (standsApart(line, next, usualDistance))
         return true;
     if (breakBehind(line.words.back().text) == LineBreak::WithinWord)
         return false;
@@ -235,6 +239,38 @@ double usualDistance(const std::vector<Line>& lines)
     for (std::size_t i = 1; i < lines.size(); ++i)
         distances.push_back(lines[i - 1].box.center().y - lines[i].box.center().y);
     return middle(std::move(distances));
+}
+
+// Whether most lines are as long as the longest, as far as their last words allow: not so in lists, verses and the
+// like.
+bool isText(std::span<const Line> block, double end)
+{
+    constexpr double narrowest = 20; // in letters' heights
+    constexpr double longestWord = 5;
+    const auto isFull = [&](const Line& line) {
+        return line.reach.width() >= narrowest * line.fontSize && line.reach.to + longestWord * line.fontSize > end;
+    };
+    return block.size() > 2 && 2 * std::ranges::count_if(block, isFull) >= std::ssize(block);
+}
+
+// Where the text ends of which each line is a part: an abstract or a quotation is narrower than what stands around it,
+// a running head wider.
+std::vector<double> endsOf(const std::vector<Line>& lines, double usualDistance)
+{
+    const auto endOf = [](std::span<const Line> block) {
+        return std::ranges::max(block | std::views::transform([](const Line& line) { return line.reach.to; }));
+    };
+    const double widest = endOf(lines);
+    std::vector<double> ends;
+    for (auto first = lines.begin(); first != lines.end();) {
+        const auto last = std::adjacent_find(first, lines.end(),
+            [&](const Line& line, const Line& next) { return standsApart(line, next, usualDistance); });
+        const std::span<const Line> block(first, last == lines.end() ? last : last + 1);
+        const double end = endOf(block);
+        ends.insert(ends.end(), block.size(), isText(block, end) ? end : widest);
+        first += std::ssize(block);
+    }
+    return ends;
 }
 
 class Arranger {
@@ -271,11 +307,10 @@ private:
     {
         std::vector<Line> lines = joinLines(pieces);
         const double distance = usualDistance(lines);
-        const double end =
-            std::ranges::max(lines | std::views::transform([](const Line& line) { return line.reach.to; }));
+        const std::vector<double> ends = endsOf(lines, distance);
         const std::size_t first = _lines.size();
         for (std::size_t i = 0; i < lines.size(); ++i) {
-            if (i > 0 && (endsParagraph(lines[i - 1], lines[i], distance, end) || isIndented(lines, i)))
+            if (i > 0 && (endsParagraph(lines[i - 1], lines[i], distance, ends[i - 1]) || isIndented(lines, i)))
                 ++_paragraphId;
             _lines.push_back({_flowId, _paragraphId, {}});
         }
