@@ -561,6 +561,18 @@ TEST_F(FilledPageTest, tabLeadsFromFieldToField)
     EXPECT_EQ(field<IPdfWidgetTextBox>(1)->text(), "left");
 }
 
+TEST_F(FilledPageTest, theNextFieldIsStoredAlsoWhenTheLastOneTakesItsTime)
+{
+    desk.window.requestActivate();
+    tap({100, 190});
+    type("Jane");
+    auto edits = await(doc->lockEdits());
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    type("left");
+    edits.release();
+    EXPECT_TRUE(waitUntil([&] { return field<IPdfWidgetTextBox>(1)->text() == "left"; }));
+}
+
 TEST_F(FilledPageTest, whoComesBackToAFieldTypesOn)
 {
     const FocusKeeper keeper(desk.window);

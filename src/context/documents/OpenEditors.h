@@ -22,6 +22,9 @@ public:
     // Before the document is written, printed or closed, or its pages change: a half-typed text belongs to it as well.
     Task<> finish();
     Task<> store(); // the same, but the user types on
+    // Waits for texts that are being written: of an editor that somebody leaves, or of all. What he types into another
+    // one meanwhile gets a pause of its own.
+    Task<> end(std::vector<Task<>> texts);
 
     void noteTyping(); // with each key
     void endTyping(); // the document has it
@@ -30,7 +33,6 @@ public:
     void stop(); // the document closes: nothing more is stored
 
 private:
-    Task<> end(std::vector<Task<>> texts);
     static Task<> storeAfter(std::chrono::milliseconds pause, std::weak_ptr<ContextDoc> weak, std::stop_token token);
 
     ContextDoc& _document;

@@ -147,8 +147,6 @@ Task<> DocumentFormField::commit()
             _writing = write();
         const Task<> writing = *_writing;
         co_await writing;
-        if (!_typed)
-            _document->openEditors.endTyping();
     }
     if (const auto change = _change)
         co_await *change;
@@ -157,7 +155,8 @@ Task<> DocumentFormField::commit()
 Task<bool> DocumentFormField::end()
 {
     const auto self = sharedFrom(this);
-    const bool isWritten = co_await withoutFailure(commit()); // or the user has been told
+    const std::vector texts{commit()};
+    const bool isWritten = co_await withoutFailure(_document->openEditors.end(texts)); // or the user has been told
     if (isWritten)
         _step = 0;
     co_return isWritten;
