@@ -27,9 +27,11 @@ QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
     return picture.expandedTo({1, 1});
 }
 
-// Where any format may come, Qt loads the libraries of all of them.
-QImage readPng(QByteArray file)
+// Pages come as PNG files, a user's own pictures in any format. To find out which, Qt loads the libraries of all.
+QImage readPicture(QByteArray file)
 {
+    if (!file.startsWith("\x89PNG"))
+        return QImage::fromData(file);
     QBuffer buffer(&file);
     QImageReader reader(&buffer, "png");
     reader.setAutoDetectImageFormat(false);
@@ -41,7 +43,7 @@ QImage readPng(QByteArray file)
 Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
     co_await toPool();
-    QImage image = readPng(std::move(file));
+    QImage image = readPicture(std::move(file));
     const QSize shown = stretched(image.size(), item, stretch);
     const QSize largest = image.size().expandedTo(item);
     if (shown != image.size() && shown == shown.boundedTo(largest))

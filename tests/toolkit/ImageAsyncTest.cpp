@@ -5,12 +5,12 @@
 
 namespace {
 
-QByteArray pictureFile(const Dimensions& size, const QColor& color)
+QByteArray pictureFile(const Dimensions& size, const QColor& color, const char* format = "PNG")
 {
     QImage image(int(size.width()), int(size.height()), QImage::Format_RGB32);
     image.fill(color);
     QBuffer file;
-    image.save(&file, "PNG");
+    image.save(&file, format);
     return file.data();
 }
 
@@ -74,6 +74,13 @@ TEST_F(ImageAsyncTest, isMadeForTheSizeThatStays)
     image.setParentItem(nullptr);
     image.setParentItem(window);
     EXPECT_TRUE(waitUntil([&] { return asked.size() == 3; }));
+}
+
+TEST_F(ImageAsyncTest, showsPhotosAsWell)
+{
+    image.setImageHandler([](Dimensions size, std::stop_token) { return ready(pictureFile(size, Qt::red, "JPG")); });
+    ASSERT_TRUE(waitToLoad(image));
+    EXPECT_GT(shownAt(20, 30).red(), 250);
 }
 
 TEST_F(ImageAsyncTest, isNotMadeWhileNobodySeesIt)
