@@ -232,6 +232,24 @@ TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
     view.contextDoc()->detachView(reader);
 }
 
+TEST_F(DocVMTest, whatIsDrawnAfterSeveralUndosStays)
+{
+    auto& view = show(1);
+    const auto draw = [&](double width) {
+        const auto record = std::make_shared<DataRectangle>();
+        record->setPage(view.getPage(1));
+        record->setBounds({100, 100, 100 + width, 150});
+        return view.getDataEditor()->addAnnotation(record);
+    };
+    for (const int width : {10, 20, 30})
+        await(draw(width));
+    view.commandUndo.execute();
+    view.commandUndo.execute();
+    await(draw(40));
+    ASSERT_TRUE(waitUntil([&] { return annotations(view, 1).size() == 2; }));
+    EXPECT_EQ(annotations(view, 1).back().width(), 40);
+}
+
 TEST_F(DocVMTest, whatIsSelectedGoesWithItsPage)
 {
     write("cache/text.pdf", textPdf({"one", "two"}));

@@ -21,6 +21,7 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 // undo takes away takes away more.
 Task<> DocVM::showChange(Task<> (DataEditor::*step)())
 {
+    const auto stepping = (*getDataEditor().*step)(); // behind the edits so far, and before what is written from now on
     const auto turn = co_await _stepLock.lock();
     std::set<quint32> changed;
     const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
@@ -29,7 +30,7 @@ Task<> DocVM::showChange(Task<> (DataEditor::*step)())
         if (const auto& turned = args.pagesRotateArgs)
             changed.insert(turned->pageNumbers.begin(), turned->pageNumbers.end());
     });
-    co_await (*getDataEditor().*step)();
+    co_await stepping;
     const auto* const view = contextDoc()->view();
     const auto isInSight = [this, view](quint32 number) {
         const auto page = getPage(static_cast<int>(number));
