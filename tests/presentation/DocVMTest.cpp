@@ -302,6 +302,21 @@ TEST_F(DocVMTest, whatIsPastedHidesNeitherItsSourceNorAnotherCopy)
     }
 }
 
+TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
+{
+    auto& view = show(1);
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(1));
+    record->setBounds({100, 100, 200, 150});
+    view.selectElements({await(view.getDataEditor()->addAnnotation(record))});
+    const auto place = annotations(view);
+    view.addSelectedElementsToCopyBuffer();
+    view.commandPasteCopiedElements.execute();
+    view.commandUndo.execute();
+    ASSERT_TRUE(waitForWork());
+    EXPECT_EQ(annotations(view), place);
+}
+
 TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
 {
     auto& first = show(2);
