@@ -525,6 +525,21 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
     }
 }
 
+// In the field both words have room in one line, by a hundredth of a point. On the page they do not.
+TEST_F(WritingToolsTest, theLastWordOfATypedTextStays)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 115});
+    type("dogs contract");
+    await(doc->openEditors.finish());
+    const auto text = only<IPdfFreeText>();
+    ASSERT_TRUE(text);
+    EXPECT_NEAR(text->bounds().height(), 44, 0.1); // two lines
+    EXPECT_EQ(text->page()->document()->getPaths(text->appearance()).at(0).data.figures.size(), 17);
+}
+
 // Each letter becomes an outline: a whole book of them would fill the memory.
 TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
 {

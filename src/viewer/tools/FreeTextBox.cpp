@@ -4,6 +4,7 @@
 #include <context/INotification.h>
 #include <document/DataTexts.h>
 #include <drawing/Conversions.h>
+#include <geometry/FrameworkSettings.h>
 #include <geometry/ICanvasService.h>
 #include <QTextBlockFormat>
 #include <QTextCursor>
@@ -191,11 +192,18 @@ double FreeTextBox::mostHeight() const
     return _page->page()->cropBounds().longestSide();
 }
 
-// The field grows downwards while lines are added.
+// The field grows downwards while lines are added. It rounds the widths of small letters, so the drawing may break a
+// line earlier, and need one more.
 Rectangle2D FreeTextBox::textBounds() const
 {
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     QRectF typed = _item->childrenRect();
-    typed.setHeight(std::min(typed.height(), mostHeight()));
+    const ICanvasService& canvas = FrameworkSettings::canvas();
+    const double fontSize = _tool->thickness.value();
+    const double line = ICanvasService::lineHeight * fontSize;
+    const auto letters = canvas.createText(
+        _text, QStringLiteral("Arial"), fontSize, Dimensions(typed.width(), mostHeight()), Matrix2D());
+    const double drawn = std::ceil(canvas.computeBounds(letters, 0).maxY() / line) * line;
+    typed.setHeight(std::min(std::max(typed.height(), drawn), mostHeight()));
     return toPortable(typed).transform(toPage).bounds();
 }
