@@ -293,6 +293,18 @@ TEST(Field, aTickIsSeenWhoseFontIsMissing)
     EXPECT_NE(elsewhere.pixelColor(elsewhere.width() * 3 / 10, elsewhere.height() / 2), QColor(Qt::white));
 }
 
+TEST(Field, aCrossOfLettersIsNoTick)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Btn"});
+    Obj drawing = document->createStream("BT /Helv 90 Tf 10 10 Td (X) Tj ET"); // the page may have that font
+    widget.obj().put("AP", NewDict()).put("N", NewDict()).put("Agreed", drawing);
+    widget.field().setOn(true);
+    widget.field().refreshAppearance();
+    EXPECT_FALSE(drawing.find("Resources"));
+}
+
 // Readers that find a value in the widget go on showing that one.
 TEST(Field, aValueInItsWidgetGivesWayToTheNewOne)
 {

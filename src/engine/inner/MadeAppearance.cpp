@@ -107,7 +107,8 @@ ObjHold resourcesWithTick(const Obj& form)
     const Obj resources = form.find("Resources");
     const QByteArray content = form.isStream() ? form.streamData() : QByteArray();
     const QByteArray font = DefaultAppearance::parse(content).font;
-    if (!content.contains("Tf") || resources.find("Font").find(font.constData()))
+    const bool isOfTicks = font.isEmpty() || font == "ZaDb"; // any other one may write an "X"
+    if (!content.contains("Tf") || !isOfTicks || resources.find("Font").find(font.constData()))
         return {};
     pdf_document* const pdf = Access::pdf(*form.document());
     const auto copyOf = [&](const Obj& dictionary) {
