@@ -2,6 +2,7 @@
 #include <framework/Texts.h>
 
 #include <algorithm>
+#include <array>
 #include <QLocale>
 #include <QRegularExpression>
 
@@ -54,9 +55,10 @@ constexpr Ligature ligatures[] = {
 bool isWrittenWithoutBlanks(QChar letter)
 {
     const auto isIn = [letter](char16_t first, char16_t last) { return letter >= first && letter <= last; };
-    const QChar::Script script = letter.script();
-    return script == QChar::Script_Han || script == QChar::Script_Hiragana || script == QChar::Script_Katakana
-        || isIn(0x3000, 0x303F) || isIn(0x30FB, 0x30FC) || isIn(0xFF00, 0xFF60); // signs and wide letters
+    constexpr std::array scripts = {QChar::Script_Han, QChar::Script_Hiragana, QChar::Script_Katakana,
+        QChar::Script_Thai, QChar::Script_Lao, QChar::Script_Khmer, QChar::Script_Myanmar};
+    return std::ranges::count(scripts, letter.script()) > 0 || isIn(0x3000, 0x303F) || isIn(0x30FB, 0x30FC)
+        || isIn(0xFF00, 0xFF60); // signs and wide letters
 }
 
 // Both forms of the local part, then the domain: a label may hold dots itself, so that one before the top level stands

@@ -14,7 +14,7 @@ bool isValidEmailAddress(const QString& email);
 // The letters that a ligature stands for; any other character is itself.
 QString expandLigature(QChar character);
 
-// Where a text was broken that goes on behind this line. Chinese and Japanese have no blanks to break at.
+// Where a text was broken that goes on behind this line. Chinese, Japanese and Thai have no blanks to break at.
 enum class LineBreak { BetweenWords, WithinWord, WithoutBlank };
 LineBreak breakBehind(QStringView line);
 

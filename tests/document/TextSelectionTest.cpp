@@ -150,6 +150,7 @@ TEST(CopiedText, goesOnBehindALineAsItWasWritten)
         {"34\u2013", "35", "34\u201335"},
         {"so -", "or not", "so - or not"},
         {"日本", "語ー", "日本語ー"},
+        {"ภาษา", "ไทย", "ภาษาไทย"},
         {"한국", "어", "한국 어"},
     };
     for (const auto& row : cases) {
