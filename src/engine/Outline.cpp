@@ -268,7 +268,8 @@ void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)
         if (bookmark.hasChildren())
             continue;
         const Action action = bookmark.action();
-        if (pageNumbers.contains(action.destination().page().number()) || (wasAboveOthers && !action.isValid()))
+        const Obj page = action.destination().obj().at(0); // not one that only counts pages: others have come since
+        if ((page.isDict() && pageNumbers.contains(Page(page).number())) || (wasAboveOthers && !action.isValid()))
             bookmark.remove();
     }
 }

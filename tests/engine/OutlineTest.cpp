@@ -107,6 +107,18 @@ TEST(Outline, headingsOfDeletedPagesGo)
     EXPECT_EQ(document->bookmarks().size(), 2);
 }
 
+// Some programs write a page's place. Another page may stand there by now, which an undo takes away again.
+TEST(Outline, headingsThatCountPagesStay)
+{
+    const auto document = newDocument();
+    Obj place = document->addBookmark("second").obj().put("Dest", NewArray());
+    place.append(1);
+    place.append(Name{"Fit"});
+    document->insertPage(2, document->createPage({0, 0, 100, 200}));
+    document->removeBookmarksOf({2});
+    EXPECT_EQ(outline(*document), "second");
+}
+
 TEST(Outline, destinationsAreFoundInEveryForm)
 {
     const auto document = newDocument();
