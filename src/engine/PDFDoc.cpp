@@ -255,7 +255,9 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         inner::WithoutRemoved hidden(document);
         hidden.dropReferences();
         // What its maker or signers allow is bound to the old bytes. Readers that check it would refuse the new file.
-        const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
+        std::optional<inner::LentEntry> withoutLeave;
+        if (const Obj catalog = document.catalog(); catalog.find("Perms"))
+            withoutLeave.emplace(catalog, "Perms", nullptr);
         revision = state.revision;
         if (document.trailer().find("Encrypt")) {
             inner::ChangeLog(document).writeWhole(device);
