@@ -148,7 +148,7 @@ const QString* secretOf(const Obj& widget)
 }
 
 // Some forms ask each reader to draw their fields anew, and most readers leave out letters that the form's font does
-// not have. From then on all fields bring their drawings along.
+// not have, or ticks. From then on all fields bring their drawings along.
 void drawWhatIsLeftToReaders(PDFDoc& document)
 {
     Obj form = document.catalog().find("AcroForm");
@@ -157,7 +157,8 @@ void drawWhatIsLeftToReaders(PDFDoc& document)
     form.erase("NeedAppearances");
     std::unordered_set<int> drawn;
     for (Field field : document.fields())
-        if (inner::showsValue(field) && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
+        if ((inner::showsValue(field) || isSwitch(field.type()))
+            && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
             field.refreshAppearance();
 }
 
@@ -394,6 +395,7 @@ void Field::refreshAppearance()
     if (node.find("Parent") == node)
         node.erase("Parent"); // MuPDF would draw nothing
     const Obj field = fieldOf(_widget);
+    bool isLeftToReaders = inner::showsValue(*this) && inner::needsOwnFonts(text());
     if (kind == FieldType::Choice && !has(FieldFlag::Combo)) {
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
@@ -402,14 +404,21 @@ void Field::refreshAppearance()
         const QString value = field.find("V").asText().value_or(QString());
         drawText(field, has(FieldFlag::Password) ? QString(value.size(), '*') : text());
     } else {
-        for (const Obj& widget : widgetsOf(field)) {
-            if (const Page page = Field(widget).page(); page && !widget.find("AP").find("N"))
+        for (Obj& widget : widgetsOf(field)) {
+            if (const Page page = Field(widget).page(); page && inner::isLeftToReader(Annot(widget))) {
+                const QByteArray state = onState(widget);
+                widget.erase("AP");
+                std::optional<inner::LentEntry> shown; // by it MuPDF names what it draws: radio buttons differ in that
+                if (isSwitch(kind))
+                    shown.emplace(widget, "AS", inner::makeObject(*widget.document(), Name{state}).get());
                 inner::makeAppearance(page, Annot(widget));
+                isLeftToReaders = true;
+            }
             if (isSwitch(kind))
                 mendTicks(widget);
         }
     }
-    if (inner::showsValue(*this) && inner::needsOwnFonts(text()))
+    if (isLeftToReaders)
         drawWhatIsLeftToReaders(*_widget.document());
 }
 

@@ -305,6 +305,18 @@ TEST(Field, aCrossOfLettersIsNoTick)
     EXPECT_FALSE(drawing.find("Resources"));
 }
 
+// Else all radio buttons of such a form would mean the same.
+TEST(Field, aTickThatIsDrawnForReadersKeepsItsName)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    widget.obj().put("FT", Name{"Btn"});
+    widget.obj().put("AP", NewDict()).put("N", NewDict()).put("agreed", Name{"null"});
+    widget.field().refreshAppearance();
+    EXPECT_TRUE(widget.obj().find("AP").find("N").find("agreed").isStream());
+    EXPECT_FALSE(widget.field().isOn());
+}
+
 // Readers that find a value in the widget go on showing that one.
 TEST(Field, aValueInItsWidgetGivesWayToTheNewOne)
 {

@@ -127,6 +127,27 @@ TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
     EXPECT_EQ(poppler::text(saved), QStringLiteral("Gdansk Wałęsa"));
 }
 
+// Some programs name the states of a check box, but draw neither.
+TEST_F(FormTest, ticksAreSeenWhereTheFormHasNoDrawingOfThem)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Obj box = addWidget(*engine, 1, {100, 600, 200, 700}, "Btn", QStringLiteral("agreed")).obj();
+    rudu::Obj states = box.put("AP", rudu::NewDict()).put("N", rudu::NewDict());
+    states.put("Yes", rudu::Name{"null"});
+    states.put("Off", rudu::Name{"null"});
+    engine->catalog().find("AcroForm").put("NeedAppearances", true);
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const auto draw = [&] {
+        return std::pair(
+            await(document->renderThumbnail(1, 600, 800, {})), poppler::draw(document->ruduDocument()->saveToBuffer()));
+    };
+    const auto before = draw();
+    document->update(field<IPdfWidgetCheckBox>(*document, 1, 0), true);
+    const auto after = draw();
+    EXPECT_NE(after.first, before.first);
+    EXPECT_NE(after.second, before.second);
+}
+
 TEST_F(FormTest, theOtherDescriptionOfAFormGoesWithItsValues)
 {
     for (const bool isNeeded : {false, true}) {

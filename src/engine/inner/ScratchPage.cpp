@@ -3,6 +3,8 @@
 #include <engine/inner/Document.h>
 #include <engine/inner/MadeAppearance.h>
 
+#include <algorithm>
+
 namespace rudu::inner {
 
 namespace {
@@ -27,6 +29,15 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
     return copy;
 }
 
+// Some programs name the states of a check box, but draw none of them.
+bool hasStatesOnly(const Annot& annot)
+{
+    const Obj states = annot.obj().find("AP").find("N");
+    return annot.type() == AnnotType::Widget && !states.isStream() && isSwitch(annot.field().type())
+        && std::ranges::none_of(
+            states.keys(), [&](const QByteArray& state) { return states.find(state.constData()).isStream(); });
+}
+
 } // namespace
 
 bool showsValue(const Field& field)
@@ -37,7 +48,7 @@ bool showsValue(const Field& field)
 
 bool isLeftToReader(const Annot& annot)
 {
-    if (!annot.obj().find("AP").find("N"))
+    if (!annot.obj().find("AP").find("N") || hasStatesOnly(annot))
         return true;
     if (annot.type() != AnnotType::Widget)
         return false;
