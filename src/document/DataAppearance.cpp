@@ -8,6 +8,8 @@
 #include <geometry/LineArrow.h>
 #include <geometry/TextMarks.h>
 
+#include <map>
+
 namespace {
 
 using Ptr = DataAppearance::Ptr;
@@ -91,6 +93,48 @@ Ptr createFor(const IPdfFreeText& freeText, const Rectangle2D& bounds)
     const auto page = freeText.page();
     return DataAppearance::createText(freeText.contents(), freeText.fontSize(), freeText.foreground(), bounds,
         page ? page->rotation() : PageRotation::None);
+}
+
+// The letters of an outlined text. Those that look alike stand together, each drawn from its own start: packed like
+// that, a page of them takes a tenth of the room.
+std::vector<Path2D> lettersOf(const PathGeometry2D& text)
+{
+    if (text.figures.empty())
+        return {Path2D()}; // else readers would draw the text by themselves
+    struct Letter {
+        PathGeometry2D shape;
+        Rectangle2D bounds;
+    };
+    std::vector<Letter> letters;
+    for (const PathFigure2D& figure : text.figures) {
+        // A hole need not follow its outline. Whatever stands between them is part of the letter, too.
+        constexpr std::ptrdiff_t mostParts = 50;
+        const Rectangle2D bounds = figure.computeBounds();
+        const auto isPart = [&](const Letter& letter) { return letter.bounds.intersectsWith(bounds); };
+        letters.push_back({PathGeometry2D(figure), bounds});
+        const auto first =
+            std::find_if(letters.end() - std::min(std::ssize(letters), mostParts), letters.end() - 1, isPart);
+        for (auto part = first + 1; part != letters.end(); ++part) {
+            std::ranges::copy(part->shape.figures, std::back_inserter(first->shape.figures));
+            first->bounds = first->bounds.unite(part->bounds);
+        }
+        letters.erase(first + 1, letters.end());
+    }
+    std::map<QString, std::size_t> places;
+    std::vector<std::vector<Path2D>> alike;
+    for (Letter& letter : letters) {
+        letter.shape.fillRule = text.fillRule;
+        const Point2D start = letter.shape.figures.front().startPoint;
+        Path2D path(letter.shape.clone(Matrix2D::createTranslation(-start)));
+        path.transform = Matrix2D::createTranslation(start);
+        const std::size_t place = places.emplace(path.data.abbreviation(), alike.size()).first->second;
+        alike.resize(std::max(alike.size(), place + 1));
+        alike[place].push_back(std::move(path));
+    }
+    std::vector<Path2D> paths;
+    for (std::vector<Path2D>& same : alike)
+        std::ranges::move(same, std::back_inserter(paths));
+    return paths;
 }
 
 template <class TMark> Ptr createTextMark(TMark mark, const std::vector<TextQuad2D>& regions, ColorComponents color)
@@ -230,9 +274,14 @@ Ptr DataAppearance::createText(
     const Matrix2D toPage = Matrix2D::createFlipY() * Matrix2D::createRotation(-Angle(rotation))
         * Matrix2D::createTranslation(bounds.getCorner(flipY(getTextRotationCorner(rotation))));
 
-    Path2D path(FrameworkSettings::canvas().createText(text, QStringLiteral("Arial"), fontSize, box, toPage));
-    path.fill = path.stroke = foreground;
-    return std::make_shared<DataAppearance>(bounds, std::move(path));
+    auto appearance = std::make_shared<DataAppearance>();
+    appearance->setBounds(bounds);
+    for (Path2D& letter :
+        lettersOf(FrameworkSettings::canvas().createText(text, QStringLiteral("Arial"), fontSize, box, toPage))) {
+        letter.fill = letter.stroke = foreground;
+        appearance->addElement(std::move(letter));
+    }
+    return appearance;
 }
 
 Ptr DataAppearance::createTextHighlight(const std::vector<TextQuad2D>& regions, ColorComponents color)

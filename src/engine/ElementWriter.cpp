@@ -9,6 +9,8 @@
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <map>
+#include <tuple>
 
 namespace rudu {
 
@@ -106,6 +108,7 @@ struct ElementWriter::Content {
     std::shared_ptr<PDFDoc> document;
     Obj resources;
     Operators operators;
+    std::map<std::tuple<double, double, std::size_t>, QByteArray> transparencies; // names of those written so far
 
     // Names the object as a resource, the same one twice by the same name.
     QByteArray nameOf(const char* kind, const Obj& object)
@@ -127,15 +130,18 @@ struct ElementWriter::Content {
         const auto mode = std::min(std::size_t(state.blendMode), std::size(blendModeNames) - 1);
         if (state.fillOpacity >= 1 && state.strokeOpacity >= 1 && mode == 0)
             return;
-        Obj names = resources.find("ExtGState");
-        if (!names)
-            names = resources.put("ExtGState", NewDict());
-        const QByteArray name = "G" + QByteArray::number(names.keys().size());
-        Obj entry = names.put(name.constData(), NewDict());
-        entry.put("ca", std::clamp(state.fillOpacity, 0.0, 1.0));
-        entry.put("CA", std::clamp(state.strokeOpacity, 0.0, 1.0));
-        entry.put("BM", Name{blendModeNames[mode]});
-        operators.writeNamed(name, "gs");
+        const auto [known, isNew] = transparencies.try_emplace(
+            {state.fillOpacity, state.strokeOpacity, mode}, "G" + QByteArray::number(transparencies.size()));
+        if (isNew) {
+            Obj names = resources.find("ExtGState");
+            if (!names)
+                names = resources.put("ExtGState", NewDict());
+            Obj entry = names.put(known->second.constData(), NewDict());
+            entry.put("ca", std::clamp(state.fillOpacity, 0.0, 1.0));
+            entry.put("CA", std::clamp(state.strokeOpacity, 0.0, 1.0));
+            entry.put("BM", Name{blendModeNames[mode]});
+        }
+        operators.writeNamed(known->second, "gs");
     }
 
     void writeState(const GraphicsState& state, bool isFilled, bool isStroked)

@@ -83,10 +83,20 @@ TEST_F(Appearance, freeTextReadsUprightOnTurnedPages)
     for (const auto& [rotation, firstLetter] : cases) {
         const auto page = std::make_shared<FakePage>(rotation);
         const auto record = DataFreeText::createNew(page, QString(24, 'x'), bounds, 10, ColorPalette::black);
-        const PathGeometry2D letters = record->dataAppearance()->paths().front().data;
+        const Path2D text = record->dataAppearance()->paths().front(); // its letters touch each other
+        const PathGeometry2D letters = text.data.clone(text.transform);
         EXPECT_EQ(letters.figures.front().computeBounds(), firstLetter) << static_cast<int>(rotation);
         EXPECT_EQ(FakeCanvas().computeBounds(letters, 0), bounds) << static_cast<int>(rotation);
     }
+}
+
+// Only then typed text packs well: a page of it took 1.5 MB.
+TEST_F(Appearance, lettersThatLookAlikeAreDrawnAlike)
+{
+    const auto letters = DataAppearance::createText("x x", 10, ColorPalette::black, {0, 0, 50, 10}, {})->paths();
+    ASSERT_EQ(letters.size(), 2);
+    EXPECT_EQ(letters[0].data, letters[1].data);
+    EXPECT_NE(letters[0].transform, letters[1].transform);
 }
 
 TEST_F(Appearance, turnedShapesAreDrawnUprightAndTurnedByTheMatrix)

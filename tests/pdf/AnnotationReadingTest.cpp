@@ -318,7 +318,8 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
     EXPECT_EQ(painted[0].state.fillColor, (rudu::Color{1, 1, 0}));
     EXPECT_EQ(painted[1].state.fillColor, (rudu::Color{0, 0, 1}));
     // Five letters from the lower left corner upwards, as on a page that is turned by a quarter.
-    EXPECT_EQ(Path2D(painted[1].path).computeBounds(), Rectangle2D(100, 100, 120, 150));
+    EXPECT_EQ(
+        Path2D(painted[1].path.clone(painted[1].state.transform)).computeBounds(), Rectangle2D(100, 100, 120, 150));
 }
 
 TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)

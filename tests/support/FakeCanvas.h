@@ -13,8 +13,9 @@ public:
         for (qsizetype i = 0; i < text.size(); ++i) {
             if (position.x + fontSize / 2 > dimensions.width())
                 position = {0, position.y + fontSize};
-            letters.figures.push_back(
-                PathFigure2D::createRectangle(Rectangle2D::from(position, fontSize / 2, fontSize), true));
+            if (text[i] != QChar(' '))
+                letters.figures.push_back(
+                    PathFigure2D::createRectangle(Rectangle2D::from(position, fontSize / 2, fontSize), true));
             position.x += fontSize / 2;
         }
         return letters.clone(transform);

@@ -537,7 +537,10 @@ TEST_F(WritingToolsTest, theLastWordOfATypedTextStays)
     const auto text = only<IPdfFreeText>();
     ASSERT_TRUE(text);
     EXPECT_NEAR(text->bounds().height(), 44, 0.1); // two lines
-    EXPECT_EQ(text->page()->document()->getPaths(text->appearance()).at(0).data.figures.size(), 17);
+    std::size_t outlines = 0;
+    for (const Path2D& letters : text->page()->document()->getPaths(text->appearance()))
+        outlines += letters.data.figures.size();
+    EXPECT_EQ(outlines, 17);
 }
 
 // Each letter becomes an outline: a whole book of them would fill the memory.
