@@ -238,9 +238,12 @@ PaperSize shownSize(const IPdfPage& page)
 
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document)
 {
+    // Links belong to the text: many papers have them on every page.
+    const auto isLink = [](const auto& annotation) { return annotation->type() == PdfAnnotationType::Link; };
     std::vector<quint32> numbers;
-    for (const auto& page : document.searchPages(PageSearchQuery().hasNoAnnotations()))
-        numbers.push_back(page->pageNumber());
+    for (const auto& page : document.getPages())
+        if (!page->hasAnnotations() || std::ranges::all_of(page->searchAnnotations({}), isLink))
+            numbers.push_back(page->pageNumber());
     return numbers;
 }
 

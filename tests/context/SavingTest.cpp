@@ -312,7 +312,8 @@ TEST_F(SavingTest, aFileIsSavedThoughItsNameCannotBeRemembered)
 
 TEST_F(SavingTest, saveAsCanDropPagesWithoutAnnotations)
 {
-    const auto doc = openTab("a.pdf", 3);
+    const auto doc = openTab(createPdf("a.pdf", 3,
+        [](rudu::PDFDoc& pdf) { pdf.page(3).appendAnnot(pdf.createAnnot(rudu::AnnotType::Link, {10, 10, 50, 20})); }));
     const SaveAsOptions annotatedOnly{.isOptimized = true, .isAnnotatedPagesOnly = true};
     createPdf("b.pdf", 9);
     pick("b.pdf");

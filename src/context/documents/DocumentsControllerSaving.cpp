@@ -6,7 +6,6 @@
 #include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
-#include <document/SearchQueries.h>
 #include <framework/ObservableWaits.h>
 #include <framework/SafeName.h>
 #include <services/IFileService.h>
@@ -20,7 +19,7 @@ namespace {
 Task<bool> hasAnnotations(std::shared_ptr<IPdfDocForView> document)
 {
     co_await toPool();
-    co_return !document->searchPages(PageSearchQuery().hasAnnotations()).empty();
+    co_return pagesWithoutAnnotations(*document).size() < document->getPages().size();
 }
 
 Task<> deletePagesWithoutAnnotations(std::shared_ptr<IPdfDocument> document)
