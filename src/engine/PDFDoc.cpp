@@ -1,5 +1,6 @@
 #include <engine/PDFDoc.h>
 
+#include <engine/Field.h>
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
 #include <engine/inner/HiddenObjects.h>
@@ -291,22 +292,33 @@ static bool hasRemains(const PDFDoc& document)
         opened.laterObjects(), [&](int number) { return opened.hasObject(number) && !opened.isStillTold(number); });
 }
 
+// A signature goes with its field: with the page that bears it, or when that is flattened.
+static bool isSigned(const PDFDoc& document)
+{
+    if (!Access::state(document).isSigned)
+        return false;
+    const inner::WithoutRemoved hidden(document);
+    return std::ranges::any_of(document.fields(), [](const Field& field) {
+        return inner::inheritedValue(field.widget().obj(), "V").find("ByteRange").isArray();
+    });
+}
+
 bool PDFDoc::endsSignature(Unused unused) const
 {
     const inner::EditLock lock(*this);
-    return _state->isSigned && (unused == Unused::Remove || !canBeAppended(*this));
+    return isSigned(*this) && (unused == Unused::Remove || !canBeAppended(*this));
 }
 
 bool PDFDoc::leavesRemains() const
 {
     const inner::EditLock lock(*this);
-    return _state->isSigned && canBeAppended(*this) && hasRemains(*this);
+    return isSigned(*this) && canBeAppended(*this) && hasRemains(*this);
 }
 
 bool PDFDoc::isAppended(Unused unused) const
 {
     return unused == Unused::Keep && canBeAppended(*this)
-        && (_state->isSigned || !(hasLongHistory() || hasRemains(*this)));
+        && (!(hasLongHistory() || hasRemains(*this)) || isSigned(*this));
 }
 
 bool PDFDoc::losesContent(Unused unused) const

@@ -499,6 +499,18 @@ TEST(PDFDoc, aMakersLeaveIsNobodysSignature)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->catalog().find("Perms"));
 }
 
+// Then nothing has to stay readable for its sake.
+TEST(PDFDoc, aSignatureGoesWithItsPage)
+{
+    const auto document = PDFDoc::open(sample("signed.pdf"));
+    document->appendPage(document->createPage({0, 0, 100, 200}));
+    document->removePage(1);
+    EXPECT_FALSE(document->leavesRemains());
+    const QByteArray saved = document->saveToBuffer();
+    EXPECT_FALSE(saved.contains("ByteRange"));
+    qpdf::expectValid(saved);
+}
+
 // As when a page was duplicated, or several blank ones were made.
 TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 {
