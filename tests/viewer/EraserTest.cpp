@@ -6,6 +6,8 @@
 #include <viewer/tools/EraserTool.h>
 #include <viewer/tools/PenToolPressure.h>
 
+#include <QBuffer>
+
 namespace {
 
 using Kinds = std::vector<PdfAnnotationType>;
@@ -63,6 +65,19 @@ TEST_F(EraserTest, theEndOfAPenTakesInkOnlyUnlessTheUserWantsMore)
         await(doc->undo()); // one step
         EXPECT_EQ(kinds(), (Kinds{ink, rectangle, ink}));
     }
+}
+
+TEST_F(EraserTest, leavesThePictureOnWhichSomebodyHasWritten)
+{
+    QBuffer png;
+    QImage(20, 10, QImage::Format_RGB32).save(&png, "PNG");
+    await(doc->addAnnotation(DataRectangle::createNewImage(
+        page().page(), place(40, 40, 100, 50), true, false, png.data(), 20, 10, PhotoOrientation::Normal)));
+    takePen(4);
+    write({{60, 50}, {60, 80}});
+    takeEraser(10);
+    draw({{50, 65}, {70, 65}});
+    EXPECT_TRUE(waitUntil([&] { return kinds() == Kinds{rectangle}; })) << testing::PrintToString(kinds());
 }
 
 TEST_F(EraserTest, takesWhatItTouchesAndNothingBeside)

@@ -30,6 +30,12 @@ QPainterPath outlineOf(IPdfDocument& document, const IPdfAnnotation& annotation)
     return outline;
 }
 
+bool isPicture(const IPdfAnnotation& annotation)
+{
+    const auto drawing = annotation.appearance();
+    return drawing && drawing->imageCount() > 0;
+}
+
 } // namespace
 
 // One path of the eraser, on its way behind the pointer. It lives until everything that it touched has left the page.
@@ -156,9 +162,13 @@ void EraserTool::start(const PointerInput& first)
     constexpr double haloWidth = 18; // view units
     const double scale = page()->scale();
     const double radius = tool->thickness.value() / 2;
-    AnnotationSearchQuery query(filter);
+    const bool isEraseAll = context().settings().eraserErasesAllAnnotations.value();
+    // What is written on a picture can be corrected: the picture stays.
+    AnnotationSearchQuery query([filter = filter, isEraseAll](const IPdfAnnotation& annotation) {
+        return (isEraseAll || !isPicture(annotation)) && (!filter || filter(annotation));
+    });
     query.isMarkup().isNotTextReview();
-    if (targetType != PdfAnnotationType::Unknown && !context().settings().eraserErasesAllAnnotations.value())
+    if (targetType != PdfAnnotationType::Unknown && !isEraseAll)
         query.isAny({targetType});
 
     _path = std::make_shared<Path>(context(), document(), page(), page()->activateSurface(color.opacity()),
