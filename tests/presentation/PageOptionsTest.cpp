@@ -54,6 +54,7 @@ TEST_F(PageOptionsTest, newPagesGoWhereTheyAreWantedInOneStep)
     const auto landscape = size(842, 595);
     EXPECT_EQ(sizes(view), (std::vector{letter, letter, letter, letter, letter, landscape, landscape, letter}));
     EXPECT_EQ(form.pageCount(), 8);
+    EXPECT_EQ(view.currentPage(), 6); // to be written on
     await(view.getDataEditor()->undo());
     EXPECT_EQ(view.getPageCount(), 6);
 

@@ -254,6 +254,7 @@ public:
     const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
     const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
     PaperLook& lastPaper() const override { return _presentation.lastPaper; }
+    void showNewPage(int pageNumber) override { changePageWithHistory(pageNumber); }
     Task<> deletePages(std::vector<quint32> pages) override;
     Task<bool> notificationsConfirm(QString title, QString message) override;
     Task<> modalEnqueue(std::shared_ptr<IDialogOperation> operation) override;

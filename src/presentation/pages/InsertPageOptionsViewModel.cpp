@@ -3,8 +3,7 @@
 #include <document/DocumentExtensions.h>
 #include <presentation/RunCommand.h>
 
-InsertPageOptionsViewModel::InsertPageOptionsViewModel(
-    IAppContext& context, const IInsertPageOptionsVMDelegate& delegate)
+InsertPageOptionsViewModel::InsertPageOptionsViewModel(IAppContext& context, IInsertPageOptionsVMDelegate& delegate)
     : NewPagesForm(context, delegate.getPaperSizes(), delegate.getColorOptions()), _delegate(delegate)
 {
 }
@@ -31,7 +30,9 @@ void InsertPageOptionsViewModel::insert()
     const auto work = [this]() -> Task<> {
         const int neighbour = std::min(insertPagePosition(), _delegate.getPageCount());
         _delegate.lastPaper() = look();
-        co_await _delegate.getDataEditor()->createPages(pagesBeside(neighbour));
+        const PagesAddArgs pages = pagesBeside(neighbour);
+        co_await _delegate.getDataEditor()->createPages(pages);
+        _delegate.showNewPage(static_cast<int>(pages.startPage));
     };
     runCommand(_context, *this, commandInsert, QStringLiteral("Unable to insert pages"), work).forget();
 }

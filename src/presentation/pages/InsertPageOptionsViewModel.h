@@ -13,7 +13,7 @@ class InsertPageOptionsViewModel : public NewPagesForm {
     COMMAND(commandReset, [this] { reset(); }) // as the current page is, and beside it
 
 public:
-    InsertPageOptionsViewModel(IAppContext& context, const IInsertPageOptionsVMDelegate& delegate);
+    InsertPageOptionsViewModel(IAppContext& context, IInsertPageOptionsVMDelegate& delegate);
 
     // Another page is in view: a form that still names the one before means this one now.
     void followPage(int before, int now);
@@ -22,5 +22,5 @@ private:
     void reset();
     void insert();
 
-    const IInsertPageOptionsVMDelegate& _delegate;
+    IInsertPageOptionsVMDelegate& _delegate;
 };

@@ -72,6 +72,7 @@ private:
     const std::vector<ColorOption>& getColorOptions() const override { return IMain::colorOptions(); }
     const std::vector<PaperSize>& getPaperSizes() const override { return IMain::pageSizes(); }
     PaperLook& lastPaper() const override { return _presentation.lastPaper; }
+    void showNewPage(int pageNumber) override { _delegate.changePage(pageNumber); }
     void beginInserting(const Thumb& page);
 
     void showPages();

@@ -21,6 +21,7 @@ public:
     virtual const std::vector<ColorOption>& getColorOptions() const = 0;
     virtual const std::vector<PaperSize>& getPaperSizes() const = 0;
     virtual PaperLook& lastPaper() const = 0; // of the new pages before, in whatever document
+    virtual void showNewPage(int pageNumber) = 0; // the first of them: somebody wants to write there
 };
 
 class IRotatePageOptionsVMDelegate : public virtual IPageOptionsDelegate {
