@@ -213,6 +213,16 @@ TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
     EXPECT_EQ(annotations().size(), 2);
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
     EXPECT_TRUE(selected.isEmpty());
+
+    for (const bool isByPen : {true, false}) { // once it was put in its place, the pen writes on it
+        selected.add(rectangle);
+        isByPen ? draw({{200, 110}, {220, 110}}) : drag({200, 110}, {220, 110});
+        settle();
+        draw({{200, 110}, {220, 110}});
+        settle();
+    }
+    EXPECT_EQ(annotations().size(), 4);
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(60, 0), 0.01));
 }
 
 TEST_F(SelectionTest, smallCorrectionsAreNoTapsBesideTheSelection)

@@ -236,6 +236,11 @@ void DocumentViewerSelectionHelper::showFrame()
             return sample.isEraser || (!_isInHand && _viewer.isWriting(sample));
         };
         connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
+        // A pen moves what was pasted once, and then writes on it; at once, if a finger has put it in its place.
+        _frameEvents.push_back(_frame->taken.subscribe([this](const PointerSample& press, bool isMoved) {
+            if (isMoved || !_viewer.isWriting(press))
+                putDown();
+        }));
         _frameEvents.push_back(_frame->dragging.subscribe(
             [this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));
         _frameEvents.push_back(

@@ -119,10 +119,12 @@ void SelectionVisual::pointerHovered(const PointerSample& sample)
 
 bool SelectionVisual::pointerPressed(const PointerSample& press)
 {
+    const Part part = partFor(press);
+    if (part.kind == Part::None)
+        return false;
     if (isBusy())
         return true;
-    const Part part = partFor(press);
-    if (part.kind == Part::None || !(press.buttons & Qt::LeftButton))
+    if (!(press.buttons & Qt::LeftButton))
         return false;
     _drag = DragGesture::start(*this, *this, press);
     if (!_drag)
@@ -139,6 +141,7 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
     }));
     _dragEvents.push_back(_drag->dragCompleted.subscribe([this](const DragGestureArgs& last) { complete(last); }));
     _dragEvents.push_back(_drag->dragCanceled.subscribe([this](const DragGestureArgs&) { abandon(); }));
+    taken(press, part.kind == Part::Inside);
     return true;
 }
 

@@ -38,6 +38,8 @@ public:
     // Whether the pointer writes on the page instead of moving the selection; the handles are there for all.
     std::function<bool(const PointerSample&)> isForPage;
 
+    // By a pointer that moves it, or changes it by a handle.
+    Event<const PointerSample&, bool> taken;
     // Where the pointer is, and how far it has moved the selection.
     Event<const Point2D&, const Point2D&> dragging;
     Event<const Matrix2D&> transformed;
