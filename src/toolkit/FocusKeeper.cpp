@@ -2,7 +2,19 @@
 #include <toolkit/ViewHelpers.h>
 
 #include <QGuiApplication>
+#include <QInputMethod>
 #include <QQuickItem>
+
+namespace {
+
+// A keyboard on the screen, or an input method, keeps a word to itself until it is finished. Whoever saves or closes
+// means it as well.
+void finishWord()
+{
+    QGuiApplication::inputMethod()->commit();
+}
+
+} // namespace
 
 FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
@@ -14,11 +26,18 @@ FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
 {
     // Behind a dialog of the desktop, Qt withholds the keys from the window, but not from its shortcuts.
-    if (event->type() == QEvent::Shortcut)
-        return QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
+    if (event->type() == QEvent::Shortcut) {
+        const bool isWithheld = QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
+        if (!isWithheld)
+            finishWord();
+        return isWithheld;
+    }
     if (watched != &_window)
         return false;
     switch (event->type()) {
+    case QEvent::Close:
+        finishWord();
+        return false;
     case QEvent::KeyPress:
         _isOnKeys = true;
         return false;
@@ -26,6 +45,7 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     case QEvent::TabletPress:
     case QEvent::TouchBegin:
         _isOnKeys = false;
+        finishWord(); // first: a button may wait for it, or leave the keys where they are
         return false;
     default:
         return false;

@@ -3,6 +3,9 @@
 #include <toolkit/FocusKeeper.h>
 #include <toolkit/ViewTags.h>
 
+#include <qpa/qplatforminputcontext.h>
+#include <QtGui/private/qinputmethod_p.h>
+
 namespace {
 
 class FocusTest : public testing::Test {
@@ -23,6 +26,32 @@ protected:
 };
 
 using ShortcutTest = MarkupDesk;
+using ComposingTest = MarkupDesk;
+
+// Keeps a word to itself until it is told to finish it, as keyboards on the screen do.
+class Composer : public QPlatformInputContext {
+public:
+    Composer() { method().testContext = this; }
+    ~Composer() override { method().testContext = nullptr; }
+
+    void compose(const QString& word)
+    {
+        _word = word;
+        QInputMethodEvent composing(word, {});
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &composing);
+    }
+    void commit() override
+    {
+        QInputMethodEvent finished;
+        finished.setCommitString(std::exchange(_word, {}));
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &finished);
+    }
+
+private:
+    static QInputMethodPrivate& method() { return *QInputMethodPrivate::get(QGuiApplication::inputMethod()); }
+
+    QString _word;
+};
 
 class Tag : public ViewTag {
 public:
@@ -73,6 +102,23 @@ TEST_F(FocusTest, anElementIsReachedByItsNameAlsoBeforeItComes)
 
     ViewTags::focus("search");
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.window.activeFocusItem() == &newer; }));
+}
+
+TEST_F(ComposingTest, aWordIsWrittenBeforeAButtonHearsOfAPress)
+{
+    const FocusKeeper keeper(desk.window);
+    Composer composer;
+    show(R"(Row {
+        id: page
+        property string saved
+        TextBox { id: note; objectName: "note" }
+        PushButton { objectName: "save"; enabled: note.text !== ""; focusPolicy: Qt.TabFocus; onClicked: page.saved = note.text }
+    })");
+    desk.window.requestActivate();
+    item("note").forceActiveFocus();
+    composer.compose("red");
+    press(item("save"));
+    EXPECT_EQ(view->property("saved"), "red");
 }
 
 TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
