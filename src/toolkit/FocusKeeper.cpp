@@ -20,6 +20,7 @@ FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
     connect(&window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::follow);
     qGuiApp->installEventFilter(this);
+    connect(window.contentItem(), &QQuickItem::heightChanged, this, &FocusKeeper::showTyping, Qt::QueuedConnection);
     follow();
 }
 
@@ -74,6 +75,18 @@ void FocusKeeper::showReached()
     if (isGiven
         && _focused->property("visualFocus").isValid()) // a text has its caret, and by Tab all of it is selected
         _focused->setProperty("focusReason", Qt::TabFocusReason);
+    scrollIntoSight();
+}
+
+// A keyboard on the screen takes room from the window.
+void FocusKeeper::showTyping()
+{
+    if (_focused && _focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod))
+        scrollIntoSight();
+}
+
+void FocusKeeper::scrollIntoSight()
+{
     constexpr QMarginsF room(0, 16, 0, 16); // the edge of a field lies outside of its text
     for (auto* around = _focused->parentItem(); around; around = around->parentItem())
         if (around->inherits("QQuickFlickable") && !around->property("highlightFollowsCurrentItem").toBool())

@@ -17,6 +17,8 @@ protected:
 private:
     void follow();
     void showReached();
+    void showTyping();
+    void scrollIntoSight();
     void leaveHidden();
 
     QQuickWindow& _window;

@@ -760,6 +760,16 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
     });
 }
 
+void DocumentViewer::keepInSight(quint32 pageNumber, const Rectangle2D& region)
+{
+    const auto bringBack = [=, this] {
+        if (!isInSight(pageNumber, region))
+            showRegion(pageNumber, region);
+    };
+    if (isInSight(pageNumber, region)) // the pages have not moved yet
+        QMetaObject::invokeMethod(this, bringBack, Qt::QueuedConnection);
+}
+
 void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)
 {
     _rasterizer = std::move(rasterizer);

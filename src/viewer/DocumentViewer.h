@@ -206,6 +206,9 @@ public:
     Subscription createHighlight(quint32 pageNumber, const Rectangle2D& rectangle) override;
     void showRegion(quint32 pageNumber, const Rectangle2D& region) override;
     bool isInSight(quint32 pageNumber, const Rectangle2D& region) const override;
+    // While the height changes, for what somebody types in: a keyboard on the screen takes room from the view. Who has
+    // scrolled on stays where he reads.
+    void keepInSight(quint32 pageNumber, const Rectangle2D& region);
     Task<> finishOpenEditors() override;
     Task<> storeOpenEditors() override;
     PageDestination place() const override;

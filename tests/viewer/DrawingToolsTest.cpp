@@ -14,6 +14,15 @@ using enum PdfAnnotationType;
 constexpr QRgb red = 0xFFFF0000;
 constexpr QRgb white = 0xFFFFFFFF;
 
+// Of all letters: like ones stand in one path.
+std::size_t countOutlines(const IPdfFreeText& text)
+{
+    std::size_t count = 0;
+    for (const Path2D& letters : text.page()->document()->getPaths(text.appearance()))
+        count += letters.data.figures.size();
+    return count;
+}
+
 // Every tool that draws, as the user takes it in hand.
 class DrawingToolsTest : public ToolTest {
 protected:
@@ -537,10 +546,7 @@ TEST_F(WritingToolsTest, theLastWordOfATypedTextStays)
     const auto text = only<IPdfFreeText>();
     ASSERT_TRUE(text);
     EXPECT_NEAR(text->bounds().height(), 44, 0.1); // two lines
-    std::size_t outlines = 0;
-    for (const Path2D& letters : text->page()->document()->getPaths(text->appearance()))
-        outlines += letters.data.figures.size();
-    EXPECT_EQ(outlines, 17);
+    EXPECT_EQ(countOutlines(*text), 17);
 }
 
 // Each letter becomes an outline: a whole book of them would fill the memory.
@@ -558,16 +564,28 @@ TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
     EXPECT_EQ(text->contents(), book);
     EXPECT_NEAR(text->bounds().height(), 400, 1); // the longer side of the page
     EXPECT_EQ(context.notices.size(), 1);
-    const auto countOutlines = [&] {
-        return text->page()->document()->getPaths(text->appearance()).at(0).data.figures.size();
-    };
-    EXPECT_LT(countOutlines(), 500);
+    EXPECT_LT(countOutlines(*text), 500);
 
     const auto smaller = createEditArgs(*text);
     smaller->fontSize = 10;
     await(doc->editAnnots({smaller}));
     EXPECT_NEAR(text->bounds().height(), 400, 11); // whole lines
-    EXPECT_LT(countOutlines(), 2000);
+    EXPECT_LT(countOutlines(*text), 2000);
+}
+
+TEST_F(WritingToolsTest, theLineThatIsTypedStaysInSight)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    viewer.setHeight(150);
+    drag({100, 100}, {220, 130});
+    type("a\rb\rc\rd");
+    const auto* const text = desk.window.activeFocusItem();
+    EXPECT_TRUE(waitUntil([&] {
+        return QRectF(0, 0, 400, 150).contains(text->mapRectToScene(text->property("cursorRectangle").toRectF()));
+    }));
+    await(page().drawn(page().cropBounds())); // broken off, it would leak some bytes of the engine
 }
 
 TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)

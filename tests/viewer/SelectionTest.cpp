@@ -625,6 +625,19 @@ TEST_F(FilledPageTest, tabLeadsToTheNextPageWithFieldsAndBack)
     }
 }
 
+TEST_F(FilledPageTest, theFieldStaysInSightAboveAKeyboardOnTheScreen)
+{
+    openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 1, {50, 20, 150, 40}, "Tx", "last"); });
+    ASSERT_TRUE(viewer.enterForm());
+    viewer.setHeight(120);
+    EXPECT_TRUE(waitUntil([&] { return QRectF(0, 0, 400, 120).contains(focusedPlace()); }));
+
+    viewer.setCurrentPage(3); // to read on
+    viewer.setHeight(300);
+    settle();
+    EXPECT_EQ(viewer.currentPage(), 3);
+}
+
 TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
 {
     using Numbers = std::vector<quint32>;

@@ -21,6 +21,14 @@ DocumentFormLayer::DocumentFormLayer(DocumentViewer& viewer) : _viewer(viewer)
     };
     connect(&viewer, &DocumentViewer::displayScaleChanged, this, tellAll);
     connect(&viewer, &DocumentViewer::isNightModeChanged, this, tellAll);
+    connect(&viewer, &QQuickItem::heightChanged, this, &DocumentFormLayer::keepInSight);
+}
+
+void DocumentFormLayer::keepInSight()
+{
+    for (const auto& control : _controls)
+        if (control->item->hasActiveFocus())
+            _viewer.keepInSight(static_cast<quint32>(control->page->pageNumber()), control->field->widget()->bounds());
 }
 
 void DocumentFormLayer::tellView(const Control& control) const

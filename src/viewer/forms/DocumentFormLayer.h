@@ -53,6 +53,7 @@ private:
     void sign(const Rectangle2D& bounds);
     static void findSignature(const Control& control);
     void tellView(const Control& control) const;
+    void keepInSight();
     static Task<bool> settle(std::shared_ptr<Control> control);
     static Task<> leave(std::shared_ptr<Control> control);
     static Task<> drop(QPointer<DocumentFormLayer> self, std::shared_ptr<Control> control);

@@ -32,6 +32,8 @@ void FreeTextBox::open(DocumentViewer& viewer, const std::shared_ptr<DocumentVie
     if (!box->_item)
         return;
     page->placeTurned(*box->_item, bounds, textRotation(*page));
+    connect(&viewer, &QQuickItem::heightChanged, box.get(),
+        [&viewer, page, bounds] { viewer.keepInSight(static_cast<quint32>(page->pageNumber()), bounds); });
     box->_document->openEditors.keep(box);
     box->_item->forceActiveFocus(Qt::MouseFocusReason);
 }
@@ -66,6 +68,18 @@ void FreeTextBox::format(QQuickTextDocument* document) const
     QTextCursor all(document->textDocument());
     all.select(QTextCursor::Document);
     all.mergeBlockFormat(line);
+}
+
+void FreeTextBox::follow()
+{
+    if (!_viewer || !_item || !_item->hasActiveFocus())
+        return;
+    const QRectF caret = _item->scopedFocusItem()->property("cursorRectangle").toRectF();
+    const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
+    const Rectangle2D place = toPortable(caret).transform(toPage).bounds();
+    const auto number = static_cast<quint32>(_page->pageNumber());
+    if (!_viewer->isInSight(number, place))
+        _viewer->showRegion(number, place);
 }
 
 // Later: the focus is still on its way.

@@ -39,6 +39,8 @@ public:
     // Lays the lines out as the page will have them.
     Q_INVOKABLE void format(QQuickTextDocument* document) const;
     Q_INVOKABLE void leave();
+    // Keeps in sight where the next letter will stand.
+    Q_INVOKABLE void follow();
     // Turns to the page, which makes the user leave.
     Q_INVOKABLE void finish();
     Q_INVOKABLE void discard();

@@ -27,6 +27,7 @@ FocusScope {
         background: Rectangle { color: Qt.alpha(Theme.selection, 0.125) }
         onFontChanged: field.box?.format(textDocument)
         onTextChanged: field.box.type(text)
+        onCursorRectangleChanged: field.box.follow()
         onActiveFocusChanged: activeFocus || field.box.leave()
         Keys.onEscapePressed: field.box.discard()
         Keys.onTabPressed: field.box.finish()
