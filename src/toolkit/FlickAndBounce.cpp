@@ -132,12 +132,17 @@ void FlickAndBouncePanel::followContainer()
     resetTranslations();
 }
 
-// Whoever has moved it finds it where it was, as far as there is room.
+// Whoever has moved it finds it where it was, as far as there is room, and there again once there is: a keyboard on the
+// screen comes and goes.
 void FlickAndBouncePanel::followSize()
 {
-    const QPointF place = nearestTo(_offset);
-    if (!_offset.isNull())
-        moveTo(place.x(), place.y());
+    if (_offset != _squeezed)
+        _chosen = _offset;
+    const QPointF place = nearestTo(_chosen);
+    if (_chosen.isNull())
+        return;
+    _squeezed = place;
+    moveTo(place.x(), place.y());
 }
 
 std::pair<QPointF, QPointF> FlickAndBouncePanel::limits() const

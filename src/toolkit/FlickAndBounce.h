@@ -81,6 +81,8 @@ private:
     QPointer<QQuickItem> _thumb;
     double _padding = 0;
     QPointF _offset;
+    QPointF _chosen; // by the user; differs from the offset while the container is too small for it
+    QPointF _squeezed;
 
     bool _mayDrag = false;
     bool _isDragging = false;

@@ -112,4 +112,6 @@ TEST_F(FlickAndBounceTest, itsLimitsDoNotDependOnWhereItIsNow)
     EXPECT_EQ(panel->offset().x(), 50);
     view->setWidth(120); // as far as there is room
     EXPECT_EQ(panel->offset().x(), 10);
+    view->setWidth(500);
+    EXPECT_EQ(panel->offset().x(), 50);
 }
