@@ -31,6 +31,7 @@ Item {
     // qmllint enable unqualified
 
     Column {
+        id: panels
         x: Theme.tight
         y: Theme.tight
         spacing: sidebar.isLow ? 0 : Theme.hair
@@ -72,8 +73,11 @@ Item {
         RailButton { objectName: "save"; icon.name: "Save"; text: "Save"; command: sidebar.viewModel.commandSave }
     }
     Column {
+        readonly property bool hasRoom: y >= panels.y + panels.height // or a keyboard on the screen has taken it
         x: Theme.tight
         anchors { bottom: parent.bottom; bottomMargin: Theme.tight }
+        enabled: hasRoom
+        opacity: hasRoom ? 1 : 0
         spacing: sidebar.isLow ? 0 : Theme.hair
 
         RailButton {
