@@ -38,6 +38,14 @@ FocusScope {
                 command: dialog.viewModel.commandCancel
             },
             PushButton {
+                objectName: "create"
+                visible: list.items.count === 0
+                focus: visible
+                text: "Draw your signature"
+                primary: true
+                command: dialog.viewModel.commandCreate
+            },
+            PushButton {
                 objectName: "insert"
                 visible: dialog.viewModel.isInsertMode && list.items.count > 0
                 text: "Insert"
@@ -87,12 +95,11 @@ FocusScope {
         }
         Item { visible: list.items.count > 0; width: 1; height: Theme.gap }
         PushButton {
-            objectName: "create"
+            objectName: "createAnother"
             x: Theme.inset
+            visible: list.items.count > 0
             icon.name: "Add"
-            text: list.items.count > 0 ? "Draw a new one" : "Draw your signature"
-            primary: list.items.count === 0
-            focus: visible && list.items.count === 0
+            text: "Draw a new one"
             command: dialog.viewModel.commandCreate
         }
     }

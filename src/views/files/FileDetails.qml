@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import QtQuick.Layouts
 import Quillmark.Presentation
 import Quillmark.Toolkit
@@ -14,6 +15,7 @@ Flickable {
     implicitWidth: 300
     contentHeight: column.height
     clip: true
+    T.ScrollBar.vertical: ScrollBar { }
     boundsBehavior: Flickable.StopAtBounds
 
     component Fact: Label { Layout.fillWidth: true; elide: Text.ElideMiddle }

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Quillmark.Presentation
 import Quillmark.Toolkit
 import Quillmark.Views
@@ -13,6 +14,7 @@ Flickable {
     implicitHeight: form.implicitHeight + 2 * Theme.wide
     contentHeight: implicitHeight
     clip: true
+    T.ScrollBar.vertical: ScrollBar { }
 
     component HalfTab: Tab { width: form.width / 2 } // qmllint disable unqualified
 
@@ -34,6 +36,7 @@ Flickable {
                 focus: true
                 text: panel.viewModel.title
                 onTextEdited: panel.viewModel.title = text
+                ViewTag { tag: "newTitle" }
             }
         }
         Row {
