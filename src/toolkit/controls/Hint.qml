@@ -18,11 +18,12 @@ Loader {
 
         property bool held: false // a finger cannot hover: it rests to read
         property bool isRead: false
+        property bool isWaiting: false // what is visible from the beginning knows no delay
         readonly property bool isLeft: hint.beside && hint.button.mapToItem(null, 0, 0).x > hint.button.Window.width / 2
 
         parent: hint.button
         text: hint.text
-        visible: held || hint.button.hovered && !hint.button.pressed && !isRead && !PointerWatch.isResting
+        visible: held || isWaiting && hint.button.hovered && !hint.button.pressed && !isRead && !PointerWatch.isResting
         delay: hint.button.pressed ? 0 : 600
         x: !hint.beside ? (parent.width - width) / 2 : isLeft ? -width - Theme.gap : parent.width + Theme.gap
         y: hint.beside ? (parent.height - height) / 2 : -height - Theme.gap
@@ -30,6 +31,8 @@ Loader {
         padding: Theme.gap
         implicitWidth: contentItem.implicitWidth + 2 * padding
         implicitHeight: contentItem.implicitHeight + 2 * padding
+
+        Component.onCompleted: isWaiting = true
 
         contentItem: Label { text: hint.text; color: Theme.panel; font.pixelSize: Theme.caption }
         background: Rectangle { color: Theme.text; radius: Theme.radius }
