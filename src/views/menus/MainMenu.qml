@@ -22,8 +22,10 @@ Item {
 
         // An opening panel takes presses at once, also where one does not see it yet.
         Item {
-            anchors { fill: parent; leftMargin: Theme.rail }
-            visible: menu.isOpen || width > 0
+            x: Theme.rail
+            width: Math.max(1, parent.width - x) // without a graphics card, nothing is clipped to no width at all
+            height: parent.height
+            visible: menu.isOpen || parent.width > x
             clip: true
             containmentMask: menu.isOpen ? panel : null
 
