@@ -188,7 +188,7 @@ FlickAndBounce {
             visible: area.containsMouse && !area.pressed
             color: code.isOpen ? Theme.discHover : "#1affffff"
         }
-        FocusRing { radius: width / 2; visible: centre.activeFocus }
+        FocusRing { anchors.margins: code.isOpen ? -1 : -4; radius: width / 2; visible: centre.activeFocus } // off the dark edge
         IconPresenter {
             anchors.centerIn: parent
             name: code.isOpen && code.canGoBack ? "Back" : "Logo"

@@ -59,7 +59,7 @@ T.Button {
     // qmllint enable deferred-property-id
     background: Rectangle {
         radius: Theme.radius
-        color: control.checked ? Theme.accentSoft : "transparent"
+        color: control.checked ? Theme.accentSoft : Theme.accentSoftOff
         Behavior on color { ColorAnimation { duration: Theme.quick } }
 
         Rectangle {

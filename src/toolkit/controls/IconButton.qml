@@ -12,7 +12,9 @@ T.Button {
     property alias commandParameter: runner.parameter
     property color ink: checked ? Theme.accentSoftInk : Theme.text
     property real iconSize: Theme.icon
+    property real radius: Theme.radius // half the height where the sheet behind it is as round
     property alias hintBeside: hint.beside // for buttons below each other
+    property alias hintText: hint.text
 
     implicitWidth: Theme.control
     implicitHeight: Theme.control
@@ -27,8 +29,8 @@ T.Button {
     }
 
     background: Rectangle {
-        radius: Theme.radius
-        color: control.checked ? Theme.accentSoft : "transparent"
+        radius: control.radius
+        color: control.checked ? Theme.accentSoft : Theme.accentSoftOff
         Behavior on color { ColorAnimation { duration: Theme.quick } }
 
         Rectangle {
@@ -36,7 +38,7 @@ T.Button {
             radius: parent.radius
             color: control.down ? Theme.pressed : control.hovered ? Theme.hover : "transparent"
         }
-        FocusRing { visible: control.visualFocus }
+        FocusRing { radius: control.radius + 1; visible: control.visualFocus }
     }
 
     Hint { id: hint; text: control.text }

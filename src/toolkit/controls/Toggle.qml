@@ -35,7 +35,7 @@ T.CheckBox {
         width: 40
         height: 24
         radius: 12
-        color: control.checked ? Theme.accent : "transparent"
+        color: control.checked ? Theme.accent : Theme.accentOff
         border { width: control.checked ? 0 : 2; color: Theme.outline }
         Behavior on color { ColorAnimation { duration: Theme.quick } }
 

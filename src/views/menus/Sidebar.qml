@@ -26,6 +26,7 @@ Item {
         required property int panel
         required property Command show
         checked: sidebar.shown === panel
+        hintText: checked ? "" : text // the open panel says it, just where the hint would lie
         command: checked && sidebar.viewModel.commandHide.isEnabled ? sidebar.viewModel.commandHide : show
     }
     // qmllint enable unqualified

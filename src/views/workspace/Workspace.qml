@@ -134,6 +134,7 @@ FocusScope {
 
                     IconButton {
                         objectName: "back"
+                        radius: height / 2
                         visible: screen.viewModel.isNavigationHistoryEnabled.value && screen.viewModel.commandPageHistoryBack.isEnabled
                         focusPolicy: Qt.TabFocus
                         icon.name: "Back"
@@ -151,6 +152,7 @@ FocusScope {
                     }
                     IconButton {
                         objectName: "allPages"
+                        radius: height / 2
                         focusPolicy: Qt.TabFocus
                         icon.name: "Pages"
                         text: "All pages"
