@@ -146,9 +146,13 @@ FocusScope {
         }
     }
     Label {
+        readonly property string explained: stage.scale < 0.8 ? items.model[tour.step - tour.firstItem]?.text ?? "" : "" // too small there
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
-        text: ["", "Take your pen and write. No tool to choose first.", "Tap the round button for all your tools."][tour.step] ?? ""
-        font.pixelSize: Theme.title
+        width: parent.width - 2 * Theme.margin
+        text: ["", "Take your pen and write. No tool to choose first.", "Tap the round button for all your tools."][tour.step] ?? explained
+        font.pixelSize: explained ? Theme.body : Theme.title
+        horizontalAlignment: Text.AlignHCenter
+        wrapMode: Text.Wrap
     }
 
     PushButton {
