@@ -5,16 +5,13 @@ import Quillmark.Toolkit
 import Quillmark.Views
 
 // What can be done with the shown document as a whole, and what is known of it.
-Flickable {
+Item {
     id: panel
 
     required property DocumentOptionsViewModel viewModel
     readonly property DocVM document: viewModel.selectedDocument
 
     implicitWidth: Theme.sidePanel
-    contentHeight: rows.height + Theme.margin
-    clip: true
-    T.ScrollBar.vertical: ScrollBar { }
 
     // qmllint disable unqualified
     component Action: ListItem { width: rows.width - 2 * Theme.gap; x: Theme.gap }
@@ -22,54 +19,61 @@ Flickable {
     component Line: Item { width: rows.width; height: Theme.margin; Separator { y: Theme.gap } }
     // qmllint enable unqualified
 
-    Column {
-        id: rows
-        width: panel.width
+    PanelHeader { id: header; width: parent.width - Theme.control; title: "Document" } // beside it is the pin
+    Flickable {
+        anchors { fill: parent; topMargin: header.height }
+        contentHeight: rows.height + Theme.margin
+        clip: true
+        T.ScrollBar.vertical: ScrollBar { }
 
-        PanelHeader { width: parent.width - Theme.control; title: "Document" } // beside it is the pin
-        DocumentAction {
-            objectName: "saveAndClose"
-            icon.name: "Save"
-            text: panel.viewModel.saveLabel
-            command: panel.document?.commandSaveAndClose ?? null
-        }
-        DocumentAction { objectName: "saveAs"; icon.name: "SaveAs"; text: "Save as…"; command: panel.document?.commandSaveAs ?? null }
-        DocumentAction {
-            objectName: "saveAdvanced"
-            icon.name: "EditProperties"
-            text: "Save with options…"
-            command: panel.viewModel.commandShowSaveAdvanced
-        }
-        DocumentAction { objectName: "print"; icon.name: "Print"; text: "Print…"; command: panel.document?.commandPrint ?? null }
-        DocumentAction { objectName: "share"; icon.name: "Share"; text: "Share…"; command: panel.document?.commandShare ?? null }
+        Column {
+            id: rows
+            width: panel.width
 
-        Loader {
-            id: details
-            active: panel.document?.hasOptions ?? false
-            width: parent.width
-
-            // qmllint disable unqualified
-            sourceComponent: Column {
-                width: details.width
-                Line { }
-                PageNavigationMenu {
-                    objectName: "more"
-                    width: parent.width
-
-                    PageNavigationMenuItem {
-                        icon: "Annotation"
-                        title: "Annotations"
-                        Annotations { viewModel: panel.document; onPasted: panel.viewModel.pasted() }
-                    }
-                    PageNavigationMenuItem {
-                        icon: "Pages"
-                        title: "Insert, rotate and delete pages"
-                        PageManipulation { viewModel: panel.document }
-                    }
-                    PageNavigationMenuItem { icon: "Info"; title: "About this file"; DocumentInfo { viewModel: panel.document } }
-                }
+            DocumentAction {
+                objectName: "saveAndClose"
+                icon.name: "Save"
+                text: panel.viewModel.saveLabel
+                command: panel.document?.commandSaveAndClose ?? null
             }
-            // qmllint enable unqualified
+            DocumentAction { objectName: "saveAs"; icon.name: "SaveAs"; text: "Save as…"; command: panel.document?.commandSaveAs ?? null }
+            DocumentAction {
+                objectName: "saveAdvanced"
+                icon.name: "EditProperties"
+                text: "Save with options…"
+                command: panel.viewModel.commandShowSaveAdvanced
+            }
+            DocumentAction { objectName: "print"; icon.name: "Print"; text: "Print…"; command: panel.document?.commandPrint ?? null }
+            DocumentAction { objectName: "share"; icon.name: "Share"; text: "Share…"; command: panel.document?.commandShare ?? null }
+
+            Loader {
+                id: details
+                active: panel.document?.hasOptions ?? false
+                width: parent.width
+
+                // qmllint disable unqualified
+                sourceComponent: Column {
+                    width: details.width
+                    Line { }
+                    PageNavigationMenu {
+                        objectName: "more"
+                        width: parent.width
+
+                        PageNavigationMenuItem {
+                            icon: "Annotation"
+                            title: "Annotations"
+                            Annotations { viewModel: panel.document; onPasted: panel.viewModel.pasted() }
+                        }
+                        PageNavigationMenuItem {
+                            icon: "Pages"
+                            title: "Insert, rotate and delete pages"
+                            PageManipulation { viewModel: panel.document }
+                        }
+                        PageNavigationMenuItem { icon: "Info"; title: "About this file"; DocumentInfo { viewModel: panel.document } }
+                    }
+                }
+                // qmllint enable unqualified
+            }
         }
     }
 }

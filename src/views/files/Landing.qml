@@ -84,6 +84,7 @@ Rectangle {
             visible: recent.count > 0
             x: Theme.inset
             y: Theme.wide + Theme.gap
+            height: Theme.control
             text: "Recent Files"
             font { pixelSize: Theme.headline; weight: Font.DemiBold }
             Accessible.role: Accessible.Heading

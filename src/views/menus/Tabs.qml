@@ -69,7 +69,7 @@ Item {
                             Rectangle {
                                 implicitWidth: 40
                                 implicitHeight: 52
-                                color: Theme.sunken
+                                color: Theme.paper
                                 border { width: 1; color: Theme.line } // white paper on a white panel
                                 ImageAsync {
                                     anchors { fill: parent; margins: 1 }

@@ -14,7 +14,7 @@ Item {
         width: parent.width - Theme.control // the pin
         title: "Pages"
 
-        IconButton { objectName: "showAll"; icon.name: "Fullscreen"; text: "All pages"; command: panel.viewModel.commandShow }
+        IconButton { objectName: "showAll"; icon.name: "FitAll"; text: "All pages"; command: panel.viewModel.commandShow }
     }
     ThumbView {
         objectName: "thumbs"
