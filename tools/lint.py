@@ -161,7 +161,10 @@ def tidy(entry, folder):
 def ownFiles(*patterns):
     """Of src, tests and benchmarks, also those that are not committed yet."""
     patterns = [f"{folder}/{pattern}" for folder in ("src", "tests", "benchmarks") for pattern in patterns]
-    run = subprocess.run(["git", "ls-files", "--cached", "--others", "--exclude-standard", *patterns], capture_output=True, text=True)
+    listing = ["git", "ls-files", "--cached", "--others", "--exclude-standard", *patterns]
+    run = subprocess.run(listing, stdout=subprocess.PIPE, text=True)
+    if not run.stdout:
+        sys.exit("Lint: git does not tell which files there are, so none was looked at.")
     return [path for path in run.stdout.splitlines() if Path(path).exists()]
 
 
