@@ -1,6 +1,7 @@
 #include <framework/Guard.h>
 #include <framework/Logger.h>
 #include <platform/ClipboardService.h>
+#include <platform/FileService.h>
 #include <platform/FileWrapper.h>
 #include <platform/X11Clipboard.h>
 
@@ -51,9 +52,7 @@ Task<QByteArray> readContent(QString type)
 
 bool ClipboardService::isSupportedImageExtension(const QString& fileExtension)
 {
-    static const QStringList supported = {QStringLiteral(".jpg"), QStringLiteral(".jpeg"), QStringLiteral(".png"),
-        QStringLiteral(".tiff"), QStringLiteral(".tif")};
-    return supported.contains(fileExtension);
+    return std::ranges::find(pictureTypes(), fileExtension) != pictureTypes().end();
 }
 
 void ClipboardService::addText(const QString& text)

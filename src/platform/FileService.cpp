@@ -149,9 +149,15 @@ Task<> FileService::rememberFolder(QString folder)
     replaceFile(lastFolderPath(), folder.toUtf8());
 }
 
+const std::vector<QString>& pictureTypes()
+{
+    static const std::vector<QString> types{".jpg", ".jpeg", ".png", ".tiff", ".tif"};
+    return types;
+}
+
 std::vector<QString> FileService::supportedImageFileTypes() const
 {
-    return {".jpg", ".jpeg", ".png", ".tiff", ".tif"};
+    return pictureTypes();
 }
 
 Task<std::shared_ptr<IFile>> FileService::browseForFile(std::vector<QString> fileTypes)

@@ -7,6 +7,7 @@
 #include <QFileDialog>
 
 QString lastFolder(); // where a dialog for files begins: where the user has chosen one last, also before a restart
+const std::vector<QString>& pictureTypes(); // how the names of pictures end that the program takes
 
 // The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.
 class FileService : public IFileService, public std::enable_shared_from_this<FileService> {
