@@ -1,8 +1,6 @@
 #include <App.h>
 #include <document/IPdfPage.h>
-#include <drawing/CanvasService.h>
 #include <framework/Delay.h>
-#include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/MessageViewModel.h>
 #include <QApplication>
@@ -46,11 +44,6 @@ public:
 // The program as the desktop starts it, with dialogs that the test answers.
 class AppTest : public ProgramTest, public Bootstrapper {
 protected:
-    AppTest()
-    {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
-    }
     ~AppTest() override
     {
         if (workspace())

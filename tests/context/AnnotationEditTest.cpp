@@ -3,9 +3,7 @@
 #include <document/DataTextReviews.h>
 #include <document/DataTexts.h>
 #include <document/SearchQueries.h>
-#include <drawing/CanvasService.h>
 #include <engine/PDFDraw.h>
-#include <geometry/FrameworkSettings.h>
 #include <QImage>
 #include <support/ContextFixture.h>
 
@@ -15,8 +13,6 @@ class AnnotationEditTest : public ContextTest {
 protected:
     using Annotation = std::shared_ptr<IPdfAnnotation>;
     using Record = std::shared_ptr<DataMarkupBase>;
-
-    static void SetUpTestSuite() { FrameworkSettings::setCanvas(std::make_shared<CanvasService>()); }
 
     static std::vector<Annotation> annotations(ContextDoc& doc, quint32 page)
     {

@@ -2,10 +2,8 @@
 #include <document/DataShapes.h>
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
-#include <drawing/CanvasService.h>
 #include <engine/PDFDoc.h>
 #include <framework/Delay.h>
-#include <geometry/FrameworkSettings.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileWrapper.h>
 #include <QImage>
@@ -262,7 +260,6 @@ TEST_F(AppContextTest, everyStrokeOlderThanTwoSecondsSurvivesAKill)
         return qEnvironmentVariableIsSet(variable) ? qEnvironmentVariableIntValue(variable) : usual;
     };
     if (isSecondProcess()) {
-        FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
         start();
         const auto file = UserFile::create(makeShared<FileWrapper>(path("data/a.pdf"), StorageType::External));
         await(context().files().open(file));

@@ -1,6 +1,4 @@
 #include <document/SearchQueries.h>
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
 #include <support/ContextFixture.h>
 #include <support/Widgets.h>
 
@@ -8,8 +6,6 @@ namespace {
 
 class FormEditTest : public ContextTest {
 protected:
-    static void SetUpTestSuite() { FrameworkSettings::setCanvas(std::make_shared<CanvasService>()); }
-
     // The page's fields in their order.
     template <class T> static std::shared_ptr<T> field(ContextDoc& doc, std::size_t index)
     {

@@ -2,8 +2,6 @@
 
 #include <document/DataShapes.h>
 #include <document/SearchQueries.h>
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
 #include <random>
 #include <support/Widgets.h>
 
@@ -73,8 +71,6 @@ template <class Document> State stateOf(Document& doc)
 // afterwards. To search for longer, set QUILLMARK_SEED, QUILLMARK_SEEDS and QUILLMARK_STEPS.
 class RandomEditTest : public DocumentsTest {
 protected:
-    static void SetUpTestSuite() { FrameworkSettings::setCanvas(std::make_shared<CanvasService>()); }
-
     void SetUp() override
     {
         DocumentsTest::SetUp();

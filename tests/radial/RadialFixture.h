@@ -5,8 +5,6 @@
 #include <context/documents/IDocuments.h>
 #include <context/settings/ISettings.h>
 #include <context/tools/ITools.h>
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
 #include <gmock/gmock.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <platform/RadialService.h>
@@ -22,8 +20,6 @@ protected:
 
     void restart()
     {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         if (workspace)
             await(workspace->disposeAsync());
         workspace.reset();

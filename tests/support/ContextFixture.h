@@ -12,12 +12,14 @@
 #include <platform/FileWrapper.h>
 #include <QTemporaryDir>
 #include <support/Await.h>
+#include <support/Canvas.h>
 
 // Real documents in real folders, as the program keeps them.
 class ContextTest : public testing::Test, protected IContextDocDelegate {
 protected:
     using Doc = std::shared_ptr<ContextDoc>;
 
+    ContextTest() { installCanvas(); }
     ~ContextTest() override
     {
         for (const auto& doc : _opened)

@@ -5,8 +5,6 @@
 #include <document/DataShapes.h>
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
 #include <presentation/Presentation.h>
 #include <support/ProgramFixture.h>
 
@@ -54,6 +52,7 @@ public:
     }
 
     QString opened;
+    int exits = 0; // from other screens to the document
 
 private:
     void showTabbedDocuments() override { }
@@ -62,7 +61,7 @@ private:
     void showSettings() override { }
     void showDocBuilder() override { }
     Task<> openSelectedDocInDocBuilder() override { return completedTask(); }
-    void showWorkspace() override { }
+    void showWorkspace() override { ++exits; }
     Task<> closeAllDocuments() override { return completedTask(); }
     void showHelp() override { }
     void showWalkthrough() override { }
@@ -74,11 +73,6 @@ private:
 // View models in the real program, without a window.
 class PresentationTest : public ProgramTest {
 protected:
-    PresentationTest()
-    {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
-    }
     ~PresentationTest() override { waitForWork(); } // it would find the program destroyed
 
     // A new document of letter paper, in a tab of its own.

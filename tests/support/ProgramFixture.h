@@ -10,6 +10,7 @@
 #include <services/IDialogService.h>
 #include <services/IToastService.h>
 #include <support/Await.h>
+#include <support/Canvas.h>
 #include <support/ScriptedAnswers.h>
 
 #include <QCoreApplication>
@@ -105,6 +106,7 @@ class ProgramTest : public testing::Test {
 protected:
     ProgramTest()
     {
+        installCanvas();
         for (const char* folder : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
             qputenv(folder, (_folder + u'/' + folder).toUtf8());
         QCoreApplication::setApplicationVersion("5.2.14.0");

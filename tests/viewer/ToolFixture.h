@@ -5,10 +5,8 @@
 #include <context/settings/ISettings.h>
 #include <context/tools/Tool.h>
 #include <document/SearchQueries.h>
-#include <drawing/CanvasService.h>
 #include <drawing/Conversions.h>
 #include <framework/Delay.h>
-#include <geometry/FrameworkSettings.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <support/ContextFixture.h>
 #include <support/Desk.h>
@@ -92,8 +90,6 @@ class ToolTest : public ContextTest {
 protected:
     ToolTest()
     {
-        [[maybe_unused]] static const bool hasCanvas =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         const auto engine = rudu::PDFDoc::create();
         for (int i = 0; i < 2; ++i) {
             rudu::Page page = engine->createPage({0, 0, 400, 300});

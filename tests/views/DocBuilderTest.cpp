@@ -1,7 +1,5 @@
 #include "ViewFixture.h"
 
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/DocBuilderFilterFormViewModel.h>
 #include <presentation/dialogs/DocBuilderProgressFormViewModel.h>
@@ -15,11 +13,6 @@ namespace {
 
 class DocBuilderViewTest : public ViewTest {
 protected:
-    DocBuilderViewTest()
-    {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
-    }
     ~DocBuilderViewTest() override
     {
         hide();

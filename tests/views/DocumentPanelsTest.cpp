@@ -21,8 +21,6 @@ class DocumentPanelsTest : public ViewTest, public IDocVMAppDelegate, public IDo
 protected:
     DocumentPanelsTest()
     {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         const PaperSize letter(PageType::USLetter);
         const auto created =
             await(context().documents().createAndSelectContextDoc("Garden plan", 5, letter, 0xFFFFFFFF));

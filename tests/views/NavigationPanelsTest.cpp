@@ -1,9 +1,7 @@
 #include "ViewFixture.h"
 
 #include <document/DataShapes.h>
-#include <drawing/CanvasService.h>
 #include <drawing/Conversions.h>
-#include <geometry/FrameworkSettings.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/ImportPagesFormViewModel.h>
@@ -21,8 +19,6 @@ class NavigationPanelsTest : public ViewTest {
 protected:
     NavigationPanelsTest()
     {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         resize(1100, 760);
         std::vector<QByteArray> lines(12);
         for (const int page : {2, 3, 7, 11})

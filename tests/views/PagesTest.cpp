@@ -1,41 +1,15 @@
 #include "ViewFixture.h"
 
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
 #include <presentation/pages/PageManagerVM.h>
+#include <support/PresentationFixture.h>
 #include <views/pages/ThumbViewCode.h>
 
 namespace {
-
-class Workspace : public IMain {
-public:
-    IModalService& modal() override { return *_modal; }
-    void toggleFavourites(bool) override { }
-    Task<> openFile(std::shared_ptr<UserFile>) override { return completedTask(); }
-    int exits = 0;
-
-private:
-    void showTabbedDocuments() override { }
-    void showExplorer() override { }
-    void showPageManager() override { }
-    void showSettings() override { }
-    void showDocBuilder() override { }
-    Task<> openSelectedDocInDocBuilder() override { return completedTask(); }
-    void showWorkspace() override { ++exits; }
-    Task<> closeAllDocuments() override { return completedTask(); }
-    void showHelp() override { }
-    void showWalkthrough() override { }
-    Task<> openFilesBrowser() override { return completedTask(); }
-
-    const std::shared_ptr<ModalService> _modal = std::make_shared<ModalService>();
-};
 
 class PagesTest : public ViewTest, public IPageManagerVmDelegate {
 protected:
     PagesTest()
     {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         const PaperSize paper(PageType::A4);
         document = await(context().documents().createAndSelectContextDoc("New", 30, paper, 0xFFFFFFFF)).result;
         manager = makeShared<PageManagerVM>(presentation, document, *this);
@@ -58,7 +32,7 @@ protected:
 
     std::shared_ptr<ContextDoc> document;
     std::shared_ptr<PageManagerVM> manager;
-    Workspace workspace;
+    FakeMain workspace;
     int currentPage = 1;
 
 private:

@@ -1,7 +1,5 @@
 #include "ViewFixture.h"
 
-#include <drawing/CanvasService.h>
-#include <geometry/FrameworkSettings.h>
 #include <presentation/dialogs/SignatureSelectionViewModel.h>
 
 namespace {
@@ -10,7 +8,6 @@ class SignaturesTest : public ViewTest {
 protected:
     SignaturesTest()
     {
-        FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
         start();
         resize(560, 700);
     }

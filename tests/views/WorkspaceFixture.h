@@ -4,9 +4,7 @@
 
 #include <context/documents/IDocuments.h>
 #include <context/files/UserItems.h>
-#include <drawing/CanvasService.h>
 #include <drawing/Conversions.h>
-#include <geometry/FrameworkSettings.h>
 #include <pdf/PdfRuduRasterizer.h>
 #include <platform/FileWrapper.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
@@ -18,8 +16,6 @@ class WorkspaceViewTest : public ViewTest {
 protected:
     WorkspaceViewTest()
     {
-        [[maybe_unused]] static const bool isSet =
-            (FrameworkSettings::setCanvas(std::make_shared<CanvasService>()), true);
         resize(1100, 800);
         show(*workspace);
         view().window()->requestActivate(); // shortcuts need that
