@@ -27,12 +27,10 @@ void setMeasuredAppearance(DataShapeBase& shape, std::shared_ptr<DataAppearance>
 } // namespace
 
 DataShapeBase::DataShapeBase(const std::shared_ptr<IPdfShape>& source, bool populateElements)
-    : DataMarkupBase(source, populateElements), _strokeThickness(source->strokeThickness()),
-      _strokeColor(source->strokeColor()), _fillColor(source->fillColor()), _isCloudy(source->isCloudy()),
-      _borderEffectIntensity(source->borderEffectIntensity())
+    : DataMarkupBase(source, populateElements), _style(source->style())
 {
-    if (const auto measure = source->measure())
-        _measure = DataMeasure::createCopy(*measure);
+    if (_style.measure)
+        _style.measure = DataMeasure::createCopy(*_style.measure);
 }
 
 DataRectangle::DataRectangle(const std::shared_ptr<IPdfRectangle>& source, bool populateElements)

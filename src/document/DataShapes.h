@@ -5,31 +5,21 @@
 
 class DataShapeBase : public DataMarkupBase, public virtual IPdfShape {
 public:
-    UFloat strokeThickness() const final { return _strokeThickness; }
-    ColorComponents strokeColor() const final { return _strokeColor; }
-    ColorComponents fillColor() const final { return _fillColor; }
-    bool isCloudy() const final { return _isCloudy; }
-    double borderEffectIntensity() const final { return _borderEffectIntensity; }
-    std::shared_ptr<const IPdfMeasure> measure() const final { return _measure; }
+    ShapeStyle style() const final { return _style; }
 
-    void setStrokeThickness(UFloat thickness) { _strokeThickness = thickness; }
-    void setStrokeColor(ColorComponents color) { _strokeColor = color; }
-    void setFillColor(ColorComponents color) { _fillColor = color; }
-    void setIsCloudy(bool isCloudy) { _isCloudy = isCloudy; }
-    void setBorderEffectIntensity(double intensity) { _borderEffectIntensity = intensity; }
-    void setMeasure(std::shared_ptr<const IPdfMeasure> measure) { _measure = std::move(measure); }
+    void setStrokeThickness(UFloat thickness) { _style.strokeThickness = thickness; }
+    void setStrokeColor(ColorComponents color) { _style.strokeColor = color; }
+    void setFillColor(ColorComponents color) { _style.fillColor = color; }
+    void setIsCloudy(bool isCloudy) { _style.isCloudy = isCloudy; }
+    void setBorderEffectIntensity(double intensity) { _style.borderEffectIntensity = intensity; }
+    void setMeasure(std::shared_ptr<const IPdfMeasure> measure) { _style.measure = std::move(measure); }
 
 protected:
     DataShapeBase() = default;
     DataShapeBase(const std::shared_ptr<IPdfShape>& source, bool populateElements);
 
 private:
-    UFloat _strokeThickness;
-    ColorComponents _strokeColor;
-    ColorComponents _fillColor;
-    bool _isCloudy = false;
-    double _borderEffectIntensity = 0;
-    std::shared_ptr<const IPdfMeasure> _measure;
+    ShapeStyle _style;
 };
 
 class DataRectangle : public DataShapeBase, public virtual IPdfRectangle {

@@ -39,14 +39,26 @@ public:
     virtual Proportion opacity() const = 0;
 };
 
+// What all shapes have. Records and live annotations hold it as a whole, so a copy of one lacks nothing.
+struct ShapeStyle {
+    UFloat strokeThickness;
+    ColorComponents strokeColor;
+    ColorComponents fillColor;
+    bool isCloudy = false;
+    double borderEffectIntensity = 0; // of the cloud
+    std::shared_ptr<const IPdfMeasure> measure; // none for a plain shape
+};
+
 class IPdfShape : public virtual IPdfMarkup {
 public:
-    virtual UFloat strokeThickness() const = 0;
-    virtual ColorComponents strokeColor() const = 0;
-    virtual ColorComponents fillColor() const = 0;
-    virtual bool isCloudy() const = 0;
-    virtual double borderEffectIntensity() const = 0; // of the cloud
-    virtual std::shared_ptr<const IPdfMeasure> measure() const = 0; // none for a plain shape
+    virtual ShapeStyle style() const = 0;
+
+    UFloat strokeThickness() const { return style().strokeThickness; }
+    ColorComponents strokeColor() const { return style().strokeColor; }
+    ColorComponents fillColor() const { return style().fillColor; }
+    bool isCloudy() const { return style().isCloudy; }
+    double borderEffectIntensity() const { return style().borderEffectIntensity; }
+    std::shared_ptr<const IPdfMeasure> measure() const { return style().measure; }
 };
 
 class IPdfRectangle : public virtual IPdfShape { };

@@ -3,25 +3,13 @@
 #include <document/IPdfViewport.h>
 #include <pdf/PdfRuduMarkupBase.h>
 
-struct ShapeValues : MarkupValues {
-    UFloat strokeThickness;
-    ColorComponents strokeColor;
-    ColorComponents fillColor;
-    bool isCloudy = false;
-    double borderEffectIntensity = 0;
-    std::shared_ptr<const IPdfMeasure> measure;
-};
+struct ShapeValues : MarkupValues, ShapeStyle { };
 
 class PdfRuduShapeBase : public PdfRuduMarkupBase, public virtual IPdfShape {
 public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
-    UFloat strokeThickness() const final { return values<ShapeValues>()->strokeThickness; }
-    ColorComponents strokeColor() const final { return values<ShapeValues>()->strokeColor; }
-    ColorComponents fillColor() const final { return values<ShapeValues>()->fillColor; }
-    bool isCloudy() const final { return values<ShapeValues>()->isCloudy; }
-    double borderEffectIntensity() const final { return values<ShapeValues>()->borderEffectIntensity; }
-    std::shared_ptr<const IPdfMeasure> measure() const final { return values<ShapeValues>()->measure; }
+    ShapeStyle style() const final { return *values<ShapeValues>(); }
 
     // Whether the shape is measured by the scale of that region.
     virtual bool belongsTo(const IPdfViewport& viewport) const { return viewport.bounds().contains(bounds()); }
