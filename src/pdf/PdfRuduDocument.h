@@ -152,8 +152,8 @@ private:
     void followRepair(const rudu::PDFDoc& engine, DocumentChanges& changes);
     void openPages();
     static bool repair(rudu::PDFDoc& engine, const QString& path);
-    // `work` changes the engine and this list alike; the page objects then follow the list.
     std::shared_ptr<PageCache> pageCache() const; // throws while the document is locked
+    // `work` changes the engine and this list alike; the page objects then follow the list.
     void changePages(
         DocumentChanges& changes, const std::function<void(std::vector<std::shared_ptr<PdfRuduPage>>&)>& work);
     void insertPages(

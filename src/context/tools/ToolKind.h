@@ -5,8 +5,8 @@
 
 #include <span>
 
-// What the program knows of one kind of tool. A new kind is one more row of the table, and one in that of the round
-// menu: `RadialMenuTable.cpp`.
+// What the program knows of one kind of tool. A new kind is a number in `ToolType`, a row of the table here and one in
+// that of the round menu (`RadialMenuTable.cpp`), and what it does on a page (`ToolHandlerConverter.cpp`).
 struct ToolKind {
     enum Trait {
         SingleAction = 1, // acts once, and is never the current tool

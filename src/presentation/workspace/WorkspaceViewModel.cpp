@@ -487,7 +487,6 @@ void WorkspaceViewModel::showExplorer()
     setOverlayVM(_explorer);
 }
 
-// While files are on their way, their place stays free.
 void WorkspaceViewModel::showPageManager()
 {
     if (getPageManagerVM())
@@ -539,6 +538,7 @@ void WorkspaceViewModel::showWalkthrough()
     setOverlayVM(makeShared<WalkthroughViewModel>(_presentation));
 }
 
+// While files are on their way, their place stays free.
 void WorkspaceViewModel::showWorkspace()
 {
     if (getDocCount() > 0 || !_startupQueue.empty())

@@ -13,7 +13,7 @@ class FavouriteToolsCode : public QObject {
 public:
     FavouriteToolsViewModel* viewModel = nullptr;
 
-    // `place` is the tool that lies there, −1 for none: above the first one or below the last.
     Q_INVOKABLE static bool isPenNear(const QQuickItem* item);
+    // `place` is the tool that lies there, −1 for none: above the first one or below the last.
     Q_INVOKABLE void drop(int index, int place, double distance, bool isOverBin) noexcept;
 };
