@@ -79,6 +79,8 @@ public:
     constexpr Point2D bottomLeft() const { return {_minX, _minY}; }
     constexpr Point2D bottomCenter() const { return {_minX + width() / 2, _minY}; }
     constexpr Point2D bottomRight() const { return {_maxX, _minY}; }
+    // The corner with the smaller coordinates: the upper left one on the screen, where y runs down.
+    constexpr Point2D start() const { return {_minX, _minY}; }
     constexpr Point2D relativeCenter() const { return {width() / 2, height() / 2}; }
 
     Point2D getPoint(RelativePoint location) const;

@@ -206,7 +206,7 @@ void DocumentViewer::createPages()
     }
     std::unordered_map<const IPdfPage*, std::shared_ptr<DocumentViewerPage>> known;
     for (auto& page : std::exchange(_pages, {})) {
-        const PagePlacement now(*page->page(), page->screenBounds().bottomLeft(), _layout->rotation);
+        const PagePlacement now(*page->page(), page->screenBounds().start(), _layout->rotation);
         if (now.screenMatrix == page->screenMatrix() && now.screenBounds.equals(page->screenBounds(), 1e-6))
             known.emplace(page->page().get(), std::move(page));
     }
@@ -347,7 +347,7 @@ void DocumentViewer::takeViewport(const Rectangle2D& viewport, double scale)
     _isFitted = _layout->isFitted();
     if (!equalTo(scale * _dpiScaleFactor, _displayScale, 0.001))
         setDisplayScale(scale * _dpiScaleFactor);
-    setScrollOffset(viewport.bottomLeft() * _dpiScaleFactor);
+    setScrollOffset(viewport.start() * _dpiScaleFactor);
     setCurrentPage(_layout->currentPage());
     _visiblePages = _layout->visiblePages();
     if (_tool)
@@ -443,7 +443,7 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
         if (!isZoomKept)
             _layout->goTo(page.pageNumber(), destination.fitMode, true);
         if (isZoomKept || destination.zoom || destination.zoomPoint) {
-            const Point2D corner = page.screenBounds().bottomLeft().transform(page.layoutMatrix().inverse());
+            const Point2D corner = page.screenBounds().start().transform(page.layoutMatrix().inverse());
             _layout->goTo(page.pageNumber(), destination.zoom.value_or(_layout->scale()),
                 destination.zoomPoint.value_or(corner), true);
         }
@@ -783,7 +783,7 @@ void DocumentViewer::takeRotation()
     if (!_layout || !_layout->viewport().hasDimensions())
         return;
     const Rectangle2D before = _layout->extent();
-    const Point2D place = _layout->viewport().bottomLeft();
+    const Point2D place = _layout->viewport().start();
     _layout->rotation = _wheel.rotation;
     _layout->apply();
     const Rectangle2D after = _layout->extent();

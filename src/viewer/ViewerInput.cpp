@@ -208,7 +208,7 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         event.ignore();
         return;
     }
-    const Point2D place = layout->viewport().bottomLeft();
+    const Point2D place = layout->viewport().start();
     const auto scroll = [&](const Point2D& way, int screens) {
         const Point2D target = layout->limit(place + way);
         if (!target.equalTo(place, 0.5))

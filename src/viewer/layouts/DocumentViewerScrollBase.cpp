@@ -136,12 +136,12 @@ void DocumentViewerScrollBase::update()
 
 void DocumentViewerScrollBase::pageUp()
 {
-    goTo(_viewport.bottomLeft() - Point2D(0, _viewport.height()), true);
+    goTo(_viewport.start() - Point2D(0, _viewport.height()), true);
 }
 
 void DocumentViewerScrollBase::pageDown()
 {
-    goTo(_viewport.topLeft(), true); // the larger y is the lower edge of the screen
+    goTo(_viewport.start() + Point2D(0, _viewport.height()), true);
 }
 
 bool DocumentViewerScrollBase::isFitted() const
@@ -149,27 +149,27 @@ bool DocumentViewerScrollBase::isFitted() const
     return _fitted && !_pages.empty() && equalTo(_fitted->scale, _scale, scalePrecision);
 }
 
-void DocumentViewerScrollBase::showPage(int pageNumber, bool useAnimations)
+void DocumentViewerScrollBase::showPage(int place, bool useAnimations)
 {
     if (!_scroller.isLoaded() || _pages.empty() || isFitted())
-        return goTo(pageNumber, _fitMode, useAnimations);
-    Point2D offset = fitPage(indexOf(pageNumber), _scroller.view(), PageFitMode::Zoom).offset;
-    if (_pages[indexOf(pageNumber)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
+        return goTo(place, _fitMode, useAnimations);
+    Point2D offset = fitPage(indexOf(place), _scroller.view(), PageFitMode::Zoom).offset;
+    if (_pages[indexOf(place)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
         offset.x = _currentView.minX(); // the reader goes on in the same column
     changeView(offset, {}, useAnimations);
 }
 
-void DocumentViewerScrollBase::goTo(int pageNumber, PageFitMode mode, bool useAnimations)
+void DocumentViewerScrollBase::goTo(int place, PageFitMode mode, bool useAnimations)
 {
     _fitMode = mode;
     if (!_scroller.isLoaded()) {
-        _startPage = pageNumber;
+        _startPage = place;
         _startView.reset();
         return;
     }
     if (_pages.empty())
         return;
-    fit(indexOf(pageNumber), {}, useAnimations);
+    fit(indexOf(place), {}, useAnimations);
 }
 
 void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, bool useAnimations)
@@ -189,32 +189,32 @@ void DocumentViewerScrollBase::goTo(const Point2D& scrollOffset, bool useAnimati
     changeView(scrollOffset, startScale, useAnimations);
 }
 
-void DocumentViewerScrollBase::goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight)
+void DocumentViewerScrollBase::goTo(int place, const Rectangle2D& region, double padding, bool highlight)
 {
     Guard::isValid(_scroller.isLoaded(), QStringLiteral("View must be loaded before changing the view."));
     if (!_pages.empty())
-        zoomToRegion(*_pages[indexOf(pageNumber)], region, padding, highlight);
+        zoomToRegion(*_pages[indexOf(place)], region, padding, highlight);
 }
 
-void DocumentViewerScrollBase::goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations)
+void DocumentViewerScrollBase::goTo(int place, double scale, const Point2D& pagePoint, bool useAnimations)
 {
     if (_pages.empty())
         return;
-    const auto& page = _pages[indexOf(pageNumber)];
-    const Point2D place = pagePoint.transform(page->layoutMatrix()) * scale;
-    changeView(place + _scroller.padding(scale), scale, useAnimations);
+    const auto& page = _pages[indexOf(place)];
+    const Point2D corner = pagePoint.transform(page->layoutMatrix()) * scale;
+    changeView(corner + _scroller.padding(scale), scale, useAnimations);
 }
 
 void DocumentViewerScrollBase::updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation)
 {
     Guard::isValid(_isChild, QStringLiteral("Layout must be a child."));
-    _offset = viewport.bottomLeft();
+    _offset = viewport.start();
     goTo(1, mode, useAnimation);
 }
 
 Point2D DocumentViewerScrollBase::cornerOn(const IDocumentViewerPage& page) const
 {
-    const Point2D corner = _viewport.bottomLeft() - _offset - _scroller.padding(_scale);
+    const Point2D corner = _viewport.start() - _offset - _scroller.padding(_scale);
     return (corner / _scale).transform(page.layoutMatrix().inverse());
 }
 
@@ -459,7 +459,7 @@ void DocumentViewerScrollBase::noteNear(double scaleBefore)
 Point2D DocumentViewerScrollBase::canvasFromDocView(const Point2D& docViewPoint) const
 {
     const double zoom = _scroller.zoom();
-    return (docViewPoint + _scroller.view().bottomLeft() - _scroller.padding(zoom)) / zoom;
+    return (docViewPoint + _scroller.view().start() - _scroller.padding(zoom)) / zoom;
 }
 
 Point2D DocumentViewerScrollBase::transformDocViewPointToPagePoint(const Point2D& docViewPoint, int pageNumber) const
@@ -471,7 +471,7 @@ Point2D DocumentViewerScrollBase::transformPagePointToDocViewPoint(const Point2D
 {
     const double zoom = _scroller.zoom();
     return pagePoint.transform(pageOf(pageNumber)->layoutMatrix()) * zoom + _scroller.padding(zoom)
-        - _scroller.view().bottomLeft();
+        - _scroller.view().start();
 }
 
 int DocumentViewerScrollBase::indexOf(int place) const

@@ -44,11 +44,12 @@ public:
     void update() override;
     void pageUp() override;
     void pageDown() override;
-    void showPage(int pageNumber, bool useAnimations) override;
-    void goTo(int pageNumber, PageFitMode mode, bool useAnimations) override;
+    // To a page by its place in this layout. That is its number, but for a layout that shows one screen among others.
+    void showPage(int place, bool useAnimations) override;
+    void goTo(int place, PageFitMode mode, bool useAnimations) override;
     void goTo(const Point2D& scrollOffset, bool useAnimations) override;
-    void goTo(int pageNumber, const Rectangle2D& region, double padding, bool highlight) override;
-    void goTo(int pageNumber, double scale, const Point2D& pagePoint, bool useAnimations) override;
+    void goTo(int place, const Rectangle2D& region, double padding, bool highlight) override;
+    void goTo(int place, double scale, const Point2D& pagePoint, bool useAnimations) override;
     Point2D cornerOn(const IDocumentViewerPage& page) const override;
     void processDoubleTap(const PointerSample& tap) override;
 

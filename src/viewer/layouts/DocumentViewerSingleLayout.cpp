@@ -141,12 +141,12 @@ void DocumentViewerSingleLayout::update()
 
 void DocumentViewerSingleLayout::pageUp()
 {
-    goTo(_viewport.bottomLeft() - Point2D(0, _viewport.height()), true);
+    goTo(_viewport.start() - Point2D(0, _viewport.height()), true);
 }
 
 void DocumentViewerSingleLayout::pageDown()
 {
-    goTo(_viewport.topLeft(), true);
+    goTo(_viewport.start() + Point2D(0, _viewport.height()), true);
 }
 
 void DocumentViewerSingleLayout::turn(int screens)

@@ -25,7 +25,7 @@ struct PagePlacement {
 
     void moveTo(const Point2D& corner)
     {
-        const Point2D offset = corner - screenBounds.bottomLeft();
+        const Point2D offset = corner - screenBounds.start();
         layoutMatrix = layoutMatrix * Matrix2D::createTranslation(offset);
         screenBounds = screenBounds + offset;
     }

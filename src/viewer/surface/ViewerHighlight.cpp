@@ -8,7 +8,7 @@
 ViewerHighlight::ViewerHighlight(const Rectangle2D& rectangle, ColorComponents color) : _color(color)
 {
     setFlag(ItemHasContents);
-    setPosition(toQt(rectangle.bottomLeft()));
+    setPosition(toQt(rectangle.start()));
     setSize({rectangle.width(), rectangle.height()});
     setZ(1);
 }

@@ -374,7 +374,7 @@ void ViewerScroller::show()
 {
     const Rectangle2D view = this->view();
     const Point2D padding = this->padding(_zoom);
-    _canvas->moveTo(padding - view.bottomLeft(), _zoom);
+    _canvas->moveTo(padding - view.start(), _zoom);
     const double below = isBesideMargin(_zoom) ? 0 : _margin;
     _horizontalBar->show(view.minX() + below, width(), extent(_zoom).width() + below);
     _verticalBar->show(view.minY(), height(), extent(_zoom).height());
