@@ -261,7 +261,7 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
             withoutLeave.emplace(catalog, "Perms", nullptr);
         revision = state.revision;
         if (document.trailer().find("Encrypt")) {
-            inner::ChangeLog(document).writeWhole(device);
+            inner::ObjectWriter(document).writeWhole(device);
             return revision;
         }
         // Renumbering spoils every object that is held outside, so it happens to a copy.
@@ -333,7 +333,7 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
         const inner::EditLock lock(*this);
         if (isAppended(unused)) {
             _state->records.refresh(*this);
-            return inner::ChangeLog(*this).writeAppended(device);
+            return inner::ObjectWriter(*this).writeAppended(device);
         }
     }
     writeRevision(*this, device, unused);

@@ -31,44 +31,6 @@ bool isSameFile(int handle, const QString& path)
         && one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }
 
-// Of an object from a stream of objects, the entry tells its place there.
-int generationOf(const pdf_xref_entry& entry)
-{
-    return entry.type == 'o' ? 0 : entry.gen;
-}
-
-// The first of each row of numbers without a gap, and the row's length.
-template <class Listed> std::vector<std::pair<int, int>> runsOf(const Listed& listed)
-{
-    std::vector<std::pair<int, int>> runs;
-    for (const auto& [number, object] : listed) {
-        if (runs.empty() || number != runs.back().first + runs.back().second)
-            runs.emplace_back(number, 0);
-        ++runs.back().second;
-    }
-    return runs;
-}
-
-// Of these objects, takes out those that the given one names, and adds them to the others.
-void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
-{
-    if (pdf_is_indirect(context, object)) {
-        if (later.erase(pdf_to_num(context, object)) > 0)
-            found.push_back(pdf_to_num(context, object));
-        return;
-    }
-    for (int i = 0; i < pdf_array_len(context, object); ++i)
-        addNamed(context, pdf_array_get(context, object, i), later, found);
-    for (int i = 0; i < pdf_dict_len(context, object); ++i)
-        addNamed(context, pdf_dict_get_val(context, object, i), later, found);
-}
-
-void put(QIODevice& file, const QByteArray& text)
-{
-    if (file.write(text) != text.size())
-        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(file.errorString()));
-}
-
 } // namespace
 
 bool ChangeLog::isPossibleFor(const PDFDoc& document)
@@ -102,12 +64,6 @@ bool ChangeLog::isAllBehind(qint64 offset, Source& source)
         offset += markSize + size;
     }
     return offset == source.size();
-}
-
-ChangeLog::ChangeLog(const PDFDoc& document)
-    : _document(document), _buffer(call([](fz_context* context) { return fz_new_buffer(context, 4096); })),
-      _output(call([&](fz_context* context) { return fz_new_output_with_buffer(context, _buffer.get()); }))
-{
 }
 
 void ChangeLog::save(const QString& path)
@@ -167,7 +123,7 @@ void ChangeLog::takeOverSections()
     for (const int number : opened.isKnown() ? opened.laterObjects() : std::set<int>()) {
         const pdf_xref_entry* const entry =
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
-        _written[number] = {{}, nullptr, entry->ofs, entry->gen};
+        _written[number] = {{entry->ofs, entry->gen}, {}, nullptr};
     }
 }
 
@@ -223,220 +179,36 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
         });
         if (!entry || number == encryption || unreadable.contains(number))
             continue;
-        const QByteArray text = print(entry->obj); // a deleted one is written as null
+        const QByteArray text = _writer.print(entry->obj); // a deleted one is written as null
         const auto old = _written.find(number);
         if (old != _written.end() && old->second.stream.get() == entry->stm_buf && old->second.text == text)
             continue;
         next.written[number] = describe(*entry, text, offset + markSize + body.size());
-        body += fullText(*entry, number);
+        body += _writer.fullText(*entry, number);
     }
     // The trailer changes too: a new `Info`, say. It is kept as number 0, the head of the list of free objects.
-    const QByteArray trailerText = print(trailer);
+    const QByteArray trailerText = _writer.print(trailer);
     const auto oldTrailer = _written.find(0);
     if (next.written.empty() && oldTrailer != _written.end() && oldTrailer->second.text == trailerText)
         return next;
-    next.written[0] = {QByteArray(trailerText.constData(), trailerText.size()), nullptr, 0, 65535};
+    next.written[0] = {ObjectWriter::freeHead, QByteArray(trailerText.constData(), trailerText.size()), nullptr};
 
-    std::map<int, Written> listed = next.written;
+    ObjectWriter::Places listed(next.written.begin(), next.written.end());
     if (next.isWhole)
         listed.insert(_written.begin(), _written.end()); // the new ones stay
     next.xref = offset + markSize + body.size();
-    body += closing(std::move(listed), count, next.xref, next.isWhole ? _openedXref : _lastXref, true);
+    body += _writer.closing(
+        std::move(listed), count, next.xref, next.isWhole ? _openedXref : _lastXref, {_openedSize, _openedXref});
     next.bytes = markOf(body) + body;
     return next;
 }
 
-void ChangeLog::writeAppended(QIODevice& file)
+ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset)
 {
-    const EditLock lock(_document);
-    const WithoutRemoved hidden(_document);
-    const OpenedFile opened(_document);
-    std::set<int> later = opened.laterObjects();
-    std::vector<int> needed;
-    std::erase_if(later, [&](int number) {
-        const bool isOld = opened.hasObject(number);
-        if (isOld)
-            needed.push_back(number);
-        return isOld;
-    });
-    follow(std::move(later), needed);
-    Access::state(_document).source->copyTo(file, opened.size());
-    writeObjects(file, needed, opened.objectCount(), opened.size(), opened.xref());
-}
-
-void ChangeLog::writeWhole(QIODevice& file)
-{
-    pdf_document* const pdf = Access::pdf(_document);
-    const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
-    std::set<int> all;
-    for (int number = 1; number < count; ++number)
-        if (entryOf(number)->obj)
-            all.insert(number);
-    std::vector<int> needed;
-    follow(std::move(all), needed);
-    const QByteArray header = "%PDF-" + QByteArray::number(pdf->version / 10.0, 'f', 1) + "\n%\xE2\xE3\xCF\xD3";
-    put(file, header);
-    writeObjects(file, needed, 0, header.size(), 0);
-}
-
-void ChangeLog::follow(std::set<int> others, std::vector<int>& needed) const
-{
-    pdf_document* const pdf = Access::pdf(_document);
-    call([&](fz_context* context) { addNamed(context, pdf_trailer(context, pdf), others, needed); });
-    for (std::size_t i = 0; i < needed.size(); ++i)
-        call([&](fz_context* context) { addNamed(context, entryOf(needed[i])->obj, others, needed); });
-}
-
-void ChangeLog::writeObjects(
-    QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous)
-{
-    std::map<int, Written> listed{{0, {{}, nullptr, 0, 65535}}};
-    QByteArray text = "\n";
-    for (const int number : numbers) {
-        put(file, text);
-        offset += text.size();
-        listed[number] = describe(*entryOf(number), {}, offset);
-        text = fullText(*entryOf(number), number);
-    }
-    put(file, text);
-    offset += text.size();
-    objectCount = std::max(objectCount, listed.rbegin()->first + 1);
-    put(file, closing(std::move(listed), objectCount, offset, previous, false));
-}
-
-// The references to these objects, which stand right behind them, and the trailer.
-QByteArray ChangeLog::closing(
-    std::map<int, Written> listed, int objectCount, qint64 offset, qint64 previous, bool isCopy)
-{
-    pdf_document* const pdf = Access::pdf(_document);
-    pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
-    // Behind a table, some readers no longer find what stands in streams of objects. So a table follows tables only.
-    const bool isStream =
-        call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
-    const ObjHold ending(call([&](fz_context* context) {
-        pdf_obj* const copy = pdf_copy_dict(context, trailer);
-        for (const char* key : {"Type", "W", "Index", "Filter", "DecodeParms", "Length", "XRefStm"})
-            pdf_dict_dels(context, copy, key);
-        pdf_dict_dels(context, copy, changesKey);
-        pdf_dict_put_int(context, copy, PDF_NAME(Size), objectCount + isStream);
-        if (previous > 0)
-            pdf_dict_put_int(context, copy, PDF_NAME(Prev), previous);
-        else
-            pdf_dict_del(context, copy, PDF_NAME(Prev));
-        if (isCopy) {
-            pdf_obj* const opened = pdf_new_array(context, pdf, 2);
-            pdf_dict_puts_drop(context, copy, changesKey, opened);
-            pdf_array_push_int(context, opened, _openedSize);
-            pdf_array_push_int(context, opened, _openedXref);
-        }
-        return copy;
-    }));
-    QByteArray text;
-    if (isStream) {
-        listed[objectCount] = {{}, nullptr, offset, 0};
-        text = streamOf(listed, ending.get(), objectCount);
-    } else {
-        text = tableOf(listed) + "trailer\n" + print(ending.get()) + '\n';
-    }
-    return text + "startxref\n" + QByteArray::number(offset) + "\n%%EOF\n";
-}
-
-pdf_xref_entry* ChangeLog::entryOf(int number) const
-{
-    return call(
-        [&](fz_context* context) { return pdf_get_xref_entry_no_null(context, Access::pdf(_document), number); });
-}
-
-ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset) const
-{
-    Written written;
-    written.text = QByteArray(text.constData(), text.size());
+    Written written{ObjectWriter::placeOf(entry, offset), QByteArray(text.constData(), text.size()), nullptr};
     if (entry.stm_buf)
         written.stream = {fz_keep_buffer(context(), entry.stm_buf), Drop<fz_drop_buffer>()};
-    written.offset = offset;
-    written.generation = generationOf(entry);
     return written;
-}
-
-QByteArray ChangeLog::fullText(const pdf_xref_entry& entry, int number)
-{
-    pdf_document* const pdf = Access::pdf(_document);
-    const int generation = generationOf(entry);
-    pdf_crypt* const key = number == encryptionNumber(pdf) ? nullptr : pdf->crypt;
-    const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(generation) + " obj\n";
-    if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, pdf, number); }))
-        return head + print(entry.obj, key, number, generation) + "\nendobj\n";
-
-    // A stream of which nothing but the dictionary may have changed stays as it stands in the opened file: enciphered
-    // with this key, another one or none.
-    const BufferHold raw = [&] {
-        const WithoutKey asItIs(pdf);
-        return BufferHold(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
-    }();
-    unsigned char* bytes = nullptr;
-    const std::size_t size = fz_buffer_storage(context(), raw.get(), &bytes);
-    QByteArray data = QByteArray::fromRawData(reinterpret_cast<const char*>(bytes), qsizetype(size));
-    if (key && entry.stm_buf) {
-        const auto add = [](fz_context*, void* target, const unsigned char* part, std::size_t length) {
-            static_cast<QByteArray*>(target)->append(reinterpret_cast<const char*>(part), qsizetype(length));
-        };
-        data = {};
-        call([&](fz_context* context) { pdf_encrypt_data(context, key, number, generation, add, &data, bytes, size); });
-    }
-    const ObjHold dictionary(call([&](fz_context* context) {
-        pdf_obj* const copy = pdf_copy_dict(context, entry.obj);
-        pdf_dict_put_int(context, copy, PDF_NAME(Length), data.size());
-        return copy;
-    }));
-    return head + print(dictionary.get(), key, number, generation) + "\nstream\n" + data + "\nendstream\nendobj\n";
-}
-
-QByteArray ChangeLog::tableOf(const std::map<int, Written>& listed)
-{
-    QByteArray table = "xref\n";
-    for (const auto& [first, length] : runsOf(listed)) {
-        table += QByteArray::number(first) + ' ' + QByteArray::number(length) + '\n';
-        for (int number = first; number < first + length; ++number) {
-            const Written& object = listed.at(number);
-            table += QByteArray::number(object.offset).rightJustified(10, '0') + ' '
-                + QByteArray::number(object.generation).rightJustified(5, '0') + (number > 0 ? " n\r\n" : " f\r\n");
-        }
-    }
-    return table;
-}
-
-// The same as an object of its own, which is also the trailer.
-QByteArray ChangeLog::streamOf(const std::map<int, Written>& listed, pdf_obj* trailer, int ownNumber)
-{
-    QByteArray index;
-    for (const auto& [first, length] : runsOf(listed))
-        index += ' ' + QByteArray::number(first) + ' ' + QByteArray::number(length);
-    const int offsetSize = listed.at(ownNumber).offset >> 32 ? 8 : 4;
-    QByteArray data;
-    const auto add = [&](qint64 value, int size) {
-        while (size-- > 0)
-            data += char(value >> (8 * size));
-    };
-    for (const auto& [number, object] : listed) {
-        add(number > 0, 1);
-        add(object.offset, offsetSize);
-        add(object.generation, 2);
-    }
-    return QByteArray::number(ownNumber) + " 0 obj\n<</Type/XRef/W[1 " + QByteArray::number(offsetSize) + " 2]/Index["
-        + index.trimmed() + "]/Length " + QByteArray::number(data.size()) + print(trailer).mid(2) + "\nstream\n" + data
-        + "\nendstream\nendobj\n";
-}
-
-// Not a copy: valid until the next call.
-QByteArray ChangeLog::print(pdf_obj* object, pdf_crypt* crypt, int number, int generation)
-{
-    unsigned char* data = nullptr;
-    const auto size = call([&](fz_context* context) {
-        fz_clear_buffer(context, _buffer.get());
-        pdf_print_encrypted_obj(context, _output.get(), object, 1, 0, crypt, number, generation);
-        return fz_buffer_storage(context, _buffer.get(), &data);
-    });
-    return QByteArray::fromRawData(reinterpret_cast<const char*>(data), qsizetype(size));
 }
 
 } // namespace rudu::inner

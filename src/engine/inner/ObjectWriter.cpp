@@ -1,0 +1,236 @@
+#include <engine/inner/ObjectWriter.h>
+
+#include <engine/inner/OpenedFile.h>
+#include <engine/inner/WithoutRemoved.h>
+
+namespace rudu::inner {
+
+namespace {
+
+// The first of each row of numbers without a gap, and the row's length.
+std::vector<std::pair<int, int>> runsOf(const ObjectWriter::Places& listed)
+{
+    std::vector<std::pair<int, int>> runs;
+    for (const auto& [number, object] : listed) {
+        if (runs.empty() || number != runs.back().first + runs.back().second)
+            runs.emplace_back(number, 0);
+        ++runs.back().second;
+    }
+    return runs;
+}
+
+// Of these objects, takes out those that the given one names, and adds them to the others.
+void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::vector<int>& found)
+{
+    if (pdf_is_indirect(context, object)) {
+        if (later.erase(pdf_to_num(context, object)) > 0)
+            found.push_back(pdf_to_num(context, object));
+        return;
+    }
+    for (int i = 0; i < pdf_array_len(context, object); ++i)
+        addNamed(context, pdf_array_get(context, object, i), later, found);
+    for (int i = 0; i < pdf_dict_len(context, object); ++i)
+        addNamed(context, pdf_dict_get_val(context, object, i), later, found);
+}
+
+void put(QIODevice& file, const QByteArray& text)
+{
+    if (file.write(text) != text.size())
+        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(file.errorString()));
+}
+
+} // namespace
+
+ObjectWriter::ObjectWriter(const PDFDoc& document)
+    : _document(document), _buffer(call([](fz_context* context) { return fz_new_buffer(context, 4096); })),
+      _output(call([&](fz_context* context) { return fz_new_output_with_buffer(context, _buffer.get()); }))
+{
+}
+
+void ObjectWriter::writeAppended(QIODevice& file)
+{
+    const EditLock lock(_document);
+    const WithoutRemoved hidden(_document);
+    const OpenedFile opened(_document);
+    std::set<int> later = opened.laterObjects();
+    std::vector<int> needed;
+    std::erase_if(later, [&](int number) {
+        const bool isOld = opened.hasObject(number);
+        if (isOld)
+            needed.push_back(number);
+        return isOld;
+    });
+    follow(std::move(later), needed);
+    Access::state(_document).source->copyTo(file, opened.size());
+    writeObjects(file, needed, opened.objectCount(), opened.size(), opened.xref());
+}
+
+void ObjectWriter::writeWhole(QIODevice& file)
+{
+    pdf_document* const pdf = Access::pdf(_document);
+    const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
+    std::set<int> all;
+    for (int number = 1; number < count; ++number)
+        if (entryOf(number)->obj)
+            all.insert(number);
+    std::vector<int> needed;
+    follow(std::move(all), needed);
+    const QByteArray header = "%PDF-" + QByteArray::number(pdf->version / 10.0, 'f', 1) + "\n%\xE2\xE3\xCF\xD3";
+    put(file, header);
+    writeObjects(file, needed, 0, header.size(), 0);
+}
+
+void ObjectWriter::follow(std::set<int> others, std::vector<int>& needed) const
+{
+    pdf_document* const pdf = Access::pdf(_document);
+    call([&](fz_context* context) { addNamed(context, pdf_trailer(context, pdf), others, needed); });
+    for (std::size_t i = 0; i < needed.size(); ++i)
+        call([&](fz_context* context) { addNamed(context, entryOf(needed[i])->obj, others, needed); });
+}
+
+void ObjectWriter::writeObjects(
+    QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous)
+{
+    Places listed{{0, freeHead}};
+    QByteArray text = "\n";
+    for (const int number : numbers) {
+        put(file, text);
+        offset += text.size();
+        listed[number] = placeOf(*entryOf(number), offset);
+        text = fullText(*entryOf(number), number);
+    }
+    put(file, text);
+    offset += text.size();
+    objectCount = std::max(objectCount, listed.rbegin()->first + 1);
+    put(file, closing(std::move(listed), objectCount, offset, previous));
+}
+
+QByteArray ObjectWriter::closing(
+    Places listed, int objectCount, qint64 offset, qint64 previous, const std::vector<qint64>& changes)
+{
+    pdf_document* const pdf = Access::pdf(_document);
+    pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
+    // Behind a table, some readers no longer find what stands in streams of objects. So a table follows tables only.
+    const bool isStream =
+        call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
+    const ObjHold ending(call([&](fz_context* context) {
+        pdf_obj* const copy = pdf_copy_dict(context, trailer);
+        for (const char* key : {"Type", "W", "Index", "Filter", "DecodeParms", "Length", "XRefStm"})
+            pdf_dict_dels(context, copy, key);
+        pdf_dict_dels(context, copy, changesKey);
+        pdf_dict_put_int(context, copy, PDF_NAME(Size), objectCount + isStream);
+        if (previous > 0)
+            pdf_dict_put_int(context, copy, PDF_NAME(Prev), previous);
+        else
+            pdf_dict_del(context, copy, PDF_NAME(Prev));
+        if (!changes.empty()) {
+            pdf_obj* const list = pdf_new_array(context, pdf, int(changes.size()));
+            pdf_dict_puts_drop(context, copy, changesKey, list);
+            for (const qint64 value : changes)
+                pdf_array_push_int(context, list, value);
+        }
+        return copy;
+    }));
+    QByteArray text;
+    if (isStream) {
+        listed[objectCount] = {offset, 0};
+        text = streamOf(listed, ending.get(), objectCount);
+    } else {
+        text = tableOf(listed) + "trailer\n" + print(ending.get()) + '\n';
+    }
+    return text + "startxref\n" + QByteArray::number(offset) + "\n%%EOF\n";
+}
+
+pdf_xref_entry* ObjectWriter::entryOf(int number) const
+{
+    return call(
+        [&](fz_context* context) { return pdf_get_xref_entry_no_null(context, Access::pdf(_document), number); });
+}
+
+// Of an object from a stream of objects, the entry tells its place there.
+ObjectWriter::Place ObjectWriter::placeOf(const pdf_xref_entry& entry, qint64 offset)
+{
+    return {offset, entry.type == 'o' ? 0 : entry.gen};
+}
+
+QByteArray ObjectWriter::fullText(const pdf_xref_entry& entry, int number)
+{
+    pdf_document* const pdf = Access::pdf(_document);
+    const int generation = placeOf(entry, 0).generation;
+    pdf_crypt* const key = number == encryptionNumber(pdf) ? nullptr : pdf->crypt;
+    const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(generation) + " obj\n";
+    if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, pdf, number); }))
+        return head + print(entry.obj, key, number, generation) + "\nendobj\n";
+
+    // A stream of which nothing but the dictionary may have changed stays as it stands in the opened file: enciphered
+    // with this key, another one or none.
+    const BufferHold raw = [&] {
+        const WithoutKey asItIs(pdf);
+        return BufferHold(call([&](fz_context* context) { return pdf_load_raw_stream_number(context, pdf, number); }));
+    }();
+    unsigned char* bytes = nullptr;
+    const std::size_t size = fz_buffer_storage(context(), raw.get(), &bytes);
+    QByteArray data = QByteArray::fromRawData(reinterpret_cast<const char*>(bytes), qsizetype(size));
+    if (key && entry.stm_buf) {
+        const auto add = [](fz_context*, void* target, const unsigned char* part, std::size_t length) {
+            static_cast<QByteArray*>(target)->append(reinterpret_cast<const char*>(part), qsizetype(length));
+        };
+        data = {};
+        call([&](fz_context* context) { pdf_encrypt_data(context, key, number, generation, add, &data, bytes, size); });
+    }
+    const ObjHold dictionary(call([&](fz_context* context) {
+        pdf_obj* const copy = pdf_copy_dict(context, entry.obj);
+        pdf_dict_put_int(context, copy, PDF_NAME(Length), data.size());
+        return copy;
+    }));
+    return head + print(dictionary.get(), key, number, generation) + "\nstream\n" + data + "\nendstream\nendobj\n";
+}
+
+QByteArray ObjectWriter::tableOf(const Places& listed)
+{
+    QByteArray table = "xref\n";
+    for (const auto& [first, length] : runsOf(listed)) {
+        table += QByteArray::number(first) + ' ' + QByteArray::number(length) + '\n';
+        for (int number = first; number < first + length; ++number) {
+            const Place& object = listed.at(number);
+            table += QByteArray::number(object.offset).rightJustified(10, '0') + ' '
+                + QByteArray::number(object.generation).rightJustified(5, '0') + (number > 0 ? " n\r\n" : " f\r\n");
+        }
+    }
+    return table;
+}
+
+// The same as an object of its own, which is also the trailer.
+QByteArray ObjectWriter::streamOf(const Places& listed, pdf_obj* trailer, int ownNumber)
+{
+    QByteArray index;
+    for (const auto& [first, length] : runsOf(listed))
+        index += ' ' + QByteArray::number(first) + ' ' + QByteArray::number(length);
+    const int offsetSize = listed.at(ownNumber).offset >> 32 ? 8 : 4;
+    QByteArray data;
+    const auto add = [&](qint64 value, int size) {
+        while (size-- > 0)
+            data += char(value >> (8 * size));
+    };
+    for (const auto& [number, object] : listed) {
+        add(number > 0, 1);
+        add(object.offset, offsetSize);
+        add(object.generation, 2);
+    }
+    return QByteArray::number(ownNumber) + " 0 obj\n<</Type/XRef/W[1 " + QByteArray::number(offsetSize) + " 2]/Index["
+        + index.trimmed() + "]/Length " + QByteArray::number(data.size()) + print(trailer).mid(2) + "\nstream\n" + data
+        + "\nendstream\nendobj\n";
+}
+
+QByteArray ObjectWriter::print(pdf_obj* object, pdf_crypt* crypt, int number, int generation)
+{
+    unsigned char* data = nullptr;
+    const auto size = call([&](fz_context* context) {
+        fz_clear_buffer(context, _buffer.get());
+        pdf_print_encrypted_obj(context, _output.get(), object, 1, 0, crypt, number, generation);
+        return fz_buffer_storage(context, _buffer.get(), &data);
+    });
+    return QByteArray::fromRawData(reinterpret_cast<const char*>(data), qsizetype(size));
+}
+
+} // namespace rudu::inner
