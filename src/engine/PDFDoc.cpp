@@ -246,6 +246,7 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
 {
     quint64 revision = 0;
     const auto copy = std::make_shared<QBuffer>();
+    bool isPacked = false; // then it stays so: without its streams of objects, a file may be twice as large
     {
         const inner::EditLock lock(document);
         inner::State& state = Access::state(document);
@@ -264,15 +265,25 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
             inner::ObjectWriter(document).writeWhole(device);
             return revision;
         }
+        isPacked = bool(document.trailer().find("W")); // free numbers cost nothing there
         // Renumbering spoils every object that is held outside, so it happens to a copy.
-        if (unused == Unused::Keep && !hasMostlyFreeNumbers(state.pdf)) {
-            writePdf(state.pdf, device, leaveUnusedOut);
+        if (unused == Unused::Keep && (isPacked || !hasMostlyFreeNumbers(state.pdf))) {
+            if (isPacked)
+                inner::ObjectWriter(document).writeWhole(device, true);
+            else
+                writePdf(state.pdf, device, leaveUnusedOut);
             return revision;
         }
         copy->open(QIODevice::ReadWrite);
         writePdf(state.pdf, *copy, leaveUnusedOut);
     }
     // The document is free again.
+    if (isPacked) {
+        const auto packed = PDFDoc::open(copy);
+        const inner::EditLock lock(*packed);
+        inner::ObjectWriter(*packed).writeWhole(device, true);
+        return revision;
+    }
     const DocumentHold compact = openPdf(std::make_shared<inner::Source>(copy));
     writePdf(compact.get(), device, renumber);
     return revision;

@@ -524,6 +524,20 @@ TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
     EXPECT_EQ(notes(document->page(2)), std::vector<QString>());
 }
 
+// Without them, a file with much structure would be more than twice as large.
+TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
+{
+    const QByteArray file = qpdf::run(newDocument(500)->saveToBuffer(), {"--object-streams=generate"}, true);
+    for (const Unused unused : {Unused::Keep, Unused::Remove}) {
+        const auto document = PDFDoc::open(file);
+        document->removePage(500);
+        const QByteArray saved = document->saveToBuffer(unused);
+        qpdf::expectValid(saved);
+        EXPECT_LT(saved.size(), file.size() * 3 / 2);
+        EXPECT_EQ(order(*PDFDoc::open(saved)), order(*document));
+    }
+}
+
 // The document goes on reading what the device held before.
 TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
 {

@@ -33,6 +33,12 @@ void addNamed(fz_context* context, pdf_obj* object, std::set<int>& later, std::v
         addNamed(context, pdf_dict_get_val(context, object, i), later, found);
 }
 
+QByteArray deflated(const QByteArray& data)
+{
+    constexpr int sizeBefore = 4; // bytes that Qt adds
+    return qCompress(data).sliced(sizeBefore);
+}
+
 void put(QIODevice& file, const QByteArray& text)
 {
     if (file.write(text) != text.size())
@@ -65,7 +71,7 @@ void ObjectWriter::writeAppended(QIODevice& file)
     writeObjects(file, needed, opened.objectCount(), opened.size(), opened.xref());
 }
 
-void ObjectWriter::writeWhole(QIODevice& file)
+void ObjectWriter::writeWhole(QIODevice& file, bool isPacked)
 {
     pdf_document* const pdf = Access::pdf(_document);
     const int count = call([&](fz_context* context) { return pdf_xref_len(context, pdf); });
@@ -75,9 +81,11 @@ void ObjectWriter::writeWhole(QIODevice& file)
             all.insert(number);
     std::vector<int> needed;
     follow(std::move(all), needed);
-    const QByteArray header = "%PDF-" + QByteArray::number(pdf->version / 10.0, 'f', 1) + "\n%\xE2\xE3\xCF\xD3";
+    constexpr int firstWithPacked = 15;
+    const int version = isPacked ? std::max(pdf->version, firstWithPacked) : pdf->version;
+    const QByteArray header = "%PDF-" + QByteArray::number(version / 10.0, 'f', 1) + "\n%\xE2\xE3\xCF\xD3";
     put(file, header);
-    writeObjects(file, needed, 0, header.size(), 0);
+    writeObjects(file, needed, 0, header.size(), 0, isPacked);
 }
 
 void ObjectWriter::follow(std::set<int> others, std::vector<int>& needed) const
@@ -89,11 +97,17 @@ void ObjectWriter::follow(std::set<int> others, std::vector<int>& needed) const
 }
 
 void ObjectWriter::writeObjects(
-    QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous)
+    QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous, bool isPacked)
 {
     Places listed{{0, freeHead}};
+    std::vector<int> packed;
     QByteArray text = "\n";
     for (const int number : numbers) {
+        objectCount = std::max(objectCount, number + 1);
+        if (isPacked && placeOf(*entryOf(number), 0).generation == 0 && !isStream(number)) {
+            packed.push_back(number);
+            continue;
+        }
         put(file, text);
         offset += text.size();
         listed[number] = placeOf(*entryOf(number), offset);
@@ -101,8 +115,32 @@ void ObjectWriter::writeObjects(
     }
     put(file, text);
     offset += text.size();
-    objectCount = std::max(objectCount, listed.rbegin()->first + 1);
+    constexpr std::size_t mostInOne = 200; // a reader unpacks all of them for each
+    for (std::size_t first = 0; first < packed.size(); first += mostInOne) {
+        const auto part = std::span(packed).subspan(first, std::min(mostInOne, packed.size() - first));
+        text = packedText(part, objectCount, listed);
+        listed[objectCount++] = {offset, 0};
+        put(file, text);
+        offset += text.size();
+    }
     put(file, closing(std::move(listed), objectCount, offset, previous));
+}
+
+// A stream of these objects, as an object of its own.
+QByteArray ObjectWriter::packedText(std::span<const int> numbers, int ownNumber, Places& listed)
+{
+    QByteArray places;
+    QByteArray objects;
+    int place = 0;
+    for (const int number : numbers) {
+        listed[number] = {ownNumber, place++, true};
+        places += QByteArray::number(number) + ' ' + QByteArray::number(objects.size()) + ' ';
+        objects += print(entryOf(number)->obj) + '\n';
+    }
+    const QByteArray data = deflated(places + objects);
+    return QByteArray::number(ownNumber) + " 0 obj\n<</Type/ObjStm/N " + QByteArray::number(qsizetype(numbers.size()))
+        + "/First " + QByteArray::number(places.size()) + "/Filter/FlateDecode/Length "
+        + QByteArray::number(data.size()) + ">>\nstream\n" + data + "\nendstream\nendobj\n";
 }
 
 QByteArray ObjectWriter::closing(
@@ -111,8 +149,8 @@ QByteArray ObjectWriter::closing(
     pdf_document* const pdf = Access::pdf(_document);
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
     // Behind a table, some readers no longer find what stands in streams of objects. So a table follows tables only.
-    const bool isStream =
-        call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
+    const bool isStream = std::ranges::any_of(listed, [](const auto& one) { return one.second.isPacked; })
+        || call([&](fz_context* context) { return pdf_dict_get(context, trailer, PDF_NAME(W)) != nullptr; });
     const ObjHold ending(call([&](fz_context* context) {
         pdf_obj* const copy = pdf_copy_dict(context, trailer);
         for (const char* key : {"Type", "W", "Index", "Filter", "DecodeParms", "Length", "XRefStm"})
@@ -147,6 +185,12 @@ pdf_xref_entry* ObjectWriter::entryOf(int number) const
         [&](fz_context* context) { return pdf_get_xref_entry_no_null(context, Access::pdf(_document), number); });
 }
 
+bool ObjectWriter::isStream(int number) const
+{
+    return call(
+        [&](fz_context* context) { return pdf_obj_num_is_stream(context, Access::pdf(_document), number) != 0; });
+}
+
 // Of an object from a stream of objects, the entry tells its place there.
 ObjectWriter::Place ObjectWriter::placeOf(const pdf_xref_entry& entry, qint64 offset)
 {
@@ -159,7 +203,7 @@ QByteArray ObjectWriter::fullText(const pdf_xref_entry& entry, int number)
     const int generation = placeOf(entry, 0).generation;
     pdf_crypt* const key = number == encryptionNumber(pdf) ? nullptr : pdf->crypt;
     const QByteArray head = QByteArray::number(number) + ' ' + QByteArray::number(generation) + " obj\n";
-    if (!call([&](fz_context* context) { return pdf_obj_num_is_stream(context, pdf, number); }))
+    if (!isStream(number))
         return head + print(entry.obj, key, number, generation) + "\nendobj\n";
 
     // A stream of which nothing but the dictionary may have changed stays as it stands in the opened file: enciphered
@@ -213,13 +257,14 @@ QByteArray ObjectWriter::streamOf(const Places& listed, pdf_obj* trailer, int ow
             data += char(value >> (8 * size));
     };
     for (const auto& [number, object] : listed) {
-        add(number > 0, 1);
+        add(object.isPacked ? 2 : number > 0, 1);
         add(object.offset, offsetSize);
         add(object.generation, 2);
     }
+    data = deflated(data);
     return QByteArray::number(ownNumber) + " 0 obj\n<</Type/XRef/W[1 " + QByteArray::number(offsetSize) + " 2]/Index["
-        + index.trimmed() + "]/Length " + QByteArray::number(data.size()) + print(trailer).mid(2) + "\nstream\n" + data
-        + "\nendstream\nendobj\n";
+        + index.trimmed() + "]/Filter/FlateDecode/Length " + QByteArray::number(data.size()) + print(trailer).mid(2)
+        + "\nstream\n" + data + "\nendstream\nendobj\n";
 }
 
 QByteArray ObjectWriter::print(pdf_obj* object, pdf_crypt* crypt, int number, int generation)

@@ -4,6 +4,7 @@
 
 #include <map>
 #include <set>
+#include <span>
 
 namespace rudu::inner {
 
@@ -15,9 +16,10 @@ public:
     struct Place {
         qint64 offset = 0;
         int generation = 0;
+        bool isPacked = false; // then these are the stream of objects that holds it, and the place there
     };
     using Places = std::map<int, Place>; // by number
-    static constexpr Place freeHead{0, 65535}; // number 0 begins the list of free objects
+    static constexpr Place freeHead{0, 65535, false}; // number 0 begins the list of free objects
 
     explicit ObjectWriter(const PDFDoc& document);
 
@@ -26,7 +28,8 @@ public:
     void writeAppended(QIODevice& file);
     // Without the bytes that it was opened from; the caller hides what was removed. MuPDF does the same for documents
     // that are not enciphered. Of others it spoils what they have in clear or under another key: metadata, attachments.
-    void writeWhole(QIODevice& file);
+    // It also writes no streams of objects: `isPacked` does.
+    void writeWhole(QIODevice& file, bool isPacked = false);
 
     // Not a copy: valid until the next call.
     QByteArray print(pdf_obj* object, pdf_crypt* crypt = nullptr, int number = 0, int generation = 0);
@@ -40,9 +43,11 @@ public:
 private:
     // Adds those of the other objects that the trailer or the needed ones lead to.
     void follow(std::set<int> others, std::vector<int>& needed) const;
-    void writeObjects(
-        QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous);
+    void writeObjects(QIODevice& file, const std::vector<int>& numbers, int objectCount, qint64 offset, qint64 previous,
+        bool isPacked = false);
+    QByteArray packedText(std::span<const int> numbers, int ownNumber, Places& listed);
     pdf_xref_entry* entryOf(int number) const;
+    bool isStream(int number) const;
     static QByteArray tableOf(const Places& listed);
     QByteArray streamOf(const Places& listed, pdf_obj* trailer, int ownNumber);
 
