@@ -192,7 +192,7 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
     for (int round = 0; round < 2; ++round) {
         const auto doc = documents().tabbedDocs().at(0);
         EXPECT_EQ(save(doc), Response::Canceled);
-        EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"a.pdf"});
+        EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{round == 0 ? path("a.pdf") : "a.pdf"});
         await(documents().suspend());
         restart(); // the working copy is repaired by now
     }

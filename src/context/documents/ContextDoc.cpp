@@ -120,8 +120,8 @@ ContextDocStub ContextDoc::stub() const
 
 QString ContextDoc::folder() const
 {
-    const auto& file = _isTemporary ? _formerFile : _sourceFile; // a temporary one lies in the program's own folder
-    return file ? QFileInfo(file->path).path() : QString();
+    const QString path = _formerFile ? _formerFile->path : _sourcePath.value();
+    return path.isEmpty() ? QString() : QFileInfo(path).path();
 }
 
 Task<> ContextDoc::ensurePdfDocIsReady()
