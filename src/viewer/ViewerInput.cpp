@@ -216,14 +216,13 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         else if (!event.isAutoRepeat()) // a key that is held stops where the page ends
             layout->turn(screens);
     };
-    const double screen = std::max(layout->viewport().height() - line, line); // a line that the edge cuts comes again
     constexpr double far = 1e9;
     const int all = static_cast<int>(_viewer.pages().size());
     switch (event.key()) {
     case Qt::Key_PageUp:
-        return scroll({0, -screen}, -1);
+        return scroll(layout->nextScreen(-1) - place, -1);
     case Qt::Key_PageDown:
-        return scroll({0, screen}, 1);
+        return scroll(layout->nextScreen(1) - place, 1);
     case Qt::Key_Up:
         return scroll({0, -line}, -1);
     case Qt::Key_Down:

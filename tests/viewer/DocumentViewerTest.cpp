@@ -594,6 +594,27 @@ TEST_F(DocumentViewerTest, keysMoveByAScreen)
     EXPECT_EQ(press(Qt::Key_Home), 0);
 }
 
+TEST_F(DocumentViewerTest, pageKeysLeadFromPageToPageWhereTheseFit)
+{
+    auto& viewer = show(openNew(30));
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    viewer.setFitMode(PageFitMode::FitPage);
+    const auto placeOf = [&](int page) {
+        viewer.setCurrentPage(page);
+        viewer.layout()->stop();
+        return viewer.scrollOffset().y;
+    };
+    const double seventh = placeOf(7);
+    const double first = placeOf(1);
+    for (int i = 0; i < 6; ++i)
+        QTest::keyClick(&desk.window, Qt::Key_PageDown);
+    EXPECT_NEAR(viewer.scrollOffset().y, seventh, 1);
+    for (int i = 0; i < 6; ++i)
+        QTest::keyClick(&desk.window, Qt::Key_PageUp);
+    EXPECT_NEAR(viewer.scrollOffset().y, first, 1);
+}
+
 TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
 {
     auto& viewer = show(openNew(30));

@@ -144,6 +144,26 @@ void DocumentViewerScrollBase::pageDown()
     goTo(_viewport.start() + Point2D(0, _viewport.height()), true);
 }
 
+Point2D DocumentViewerScrollBase::nextScreen(int direction) const
+{
+    constexpr double line = 48;
+    constexpr double precision = 1;
+    const double top = _viewport.minY();
+    const double height = _viewport.height();
+    std::vector<Rectangle2D> pages;
+    for (const auto& page : _nearPages)
+        pages.push_back(page->screenBounds().scale(_scale));
+    std::optional<Rectangle2D> next; // the page that the edge of the screen cuts, or that follows there
+    for (const Rectangle2D& page : pages)
+        if (direction > 0 ? !next && page.maxY() > top + height + precision : page.minY() < top - precision)
+            next = page;
+    if (!next || next->height() > height)
+        return {_viewport.minX(), top + direction * std::max(height - line, line)};
+    const double start = direction > 0 ? next->minY() : next->maxY() - height;
+    const auto first = std::ranges::find_if(pages, [&](const auto& page) { return page.minY() > start - precision; });
+    return {_viewport.minX(), first->minY()};
+}
+
 bool DocumentViewerScrollBase::isFitted() const
 {
     return _fitted && !_pages.empty() && equalTo(_fitted->scale, _scale, scalePrecision);

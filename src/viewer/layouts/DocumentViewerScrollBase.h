@@ -34,6 +34,7 @@ public:
     void setCovered(double width) override;
     void setMargin(double width) override;
     Point2D limit(const Point2D& scrollOffset) const override { return _scroller.limit(scrollOffset, _scale); }
+    Point2D nextScreen(int direction) const override;
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;

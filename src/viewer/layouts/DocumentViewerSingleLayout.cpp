@@ -70,6 +70,12 @@ Point2D DocumentViewerSingleLayout::limit(const Point2D& scrollOffset) const
     return screen ? screen->limit(scrollOffset) : Point2D();
 }
 
+Point2D DocumentViewerSingleLayout::nextScreen(int direction) const
+{
+    const auto* screen = selected();
+    return screen ? screen->nextScreen(direction) : Point2D();
+}
+
 void DocumentViewerSingleLayout::setCovered(double width)
 {
     IDocumentViewerLayout::setCovered(width);

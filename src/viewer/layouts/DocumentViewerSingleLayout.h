@@ -25,6 +25,7 @@ public:
     void setCovered(double width) override;
     void setMargin(double width) override;
     Point2D limit(const Point2D& scrollOffset) const override;
+    Point2D nextScreen(int direction) const override;
     PageFitMode fitMode() const override { return _fitMode; }
     void setFitMode(PageFitMode mode) override;
     bool isFitted() const override;

@@ -45,6 +45,9 @@ public:
     virtual Rectangle2D extent() const = 0; // in viewport points
     // The nearest offset that the layout can scroll to.
     virtual Point2D limit(const Point2D& scrollOffset) const = 0;
+    // The offset one screen further down (1) or up (-1). A page that fits the screen is not torn; of a larger one, the
+    // line that the edge cuts comes again.
+    virtual Point2D nextScreen(int direction) const = 0;
     // A panel lies over the left of the view: pages can be scrolled out from under it.
     double covered() const { return _covered; }
     virtual void setCovered(double width) { _covered = width; }
