@@ -1,7 +1,9 @@
 #include <presentation/document/DocVM.h>
 
 #include <context/INotification.h>
+#include <document/ElementChangeArgs.h>
 #include <framework/SafeName.h>
+#include <framework/UiEvents.h>
 #include <presentation/RunCommand.h>
 #include <QBuffer>
 #include <services/SaveTarget.h>
@@ -17,8 +19,8 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
     runCommand(_context, *this, command, QString::fromLatin1(failureTitle), std::move(work)).forget();
 }
 
-// Takes a step of the history, and goes to the page that it has changed if that is out of sight: who does not see what
-// undo takes away takes away more.
+// Takes a step of the history, and goes to what it has changed if that is out of sight: who does not see what undo
+// takes away takes away more.
 Task<> DocVM::showChange(Task<> (DataEditor::*step)())
 {
     const auto stepping = (*getDataEditor().*step)(); // behind the edits so far, and before what is written from now on
@@ -30,14 +32,25 @@ Task<> DocVM::showChange(Task<> (DataEditor::*step)())
         if (const auto& turned = args.pagesRotateArgs)
             changed.insert(turned->pageNumbers.begin(), turned->pageNumbers.end());
     });
+    const int current = _currentPage;
+    Rectangle2D place; // on that page
+    Subscription notingPlace;
+    if (const auto page = getPage(current))
+        notingPlace = subscribeOnUi(page->annotationsChanged,
+            [&place](const auto&, const ElementChangeArgs& args) { place = place.unite(args.region()); });
     co_await stepping;
-    const auto* const view = contextDoc()->view();
+    auto* const view = contextDoc()->view();
     const auto isInSight = [this, view](quint32 number) {
         const auto page = getPage(static_cast<int>(number));
         return page && view->isInSight(number, page->cropBounds());
     };
     if (view && !changed.empty() && std::ranges::none_of(changed, isInSight))
         changePageWithHistory(static_cast<int>(*changed.begin()));
+    else if (view && place.hasDimensions() && !view->isInSight(current, place)) {
+        noteJump({.pageNumber = current});
+        view->showRegion(current, place);
+        tellWays();
+    }
 }
 
 Task<> DocVM::undo()
