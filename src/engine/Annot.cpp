@@ -41,7 +41,7 @@ std::vector<double> componentsOf(const std::optional<Color>& color)
 
 std::vector<Point2D> pointsOf(const Obj& array)
 {
-    const std::vector<double> numbers = array.asNumbers().value_or(std::vector<double>());
+    const std::vector<double> numbers = array.asNumbers(Obj::allNumbers).value_or(std::vector<double>());
     std::vector<Point2D> points;
     for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
         points.emplace_back(numbers[i], numbers[i + 1]);

@@ -31,6 +31,9 @@ public:
     {
     }
 
+    fz_cookie* cookie() { return &_cookie; }
+    int effort() const { return _effort; }
+
     GraphicsState& state() { return _states.back().graphics; }
     void save()
     {
@@ -68,6 +71,7 @@ public:
     void moveTo(const Point2D& point) { _path.figures.emplace_back(point); }
     PathFigure2D& figure()
     {
+        count(1);
         if (_path.figures.empty())
             moveTo({});
         // After a figure was closed, the next line begins where that one did.
@@ -173,8 +177,18 @@ private:
         std::shared_ptr<fz_colorspace> strokeSpace;
     };
 
+    // A drawing of some kilobytes may have ten million lines. No more is read than the memory has room for.
+    void count(int points)
+    {
+        constexpr int mostPoints = 5'000'000;
+        _effort += points;
+        _cookie.abort = _effort > mostPoints;
+    }
+
     Element newElement(Element::Type type)
     {
+        constexpr int asLargeAs = 10; // points
+        count(asLargeAs);
         Element element;
         element.type = type;
         element.state = state();
@@ -205,6 +219,8 @@ private:
 
     std::unique_ptr<pdf_font_desc, inner::Drop<pdf_drop_font>> _font;
     Matrix2D _line;
+    fz_cookie _cookie = {};
+    int _effort = 0;
     Element _text;
     bool _hasText = false;
 };
@@ -356,6 +372,9 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
         return {};
     const PDFDoc& document = *content.document();
     const inner::ReadLock lock(document);
+    constexpr qsizetype asSlowAs = 100; // numbers
+    if (inner::mayRead(document, asSlowAs) == 0)
+        return {};
     Collector collector(elements, resources);
     const ProcessorHold processor(call([](fz_context* context) {
         return static_cast<pdf_processor*>(pdf_new_processor(context, int(sizeof(Processor))));
@@ -369,13 +388,15 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
     handleObjects(*processor);
     try {
         inner::read(document, [&](fz_context* context, pdf_document* pdf) {
-            pdf_process_contents(context, processor.get(), pdf, inner::raw(resources), inner::raw(content), nullptr);
+            pdf_process_contents(
+                context, processor.get(), pdf, inner::raw(resources), inner::raw(content), collector.cookie());
             pdf_close_processor(context, processor.get());
         });
     } catch (const EngineError& error) {
         return error.message();
     }
-    return {};
+    inner::mayRead(document, collector.effort());
+    return collector.cookie()->abort ? QStringLiteral("The drawing is too large.") : QString();
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include <engine/Field.h>
 #include <engine/inner/Copier.h>
 #include <engine/inner/Xfdf.h>
+#include <engine/ReadingLimit.h>
 
 #include <algorithm>
 #include <functional>
@@ -293,7 +294,10 @@ QByteArray FDFDoc::toXfdf() const
     fields.closeTo(0);
     xml.writeEndElement();
 
+    std::optional<ReadingLimit> limit;
     if (!_annots.empty()) {
+        constexpr qint64 mostNumbers = 30'000'000; // several hundred megabytes
+        limit.emplace(*_annots.front().annot.obj().document(), mostNumbers);
         std::vector<Annot> annots;
         for (const PlacedAnnot& placed : _annots)
             annots.push_back(placed.annot);
@@ -303,8 +307,12 @@ QByteArray FDFDoc::toXfdf() const
         xml.writeEndElement();
     }
     xml.writeStartElement(QStringLiteral("annots"));
-    for (const PlacedAnnot& placed : _annots)
+    for (const PlacedAnnot& placed : _annots) {
         inner::writeXfdf(xml, placed.annot, placed.pageNumber);
+        if (limit->isReached())
+            throw EngineError(EngineError::Code::LimitExceeded, QStringLiteral("mostNumbers"),
+                QStringLiteral("The document has too many annotations."));
+    }
     xml.writeEndDocument();
     return result;
 }

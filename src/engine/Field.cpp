@@ -8,7 +8,9 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <QScopeGuard>
+#include <set>
 #include <unordered_set>
 
 namespace rudu {
@@ -72,6 +74,39 @@ std::vector<Obj> widgetsOf(const Obj& field)
     forEachWidget(field, seen, [&](const Obj& widget) { widgets.push_back(widget); });
     return widgets;
 }
+
+// Tells the pages of widgets. A field may be shown in thousands of places: each page is looked through once for all.
+class WidgetPages {
+public:
+    Page pageOf(const Obj& widget)
+    {
+        const Page named(widget.find("P")); // the wrong one where pages were copied
+        if (!widget || (named.number() > 0 && isOn(named, widget)))
+            return named;
+        const PDFDoc& document = *widget.document();
+        while (!_pages.contains(inner::placeOf(widget)) && _searched < document.pageCount()) {
+            ++_searched;
+            for (const Annot& annot : document.page(_searched).annots())
+                _pages.try_emplace(inner::placeOf(annot.obj()), _searched);
+        }
+        const auto found = _pages.find(inner::placeOf(widget));
+        return found == _pages.end() ? Page() : document.page(found->second);
+    }
+
+private:
+    bool isOn(const Page& page, const Obj& widget)
+    {
+        const auto [found, isNew] = _annots.try_emplace(page.number());
+        if (isNew)
+            for (const Annot& annot : page.annots())
+                found->second.insert(inner::placeOf(annot.obj()));
+        return found->second.contains(inner::placeOf(widget));
+    }
+
+    std::map<int, std::set<inner::Place>> _annots; // of the pages that widgets name
+    std::map<inner::Place, int> _pages; // by annotation, of the first pages: no more than had to be searched
+    int _searched = 0; // so many pages
+};
 
 // Some widgets say the value once more. They would go on showing the old one.
 Obj putValue(Obj field, const Value& value)
@@ -147,23 +182,8 @@ const QString* secretOf(const Obj& widget)
     return found == secrets.end() ? nullptr : &found->second;
 }
 
-// Some forms ask each reader to draw their fields anew, and most readers leave out letters that the form's font does
-// not have, or ticks. From then on all fields bring their drawings along.
-void drawWhatIsLeftToReaders(PDFDoc& document)
-{
-    Obj form = document.catalog().find("AcroForm");
-    if (!form.find("NeedAppearances").asBool().value_or(false))
-        return;
-    form.erase("NeedAppearances");
-    std::unordered_set<int> drawn;
-    for (Field field : document.fields())
-        if ((inner::showsValue(field) || isSwitch(field.type()))
-            && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
-            field.refreshAppearance();
-}
-
 // Draws a text field or combo box with this text wherever it is shown.
-void drawText(Obj field, const QString& text)
+void drawText(Obj field, const QString& text, WidgetPages& pages)
 {
     // MuPDF draws what is the field's value at that time.
     const Obj value = field.find("V");
@@ -176,12 +196,63 @@ void drawText(Obj field, const QString& text)
     const bool needsOwnFonts = inner::needsOwnFonts(text);
     field.put("V", needsOwnFonts ? QString() : text);
     for (Obj& widget : widgetsOf(field))
-        if (const Page page = Field(widget).page()) {
+        if (const Page page = pages.pageOf(widget)) {
             widget.erase("AP"); // MuPDF would draw into it, and other fields may have the same
             inner::makeAppearance(page, Annot(widget));
             if (needsOwnFonts)
                 inner::drawOwnText(Annot(widget), text);
         }
+}
+
+// Tells whether the form had left some of that to its readers.
+bool drawAnew(const Field& shown, WidgetPages& pages)
+{
+    const FieldType kind = shown.type();
+    bool isLeftToReaders = inner::showsValue(shown) && inner::needsOwnFonts(shown.text());
+    Obj node = shown.widget().obj();
+    const Obj field = fieldOf(node);
+    for (int level = 0; level < 100 && above(node); ++level)
+        node = above(node);
+    if (node.find("Parent") == node)
+        node.erase("Parent"); // MuPDF would draw nothing
+    if (kind == FieldType::Choice && !shown.has(FieldFlag::Combo)) {
+        for (const Obj& widget : widgetsOf(field))
+            inner::drawListBox(Field(widget));
+    } else if (kind == FieldType::Text || kind == FieldType::Choice) {
+        // What was typed into a password field is seen here alone: no file has stars without a value.
+        const QString value = field.find("V").asText().value_or(QString());
+        drawText(field, shown.has(FieldFlag::Password) ? QString(value.size(), '*') : shown.text(), pages);
+    } else {
+        for (Obj& widget : widgetsOf(field)) {
+            if (const Page page = pages.pageOf(widget); page && inner::isLeftToReader(Annot(widget))) {
+                const QByteArray state = onState(widget);
+                widget.erase("AP");
+                std::optional<inner::LentEntry> isOn; // by it MuPDF names what it draws: radio buttons differ in that
+                if (isSwitch(kind))
+                    isOn.emplace(widget, "AS", inner::makeObject(*widget.document(), Name{state}).get());
+                inner::makeAppearance(page, Annot(widget));
+                isLeftToReaders = true;
+            }
+            if (isSwitch(kind))
+                mendTicks(widget);
+        }
+    }
+    return isLeftToReaders;
+}
+
+// Some forms ask each reader to draw their fields anew, and most readers leave out letters that the form's font does
+// not have, or ticks. From then on all fields bring their drawings along.
+void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
+{
+    Obj form = document.catalog().find("AcroForm");
+    if (!form.find("NeedAppearances").asBool().value_or(false))
+        return;
+    form.erase("NeedAppearances");
+    std::unordered_set<int> drawn;
+    for (const Field& field : document.fields())
+        if ((inner::showsValue(field) || isSwitch(field.type()))
+            && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
+            drawAnew(field, pages);
 }
 
 } // namespace
@@ -218,21 +289,16 @@ QString Field::description() const
 
 Page Field::page() const
 {
-    const auto isOn = [this](const Page& page) { return std::ranges::count(page.annots(), widget()) > 0; };
-    const Page named(_widget.find("P")); // the wrong one where pages were copied
-    if (!_widget || (named.number() > 0 && isOn(named)))
-        return named;
-    const PDFDoc& document = *_widget.document();
-    for (int number = 1; number <= document.pageCount(); ++number)
-        if (isOn(document.page(number)))
-            return document.page(number);
-    return {};
+    return WidgetPages().pageOf(_widget);
 }
 
-std::vector<Field> Field::everywhere() const
+std::vector<std::pair<Field, Page>> Field::everywhere() const
 {
-    const std::vector<Obj> widgets = widgetsOf(fieldOf(_widget));
-    return {widgets.begin(), widgets.end()};
+    WidgetPages pages;
+    std::vector<std::pair<Field, Page>> result;
+    for (const Obj& widget : widgetsOf(fieldOf(_widget)))
+        result.emplace_back(widget, pages.pageOf(widget));
+    return result;
 }
 
 QString Field::text() const
@@ -299,7 +365,8 @@ std::vector<QString> Field::values() const
     const inner::ReadLock lock(*_widget.document());
     const Obj value = fieldOf(_widget).find("V");
     std::vector<QString> values = {value.asText().value_or(QString())};
-    for (int i = 0, count = value.size(); i < count; ++i)
+    constexpr int mostSelected = 1000; // each is looked up among all options
+    for (int i = 0, count = std::min(value.size(), mostSelected); i < count; ++i)
         values.push_back(value.at(i).asText().value_or(QString()));
     std::erase(values, QString());
     return values;
@@ -388,38 +455,9 @@ std::vector<QString> Field::options() const
 void Field::refreshAppearance()
 {
     const inner::EditLock lock(*_widget.document());
-    const FieldType kind = type();
-    Obj node = _widget;
-    for (int level = 0; level < 100 && above(node); ++level)
-        node = above(node);
-    if (node.find("Parent") == node)
-        node.erase("Parent"); // MuPDF would draw nothing
-    const Obj field = fieldOf(_widget);
-    bool isLeftToReaders = inner::showsValue(*this) && inner::needsOwnFonts(text());
-    if (kind == FieldType::Choice && !has(FieldFlag::Combo)) {
-        for (const Obj& widget : widgetsOf(field))
-            inner::drawListBox(Field(widget));
-    } else if (kind == FieldType::Text || kind == FieldType::Choice) {
-        // What was typed into a password field is seen here alone: no file has stars without a value.
-        const QString value = field.find("V").asText().value_or(QString());
-        drawText(field, has(FieldFlag::Password) ? QString(value.size(), '*') : text());
-    } else {
-        for (Obj& widget : widgetsOf(field)) {
-            if (const Page page = Field(widget).page(); page && inner::isLeftToReader(Annot(widget))) {
-                const QByteArray state = onState(widget);
-                widget.erase("AP");
-                std::optional<inner::LentEntry> shown; // by it MuPDF names what it draws: radio buttons differ in that
-                if (isSwitch(kind))
-                    shown.emplace(widget, "AS", inner::makeObject(*widget.document(), Name{state}).get());
-                inner::makeAppearance(page, Annot(widget));
-                isLeftToReaders = true;
-            }
-            if (isSwitch(kind))
-                mendTicks(widget);
-        }
-    }
-    if (isLeftToReaders)
-        drawWhatIsLeftToReaders(*_widget.document());
+    WidgetPages pages;
+    if (drawAnew(*this, pages))
+        drawWhatIsLeftToReaders(*_widget.document(), pages);
 }
 
 std::vector<Field> PDFDoc::fields() const

@@ -23,7 +23,8 @@ public:
     QString description() const; // for people
     Annot widget() const { return Annot(_widget); }
     Page page() const; // on which the widget stands; without a number when it stands on none
-    std::vector<Field> everywhere() const; // from each of its widgets: what changes here changes there
+    // From each of its widgets: what changes here changes there. With their pages.
+    std::vector<std::pair<Field, Page>> everywhere() const;
 
     QString text() const; // of a choice the option's text, of a button the name of its state: "Off" or another
     void setText(const QString& text);

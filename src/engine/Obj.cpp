@@ -1,6 +1,7 @@
 #include <engine/Obj.h>
 
 #include <engine/inner/Document.h>
+#include <engine/ReadingLimit.h>
 
 #include <algorithm>
 #include <cmath>
@@ -26,6 +27,13 @@ pdf_obj* newNumber(fz_context* context, double number)
     number = writable(number);
     return number == std::trunc(number) && std::abs(number) < 1e9 ? pdf_new_int(context, static_cast<int64_t>(number))
                                                                   : pdf_new_real(context, static_cast<float>(number));
+}
+
+// Numbers become points and lines, which take many times the room and the time of letters.
+qsizetype mayReadText(const PDFDoc& document, qsizetype size)
+{
+    constexpr int lettersPerNumber = 8;
+    return inner::mayRead(document, 1 + size / lettersPerNumber) > 0 ? size : 0;
 }
 
 ObjHold newBytes(const QByteArray& bytes)
@@ -103,9 +111,22 @@ Obj inner::Access::share(const PDFDoc& document, pdf_obj* borrowed)
     return adopt(document, pdf_keep_obj(context(), borrowed));
 }
 
+qsizetype inner::mayRead(const PDFDoc& document, qsizetype count)
+{
+    qint64& left = Access::state(document).readableLeft;
+    left -= count;
+    return left < 0 ? 0 : count;
+}
+
 int inner::numberOf(pdf_obj* object)
 {
     return call([&](fz_context* context) { return pdf_to_num(context, object); });
+}
+
+inner::Place inner::placeOf(const Obj& object)
+{
+    const int number = object ? numberOf(raw(object)) : 0;
+    return {number, number > 0 ? nullptr : raw(object)};
 }
 
 Obj inner::inheritedValue(const Obj& dictionary, const char* key)
@@ -115,6 +136,22 @@ Obj inner::inheritedValue(const Obj& dictionary, const char* key)
         if (Obj value = node.find(key))
             return value;
     return {};
+}
+
+int inner::indexIn(const Obj& list, const Obj& entry)
+{
+    if (!list)
+        return 0;
+    return read(*list.document(), [&](fz_context* context, auto) {
+        const int number = pdf_to_num(context, raw(entry));
+        int place = 0;
+        for (const int count = pdf_array_len(context, raw(list)); place < count; ++place) {
+            pdf_obj* const other = pdf_array_get(context, raw(list), place);
+            if (other == raw(entry) || (number > 0 && pdf_to_num(context, other) == number))
+                break;
+        }
+        return place;
+    });
 }
 
 Obj inner::dictAt(Obj dictionary, const char* key)
@@ -230,7 +267,7 @@ std::optional<QByteArray> Obj::asBytes() const
     const inner::ReadLock lock(*_document);
     std::size_t size = 0;
     const char* const bytes = call([&](fz_context* context) { return pdf_to_string(context, raw(*this), &size); });
-    return QByteArray(bytes, qsizetype(size));
+    return QByteArray(bytes, mayReadText(*_document, qsizetype(size)));
 }
 
 std::optional<QString> Obj::asText() const
@@ -238,7 +275,8 @@ std::optional<QString> Obj::asText() const
     if (!is(*this, pdf_is_string))
         return std::nullopt;
     const inner::ReadLock lock(*_document);
-    return QString::fromUtf8(call([&](fz_context* context) { return pdf_to_text_string(context, raw(*this)); }));
+    const QUtf8StringView text(call([&](fz_context* context) { return pdf_to_text_string(context, raw(*this)); }));
+    return text.first(mayReadText(*_document, text.size())).toString();
 }
 
 std::optional<QDateTime> Obj::asDate() const
@@ -247,12 +285,12 @@ std::optional<QDateTime> Obj::asDate() const
     return bytes ? inner::fromPdfDate(bytes->toLatin1()) : std::nullopt;
 }
 
-std::optional<std::vector<double>> Obj::asNumbers() const
+std::optional<std::vector<double>> Obj::asNumbers(int most) const
 {
     if (!isArray())
         return std::nullopt;
     const inner::ReadLock lock(*_document);
-    std::vector<double> numbers(static_cast<std::size_t>(size()));
+    std::vector<double> numbers(static_cast<std::size_t>(inner::mayRead(*_document, std::min(size(), most))));
     call([&](fz_context* context) {
         for (std::size_t i = 0; i < numbers.size(); ++i)
             numbers[i] = double(pdf_array_get_real(context, raw(*this), int(i)));
@@ -317,8 +355,11 @@ void Obj::erase(const char* key)
 
 int Obj::size() const
 {
-    return _object ? read(*_document, [&](fz_context* context, auto) { return pdf_array_len(context, raw(*this)); })
-                   : 0;
+    if (!_object)
+        return 0;
+    const inner::ReadLock lock(*_document);
+    const bool isLimitReached = inner::Access::state(*_document).readableLeft < 0;
+    return isLimitReached ? 0 : call([&](fz_context* context) { return pdf_array_len(context, raw(*this)); });
 }
 
 Obj Obj::at(int index) const
@@ -326,6 +367,9 @@ Obj Obj::at(int index) const
     if (!_object)
         return {};
     const inner::ReadLock lock(*_document);
+    constexpr int numbersAsSlow = 2;
+    if (inner::mayRead(*_document, numbersAsSlow) == 0)
+        return {};
     return inner::Access::share(
         *_document, call([&](fz_context* context) { return pdf_array_get(context, raw(*this), index); }));
 }
@@ -383,6 +427,23 @@ bool Obj::operator==(const Obj& other) const
         const int number = pdf_to_num(context, raw(*this));
         return number > 0 && number == pdf_to_num(context, raw(other));
     });
+}
+
+ReadingLimit::ReadingLimit(const PDFDoc& document, qint64 most) : _document(document)
+{
+    qint64& left = inner::Access::state(document).readableLeft;
+    _rest = left - std::min(left, most);
+    left -= _rest;
+}
+
+ReadingLimit::~ReadingLimit()
+{
+    inner::Access::state(_document).readableLeft += _rest;
+}
+
+bool ReadingLimit::isReached() const
+{
+    return inner::Access::state(_document).readableLeft < 0;
 }
 
 } // namespace rudu

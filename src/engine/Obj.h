@@ -3,6 +3,7 @@
 #include <geometry/Matrix2D.h>
 #include <geometry/Rectangle2D.h>
 
+#include <limits>
 #include <memory>
 #include <optional>
 #include <QByteArray>
@@ -39,7 +40,10 @@ public:
     std::optional<QDateTime> asDate() const; // with the offset that is written in it
     std::optional<Rectangle2D> asRectangle() const;
     std::optional<Matrix2D> asMatrix() const;
-    std::optional<std::vector<double>> asNumbers() const;
+    // The first numbers of an array. Only lists of points have more, and a trap would have millions.
+    static constexpr int usualNumbers = 32;
+    static constexpr int allNumbers = std::numeric_limits<int>::max();
+    std::optional<std::vector<double>> asNumbers(int most = usualNumbers) const;
 
     // Dictionaries. What is put in is handed back as it stands there.
     Obj find(const char* key) const;

@@ -55,6 +55,14 @@ void join(const Obj& parent, const Obj& previous, const Obj& next)
     putOrErase(next ? next : parent, next ? "Prev" : "Last", previous);
 }
 
+void attach(Obj entry, const Obj& above, const Obj& previous, const Obj& next)
+{
+    entry.put("Parent", above);
+    join(above, previous, entry);
+    join(above, entry, next);
+    countLines(above, visibleLines(entry));
+}
+
 } // namespace
 
 Destination::Destination(const Obj& destination) : _array(destination)
@@ -180,7 +188,8 @@ void Bookmark::setTargetPage(const Page& page)
     const Obj old = action().destination().obj();
     Obj array = page.obj().document()->createObject(NewArray());
     array.append(page.obj());
-    for (int i = 1; i < old.size(); ++i)
+    constexpr int mostEntries = 6;
+    for (int i = 1; i < std::min(old.size(), mostEntries); ++i)
         array.append(old.at(i));
     if (array.size() == 1)
         array.append(Name{"Fit"});
@@ -239,11 +248,16 @@ void PDFDoc::attachBookmark(Bookmark removed, const Bookmark& parent, int index)
     const bool isLast = index < 0 || index >= int(row.size());
     const Obj next = isLast ? Obj() : row[std::size_t(index)].obj();
     const Obj previous = isLast ? (row.empty() ? Obj() : row.back().obj()) : next.find("Prev");
+    attach(removed.obj(), above, previous, next);
+}
 
-    removed.obj().put("Parent", above);
-    join(above, previous, removed.obj());
-    join(above, removed.obj(), next);
-    countLines(above, visibleLines(removed.obj()));
+Bookmark PDFDoc::addBookmarkBehind(const Bookmark& previous, const QString& title)
+{
+    const inner::EditLock lock(*this);
+    Bookmark bookmark(createObject(NewDict()));
+    bookmark.setTitle(title);
+    attach(bookmark.obj(), previous.obj().find("Parent"), previous.obj(), previous.obj().find("Next"));
+    return bookmark;
 }
 
 void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)

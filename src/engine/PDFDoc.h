@@ -102,6 +102,7 @@ public:
     // means the end.
     std::vector<Bookmark> bookmarks(const Bookmark& parent = {}) const;
     Bookmark addBookmark(const QString& title, const Bookmark& parent = {}, int index = -1);
+    Bookmark addBookmarkBehind(const Bookmark& previous, const QString& title);
     void attachBookmark(Bookmark removed, const Bookmark& parent, int index); // with everything below it
     // Before these pages go: their headings would stay readable. A bookmark above others that stay stays, too.
     void removeBookmarksOf(const std::set<int>& pageNumbers);

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <unordered_set>
 
 namespace rudu {
 
@@ -33,14 +34,26 @@ void removeFromForm(Obj field)
         const Obj parent = field.find("Parent");
         Obj row = parent.isDict() ? parent.find("Kids") : field.document()->catalog().find("AcroForm").find("Fields");
         const int count = row.size();
-        int index = 0;
-        while (index < count && row.at(index) != field)
-            ++index;
+        const int index = inner::indexIn(row, field);
         if (index < count)
             row.eraseAt(index);
         isLast = index < count && count == 1;
         field = parent;
     }
+}
+
+// The list to change. Pages may have one in common: what is drawn on one of them would then stand on all.
+Obj ownAnnotsOf(Obj page)
+{
+    const Obj list = page.find("Annots");
+    if (!list.isArray())
+        return page.put("Annots", NewArray());
+    const PDFDoc& document = *page.document();
+    if (!inner::Access::state(document).commonAnnotations.contains(list.number()))
+        return list;
+    return page.put("Annots", inner::Access::adopt(document, inner::call([&](fz_context* context) {
+        return pdf_copy_array(context, inner::raw(list));
+    })));
 }
 
 // Content that paints the form so that it fills the box, as an annotation does.
@@ -58,14 +71,6 @@ QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, 
     for (const double number : {m.m11, m.m12, m.m21, m.m22, m.m31, m.m32})
         content += QByteArray::number(number, 'f', 6) + ' ';
     return content + "cm /" + inner::addResource(page, "XObject", form) + " Do Q\n";
-}
-
-// Where an object is in the file, or in memory as long as it stands inside another one.
-using Place = std::pair<int, const void*>;
-Place placeOf(const Obj& object)
-{
-    const int number = object ? inner::numberOf(inner::raw(object)) : 0;
-    return {number, number > 0 ? nullptr : inner::raw(object)};
 }
 
 } // namespace
@@ -163,10 +168,7 @@ std::vector<Annot> Page::fields() const
 void Page::insertAnnot(int index, const Annot& annot)
 {
     const inner::EditLock lock(*_dictionary.document());
-    Obj list = _dictionary.find("Annots");
-    if (!list.isArray())
-        list = _dictionary.put("Annots", NewArray());
-    list.insert(index, annot.obj());
+    ownAnnotsOf(_dictionary).insert(index, annot.obj());
     inner::Access::state(*_dictionary.document()).removed.erase(annot.obj().number());
     annot.obj().put("P", _dictionary);
 }
@@ -180,11 +182,27 @@ void Page::appendAnnot(const Annot& annot)
 void Page::removeAnnot(int index)
 {
     const inner::EditLock lock(*_dictionary.document());
-    Obj list = _dictionary.find("Annots");
+    Obj list = ownAnnotsOf(_dictionary);
     const Obj entry = list.at(index);
     if (inner::call([&](fz_context* context) { return inner::isAnnotation(context, inner::raw(entry)); }))
         inner::Access::state(*_dictionary.document()).removed.insert(entry.number());
     list.eraseAt(index);
+}
+
+void Page::tidyAnnots()
+{
+    std::vector<Annot> valid = annots();
+    std::unordered_set<int> seen;
+    const auto isUseless = [&](const Annot& annot) {
+        const int number = annot.obj().number();
+        return !annot.isValid() || (number > 0 && !seen.insert(number).second);
+    };
+    if (std::erase_if(valid, isUseless) == 0)
+        return;
+    const inner::EditLock lock(*_dictionary.document());
+    Obj list = _dictionary.put("Annots", NewArray());
+    for (const Annot& annot : valid)
+        list.append(annot.obj());
 }
 
 void Page::removeAnnot(const Annot& annot)
@@ -213,16 +231,16 @@ void Page::flatten(const std::vector<Annot>& annots)
     if (!content.isEmpty())
         inner::addContent(*this, content, inner::Layer::Above);
 
-    std::set<Place> gone;
+    std::set<inner::Place> gone;
     for (const Annot& annot : annots) {
-        gone.insert(placeOf(annot.obj()));
-        gone.insert(placeOf(annot.obj().find("Popup")));
+        gone.insert(inner::placeOf(annot.obj()));
+        gone.insert(inner::placeOf(annot.obj().find("Popup")));
         if (annot.type() == AnnotType::Widget)
             removeFromForm(annot.obj());
     }
     const std::vector<Annot> present = this->annots();
     for (int i = int(present.size()); i-- > 0;)
-        if (gone.contains(placeOf(present[std::size_t(i)].obj())))
+        if (gone.contains(inner::placeOf(present[std::size_t(i)].obj())))
             removeAnnot(i);
 }
 

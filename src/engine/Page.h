@@ -37,6 +37,7 @@ public:
     void appendAnnot(const Annot& annot);
     void removeAnnot(int index);
     void removeAnnot(const Annot& annot); // nothing happens when it is not here
+    void tidyAnnots(); // removes entries that are no annotations, or stand there twice
     // Makes the appearances of annotations a part of the page's content and takes them off, with their pop-ups. A form
     // field that is shown nowhere else leaves the form.
     void flatten(const std::vector<Annot>& annots);

@@ -42,8 +42,9 @@ std::shared_ptr<const IPdfNumberFormat> readFormat(const rudu::Obj& dictionary)
 
 NumberFormats readFormats(const rudu::Obj& array)
 {
+    constexpr int mostUnits = 16; // miles, feet, inches
     NumberFormats formats;
-    for (int i = 0, count = array.size(); i < count; ++i)
+    for (int i = 0, count = std::min(array.size(), mostUnits); i < count; ++i)
         formats.push_back(readFormat(array.at(i)));
     return formats;
 }

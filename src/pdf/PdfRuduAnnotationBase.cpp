@@ -1,6 +1,7 @@
 #include <pdf/PdfRuduAnnotationBase.h>
 
 #include <engine/Field.h>
+#include <engine/ReadingLimit.h>
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/PdfRuduLink.h>
 #include <pdf/PdfRuduShapes.h>
@@ -9,6 +10,9 @@
 #include <pdf/PdfRuduWidgets.h>
 
 #include <algorithm>
+#include <map>
+#include <unordered_map>
+#include <unordered_set>
 
 namespace {
 
@@ -87,11 +91,16 @@ PdfRuduAnnotationBase::Ptr PdfRuduAnnotationBase::createFrom(
             ? found->create(annotation, found->type, page, index)
             : make<PdfRuduUnsupportedAnnotation>(annotation, PdfAnnotationType::Unknown, page, index);
     };
+    const rudu::ReadingLimit limit(*annotation.obj().document(), mostNumbers);
     const rudu::AnnotType kind = isPictureOfOurs(annotation) ? rudu::AnnotType::Square : annotation.type();
     const Ptr wrapper = kind == rudu::AnnotType::Widget ? createAs(fieldKinds, annotation.field().type())
                                                         : createAs(annotationKinds, kind);
     wrapper->refreshAnnotationWrapper();
-    return wrapper;
+    if (!limit.isReached())
+        return wrapper;
+    const Ptr untouchable = make<PdfRuduUnsupportedAnnotation>(annotation, PdfAnnotationType::Unknown, page, index);
+    untouchable->refreshAnnotationWrapper();
+    return untouchable;
 }
 
 rudu::AnnotType PdfRuduAnnotationBase::ruduTypeOf(const IPdfAnnotation& record)
@@ -144,14 +153,35 @@ bool PdfRuduAnnotationBase::isAnswerTo(const IPdfAnnotation& annotation) const
     return other && answered != 0 && answered == other->_values.get()->number;
 }
 
-// Asked for each pair of a page, so it must not look into the file.
-bool PdfRuduAnnotationBase::isCompanionOf(const PdfRuduAnnotationBase& owner) const
+std::vector<PdfRuduAnnotationBase::Ptr> PdfRuduAnnotationBase::withCompanions(
+    const Ptr& annotation, const std::vector<Ptr>& all)
 {
-    const auto isSame = [](int number, int other) { return number != 0 && number == other; };
-    const auto own = _values.get();
-    const auto owners = owner._values.get();
-    return isSame(own->parentNumber, owners->number) || isSame(own->answeredNumber, owners->number)
-        || isSame(own->number, owners->popupNumber);
+    // By the number of what each belongs to. Of a page with thousands of answers, nobody can compare each pair.
+    std::multimap<int, Ptr> companions;
+    std::unordered_map<int, Ptr> windows;
+    for (const Ptr& other : all) {
+        const auto values = other->_values.get();
+        for (const int owner : {values->parentNumber, values->answeredNumber})
+            if (owner != 0)
+                companions.emplace(owner, other);
+        if (!other->isValid() && values->number != 0)
+            windows.emplace(values->number, other);
+    }
+    std::vector<Ptr> found{annotation};
+    std::unordered_set<Ptr> known{annotation};
+    const auto add = [&](const Ptr& other) {
+        if (known.insert(other).second)
+            found.push_back(other);
+    };
+    for (std::size_t i = 0; i < found.size(); ++i) {
+        const auto values = found[i]->_values.get();
+        const auto [first, last] = companions.equal_range(values->number);
+        std::for_each(first, last, [&](const auto& entry) { add(entry.second); });
+        companions.erase(first, last); // another object with this number has the same ones
+        if (const auto window = windows.find(values->popupNumber); window != windows.end())
+            add(window->second);
+    }
+    return found;
 }
 
 Angle PdfRuduAnnotationBase::rotation() const

@@ -40,8 +40,9 @@ public:
         : PdfRuduElementBase(annotation.obj(), std::move(page), index), _ruduAnnotation(annotation), _type(type)
     {
     }
-    // The object of the annotation's kind, with its values read.
+    // The object of the annotation's kind, with its values read. What has too many is seen, but not touched.
     static Ptr createFrom(const rudu::Annot& annotation, const std::shared_ptr<PdfRuduPage>& page, int index);
+    static constexpr qint64 mostNumbers = 10'000'000; // on a page: some times what handwriting has
     // What an annotation made of this record is in the file.
     static rudu::AnnotType ruduTypeOf(const IPdfAnnotation& record);
 
@@ -56,7 +57,9 @@ public:
     Angle rotation() const override;
     bool isHidden() const final { return _values.get()->isHidden; }
     bool isAnswerTo(const IPdfAnnotation& annotation) const final;
-    bool isCompanionOf(const PdfRuduAnnotationBase& owner) const; // its pop-up window, or an answer to it
+    // The annotation itself, its pop-up windows (some programs leave several, and it names one), and the answers to it
+    // and to these.
+    static std::vector<Ptr> withCompanions(const Ptr& annotation, const std::vector<Ptr>& all);
     bool hitTest(const Point2D& pagePoint) const override;
     bool hitTest(const Line2D& pageLine) const override;
     bool hitTest(const Rectangle2D& pageRegion) const override;

@@ -202,16 +202,19 @@ std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(quint32 pageNumber) const
     return (*pages)[pageNumber - 1];
 }
 
+std::shared_ptr<PdfRuduPage> PdfRuduDocument::findPage(int pageNumber) const
+{
+    const auto cache = _pages.get();
+    const auto pages = cache ? cache->pages() : nullptr;
+    return pages && pageNumber > 0 && std::size_t(pageNumber) <= pages->size() ? (*pages)[std::size_t(pageNumber - 1)]
+                                                                               : nullptr;
+}
+
 std::shared_ptr<PdfRuduPage> PdfRuduDocument::livePage(const std::shared_ptr<IPdfPage>& page) const
 {
     const auto own = std::dynamic_pointer_cast<PdfRuduPage>(page);
-    const auto cache = _pages.get();
-    if (own && cache) {
-        const auto pages = cache->pages();
-        const std::size_t index = own->pageNumber() - 1;
-        if (index < pages->size() && (*pages)[index] == own)
-            return own;
-    }
+    if (own && findPage(int(own->pageNumber())) == own)
+        return own;
     throw ArgumentError(QStringLiteral("The page is not one of this document."), QStringLiteral("page"));
 }
 

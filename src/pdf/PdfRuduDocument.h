@@ -54,6 +54,7 @@ public:
     // The page as a page of this document; throws when it belongs to another, or was deleted.
     std::shared_ptr<PdfRuduPage> livePage(const std::shared_ptr<IPdfPage>& page) const;
     std::shared_ptr<PdfRuduPage> livePage(quint32 pageNumber) const; // throws when there is none
+    std::shared_ptr<PdfRuduPage> findPage(int pageNumber) const; // null when there is no such page
     std::vector<std::shared_ptr<PdfRuduPage>> livePages() const;
 
     // Life, texts and saving: PdfRuduDocument.cpp.

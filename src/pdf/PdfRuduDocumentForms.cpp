@@ -5,18 +5,22 @@
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
 
+#include <map>
+#include <unordered_set>
+
 namespace {
 
 // A field may be shown in several places, and radio buttons switch each other off.
 void announce(const PdfRuduDocument& document, const rudu::Field& field, DocumentChanges& changes)
 {
-    for (const rudu::Field& shown : field.everywhere()) {
-        const int pageNumber = shown.page().number();
-        if (pageNumber < 1)
-            continue;
+    std::map<int, std::unordered_set<int>> widgets; // by page, as object numbers
+    for (const auto& [shown, page] : field.everywhere())
+        widgets[page.number()].insert(shown.widget().obj().number());
+    widgets.erase(0);
+    for (const auto& [pageNumber, numbers] : widgets) {
         const auto page = document.livePage(quint32(pageNumber));
         for (const auto& annotation : page->annotations()) {
-            if (annotation->ruduAnnotation() != shown.widget())
+            if (!numbers.contains(annotation->ruduObject().number()))
                 continue;
             annotation->refreshAnnotationWrapper();
             changes.annotations(page, PageElementAction::Update).addElement(annotation);

@@ -16,10 +16,8 @@ void PdfRuduDocument::searchText(const QString& pattern, bool isCaseSensitive, b
         if (result != Result::Found)
             continue;
         const rudu::TextHit& hit = search.hit();
-        if (std::exchange(pageNumber, hit.pageNumber) != hit.pageNumber) {
-            const auto pages = livePages();
-            page = std::size_t(pageNumber) <= pages.size() ? pages[std::size_t(pageNumber) - 1] : nullptr;
-        }
+        if (std::exchange(pageNumber, hit.pageNumber) != hit.pageNumber)
+            page = findPage(pageNumber);
         if (!page) // it was deleted meanwhile
             continue;
         std::vector<Rectangle2D> lines;

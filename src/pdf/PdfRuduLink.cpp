@@ -20,11 +20,9 @@ std::shared_ptr<AnnotationValues> PdfRuduLink::readValues() const
     if (uri.isValid() && !uri.isRelative() && !uri.isLocalFile())
         values->uri = uri;
     const auto document = ruduPage()->ruduDocument();
-    const auto pages = document ? document->livePages() : std::vector<std::shared_ptr<PdfRuduPage>>();
     const rudu::Destination destination = action.destination();
-    const auto pageNumber = std::size_t(std::max(0, destination.page().number()));
-    if (pageNumber > 0 && pageNumber <= pages.size()) { // the file may have more pages than it says
-        const auto& page = pages[pageNumber - 1];
+    // The file may have more pages than it says.
+    if (const auto page = document ? document->findPage(destination.page().number()) : nullptr) {
         values->targetPage = page;
         if (destination.fit() == rudu::Destination::Fit::XYZ)
             values->targetPoint = RuduExtensions::cornerOf(destination, page->cropBounds());
@@ -46,8 +44,7 @@ std::shared_ptr<IPdfPage> PdfRuduLink::targetPage() const
 {
     const auto target = values<Values>()->targetPage.lock();
     const auto document = target ? target->ruduDocument() : nullptr;
-    const auto pages = document ? document->livePages() : std::vector<std::shared_ptr<PdfRuduPage>>();
-    return std::ranges::count(pages, target) ? target : nullptr;
+    return document && document->findPage(int(target->pageNumber())) == target ? target : nullptr;
 }
 
 std::optional<Point2D> PdfRuduLink::targetPoint() const

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <document/SearchQueries.h>
+#include <engine/ReadingLimit.h>
 #include <framework/Guard.h>
 #include <pdf/AnnotationWriting.h>
 #include <pdf/DocumentChanges.h>
@@ -10,6 +11,7 @@
 #include <pdf/PdfRuduShapes.h>
 #include <pdf/PdfRuduViewport.h>
 #include <ranges>
+#include <unordered_map>
 
 namespace {
 
@@ -33,21 +35,6 @@ template <class T> int insertAtItsIndex(std::vector<T>& elements, const T& eleme
     const int index = element->index() < 0 ? end : std::min(element->index(), end);
     elements.insert(elements.begin() + index, element);
     return index;
-}
-
-// The annotation itself, its pop-up windows (some programs leave several, and it names one), and the answers to it and
-// to these.
-std::vector<PdfRuduAnnotationBase::Ptr> withCompanions(
-    const PdfRuduAnnotationBase::Ptr& annotation, const std::vector<PdfRuduAnnotationBase::Ptr>& all)
-{
-    std::vector found{annotation};
-    for (std::size_t i = 0; i < found.size(); ++i) {
-        const PdfRuduAnnotationBase::Ptr owner = found[i];
-        for (const auto& other : all)
-            if (other->isCompanionOf(*owner) && !std::ranges::count(found, other))
-                found.push_back(other);
-    }
-    return found;
 }
 
 } // namespace
@@ -78,16 +65,15 @@ PdfRuduPage::Annotations PdfRuduPage::readAnnotations(const Annotations& known)
 {
     rudu::Page page = ruduPage();
     const std::lock_guard lock(page.obj().document()->mutex());
+    page.tidyAnnots();
+    const std::vector<rudu::Annot> present = page.annots();
+    const rudu::ReadingLimit limit(*page.obj().document(), PdfRuduAnnotationBase::mostNumbers);
     Annotations list;
-    for (const rudu::Annot& annotation : page.annots()) {
-        if (!annotation.isValid()) {
-            page.removeAnnot(int(list.size()));
-            continue;
-        }
+    for (const rudu::Annot& annotation : present) {
         const auto found = std::ranges::find(known, annotation.obj(), &PdfRuduAnnotationBase::ruduObject);
         if (found != known.end())
             (*found)->refreshAnnotationWrapper();
-        list.push_back(found != known.end()
+        list.push_back(found != known.end() && !limit.isReached()
                 ? *found
                 : PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size())));
     }
@@ -123,11 +109,15 @@ std::vector<std::shared_ptr<IPdfWidget>> PdfRuduPage::formFields()
         return {};
     const EngineHold engine = document->holdEngine();
     const std::vector<rudu::Annot> fields = ruduPage().fields();
-    const Annotations list = fields.empty() ? Annotations() : annotations();
+    std::unordered_multimap<int, AnnotationPtr> known; // by object number
+    for (const AnnotationPtr& annotation : fields.empty() ? Annotations() : annotations())
+        known.emplace(annotation->ruduObject().number(), annotation);
     std::vector<std::shared_ptr<IPdfWidget>> widgets;
     for (const rudu::Annot& field : fields) {
-        const auto found = std::ranges::find(list, field, &PdfRuduAnnotationBase::ruduAnnotation);
-        if (auto widget = found == list.end() ? nullptr : std::dynamic_pointer_cast<IPdfWidget>(*found))
+        const auto [first, last] = known.equal_range(field.obj().number());
+        const auto found =
+            std::find_if(first, last, [&](const auto& entry) { return entry.second->ruduAnnotation() == field; });
+        if (auto widget = found == last ? nullptr : std::dynamic_pointer_cast<IPdfWidget>(found->second))
             widgets.push_back(std::move(widget));
     }
     return widgets;
@@ -202,7 +192,7 @@ void PdfRuduPage::detach(const AnnotationPtr& annotation)
         one->setIndex(index);
         one->setObjectState(PdfObjectState::Detached);
     };
-    Annotations gone = withCompanions(annotation, list);
+    Annotations gone = PdfRuduAnnotationBase::withCompanions(annotation, list);
     std::ranges::for_each(gone, remove);
     gone.erase(gone.begin());
     annotation->setDetachedCompanions(std::move(gone));

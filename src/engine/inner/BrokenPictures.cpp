@@ -27,15 +27,15 @@ public:
 
     int coveredCount() const { return _coveredCount; }
 
-    void visit(const Obj& resources)
+    void visit(const Obj& resources, int depth = 0)
     {
         const Obj objects = resources.find("XObject");
         for (const QByteArray& name : objects.keys()) {
             const Obj object = objects.find(name.constData());
-            if (!_seen.insert(numberOf(raw(object))).second)
+            if (depth > deepestObject || !_seen.insert(numberOf(raw(object))).second)
                 continue;
             if (object.find("Subtype").asName() == QByteArray("Form"))
-                visit(object.find("Resources"));
+                visit(object.find("Resources"), depth + 1);
             else if (!isReadable(object))
                 cover(object);
         }

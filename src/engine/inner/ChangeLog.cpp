@@ -44,10 +44,11 @@ qint64 ChangeLog::wholeSize(const QByteArray& content)
 {
     if (content.size() < markSize) // in a text that is shorter than its pattern, Qt searches outside of it
         return content.size();
+    qint64 toCompare = 4 * content.size(); // a text full of marks would take days
     for (qsizetype at = content.lastIndexOf(markStart); at > 0; at = content.lastIndexOf(markStart, at - 1)) {
         const qint64 size = content.mid(at + markStart.size(), lengthDigits).toLongLong();
         const qint64 end = at + markSize + size;
-        if (size >= 0 && end <= content.size()
+        if (size >= 0 && end <= content.size() && (toCompare -= size) >= 0
             && markOf(QByteArray::fromRawData(content.constData() + at + markSize, size)) == content.mid(at, markSize))
             return end;
     }

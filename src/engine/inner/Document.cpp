@@ -61,7 +61,7 @@ public:
                 pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
                 cutLooseEnds(context, object);
                 mendLength(context, object, number);
-                takeOwnAnnotations(context, object);
+                findCommonAnnotations(context, object);
             });
         call([&](fz_context* context) { cutLooseEnds(context, pdf_trailer(context, _state.pdf)); });
         mendGenerations();
@@ -159,13 +159,11 @@ private:
             pdf_dict_put_int(context, object, PDF_NAME(Length), 0);
     }
 
-    // Pages may have one list in common. What is drawn on one of them would then stand on all.
-    void takeOwnAnnotations(fz_context* context, pdf_obj* page)
+    void findCommonAnnotations(fz_context* context, pdf_obj* page)
     {
-        pdf_obj* const list = pdf_dict_get(context, page, PDF_NAME(Annots));
-        if (pdf_is_indirect(context, list) && pdf_is_array(context, list)
-            && !_annotationLists.insert(pdf_to_num(context, list)).second)
-            pdf_dict_put_drop(context, page, PDF_NAME(Annots), pdf_copy_array(context, list));
+        const int list = pdf_to_num(context, pdf_dict_get(context, page, PDF_NAME(Annots)));
+        if (list > 0 && !_annotationLists.insert(list).second)
+            _state.commonAnnotations.insert(list);
     }
 
     bool isFiltered(int number) const

@@ -30,6 +30,7 @@ struct State {
     QString fileName;
 
     bool isLocked = false;
+    qint64 readableLeft = std::numeric_limits<qint64>::max(); // see ReadingLimit
     ObjHold encryption; // its description, as the file has it
     std::atomic<quint64> revision = 0; // changed under the mutex only
     quint64 savedRevision = 0;
@@ -39,6 +40,7 @@ struct State {
     std::unordered_set<int> unreadable; // they count as null here, but others may read them in the file
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number
     PageRecords records;
+    std::unordered_set<int> commonAnnotations; // lists that several pages have
 
     std::unordered_set<int> removed; // pages and annotations that were taken off their places: undo may need them
     // What the structure of the text says of removed pages alone. Unknown after a page was removed or inserted.
@@ -80,10 +82,20 @@ inline pdf_obj* raw(const Page& page)
 
 constexpr int deepestObject = 100; // levels of lists in lists
 
+// Of so many numbers, letters or entries, those that a limit on reading leaves: all or none.
+qsizetype mayRead(const PDFDoc& document, qsizetype count);
+
 // The number of the object in its file; 0 for one that stands inside another.
 int numberOf(pdf_obj* object);
+
+// Where an object is in the file, or in memory as long as it stands inside another one.
+using Place = std::pair<int, const void*>;
+Place placeOf(const Obj& object);
 // An entry of this dictionary, or of the next one above it that has it.
 Obj inheritedValue(const Obj& dictionary, const char* key);
+
+// The place of the first such entry in a list; the list's size when there is none. Fast enough for each of thousands.
+int indexIn(const Obj& list, const Obj& entry);
 
 // The dictionary under this key, made when it is missing.
 Obj dictAt(Obj dictionary, const char* key);

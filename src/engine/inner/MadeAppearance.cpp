@@ -94,7 +94,16 @@ void makeAppearance(const Page& page, const Annot& annot)
 
 WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page)
 {
-    for (const Annot& annot : page.annots()) {
+    std::vector<Annot> annots = page.annots();
+    if (std::erase_if(annots, [](const Annot& annot) { return annot.type() == AnnotType::Link; }) > 0) {
+        const ObjHold others = makeObject(*page.obj().document(), NewArray());
+        call([&](fz_context* context) {
+            for (const Annot& annot : annots)
+                pdf_array_push(context, others.get(), raw(annot.obj()));
+        });
+        _lent.emplace_front(page.obj(), "Annots", others.get());
+    }
+    for (const Annot& annot : annots) {
         if (hasEndlessWaves(annot))
             _lent.emplace_front(annot.obj(), "QuadPoints", nullptr);
         if (const int flags = fieldFlagsOf(annot); flags & combFlag && !annot.field().has(FieldFlag::Comb))

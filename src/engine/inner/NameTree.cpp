@@ -11,13 +11,33 @@ QByteArray bytesAt(const Obj& array, int index)
     return array.at(index).asBytes().value_or(QByteArray());
 }
 
-// The child among whose names this one belongs.
-Obj childFor(const Obj& kids, const QByteArray& name)
+// Some programs sort the children in another order: letters without regard to their case, say.
+Obj childAround(const Obj& kids, const QByteArray& name)
 {
-    for (int i = 0, count = kids.size(); i < count; ++i)
-        if (i == count - 1 || name <= bytesAt(kids.at(i).find("Limits"), 1))
+    constexpr int mostKids = 100; // each link may ask
+    for (int i = 0, count = std::min(kids.size(), mostKids); i < count; ++i)
+        if (const Obj limits = kids.at(i).find("Limits"); bytesAt(limits, 0) <= name && name <= bytesAt(limits, 1))
             return kids.at(i);
     return {};
+}
+
+// The child among whose names this one belongs: the first that ends behind it, or the last one.
+Obj childFor(const Obj& kids, const QByteArray& name, int depth)
+{
+    int low = 0;
+    int high = std::max(0, kids.size() - 1);
+    while (low < high) {
+        const int middle = (low + high) / 2;
+        if (bytesAt(kids.at(middle).find("Limits"), 1) < name)
+            low = middle + 1;
+        else
+            high = middle;
+    }
+    const Obj found = kids.at(low);
+    constexpr int usualDepth = 4;
+    const bool isElsewhere = depth < usualDepth && name < bytesAt(found.find("Limits"), 0);
+    const Obj other = isElsewhere ? childAround(kids, name) : Obj();
+    return other ? other : found;
 }
 
 // Names and their values take turns, ordered by name. Answers the first name that is not before this one.
@@ -42,7 +62,7 @@ Obj findDestination(const PDFDoc& document, const QByteArray& name)
     const ReadLock lock(document);
     Obj node = document.catalog().find("Names").find("Dests");
     for (int depth = 0; depth < deepest && node.find("Kids").size() > 0; ++depth)
-        node = childFor(node.find("Kids"), name);
+        node = childFor(node.find("Kids"), name, depth);
     const Obj names = node.find("Names");
     const int index = placeOf(names, name);
     if (bytesAt(names, index) == name)
@@ -55,7 +75,8 @@ void addDestination(PDFDoc& document, const QByteArray& name, const Obj& destina
     const EditLock lock(document);
     Obj node = dictAt(dictAt(document.catalog(), "Names"), "Dests");
     std::vector<Obj> path;
-    for (Obj child = node; child.isDict() && int(path.size()) < deepest; child = childFor(node.find("Kids"), name))
+    for (Obj child = node; child.isDict() && int(path.size()) < deepest;
+        child = childFor(node.find("Kids"), name, int(path.size()) - 1))
         path.push_back(node = child);
 
     Obj names = node.find("Names");

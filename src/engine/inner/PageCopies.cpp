@@ -2,6 +2,7 @@
 #include <engine/inner/ScratchPage.h>
 #include <engine/PageImport.h>
 
+#include <map>
 #include <QUuid>
 #include <set>
 
@@ -50,7 +51,7 @@ public:
             return;
         const bool isHiddenAtFirst = areHiddenAtFirst(model);
         const std::set<int> exceptions = numbersIn(model.find("D").find(isHiddenAtFirst ? "ON" : "OFF"));
-        std::set<QString> names = namesIn(_target.catalog().find("OCProperties").find("OCGs"), "Name");
+        Names names = namesIn(_target.catalog().find("OCProperties").find("OCGs"), "Name");
         for (int i = 0, count = layers.size(); i < count; ++i) {
             Obj copy = _copier.sharedCopy(layers.at(i));
             if (!copy)
@@ -80,7 +81,7 @@ public:
                 continue;
             Bookmark copy = to;
             if (const Obj place = copyDestination(original.action().destination())) {
-                copy = _target.addBookmark(original.title(), to);
+                copy = addBookmark(original.title(), to);
                 copy.obj().put("Dest", place);
                 copyEntries(original.obj(), copy.obj(), {"C", "F"});
             }
@@ -89,6 +90,15 @@ public:
     }
 
 private:
+    using Names = std::map<QString, int>; // with the last number behind each: thousands may want the same one
+
+    // Behind those that were copied before it: of a long row, nobody has to go through all others.
+    Bookmark addBookmark(const QString& title, const Bookmark& above)
+    {
+        Bookmark& last = _lastBookmarks[above.isValid() ? above.number() : 0];
+        return last = last.isValid() ? _target.addBookmarkBehind(last, title) : _target.addBookmark(title, above);
+    }
+
     void copyEntries(const Obj& original, Obj copy, std::initializer_list<const char*> keys)
     {
         for (const char* key : keys)
@@ -163,18 +173,18 @@ private:
         fields.append(copy);
     }
 
-    static std::set<QString> namesIn(const Obj& things, const char* key)
+    static Names namesIn(const Obj& things, const char* key)
     {
-        std::set<QString> names;
+        Names names;
         for (int i = 0, count = things.isArray() ? things.size() : 0; i < count; ++i)
-            names.insert(things.at(i).find(key).asText().value_or(QString()));
+            names.emplace(things.at(i).find(key).asText().value_or(QString()), 1);
         return names;
     }
-    static QString addUnique(std::set<QString>& names, const QString& wanted)
+    static QString addUnique(Names& names, const QString& wanted)
     {
         QString name = wanted;
-        for (int i = 2; !names.insert(name).second; ++i)
-            name = wanted + u'_' + QString::number(i);
+        while (!names.emplace(name, 1).second)
+            name = wanted + u'_' + QString::number(++names[wanted]);
         return name;
     }
 
@@ -207,9 +217,11 @@ private:
         const Obj page = original.page() ? _copier.copyShared(original.page().obj()) : Obj();
         if (!page)
             return {};
-        Obj copy = _copier.copyShared(original.obj());
-        copy.eraseAt(0);
-        copy.insert(0, page);
+        constexpr int mostEntries = 6;
+        Obj copy = inner::Access::adopt(_target, inner::makeObject(_target, NewArray()).release());
+        copy.append(page);
+        for (int i = 1, count = std::min(original.obj().size(), mostEntries); i < count; ++i)
+            copy.append(_copier.copyShared(original.obj().at(i)));
         return copy;
     }
 
@@ -252,7 +264,8 @@ private:
     std::size_t _copied = 0;
     std::set<int> _known; // originals of which there is a copy
     std::set<int> _knownBookmarks;
-    std::set<QString> _names; // of the form's highest fields
+    Names _names; // of the form's highest fields
+    std::map<int, Bookmark> _lastBookmarks; // that were copied, by the object number of what is above them
     inner::ScratchPage _scratch;
 };
 

@@ -172,14 +172,19 @@ public:
 
 private:
     // MuPDF puts up a flag where a signature is missing: of no use on paper, nor where somebody has signed by hand.
-    bool isIdleFlag(const Annot& annot) const
+    bool isIdleFlag(const Annot& annot)
     {
         if (annot.type() != AnnotType::Widget || annot.field().type() != FieldType::Signature)
             return false;
-        const auto isOnField = [box = annot.bounds()](const Annot& other) {
-            return other.isMarkup() && !other.isHidden() && box.contains(other.bounds().center());
-        };
-        return _isForPaper || std::ranges::any_of(_page.annots(), isOnField);
+        if (_isForPaper)
+            return true;
+        if (!_marks) {
+            _marks.emplace();
+            for (const Annot& other : _page.annots())
+                if (other.isMarkup() && !other.isHidden())
+                    _marks->push_back(other.bounds().center());
+        }
+        return std::ranges::any_of(*_marks, [&](const Point2D& mark) { return annot.bounds().contains(mark); });
     }
 
     void closeLayer()
@@ -242,6 +247,7 @@ private:
     const LoadedPage& _loaded;
     const bool _isForPaper;
     Cancel& _cancel;
+    std::optional<std::vector<Point2D>> _marks; // the middles of what may lie on a field; none until somebody asks
     std::vector<PageRecord::Layer> _layers;
     std::unique_ptr<Recorder> _open;
     bool _isOpenForFields = false;

@@ -69,7 +69,11 @@ public:
         if (depth > deepest || !_seen.insert(numberOf(node)).second)
             return;
         pdf_obj* const kids = call([&](fz_context* context) { return pdf_dict_get(context, node, PDF_NAME(Kids)); });
-        const int count = call([&](fz_context* context) { return pdf_array_len(context, kids); });
+        if (const int list = numberOf(kids); list > 0 && !_seen.insert(list).second)
+            return; // ten thousand nodes with one list would be more pages than the memory has room for
+        constexpr std::size_t mostPages = 1'000'000; // a trap names the same one ten million times
+        const int room = int(mostPages - pages.size());
+        const int count = std::min(room, call([&](fz_context* context) { return pdf_array_len(context, kids); }));
         const int pageCount =
             call([&](fz_context* context) { return pdf_dict_get_int(context, node, PDF_NAME(Count)); });
         if (_isTrusting && pageCount == count) {
@@ -88,7 +92,7 @@ public:
                 return;
             pages.resize(first);
         }
-        for (int i = 0; i < count; ++i) {
+        for (int i = 0; i < count && pages.size() < mostPages; ++i) {
             pdf_obj* const kid = call([&](fz_context* context) { return pdf_array_get(context, kids, i); });
             if (isNode(kid))
                 visit(kid, depth + 1);
@@ -113,7 +117,8 @@ void takeOverInherited(Obj& page, const Obj& root)
             Obj value = node.find(key);
             if (!value || page.find(key))
                 continue;
-            if (value.isDict() && numberOf(raw(value)) == 0) // one object for all of them, not a copy for each
+            const bool isLarge = value.isDict() || value.size() > Obj::usualNumbers;
+            if (isLarge && numberOf(raw(value)) == 0) // one object for all of them, not a copy for each
                 value = node.put(key, page.document()->createObject(value));
             page.put(key, value);
         }

@@ -1,9 +1,10 @@
 #include <engine/inner/TabOrder.h>
 
-#include <engine/PDFDoc.h>
+#include <engine/inner/Document.h>
 #include <geometry/Polygon2D.h>
 
 #include <algorithm>
+#include <map>
 
 namespace rudu::inner {
 
@@ -29,42 +30,65 @@ void sortByRows(std::vector<Placed>& fields)
     }
 }
 
-Obj findNumber(Obj node, int number)
-{
-    Obj kids = node.find("Kids");
-    for (int depth = 0; depth < deepest && kids.size() > 0; ++depth, kids = node.find("Kids")) {
-        int index = 0;
-        while (index < kids.size() - 1 && kids.at(index).find("Limits").at(1).asInt().value_or(number) < number)
-            ++index;
-        node = kids.at(index);
+// Finds fields in the structure of the text. Thousands may stand in one list: each list is read once for all.
+class Structure {
+public:
+    explicit Structure(const PDFDoc& document) : _numbers(document.catalog().find("StructTreeRoot").find("ParentTree"))
+    {
     }
-    const Obj pairs = node.find("Nums");
-    for (int i = 0, count = pairs.size(); i < count; i += 2)
-        if (pairs.at(i).asInt() == number)
-            return pairs.at(i + 1);
-    return {};
-}
 
-// Which part of the structure it belongs to, from the root down. What belongs to none comes last.
-std::vector<int> placeInStructure(const Annot& field)
-{
-    constexpr int nowhere = 1 << 30;
-    const auto key = field.obj().find("StructParent").asInt();
-    const Obj root = field.obj().document()->catalog().find("StructTreeRoot");
-    Obj element = key ? findNumber(root.find("ParentTree"), *key) : Obj();
-    if (!element.isDict())
-        return {nowhere};
-    std::vector<int> place;
-    for (Obj parent = element.find("P"); parent.isDict() && int(place.size()) < deepest; parent = element.find("P")) {
-        const Obj kids = parent.find("K");
-        int index = 0;
-        for (const int count = kids.size(); index < count && kids.at(index) != element;)
-            ++index;
-        place.insert(place.begin(), index);
-        element = parent;
+    // Which part of the structure it belongs to, from the root down. What belongs to none comes last.
+    std::vector<int> placeOf(const Annot& field)
+    {
+        constexpr int nowhere = 1 << 30;
+        const auto key = field.obj().find("StructParent").asInt();
+        Obj element = key ? findNumber(*key) : Obj();
+        if (!element.isDict())
+            return {nowhere};
+        std::vector<int> place;
+        for (Obj parent = element.find("P"); parent.isDict() && int(place.size()) < deepest;
+            parent = element.find("P")) {
+            place.insert(place.begin(), placeBelow(parent, element));
+            element = parent;
+        }
+        return place;
     }
-    return place;
-}
+
+private:
+    Obj findNumber(int number)
+    {
+        Obj node = _numbers;
+        Obj kids = node.find("Kids");
+        for (int depth = 0; depth < deepest && kids.size() > 0; ++depth, kids = node.find("Kids")) {
+            int low = 0;
+            for (int high = kids.size() - 1; low < high;) {
+                const int middle = (low + high) / 2;
+                const bool isBehind = kids.at(middle).find("Limits").at(1).asInt().value_or(number) < number;
+                (isBehind ? low : high) = isBehind ? middle + 1 : middle;
+            }
+            node = kids.at(low);
+        }
+        const auto [found, isNew] = _elements.try_emplace(inner::placeOf(node));
+        const Obj pairs = isNew ? node.find("Nums") : Obj();
+        for (int i = 0, count = pairs.size(); i < count; i += 2)
+            found->second.try_emplace(pairs.at(i).asInt().value_or(-1), pairs.at(i + 1));
+        return found->second[number];
+    }
+
+    int placeBelow(const Obj& parent, const Obj& element)
+    {
+        const auto [found, isNew] = _places.try_emplace(inner::placeOf(parent));
+        const Obj kids = isNew ? parent.find("K") : Obj();
+        for (int i = 0, count = kids.size(); i < count; ++i)
+            found->second.try_emplace(inner::placeOf(kids.at(i)), i);
+        const auto place = found->second.find(inner::placeOf(element));
+        return place == found->second.end() ? int(found->second.size()) : place->second;
+    }
+
+    const Obj _numbers;
+    std::map<Place, std::map<int, Obj>> _elements; // by the lists of numbers
+    std::map<Place, std::map<Place, int>> _places; // by the parts above them
+};
 
 } // namespace
 
@@ -73,8 +97,9 @@ void sortByTabs(const Page& page, std::vector<Annot>& fields)
     const QByteArray order = page.obj().find("Tabs").asName().value_or(QByteArray());
     if (order == "S") {
         std::vector<std::pair<std::vector<int>, std::size_t>> places;
+        Structure structure(*page.obj().document());
         for (const Annot& field : fields)
-            places.emplace_back(placeInStructure(field), places.size());
+            places.emplace_back(structure.placeOf(field), places.size());
         std::ranges::sort(places);
         std::vector<Annot> sorted;
         for (const auto& [place, index] : places)

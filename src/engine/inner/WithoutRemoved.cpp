@@ -7,12 +7,15 @@ namespace rudu::inner {
 namespace {
 
 // Adds the fields of which no widget is left.
-void addFields(fz_context* context, pdf_obj* widget, std::unordered_set<int>& removed)
+void addFields(
+    fz_context* context, pdf_obj* widget, std::unordered_set<int>& removed, std::unordered_map<int, std::size_t>& known)
 {
     pdf_obj* field = widget;
     int count = 0;
     do {
         field = pdf_dict_get(context, field, PDF_NAME(Parent));
+        if (std::exchange(known[pdf_to_num(context, field)], removed.size()) == removed.size())
+            return; // another of its widgets was first, and nothing has changed since
         pdf_obj* const widgets = pdf_dict_get(context, field, PDF_NAME(Kids));
         count = pdf_array_len(context, widgets);
         for (int i = 0; i < count; ++i)
@@ -107,11 +110,12 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
         });
     }
     removed.erase(0);
+    std::unordered_map<int, std::size_t> known; // how many were removed when a field was looked at
     for (const int number : std::vector(removed.begin(), removed.end()))
         call([&](fz_context* context) {
             pdf_obj* const object = pdf_get_xref_entry_no_null(context, _pdf, number)->obj;
             if (pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Subtype)), PDF_NAME(Widget)))
-                addFields(context, object, removed);
+                addFields(context, object, removed, known);
         });
     if (!state.removedStructure) {
         StructureWalk walk(removed);

@@ -12,7 +12,7 @@ namespace rudu::inner {
 
 namespace {
 
-enum class Form { Text, Name, Number, Numbers, Points, Color, Flags, Style };
+enum class Form { Text, Name, Number, Numbers, Corners, Points, Color, Flags, Style };
 
 // Where a part of an annotation stands in its dictionary, and how XFDF writes it.
 struct Part {
@@ -35,7 +35,7 @@ constexpr Part attributes[] = {
     {"opacity", "CA", nullptr, Form::Number},
     {"icon", "Name", nullptr, Form::Name},
     {"IT", "IT", nullptr, Form::Name},
-    {"coords", "QuadPoints", nullptr, Form::Numbers},
+    {"coords", "QuadPoints", nullptr, Form::Corners},
     {"width", "BS", "W", Form::Number},
     {"dashes", "BS", "D", Form::Numbers},
     {"style", "BS", "S", Form::Style},
@@ -100,8 +100,10 @@ QString toText(const Obj& value, Form form)
         return value.asNumber() ? toText(std::vector{*value.asNumber()}) : QString();
     case Form::Numbers:
         return toText(value.asNumbers().value_or(std::vector<double>()));
+    case Form::Corners:
+        return toText(value.asNumbers(Obj::allNumbers).value_or(std::vector<double>()));
     case Form::Points: {
-        QString text = toText(value, Form::Numbers);
+        QString text = toText(value, Form::Corners);
         // Every second comma parts two points.
         bool isBetweenPoints = true;
         for (QChar& character : text)
@@ -142,6 +144,7 @@ Value toValue(const QString& text, Form form)
     case Form::Number:
         return toNumbers(text).at(0);
     case Form::Numbers:
+    case Form::Corners:
     case Form::Points:
         return toNumbers(text);
     case Form::Color: {
