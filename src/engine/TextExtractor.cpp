@@ -69,11 +69,11 @@ TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix up
     inner::Cancel never;
     inner::runGuarded(*device, never, [&](fz_context* context, fz_device* guarded) {
         const ProcessorHold processor(
-            pdf_new_run_processor(context, guarded, upright, "View", nullptr, nullptr, nullptr));
+            pdf_new_run_processor(context, guarded, upright, "View", nullptr, nullptr, never.cookie()));
         ignoreAllButText(*processor);
         call([&](fz_context*) {
             pdf_process_contents(context, processor.get(), pdf, pdf_page_resources(context, page.get()),
-                pdf_page_contents(context, page.get()), nullptr);
+                pdf_page_contents(context, page.get()), never.cookie()); // without one, nothing stops it
             pdf_close_processor(context, processor.get());
         });
     });

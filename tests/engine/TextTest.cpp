@@ -267,6 +267,23 @@ TEST(Text, whatCannotBeSeenIsNotRead)
     EXPECT_EQ(readingOrder(page), "seen");
 }
 
+// Each form shows the next one twice.
+TEST(Text, formsWithinFormsEnd)
+{
+    Text text;
+    const Page page = text.append(line(10, 700, "above") + "ET /X Do BT");
+    Obj above = page.obj();
+    for (int level = 0; level < 30; ++level) {
+        Obj form = text.document->createStream("/X Do /X Do");
+        form.put("Subtype", Name{"Form"});
+        form.put("BBox", Rectangle2D(0, 0, 9, 9));
+        form.put("Resources", NewDict());
+        above.find("Resources").put("XObject", NewDict()).put("X", form);
+        above = form;
+    }
+    EXPECT_EQ(readingOrder(page), "above");
+}
+
 TEST(TextSearch, findsArabicWordsWithoutTheirPointsAndWithPersianLetters)
 {
     Text text;

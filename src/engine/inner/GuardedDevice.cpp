@@ -90,6 +90,14 @@ void clipPath(
     fz_catch(context) fz_rethrow(context);
 }
 
+// Whoever reads text clips nothing but forms. Each of them takes as long as many lines.
+void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_matrix, fz_rect)
+{
+    constexpr int callsOfAForm = 50;
+    guardOf(device).callsLeft -= callsOfAForm;
+    countCall(context, guardOf(device));
+}
+
 DeviceHold guard(fz_device& target, const Cancel& cancel)
 {
     DeviceHold device(
@@ -108,8 +116,7 @@ DeviceHold guard(fz_device& target, const Cancel& cancel)
         &fz_device::begin_tile, &fz_device::end_tile, &fz_device::begin_layer, &fz_device::end_layer>(*device, target);
     if (target.fill_image)
         device->fill_image = fillImage;
-    if (target.clip_path)
-        device->clip_path = clipPath;
+    device->clip_path = target.clip_path ? clipPath : countForm;
     return device;
 }
 
