@@ -256,10 +256,11 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         state.records.refresh(document);
         inner::WithoutRemoved hidden(document);
         hidden.dropReferences();
+        // A repair may not have found the catalog again. The new file would be empty, and take the old one's place.
+        if (!document.catalog().isDict())
+            throw FormatError(QStringLiteral("The document is too damaged to be saved."));
         // What its maker or signers allow is bound to the old bytes. Readers that check it would refuse the new file.
-        std::optional<inner::LentEntry> withoutLeave;
-        if (const Obj catalog = document.catalog(); catalog.find("Perms"))
-            withoutLeave.emplace(catalog, "Perms", nullptr);
+        const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
         revision = state.revision;
         if (document.trailer().find("Encrypt")) {
             inner::ObjectWriter(document).writeWhole(device);

@@ -597,9 +597,11 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
     const auto listed = [](qsizetype place) { return QByteArray::number(place).rightJustified(10, '0') + " 00000 n"; };
     ASSERT_TRUE(file.contains(listed(page)));
     file.replace(listed(page), listed(page + 5));
+    QByteArray withoutCatalog = file; // a repair passes over this one
+    withoutCatalog[file.lastIndexOf('\n', file.lastIndexOf(" 0 obj", file.indexOf("/Catalog")))] = '%';
 
-    for (const bool isEditedFirst : {true, false}) {
-        const auto document = PDFDoc::open(file);
+    for (const auto& [damaged, isEditedFirst] : {std::pair(file, true), {file, false}, {withoutCatalog, true}}) {
+        const auto document = PDFDoc::open(damaged);
         ASSERT_FALSE(document->wasRepaired());
         Annot old = document->page(1).annot(0);
         if (isEditedFirst)
@@ -610,6 +612,14 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
         addNote(*document, 1, "new");
         EXPECT_EQ(notes(PDFDoc::open(document->saveToBuffer())->page(1)), (std::vector<QString>{"edited", "new"}));
     }
+}
+
+// An empty one would take the place of the user's file.
+TEST(PDFDoc, noFileIsWrittenWithoutACatalog)
+{
+    const auto document = newDocument(1);
+    document->trailer().erase("Root");
+    EXPECT_THROW(document->saveToBuffer(), FormatError);
 }
 
 TEST(PDFDoc, aFileThatEndsInItsFirstLineIsRefused)

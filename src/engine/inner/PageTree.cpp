@@ -216,8 +216,10 @@ Obj PageTree::flatRoot()
     if (_state.isPageTreeFlat)
         return root;
     auto& document = const_cast<PDFDoc&>(_document);
-    if (!_document.catalog().isDict())
-        _document.trailer().put("Root", document.createObject(NewDict())).put("Type", Name{"Catalog"});
+    if (!_document.catalog().isDict()) {
+        const Obj created = document.createObject(NewDict()); // the first new object brings a new trailer
+        _document.trailer().put("Root", created).put("Type", Name{"Catalog"});
+    }
     if (!isNode(raw(root))) // also the only page
         root = _document.catalog().put("Pages", document.createObject(NewDict()));
 
