@@ -27,14 +27,18 @@ QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
     return picture.expandedTo({1, 1});
 }
 
-// Pages come as PNG files, a user's own pictures in any format. To find out which, Qt loads the libraries of all.
-QImage readPicture(QByteArray file)
+// Pages come as PNG files, a user's own pictures also as photos and scans. Asked to find out which, Qt loads the
+// libraries of all formats. A photo comes no smaller than `enough` pixels, either way.
+QImage readPicture(QByteArray file, int enough)
 {
-    if (!file.startsWith("\x89PNG"))
-        return QImage::fromData(file);
+    const bool isPhoto = file.startsWith("\xff\xd8");
     QBuffer buffer(&file);
-    QImageReader reader(&buffer, "png");
+    QImageReader reader(&buffer, isPhoto ? "jpeg" : file.startsWith("\x89PNG") ? "png" : "tiff");
     reader.setAutoDetectImageFormat(false);
+    reader.setAutoTransform(true); // phones store photos as their sensor lies, and how to turn them
+    const QSize whole = reader.size();
+    if (isPhoto && qMin(whole.width(), whole.height()) > enough) // whole, it may take more memory than Qt allows
+        reader.setScaledSize(whole.scaled(enough, enough, Qt::KeepAspectRatioByExpanding));
     return reader.read();
 }
 
@@ -43,7 +47,7 @@ QImage readPicture(QByteArray file)
 Task<QImage> decode(QByteArray file, QSize item, ImageAsync::Stretch stretch)
 {
     co_await toPool();
-    QImage image = readPicture(std::move(file));
+    QImage image = readPicture(std::move(file), 2 * qMax(item.width(), item.height()));
     const QSize shown = stretched(image.size(), item, stretch);
     const QSize largest = image.size().expandedTo(item);
     if (shown != image.size() && shown == shown.boundedTo(largest))

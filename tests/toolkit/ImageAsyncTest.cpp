@@ -1,16 +1,19 @@
 #include <QBuffer>
+#include <QImageReader>
+#include <QImageWriter>
+#include <QPainter>
 #include <support/Await.h>
 #include <support/Desk.h>
 #include <toolkit/ImageAsync.h>
 
 namespace {
 
-QByteArray pictureFile(const Dimensions& size, const QColor& color, const char* format = "PNG")
+QByteArray pictureFile(const Dimensions& size, const QColor& color)
 {
     QImage image(int(size.width()), int(size.height()), QImage::Format_RGB32);
     image.fill(color);
     QBuffer file;
-    image.save(&file, format);
+    image.save(&file, "PNG");
     return file.data();
 }
 
@@ -76,11 +79,24 @@ TEST_F(ImageAsyncTest, isMadeForTheSizeThatStays)
     EXPECT_TRUE(waitUntil([&] { return asked.size() == 3; }));
 }
 
-TEST_F(ImageAsyncTest, showsPhotosAsWell)
+TEST_F(ImageAsyncTest, showsLargePhotosUpright)
 {
-    image.setImageHandler([](Dimensions size, std::stop_token) { return ready(pictureFile(size, Qt::red, "JPG")); });
-    ASSERT_TRUE(waitToLoad(image));
-    EXPECT_GT(shownAt(20, 30).red(), 250);
+    QImage photo(900, 600, QImage::Format_RGB32);
+    photo.fill(Qt::blue);
+    QPainter(&photo).fillRect(0, 0, 450, 600, Qt::red);
+    QBuffer file;
+    QImageWriter writer(&file, "jpeg");
+    writer.setTransformation(QImageIOHandler::TransformationRotate90);
+    ASSERT_TRUE(writer.write(photo));
+    const int usual = QImageReader::allocationLimit();
+    QImageReader::setAllocationLimit(1); // MB: it has two
+    image.setStretch(ImageAsync::Uniform);
+    image.setImageHandler([&](Dimensions, std::stop_token) { return ready(file.data()); });
+    const bool isLoaded = waitToLoad(image);
+    QImageReader::setAllocationLimit(usual);
+    ASSERT_TRUE(isLoaded);
+    EXPECT_GT(shownAt(20, 10).red(), 250);
+    EXPECT_GT(shownAt(20, 50).blue(), 250);
 }
 
 TEST_F(ImageAsyncTest, isNotMadeWhileNobodySeesIt)
