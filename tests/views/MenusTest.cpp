@@ -73,17 +73,19 @@ TEST_F(MenusTest, theRailOpensAndClosesItsPanelsAndTheyListTheDocuments)
     EXPECT_EQ(documents.property("count"), 1);
 }
 
-TEST_F(MenusTest, theRailHasRoomForAllInTheLowestWindow)
+TEST_F(MenusTest, theRailHasRoomForAllInLowWindows)
 {
-    resize(400, 400);
     system->isTouchThere = true; // only then is there a button for fingers
     show(*menu);
     menu->setIsDocumentActive(true);
-    layOut();
     const auto place = [this](const char* name) { return item(name).mapRectToScene(item(name).boundingRect()); };
     ASSERT_TRUE(item("touch").isVisible());
-    EXPECT_LE(place("save").bottom(), place("touch").top());
-    EXPECT_LE(place("fullscreen").bottom(), 400);
+    for (const int height : {400, 250}) { // the lowest window, and one above a keyboard on the screen
+        resize(400, height);
+        layOut();
+        EXPECT_LE(place("save").bottom(), place("touch").top()) << height;
+        EXPECT_LE(place("fullscreen").bottom(), height);
+    }
 }
 
 TEST_F(MenusTest, favouriteToolsAreChosenAndDeleted)

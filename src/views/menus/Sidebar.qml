@@ -9,7 +9,7 @@ Item {
 
     required property MainMenuVM viewModel
     readonly property int shown: viewModel.visibilityState.value === MainMenuVisibility.Full ? viewModel.subMenu.value?.id ?? 0 : 0
-    readonly property bool isLow: height < 420 // then the buttons move together, or they would cover each other
+    readonly property int buttonHeight: Math.min(48, (height - 35) / 8) // lower in low windows: they would cover each other
 
     SidebarCode { id: code }
     Shortcut { sequence: "F11"; onActivated: code.toggleFullscreen(fullscreen.Window.window) }
@@ -17,7 +17,8 @@ Item {
     // qmllint disable unqualified
     component RailButton: IconButton {
         width: 48
-        height: sidebar.isLow ? Theme.control : 48
+        height: sidebar.buttonHeight
+        iconSize: Math.min(Theme.icon, height - Theme.hair)
         hintBeside: true
         focusPolicy: Qt.TabFocus // the keys keep turning the pages after a click
     }
@@ -32,10 +33,9 @@ Item {
     // qmllint enable unqualified
 
     Column {
-        id: panels
         x: Theme.tight
         y: Theme.tight
-        spacing: sidebar.isLow ? 0 : Theme.hair
+        spacing: Theme.hair
 
         PanelButton {
             objectName: "tabs"
@@ -74,12 +74,9 @@ Item {
         RailButton { objectName: "save"; icon.name: "Save"; text: "Save"; command: sidebar.viewModel.commandSave }
     }
     Column {
-        readonly property bool hasRoom: y >= panels.y + panels.height // or a keyboard on the screen has taken it
         x: Theme.tight
         anchors { bottom: parent.bottom; bottomMargin: Theme.tight }
-        enabled: hasRoom
-        opacity: hasRoom ? 1 : 0
-        spacing: sidebar.isLow ? 0 : Theme.hair
+        spacing: Theme.hair
 
         RailButton {
             objectName: "touch"
