@@ -107,6 +107,10 @@ TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
     press("blank");
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("create") != nullptr; }));
     EXPECT_TRUE(waitUntil([&] { return item("title").hasActiveFocus(); })) << "the keys went with the list before";
+    press("history");
+    item("blank").forceActiveFocus(Qt::TabFocusReason);
+    QTest::keyClick(view().window(), Qt::Key_Return);
+    EXPECT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("title") && item("title").hasActiveFocus(); }));
     press("create");
     EXPECT_TRUE(waitUntil([&] {
         const auto document = context().documents().selectedContextDoc().value();

@@ -49,7 +49,7 @@ ScreenFrame {
                 icon.name: "CreateNew"
                 title: "Blank Document"
                 checked: screen.viewModel.isNewDocumentActive
-                onReleased: ViewTags.focus("newTitle") // one types at once
+                onCheckedChanged: checked && ViewTags.focus("newTitle") // one types at once
                 onClicked: screen.viewModel.isNewDocumentActive = true
             }
             Item { width: 1; height: 2 * Theme.gap; Separator { x: Theme.inset; y: Theme.gap; width: ways.width - 2 * Theme.inset } }
