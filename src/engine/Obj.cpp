@@ -431,9 +431,10 @@ bool Obj::operator==(const Obj& other) const
 
 ReadingLimit::ReadingLimit(const PDFDoc& document, qint64 most) : _document(document)
 {
-    qint64& left = inner::Access::state(document).readableLeft;
-    _rest = left - std::min(left, most);
-    left -= _rest;
+    inner::State& state = inner::Access::state(document);
+    const qint64 inFile = state.source ? state.source->size() : 0; // where a number takes some
+    _rest = state.readableLeft - std::min(state.readableLeft, most + inFile);
+    state.readableLeft -= _rest;
 }
 
 ReadingLimit::~ReadingLimit()

@@ -1,6 +1,7 @@
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <engine/PDFRasterizer.h>
+#include <engine/ReadingLimit.h>
 #include <support/Poppler.h>
 #include <support/Qpdf.h>
 
@@ -104,6 +105,25 @@ TEST(Annot, readsOddEntriesWithinTheirBounds)
     EXPECT_EQ(annot.type(), AnnotType::Unknown);
     entries.erase("Subtype");
     EXPECT_FALSE(annot.isValid());
+}
+
+// A page that somebody has written on for days makes a large file. A trap is a small one.
+TEST(Annot, aLimitOnReadingLeavesWhatTheFileHoldsOnce)
+{
+    const auto made = PDFDoc::create();
+    made->appendPage(made->createPage({0, 0, 100, 100}));
+    Annot ink = made->createAnnot(AnnotType::Ink, {0, 0, 100, 100});
+    ink.setInkStrokes(std::vector(100, std::vector(100, Point2D(10.5, 20.5))));
+    made->page(1).appendAnnot(ink);
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    const std::lock_guard lock(document->mutex());
+    const Annot read = document->page(1).annot(0);
+    const ReadingLimit limit(*document, 0);
+    EXPECT_EQ(read.inkStrokes(), ink.inkStrokes());
+    EXPECT_FALSE(limit.isReached());
+    for (int i = 0; i < 10; ++i)
+        static_cast<void>(read.inkStrokes());
+    EXPECT_TRUE(limit.isReached());
 }
 
 TEST(Annot, datesKeepTheirOffsetWithinWhatClocksHave)
