@@ -585,7 +585,7 @@ TEST_F(WritingToolsTest, theLineThatIsTypedStaysInSight)
     EXPECT_TRUE(waitUntil([&] {
         return QRectF(0, 0, 400, 150).contains(text->mapRectToScene(text->property("cursorRectangle").toRectF()));
     }));
-    await(page().drawn(page().cropBounds())); // broken off, it would leak some bytes of the engine
+    await(doc->openEditors.finish());
 }
 
 TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
