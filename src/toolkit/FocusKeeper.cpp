@@ -4,17 +4,7 @@
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QQuickItem>
-
-namespace {
-
-// A keyboard on the screen, or an input method, keeps a word to itself until it is finished. Whoever saves or closes
-// means it as well.
-void finishWord()
-{
-    QGuiApplication::inputMethod()->commit();
-}
-
-} // namespace
+#include <QTimer>
 
 FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
@@ -33,6 +23,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
             finishWord();
         return isWithheld;
     }
+    if (event->type() == QEvent::InputMethod)
+        return isRepeated(static_cast<const QInputMethodEvent&>(*event));
     if (watched != &_window)
         return false;
     switch (event->type()) {
@@ -51,6 +43,30 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     default:
         return false;
     }
+}
+
+// A keyboard on the screen, or an input method, keeps a word to itself until it is finished. Whoever saves or closes
+// means it as well.
+void FocusKeeper::finishWord()
+{
+    const auto* const field = QGuiApplication::focusObject();
+    const QString word = field ? field->property("preeditText").toString() : QString();
+    if (word.isEmpty())
+        return;
+    auto* const method = QGuiApplication::inputMethod();
+    method->commit();
+    method->reset(); // Fcitx finishes the word only here
+    _finished = word;
+    QTimer::singleShot(1000, this, [this] { _finished.clear(); });
+}
+
+// IBus writes the last Korean syllable a moment after Qt has done so, wherever the keys are by then.
+bool FocusKeeper::isRepeated(const QInputMethodEvent& event)
+{
+    if (event.commitString().isEmpty() && event.preeditString().isEmpty())
+        return false;
+    const QString finished = std::exchange(_finished, {});
+    return event.preeditString().isEmpty() && event.commitString() == finished;
 }
 
 void FocusKeeper::follow()

@@ -15,6 +15,8 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    void finishWord();
+    bool isRepeated(const QInputMethodEvent& event);
     void follow();
     void showReached();
     void showTyping();
@@ -24,4 +26,5 @@ private:
     QQuickWindow& _window;
     QPointer<QQuickItem> _focused;
     bool _isOnKeys = false; // the user, and not on the pointer
+    QString _finished; // the word that was composed until a moment ago
 };

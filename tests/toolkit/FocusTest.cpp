@@ -28,10 +28,12 @@ protected:
 using ShortcutTest = MarkupDesk;
 using ComposingTest = MarkupDesk;
 
-// Keeps a word to itself until it is told to finish it, as keyboards on the screen do.
+// Keeps a word to itself until it is told to finish it, as keyboards on the screen do. Each has its own way.
 class Composer : public QPlatformInputContext {
 public:
-    Composer() { method().testContext = this; }
+    enum class Way { ByCommit, ByReset, ByCommitAndLater };
+
+    explicit Composer(Way way) : _way(way) { method().testContext = this; }
     ~Composer() override { method().testContext = nullptr; }
 
     void compose(const QString& word)
@@ -42,14 +44,24 @@ public:
     }
     void commit() override
     {
-        QInputMethodEvent finished;
-        finished.setCommitString(std::exchange(_word, {}));
-        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &finished);
+        if (_way == Way::ByReset)
+            return;
+        if (_way == Way::ByCommitAndLater)
+            QMetaObject::invokeMethod(this, [word = _word] { write(word); }, Qt::QueuedConnection);
+        write(std::exchange(_word, {}));
     }
+    void reset() override { write(std::exchange(_word, {})); }
 
 private:
     static QInputMethodPrivate& method() { return *QInputMethodPrivate::get(QGuiApplication::inputMethod()); }
+    static void write(const QString& word)
+    {
+        QInputMethodEvent finished;
+        finished.setCommitString(word);
+        QCoreApplication::sendEvent(QGuiApplication::focusObject(), &finished);
+    }
 
+    const Way _way;
     QString _word;
 };
 
@@ -104,10 +116,9 @@ TEST_F(FocusTest, anElementIsReachedByItsNameAlsoBeforeItComes)
     EXPECT_TRUE(QTest::qWaitFor([&] { return desk.window.activeFocusItem() == &newer; }));
 }
 
-TEST_F(ComposingTest, aWordIsWrittenBeforeAButtonHearsOfAPress)
+TEST_F(ComposingTest, aWordIsWrittenOnceAndBeforeAButtonHearsOfAPress)
 {
     const FocusKeeper keeper(desk.window);
-    Composer composer;
     show(R"(Row {
         id: page
         property string saved
@@ -116,9 +127,16 @@ TEST_F(ComposingTest, aWordIsWrittenBeforeAButtonHearsOfAPress)
     })");
     desk.window.requestActivate();
     item("note").forceActiveFocus();
-    composer.compose("red");
-    press(item("save"));
-    EXPECT_EQ(view->property("saved"), "red");
+    for (const auto way : {Composer::Way::ByCommit, Composer::Way::ByReset, Composer::Way::ByCommitAndLater}) {
+        Composer composer(way);
+        item("note").setProperty("text", "");
+        view->setProperty("saved", "");
+        composer.compose("red");
+        press(item("save"));
+        EXPECT_EQ(view->property("saved"), "red") << int(way);
+        QCoreApplication::processEvents();
+        EXPECT_EQ(item("note").property("text"), "red") << int(way);
+    }
 }
 
 TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
