@@ -138,7 +138,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     while (true) {
         co_await end.task();
         instance.reset(); // who starts the program now gets a window of its own
-        window.window().hide();
+        window.window().close(); // as the user does, who may be in the middle of a word when a signal comes
         co_await waitForEndOf(openings);
         reportsEnd = ReportQueue::longestFlush;
         if (co_await app.onSuspending())
