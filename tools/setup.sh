@@ -20,8 +20,14 @@ installMissingPackages() {
             exit 1
         }
     fi
-    "${asRoot[@]}" apt-get update -qq
-    "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}"
+    # Somebody else may be at it, too. apt waits for those who install, but not for those who fetch the lists.
+    local failure
+    until failure=$("${asRoot[@]}" env LC_ALL=C apt-get update -qq 2>&1); do
+        [[ $failure == *"Could not get lock"* ]] || { echo "$failure" >&2; exit 1; }
+        sleep 1
+    done
+    "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive \
+        apt-get install -y -q -o DPkg::Lock::Timeout=-1 --no-install-recommends "${missing[@]}"
 }
 
 # A compiler of Qt code under sanitizers takes up to a gigabyte: fewer jobs where memory is short.
