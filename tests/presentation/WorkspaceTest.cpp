@@ -3,6 +3,7 @@
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
+#include <presentation/pages/PageManagerVM.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
 #include <support/PresentationFixture.h>
 
@@ -115,6 +116,26 @@ TEST_F(WorkspaceTest, theWayBackLeadsToThePageBeforeAJump)
     EXPECT_EQ(workspace->currentPage(), 1);
     EXPECT_FALSE(workspace->commandPageHistoryBack.isEnabled());
     EXPECT_TRUE(workspace->commandPageHistoryForward.isEnabled());
+}
+
+TEST_F(WorkspaceTest, newPagesTurnNoOtherDocument)
+{
+    const auto first = createDocument(5);
+    ASSERT_TRUE(showsPages(5));
+    const auto pages = std::dynamic_pointer_cast<PageManagerVM>(workspace->getPageManagerVM());
+    const std::vector forms{pages->insertOptions(), workspace->documentVM()->manipulationInsertViewModel()};
+    auto edits = await(first->lockEdits());
+    for (const auto& form : forms) {
+        form->setInsertPagePosition(4);
+        form->commandInsert.execute();
+    }
+    createDocument(9);
+    ASSERT_TRUE(showsPages(9));
+    edits.release();
+    const auto isDone = [](const auto& form) { return form->commandInsert.isEnabled(); };
+    ASSERT_TRUE(waitUntil([&] { return std::ranges::all_of(forms, isDone); }));
+    EXPECT_EQ(first->pageCount.value(), 7);
+    EXPECT_EQ(workspace->currentPage(), 1);
 }
 
 TEST_F(WorkspaceTest, aDamagedFileIsToldAndTheOthersOpen)

@@ -32,7 +32,8 @@ void InsertPageOptionsViewModel::insert()
         _delegate.lastPaper() = look();
         const PagesAddArgs pages = pagesBeside(neighbour);
         co_await _delegate.getDataEditor()->createPages(pages);
-        _delegate.showNewPage(static_cast<int>(pages.startPage));
+        if (!isDisposed()) // or another document is shown by now
+            _delegate.showNewPage(static_cast<int>(pages.startPage));
     };
     runCommand(_context, *this, commandInsert, QStringLiteral("Unable to insert pages"), work).forget();
 }
