@@ -615,6 +615,30 @@ TEST_F(DocumentViewerTest, pageKeysLeadFromPageToPageWhereTheseFit)
     EXPECT_NEAR(viewer.scrollOffset().y, first, 1);
 }
 
+TEST_F(DocumentViewerTest, pageKeysPassOverNothingBesideASmallerPage)
+{
+    auto& viewer = show(openNew(8, [](rudu::PDFDoc& pdf) {
+        for (const int small : {1, 3})
+            pdf.page(small).obj().put("MediaBox", Rectangle2D(0, 0, 100, 50));
+        pdf.page(4).obj().put("MediaBox", Rectangle2D(0, 0, 100, 900));
+    }));
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    viewer.setDocLayoutMode(DocLayoutMode::DoubleContinuous);
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.layout()->stop();
+    const double end = viewer.layout()->extent().height() - 300;
+    while (viewer.scrollOffset().y < end - 1) {
+        const double before = viewer.scrollOffset().y;
+        QTest::keyClick(&desk.window, Qt::Key_PageDown);
+        ASSERT_GT(viewer.scrollOffset().y, before);
+        ASSERT_LT(viewer.scrollOffset().y, before + 320); // a screen, and what lies between the pages
+    }
+    for (int i = 0; i < 20; ++i)
+        QTest::keyClick(&desk.window, Qt::Key_PageUp);
+    EXPECT_EQ(viewer.scrollOffset().y, 0);
+}
+
 TEST_F(DocumentViewerTest, keysGoOnFromTheEmptyPlaceBesideTheCover)
 {
     auto& viewer = show(openNew(30));

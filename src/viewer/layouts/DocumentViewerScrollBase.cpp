@@ -150,17 +150,22 @@ Point2D DocumentViewerScrollBase::nextScreen(int direction) const
     constexpr double precision = 1;
     const double top = _viewport.minY();
     const double height = _viewport.height();
-    std::vector<Rectangle2D> pages;
-    for (const auto& page : _nearPages)
-        pages.push_back(page->screenBounds().scale(_scale));
-    std::optional<Rectangle2D> next; // the page that the edge of the screen cuts, or that follows there
-    for (const Rectangle2D& page : pages)
-        if (direction > 0 ? !next && page.maxY() > top + height + precision : page.minY() < top - precision)
-            next = page;
+    std::vector<Rectangle2D> rows;
+    for (const auto& page : _nearPages) {
+        const Rectangle2D place = page->screenBounds().scale(_scale);
+        if (rows.empty() || place.minY() > rows.back().maxY() - precision)
+            rows.push_back(place);
+        else // beside the one before, and perhaps higher
+            rows.back() = rows.back().unite(place);
+    }
+    std::optional<Rectangle2D> next; // the row that the edge of the screen cuts, or that follows there
+    for (const Rectangle2D& row : rows)
+        if (direction > 0 ? !next && row.maxY() > top + height + precision : row.minY() < top - precision)
+            next = row;
     if (!next || next->height() > height)
         return {_viewport.minX(), top + direction * std::max(height - line, line)};
     const double start = direction > 0 ? next->minY() : next->maxY() - height;
-    const auto first = std::ranges::find_if(pages, [&](const auto& page) { return page.minY() > start - precision; });
+    const auto first = std::ranges::find_if(rows, [&](const auto& row) { return row.minY() > start - precision; });
     return {_viewport.minX(), first->minY()};
 }
 
