@@ -77,7 +77,7 @@ bool isColumn(const Rows& rows, double narrowest = narrowestColumn)
 }
 
 // Whether most lines follow closely upon each other.
-bool areClose(const Rows& rows)
+bool areClose(std::span<const Row> rows)
 {
     constexpr double widestLeading = 1.8;
     std::size_t close = 1;
@@ -87,7 +87,7 @@ bool areClose(const Rows& rows)
 }
 
 // Whether most lines are as long as the longest, as far as their last words allow.
-bool isText(const Rows& rows)
+bool isText(std::span<const Row> rows)
 {
     constexpr double shortestLine = 15;
     constexpr double longestWord = 5;
@@ -97,22 +97,26 @@ bool isText(const Rows& rows)
     return 2 * std::ranges::count_if(rows, [&](const Row& row) { return row.width >= shortest; }) >= std::ssize(rows);
 }
 
+// The rows stand from the top to the bottom.
+std::span<const Row> between(const Rows& rows, double top, double bottom)
+{
+    const auto first = std::ranges::lower_bound(rows, top, std::greater(), &Row::y);
+    return {first, std::ranges::upper_bound(first, rows.end(), bottom, std::greater(), &Row::y)};
+}
+
 // Notes in the margin, or a box with facts: beside a text. In tables and lists each line has one beside it.
-bool areNotes(const Rows& notes, Rows text)
+bool areNotes(const Rows& notes, const Rows& text)
 {
     constexpr double narrowestNote = 3;
     if (!isColumn(notes, narrowestNote) || !areClose(notes))
         return false;
     const auto isInRow = [&](const Row& row) {
-        return std::ranges::any_of(
-            text, [&](const Row& other) { return std::abs(row.y - other.y) < 0.2 * row.fontSize; });
+        const double hair = 0.2 * row.fontSize;
+        return !between(text, row.y + hair, row.y - hair).empty();
     };
     if (text.size() < 2 * notes.size() && 2 * std::ranges::count_if(notes, isInRow) > std::ssize(notes))
         return false;
-    std::erase_if(text, [&](const Row& row) {
-        return row.y > notes.front().y + row.fontSize || row.y < notes.back().y - row.fontSize;
-    });
-    return isText(text);
+    return isText(between(text, notes.front().y + notes.front().fontSize, notes.back().y - notes.back().fontSize));
 }
 
 Beside whatStandsBeside(Pieces pieces, double middle)
