@@ -195,6 +195,11 @@ TEST(Text, paragraphsEndWhereTheirLastLineIsShortOrTheNextIsIndented)
                   + line(50, 676, "any room for more."))),
         "Journal Page 7  The lines of this paragraph are as long as their words let them,"
         "/so each one ends at another place, and in none of them is there/any room for more.");
+    // Nor are the rows of a table lines of a paragraph, though all of them end at its last column.
+    EXPECT_EQ(readingOrder(text.append(line(50, 740, "Journal") + line(400, 740, "Page 8") + line(50, 700, "Income")
+                  + line(300, 700, "110") + line(50, 688, "Costs") + line(300, 688, "112") + line(50, 676, "Tax")
+                  + line(300, 676, "113") + line(50, 664, "Rates:"))),
+        "Journal Page 8  Income 110  Costs 112  Tax 113  Rates:");
 }
 
 TEST(Text, wordsArePartedAsTheEyeSeesThem)

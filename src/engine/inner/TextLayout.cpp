@@ -25,6 +25,8 @@ struct Columns {
 
 constexpr std::size_t fewestLines = 3; // on either side; fewer are a table, or chance
 constexpr double narrowestColumn = 8; // in letters' heights; what is narrower are the cells of a table
+constexpr double shortestLine = 20; // of a text, in letters' heights; what is shorter are lists, verses and the like
+constexpr double longestWord = 5; // in letters' heights; as much may be missing at the end of a line
 constexpr std::size_t mostPieces = 2000; // a page with more of them is a map or a drawing
 
 // Cuts the box out of the free spans, which stand from left to right; answers those of which nothing usable remains.
@@ -89,8 +91,6 @@ bool areClose(std::span<const Row> rows)
 // Whether most lines are as long as the longest, as far as their last words allow.
 bool isText(std::span<const Row> rows)
 {
-    constexpr double shortestLine = 15;
-    constexpr double longestWord = 5;
     if (rows.size() < fewestLines || !areClose(rows))
         return false;
     const double shortest = std::max(shortestLine, std::ranges::max(rows, {}, &Row::width).width - longestWord);
@@ -245,14 +245,13 @@ double usualDistance(const std::vector<Line>& lines)
     return middle(std::move(distances));
 }
 
-// Whether most lines are as long as the longest, as far as their last words allow: not so in lists, verses and the
-// like.
+// Whether most lines reach the end of their block, as far as their last words allow. Rows of a table are no text,
+// however wide it is.
 bool isText(std::span<const Line> block, double end)
 {
-    constexpr double narrowest = 20; // in letters' heights
-    constexpr double longestWord = 5;
     const auto isFull = [&](const Line& line) {
-        return line.reach.width() >= narrowest * line.fontSize && line.reach.to + longestWord * line.fontSize > end;
+        return line.gaps.empty() && line.reach.width() >= shortestLine * line.fontSize
+            && line.reach.to + longestWord * line.fontSize > end;
     };
     return block.size() > 2 && 2 * std::ranges::count_if(block, isFull) >= std::ssize(block);
 }
