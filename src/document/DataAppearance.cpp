@@ -120,19 +120,18 @@ std::vector<Path2D> lettersOf(const PathGeometry2D& text)
         }
         letters.erase(first + 1, letters.end());
     }
-    std::map<QString, std::size_t> places;
-    std::vector<std::vector<Path2D>> alike;
+    std::map<std::pair<qint64, qint64>, std::vector<Path2D>> alike; // by width and height: few letters share both
     for (Letter& letter : letters) {
+        constexpr double fine = 1000;
         letter.shape.fillRule = text.fillRule;
         const Point2D start = letter.shape.figures.front().startPoint;
         Path2D path(letter.shape.clone(Matrix2D::createTranslation(-start)));
         path.transform = Matrix2D::createTranslation(start);
-        const std::size_t place = places.emplace(path.data.abbreviation(), alike.size()).first->second;
-        alike.resize(std::max(alike.size(), place + 1));
-        alike[place].push_back(std::move(path));
+        alike[{std::llround(letter.bounds.width() * fine), std::llround(letter.bounds.height() * fine)}].push_back(
+            std::move(path));
     }
     std::vector<Path2D> paths;
-    for (std::vector<Path2D>& same : alike)
+    for (auto& [size, same] : alike)
         std::ranges::move(same, std::back_inserter(paths));
     return paths;
 }
