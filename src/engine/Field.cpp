@@ -204,11 +204,9 @@ void drawText(Obj field, const QString& text, WidgetPages& pages)
         }
 }
 
-// Tells whether the form had left some of that to its readers.
-bool drawAnew(const Field& shown, WidgetPages& pages)
+void drawAnew(const Field& shown, WidgetPages& pages)
 {
     const FieldType kind = shown.type();
-    bool isLeftToReaders = inner::showsValue(shown) && inner::needsOwnFonts(shown.text());
     Obj node = shown.widget().obj();
     const Obj field = fieldOf(node);
     for (int level = 0; level < 100 && above(node); ++level)
@@ -231,13 +229,11 @@ bool drawAnew(const Field& shown, WidgetPages& pages)
                 if (isSwitch(kind))
                     isOn.emplace(widget, "AS", inner::makeObject(*widget.document(), Name{state}).get());
                 inner::makeAppearance(page, Annot(widget));
-                isLeftToReaders = true;
             }
             if (isSwitch(kind))
                 mendTicks(widget);
         }
     }
-    return isLeftToReaders;
 }
 
 // Some forms ask each reader to draw their fields anew, and most readers leave out letters that the form's font does
@@ -250,8 +246,7 @@ void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
     form.erase("NeedAppearances");
     std::unordered_set<int> drawn;
     for (const Field& field : document.fields())
-        if ((inner::showsValue(field) || isSwitch(field.type()))
-            && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
+        if (field.type() != FieldType::Signature && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
             drawAnew(field, pages);
 }
 
@@ -456,7 +451,8 @@ void Field::refreshAppearance()
 {
     const inner::EditLock lock(*_widget.document());
     WidgetPages pages;
-    if (drawAnew(*this, pages))
+    drawAnew(*this, pages);
+    if (isSwitch(type()) || (inner::showsValue(*this) && inner::needsOwnFonts(text())))
         drawWhatIsLeftToReaders(*_widget.document(), pages);
 }
 

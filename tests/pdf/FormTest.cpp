@@ -148,6 +148,28 @@ TEST_F(FormTest, ticksAreSeenWhereTheFormHasNoDrawingOfThem)
     EXPECT_NE(after.second, before.second);
 }
 
+// Some forms bring ticks along, but ask each reader to draw its own, for which some have no font. They bring no
+// buttons.
+TEST_F(FormTest, othersSeeTheTicksThatAFormBringsAlong)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Obj box = addWidget(*engine, 1, {100, 600, 200, 700}, "Btn", QStringLiteral("agreed")).obj();
+    rudu::Obj states = box.put("AP", rudu::NewDict()).put("N", rudu::NewDict());
+    for (const char* const state : {"Yes", "Off"}) {
+        rudu::Obj drawing = states.put(state, engine->createStream(*state == 'Y' ? "0 0 100 100 re f" : ""));
+        drawing.put("Subtype", rudu::Name{"Form"});
+        drawing.put("BBox", Rectangle2D(0, 0, 100, 100));
+    }
+    constexpr int isPushButton = 1 << 16;
+    addWidget(*engine, 1, {100, 400, 200, 500}, "Btn", QStringLiteral("send"), isPushButton);
+    engine->catalog().find("AcroForm").put("NeedAppearances", true);
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    document->update(field<IPdfWidgetCheckBox>(*document, 1, 0), true);
+    EXPECT_EQ(poppler::draw(document->ruduDocument()->saveToBuffer()).pixelColor(110, 110), QColor(Qt::black));
+    for (const rudu::Field& field : document->ruduDocument()->fields())
+        EXPECT_TRUE(field.widget().appearance()) << field.name().toStdString();
+}
+
 TEST_F(FormTest, theOtherDescriptionOfAFormGoesWithItsValues)
 {
     for (const bool isNeeded : {false, true}) {
