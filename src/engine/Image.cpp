@@ -3,7 +3,13 @@
 #include <engine/inner/Document.h>
 #include <engine/inner/Pictures.h>
 
+#include <QScopeGuard>
+#include <QtEndian>
+
 #include <algorithm>
+#include <cstdio> // jpeglib.h needs it
+#include <cstdlib>
+#include <jpeglib.h>
 
 extern "C" void fz_load_tiff_info_subimage(fz_context* context, const unsigned char* file, size_t size, int* width,
     int* height, int* dotsAcross, int* dotsDown, fz_colorspace** colors, int index); // no header names it
@@ -100,6 +106,81 @@ ImageHold packWhole(fz_pixmap& pixels)
     return pixels.alpha && pixels.colorspace ? withSeparateMask(pixels) : pack(pixels);
 }
 
+// At a quality at which nobody sees a difference.
+ImageHold packAsJpeg(const fz_pixmap& pixels)
+{
+    constexpr int quality = 90;
+    jpeg_error_mgr errors{};
+    jpeg_compress_struct jpeg{};
+    jpeg.err = jpeg_std_error(&errors);
+    errors.error_exit = [](jpeg_common_struct*) { // would end the program
+        fz_throw(inner::context(), FZ_ERROR_GENERIC, "cannot pack this picture as JPEG");
+    };
+    const auto end = qScopeGuard([&] { jpeg_destroy_compress(&jpeg); });
+    uchar* bytes = nullptr;
+    unsigned long size = 0;
+    call([&](fz_context*) {
+        jpeg_create_compress(&jpeg);
+        jpeg_mem_dest(&jpeg, &bytes, &size);
+        jpeg.image_width = JDIMENSION(pixels.w);
+        jpeg.image_height = JDIMENSION(pixels.h);
+        jpeg.input_components = pixels.n;
+        jpeg.in_color_space = pixels.n == 1 ? JCS_GRAYSCALE : JCS_RGB;
+        jpeg_set_defaults(&jpeg);
+        jpeg_set_quality(&jpeg, quality, TRUE);
+        jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1; // colours as sharp as the light
+        jpeg.density_unit = 1; // dots per inch
+        jpeg.X_density = UINT16(pixels.xres);
+        jpeg.Y_density = UINT16(pixels.yres);
+        jpeg_start_compress(&jpeg, TRUE);
+        for (int y = 0; y < pixels.h; ++y) {
+            JSAMPROW row = pixels.samples + y * pixels.stride;
+            jpeg_write_scanlines(&jpeg, &row, 1);
+        }
+        jpeg_finish_compress(&jpeg);
+    });
+    const std::unique_ptr<uchar, decltype(&std::free)> file(bytes, &std::free);
+    const inner::BufferHold buffer(
+        call([&](fz_context* context) { return fz_new_buffer_from_copied_data(context, bytes, size); }));
+    return ImageHold(call([&](fz_context* context) { return fz_new_image_from_buffer(context, buffer.get()); }));
+}
+
+bool isTiff(const QByteArray& file)
+{
+    return file.startsWith("II*") || file.startsWith(QByteArray("MM\0*", 4));
+}
+
+// Whether that page of a TIFF file lies there as JPEG.
+bool isJpegPage(const QByteArray& file, int page)
+{
+    constexpr quint16 packing = 259;
+    constexpr quint16 jpeg = 7;
+    constexpr qint64 entrySize = 12;
+    const auto read = [&]<class Number>(qint64 place, Number none) {
+        if (place + qint64(sizeof(Number)) > file.size())
+            return none;
+        const char* const bytes = file.constData() + place;
+        return file.startsWith('I') ? qFromLittleEndian<Number>(bytes) : qFromBigEndian<Number>(bytes);
+    };
+    qint64 directory = read(4, quint32(0));
+    for (; page > 0; --page)
+        directory = read(directory + 2 + entrySize * read(directory, quint16(0)), quint32(0));
+    const qint64 end = directory + 2 + entrySize * read(directory, quint16(0));
+    for (qint64 entry = directory + 2; entry < end; entry += entrySize)
+        if (read(entry, quint16(0)) == packing)
+            return read(entry + 8, quint16(0)) == jpeg;
+    return false;
+}
+
+// What has lost something as JPEG already would be many times larger without losses. CMYK stays as it is: readers do
+// not agree on such JPEG pictures.
+ImageHold packPage(const QByteArray& file, int page, fz_pixmap& pixels)
+{
+    const bool fits =
+        !pixels.alpha && (pixels.n == 1 || pixels.n == 3) && std::max(pixels.w, pixels.h) <= JPEG_MAX_DIMENSION;
+    return fits && isTiff(file) && isJpegPage(file, page) ? packAsJpeg(pixels) : packWhole(pixels);
+}
+
 ImageHold readPicture(const QByteArray& file)
 {
     const inner::BufferHold buffer = inner::makeBuffer(file);
@@ -111,7 +192,7 @@ ImageHold readPicture(const QByteArray& file)
     const PixmapHold pixels(call([&](fz_context* context) {
         return fz_get_pixmap_from_image(context, image.get(), nullptr, nullptr, nullptr, nullptr);
     }));
-    return packWhole(*pixels);
+    return packPage(file, 0, *pixels);
 }
 
 // A fax or a scan has a picture for each page.
@@ -119,9 +200,8 @@ std::vector<ImageHold> readPages(const QByteArray& file)
 {
     const auto* const bytes = reinterpret_cast<const uchar*>(file.constData());
     const auto size = std::size_t(file.size());
-    const bool isTiff = file.startsWith("II*") || file.startsWith(QByteArray("MM\0*", 4));
     const int count =
-        isTiff ? call([&](fz_context* context) { return fz_load_tiff_subimage_count(context, bytes, size); }) : 1;
+        isTiff(file) ? call([&](fz_context* context) { return fz_load_tiff_subimage_count(context, bytes, size); }) : 1;
     std::vector<ImageHold> pages;
     if (count < 2) {
         pages.push_back(readPicture(file));
@@ -136,7 +216,7 @@ std::vector<ImageHold> readPages(const QByteArray& file)
             requireSensibleSize(width, height);
             return fz_load_tiff_subimage(context, bytes, size, i);
         }));
-        pages.push_back(packWhole(*pixels));
+        pages.push_back(packPage(file, i, *pixels));
     }
     return pages;
 }

@@ -138,6 +138,20 @@ TEST_F(PdfServiceTest, aFaxKeepsItsPagesAndTheirShape)
     }
 }
 
+// The first page is packed without losses, the other one as JPEG.
+TEST_F(PdfServiceTest, aScanStaysAsItIsPacked)
+{
+    const auto target = file("a.pdf");
+    await(_service.createPdfFromImage(file("a.tif", sample("two-scans.tif")), {}, {}, 1, target));
+    qpdf::expectValid(target->content());
+    EXPECT_EQ(target->content().count("/DCTDecode"), 1);
+    EXPECT_EQ(rudu::PDFDoc::open(target->content())->page(2).mediaBox(), Rectangle2D(0, 0, 24, 24));
+    EXPECT_EQ(QColor(poppler::draw(target->content(), 1).pixel(2, 2)), QColor(0, 192, 0));
+    const QColor shown = poppler::draw(target->content(), 2).pixel(2, 2);
+    EXPECT_NEAR(shown.red(), 224, 4);
+    EXPECT_NEAR(shown.blue(), 32, 4);
+}
+
 TEST_F(PdfServiceTest, thumbnailsAreDrawnIntoFiles)
 {
     const auto source = file("a.pdf", numberedPdf(2));
