@@ -78,6 +78,10 @@ TEST_F(EraserTest, leavesThePictureOnWhichSomebodyHasWritten)
     takeEraser(10);
     draw({{50, 65}, {70, 65}});
     EXPECT_TRUE(waitUntil([&] { return kinds() == Kinds{rectangle}; })) << testing::PrintToString(kinds());
+
+    context.settings().eraserErasesAllAnnotations.set(true);
+    draw({{50, 65}, {70, 65}});
+    EXPECT_TRUE(waitUntil([&] { return kinds().empty(); })) << testing::PrintToString(kinds());
 }
 
 TEST_F(EraserTest, takesWhatItTouchesAndNothingBeside)
