@@ -315,6 +315,19 @@ TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
     view.commandUndo.execute();
     ASSERT_TRUE(waitForWork());
     EXPECT_EQ(annotations(view), place);
+
+    auto edits = await(view.getDataEditor()->lockEdits());
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitForWork());
+    view.commandUndo.execute();
+    ASSERT_TRUE(waitForWork());
+    const auto next = std::make_shared<DataRectangle>(); // drawn before the other is there
+    next->setPage(view.getPage(1));
+    next->setBounds({300, 300, 400, 350});
+    const auto drawing = view.getDataEditor()->addAnnotation(next);
+    edits.release();
+    ASSERT_TRUE(waitForWork());
+    EXPECT_EQ(annotations(view), (std::vector{place.front(), next->bounds()}));
 }
 
 TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)

@@ -361,16 +361,16 @@ private:
     Task<> deleteSelectedAndTell();
     Task<> selectText();
     Task<> pasteCopiedElements();
-    Task<> paste(std::shared_ptr<IPdfPage> page);
+    Task<> paste(std::shared_ptr<IPdfPage> page, Hold& reading);
     void showPasted(const std::shared_ptr<IPdfPage>& page);
-    Task<> pasteCopies(std::shared_ptr<IPdfPage> page);
+    Task<> pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading);
     Task<> keepCopies();
     struct Clip {
         QString name; // for the user
         Record record;
     };
     Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
-    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
+    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
     Task<> insertFromFile();
@@ -405,6 +405,7 @@ private:
     AsyncLock _stepLock; // each step of undo and redo knows what it has changed itself
     AsyncLock _saveLock;
     bool _isSaveDue = false;
+    AsyncLock _readingLock; // until what is being pasted has its turn among the edits, and undo the next one
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};

@@ -156,20 +156,21 @@ Task<> DocVM::selectText()
 Task<> DocVM::pasteCopiedElements()
 {
     const auto self = sharedFrom(this);
+    auto reading = co_await _readingLock.lock();
     const auto turn = co_await _pasteLock.lock();
     const auto page = targetPage();
     if (!page)
         co_return;
-    const auto work = [&] { return paste(page); };
+    const auto work = [&] { return paste(page, reading); };
     co_await runTold(_context, *this, QStringLiteral("Unable to paste"), work);
 }
 
 // What lies on the desktop's clipboard goes first: it was copied last. What cannot be pasted is told.
-Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
+Task<> DocVM::paste(std::shared_ptr<IPdfPage> page, Hold& reading)
 {
     QStringList failures;
     const auto clips = co_await readClipboard(page, failures);
-    const auto pasted = co_await addPasted(clips, failures);
+    const auto pasted = co_await addPasted(clips, failures, reading);
     if (contextDoc()->isClosed()) // by the user, who misses nothing
         co_return;
     if (!failures.isEmpty())
@@ -177,7 +178,7 @@ Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
             .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
             .forget();
     if (pasted.empty()) {
-        co_await pasteCopies(page);
+        co_await pasteCopies(page, reading);
         co_return;
     }
     select({pasted.begin(), pasted.end()});
@@ -186,7 +187,7 @@ Task<> DocVM::paste(std::shared_ptr<IPdfPage> page)
 }
 
 // In one step, unless the document refuses one of them, such as half a picture: then each on its own.
-Task<DataEditor::Markups> DocVM::addPasted(std::vector<Clip> clips, QStringList& failures)
+Task<DataEditor::Markups> DocVM::addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading)
 {
     DataEditor::Markups added;
     if (clips.empty())
@@ -195,7 +196,9 @@ Task<DataEditor::Markups> DocVM::addPasted(std::vector<Clip> clips, QStringList&
     std::vector<Record> records;
     std::ranges::transform(clips, std::back_inserter(records), &Clip::record);
     try {
-        co_return co_await editor->addAnnotations(records);
+        const auto adding = editor->addAnnotations(records);
+        reading.release();
+        co_return co_await adding;
     } catch (...) { // it is told below, by the one that is to blame
     }
     for (const Clip& clip : clips) {
@@ -222,7 +225,7 @@ void DocVM::showPasted(const std::shared_ptr<IPdfPage>& page)
 
 // They become what is copied: the next ones on the same page lie a little further, so that none hides another. Where
 // nothing is hidden, on other pages and in place of what was cut, they keep their place.
-Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
+Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading)
 {
     const auto sources = *_copiedElements;
     if (sources.empty())
@@ -238,7 +241,9 @@ Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page)
         copies.push_back(copy);
     }
     co_await toUi();
-    const auto pasted = co_await getDataEditor()->addElements(copies);
+    const auto adding = getDataEditor()->addElements(copies);
+    reading.release();
+    const auto pasted = co_await adding;
     select(pasted);
     *_copiedElements = pasted;
     showPasted(page);

@@ -59,7 +59,7 @@ Task<> DocVM::undo()
         if (auto* const view = contextDoc()->view(); view && view->breakOff())
             co_return;
         co_await contextDoc()->openEditors.finish(); // what is being typed is the newest
-        (void)co_await _pasteLock.lock(); // so is a large picture that is still being pasted
+        (void)co_await _readingLock.lock(); // so is a large picture that is still being pasted
         co_await showChange(&DataEditor::undo);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
