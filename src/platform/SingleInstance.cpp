@@ -159,8 +159,11 @@ Task<bool> SingleInstance::handOver(StartRequest request)
     const auto answer = co_await send(*first, createCall(request));
     if (answer.type() != QDBusMessage::ErrorMessage)
         co_return true;
-    if (tryBecomeFirst())
-        co_return false;
+    for (int attempt = 0; attempt < 20; ++attempt) { // it is just ending, and lets go of its place in a moment
+        co_await delay(50ms);
+        if (tryBecomeFirst())
+            co_return false;
+    }
     throw InvalidOperationError(
         QStringLiteral("Quillmark is running, but does not answer: %1").arg(answer.errorMessage()));
 }
@@ -178,9 +181,9 @@ Task<std::optional<QDBusConnection>> SingleInstance::connectToFirst()
         if (connection.isConnected())
             co_return connection;
         QDBusConnection::disconnectFromPeer(name);
+        co_await delay(50ms); // one that is ending still removes its socket
         if (tryBecomeFirst())
             co_return std::nullopt;
-        co_await delay(50ms);
     }
     throw InvalidOperationError(QStringLiteral("Quillmark is running, but cannot be reached."));
 }

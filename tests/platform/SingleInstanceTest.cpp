@@ -4,6 +4,7 @@
 #include <platform/SingleInstance.h>
 #include <QTemporaryDir>
 #include <support/Await.h>
+#include <thread>
 
 namespace {
 
@@ -67,6 +68,21 @@ TEST_P(SingleInstanceTest, laterStartsHandTheirRequestsToTheFirst)
 
     first.reset();
     EXPECT_FALSE(await(second->handOver({}))); // it takes the place of the one that has just ended
+}
+
+TEST_P(SingleInstanceTest, aLaterStartWaitsForThePlaceOfTheFirstWhenThatIsEnding)
+{
+    auto first = start("first");
+    ASSERT_TRUE(first->tryBecomeFirst());
+    const auto second = start("second");
+    ASSERT_FALSE(second->tryBecomeFirst());
+    QDBusConnection("first").unregisterObject("/org/quillmark/Quillmark"); // on the bus it has its place for longer
+
+    const auto handingOver = second->handOver({});
+    std::this_thread::sleep_for(std::chrono::milliseconds(50)); // the request has come, and nobody has read it
+    EXPECT_FALSE(GetParam() && waitUntil([&] { return handingOver.isDone(); }, 100));
+    first.reset();
+    EXPECT_FALSE(await(handingOver));
 }
 
 INSTANTIATE_TEST_SUITE_P(
