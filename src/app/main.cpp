@@ -111,7 +111,9 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);
     std::vector<Task<>> openings{serve(app, std::move(request))};
-    const auto endWork = [&bootstrapper] {
+    std::optional<SessionEvents> session;
+    const auto endWork = [&] {
+        session.reset(); // from now on a signal ends at once what may still be printing
         bootstrapper.context().leaveData();
         endPool(EXIT_SUCCESS);
     };
@@ -128,7 +130,8 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     QObject::connect(window.window().screen(), &QScreen::primaryOrientationChanged, &window.window(),
         [&](Qt::ScreenOrientation orientation) { app.onOrientationChanged(orientation); });
     const auto sleep = [&]() -> Task<> { co_await app.onSuspending(); };
-    const SessionEvents session({.end = endProgram, .sleep = sleep, .wake = [&] { return app.onResuming(); }});
+    session.emplace(
+        SessionEvents::Handlers{.end = endProgram, .sleep = sleep, .wake = [&] { return app.onResuming(); }});
     if (!picturePath.isEmpty()) {
         co_await openings.front();
         co_await takePicture(window.window(), picturePath);
