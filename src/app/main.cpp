@@ -84,14 +84,21 @@ Task<> waitForEndOf(const std::vector<Task<>>& openings)
         co_await delay(std::chrono::milliseconds(10));
 }
 
+void waitForPool(int longestMs)
+{
+    QElapsedTimer time;
+    time.start();
+    while (isPoolBusy() && !time.hasExpired(longestMs))
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
 // What still runs on the pool may use the program's state, which goes after this. All documents are stored by then.
 // What is being printed comes to its end, but there are pages that never do.
 void endPool(int exitCode)
 {
-    QElapsedTimer time;
-    time.start();
-    while (isPoolBusy() && (PrintManager::isPrinting() || !time.hasExpired(5000)))
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    do
+        waitForPool(5000);
+    while (isPoolBusy() && PrintManager::isPrinting());
     if (isPoolBusy())
         std::_Exit(exitCode);
     closePool();
@@ -113,6 +120,8 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     std::vector<Task<>> openings{serve(app, std::move(request))};
     std::optional<SessionEvents> session;
     const auto endWork = [&] {
+        if (!PrintManager::isPrinting())
+            waitForPool(2000); // pictures of recent files are drawn beside their working copies
         session.reset(); // from now on a signal ends at once what may still be printing
         bootstrapper.context().leaveData();
         endPool(EXIT_SUCCESS);
