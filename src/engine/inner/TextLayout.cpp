@@ -58,14 +58,17 @@ struct Row {
 };
 using Rows = std::vector<Row>;
 
-Rows rowsOf(const std::vector<const Piece*>& pieces)
+// Of the pieces at the left of the middle, or at its right. They come from the top to the bottom.
+Rows rowsOf(Pieces pieces, double middle, bool isLeft)
 {
     Rows rows;
-    for (const Piece* piece : pieces) {
-        const double y = piece->box.center().y;
-        if (rows.empty() || rows.back().y - y > 0.5 * rows.back().fontSize)
-            rows.push_back({y, piece->fontSize});
-        rows.back().width = std::max(rows.back().width, piece->box.width() / piece->fontSize);
+    for (const Piece& piece : pieces) {
+        const Point2D center = piece.box.center();
+        if ((center.x < middle) != isLeft)
+            continue;
+        if (rows.empty() || rows.back().y - center.y > 0.5 * rows.back().fontSize)
+            rows.push_back({center.y, piece.fontSize});
+        rows.back().width = std::max(rows.back().width, piece.box.width() / piece.fontSize);
     }
     return rows;
 }
@@ -114,19 +117,14 @@ bool areNotes(const Rows& notes, const Rows& text)
         const double hair = 0.2 * row.fontSize;
         return !between(text, row.y + hair, row.y - hair).empty();
     };
-    if (text.size() < 2 * notes.size() && 2 * std::ranges::count_if(notes, isInRow) > std::ssize(notes))
-        return false;
-    return isText(between(text, notes.front().y + notes.front().fontSize, notes.back().y - notes.back().fontSize));
+    return isText(between(text, notes.front().y + notes.front().fontSize, notes.back().y - notes.back().fontSize))
+        && (text.size() >= 2 * notes.size() || 2 * std::ranges::count_if(notes, isInRow) <= std::ssize(notes));
 }
 
 Beside whatStandsBeside(Pieces pieces, double middle)
 {
-    std::vector<const Piece*> atLeft;
-    std::vector<const Piece*> atRight;
-    for (const Piece& piece : pieces)
-        (piece.box.center().x < middle ? atLeft : atRight).push_back(&piece);
-    const Rows left = rowsOf(atLeft);
-    const Rows right = rowsOf(atRight);
+    const Rows left = rowsOf(pieces, middle, true);
+    const Rows right = rowsOf(pieces, middle, false);
     if (isColumn(left) && isColumn(right))
         return Beside::Columns;
     if (areNotes(left, right))
