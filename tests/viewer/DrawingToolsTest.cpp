@@ -600,6 +600,22 @@ TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
     EXPECT_TRUE(only<IPdfFreeText>());
 }
 
+TEST_F(WritingToolsTest, theNextTextIsStoredAlsoWhenTheLastOneTakesItsTime)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 130});
+    type("Hi");
+    auto edits = await(doc->lockEdits());
+    desk.mouseDown({100, 200});
+    desk.mouseMove({220, 230});
+    desk.mouseUp({220, 230});
+    type("Ho");
+    edits.release();
+    EXPECT_TRUE(waitUntil([&] { return annotations().size() == 2; }));
+}
+
 TEST_F(WritingToolsTest, typedLinesStayWhereTheyAreWhenTheBoxCloses)
 {
     openText();

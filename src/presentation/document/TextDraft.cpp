@@ -27,8 +27,8 @@ Task<> TextDraft::write(IModalService& modal)
         cancellation = std::current_exception();
     }
     QObject::disconnect(typing);
-    co_await store();
-    _document->openEditors.endTyping();
+    const std::vector texts{store()};
+    co_await _document->openEditors.end(texts);
     if (cancellation)
         std::rethrow_exception(cancellation);
 }

@@ -86,8 +86,10 @@ void FreeTextBox::follow()
 void FreeTextBox::leave()
 {
     postToUi([weak = std::weak_ptr(sharedFrom(this))] {
-        if (const auto self = weak.lock())
-            DocumentFormField::withoutFailure(self->commit()).forget(); // the user has been told
+        if (const auto self = weak.lock()) {
+            const Task<> leaving = self->_document->openEditors.end({self->commit()});
+            DocumentFormField::withoutFailure(leaving).forget(); // the user has been told
+        }
     });
 }
 
@@ -173,10 +175,8 @@ Task<> FreeTextBox::store()
     const auto self = sharedFrom(this);
     const auto turn = co_await _storing.lock();
     co_await toUi();
-    if (!_item)
+    if (!_item || _storedText == _text)
         co_return;
-    if (_storedText == _text)
-        co_return _document->openEditors.endTyping();
     co_await takeBack();
     const QString text = _text;
     if (!text.trimmed().isEmpty()) {
@@ -196,7 +196,6 @@ Task<> FreeTextBox::store()
     }
     if (text != _text) // typed on meanwhile
         co_return co_await takeBack();
-    _document->openEditors.endTyping();
     Q_EMIT isStoredChanged();
 }
 
