@@ -116,7 +116,7 @@ TEST_F(OpenEditorsTest, theDiskKeepsWhatWasTypedUntilThereIsMore)
     ASSERT_TRUE(waitUntil(isOnDisk));
     EXPECT_TRUE(await(doc->retract(doc->newestStep())));
     EXPECT_FALSE(waitUntil([&] { return !isOnDisk(); }, 500));
-    doc->openEditors.endTyping(); // and there is no more
+    await(doc->openEditors.end({})); // and there is no more
     EXPECT_TRUE(waitUntil([&] { return !isOnDisk(); }));
 }
 

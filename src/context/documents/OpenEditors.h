@@ -27,12 +27,12 @@ public:
     Task<> end(std::vector<Task<>> texts);
 
     void noteTyping(); // with each key
-    void endTyping(); // the document has it
     bool isTyping() const { return _isTyping; }
     Event<> typingChanged;
     void stop(); // the document closes: nothing more is stored
 
 private:
+    void endTyping(); // the document has it
     static Task<> storeAfter(std::chrono::milliseconds pause, std::weak_ptr<ContextDoc> weak, std::stop_token token);
 
     ContextDoc& _document;
