@@ -90,10 +90,11 @@ void runOnLargeStack(const std::function<void()>& work)
 }
 
 // What MuPDF writes goes to a device; it asks only how far it has come.
-void writePdf(pdf_document* pdf, QIODevice& device, int garbage)
+void writePdf(pdf_document* pdf, QIODevice& device, int garbage, bool isTight)
 {
     pdf_write_options options = pdf_default_write_options;
     options.do_garbage = garbage;
+    options.do_pretty = !isTight;
     options.do_compress = 1;
     struct Writer {
         QIODevice& device;
@@ -123,6 +124,16 @@ void writePdf(pdf_document* pdf, QIODevice& device, int garbage)
             throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device.errorString()));
         throw;
     }
+}
+
+bool hasEmptyNames(pdf_document* pdf)
+{
+    return call([&](fz_context* context) {
+        for (int number = 1; number < pdf_xref_len(context, pdf); ++number)
+            if (inner::hasEmptyName(context, pdf_get_xref_entry_no_null(context, pdf, number)->obj))
+                return true;
+        return false;
+    });
 }
 
 // Each free number costs a line in the list of references.
@@ -246,7 +257,8 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
 {
     quint64 revision = 0;
     const auto copy = std::make_shared<QBuffer>();
-    bool isPacked = false; // then it stays so: without its streams of objects, a file may be twice as large
+    bool isPacked = false;
+    bool isTight = true;
     {
         const inner::EditLock lock(document);
         inner::State& state = Access::state(document);
@@ -262,21 +274,21 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         // What its maker or signers allow is bound to the old bytes. Readers that check it would refuse the new file.
         const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
         revision = state.revision;
-        if (document.trailer().find("Encrypt")) {
-            inner::ObjectWriter(document).writeWhole(device);
+        const bool isEncrypted = bool(document.trailer().find("Encrypt"));
+        // Without its streams of objects, a file may be twice as large.
+        isPacked = !isEncrypted && document.trailer().find("W");
+        if (isEncrypted || (isPacked && unused == Unused::Keep)) {
+            inner::ObjectWriter(document).writeWhole(device, isPacked);
             return revision;
         }
-        isPacked = bool(document.trailer().find("W")); // free numbers cost nothing there
+        isTight = !hasEmptyNames(state.pdf);
+        if (unused == Unused::Keep && !hasMostlyFreeNumbers(state.pdf)) {
+            writePdf(state.pdf, device, leaveUnusedOut, isTight);
+            return revision;
+        }
         // Renumbering spoils every object that is held outside, so it happens to a copy.
-        if (unused == Unused::Keep && (isPacked || !hasMostlyFreeNumbers(state.pdf))) {
-            if (isPacked)
-                inner::ObjectWriter(document).writeWhole(device, true);
-            else
-                writePdf(state.pdf, device, leaveUnusedOut);
-            return revision;
-        }
         copy->open(QIODevice::ReadWrite);
-        writePdf(state.pdf, *copy, leaveUnusedOut);
+        writePdf(state.pdf, *copy, leaveUnusedOut, isTight);
     }
     // The document is free again.
     if (isPacked) {
@@ -286,7 +298,7 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         return revision;
     }
     const DocumentHold compact = openPdf(std::make_shared<inner::Source>(copy));
-    writePdf(compact.get(), device, renumber);
+    writePdf(compact.get(), device, renumber, isTight);
     return revision;
 }
 

@@ -538,6 +538,21 @@ TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
     }
 }
 
+// Some programs name a page's only font so. Written as one with what follows it, the page would lose its text.
+TEST(PDFDoc, emptyNamesStayEmpty)
+{
+    const auto made = newDocument(2);
+    made->page(1).obj().put("Resources", NewDict()).put("Font", NewDict()).put("", made->createObject(NewDict()));
+    const QByteArray file = made->saveToBuffer();
+    for (const QByteArray& variant : {file, qpdf::run(file, {"--object-streams=generate"}, true)})
+        for (const Unused unused : {Unused::Keep, Unused::Remove}) {
+            const auto document = PDFDoc::open(variant);
+            document->removePage(2);
+            const auto saved = PDFDoc::open(document->saveToBuffer(unused));
+            EXPECT_TRUE(saved->page(1).obj().find("Resources").find("Font").find("").isDict());
+        }
+}
+
 // The document goes on reading what the device held before.
 TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
 {

@@ -248,6 +248,22 @@ void mendFilters(pdf_document* pdf, pdf_obj* stream)
         decodeDigits(pdf, stream);
 }
 
+bool hasEmptyName(fz_context* context, pdf_obj* object)
+{
+    if (pdf_is_indirect(context, object))
+        return false;
+    if (pdf_is_name(context, object))
+        return *pdf_to_name(context, object) == '\0';
+    for (int i = 0; i < pdf_array_len(context, object); ++i)
+        if (hasEmptyName(context, pdf_array_get(context, object, i)))
+            return true;
+    for (int i = 0; i < pdf_dict_len(context, object); ++i)
+        if (hasEmptyName(context, pdf_dict_get_key(context, object, i))
+            || hasEmptyName(context, pdf_dict_get_val(context, object, i)))
+            return true;
+    return false;
+}
+
 EditLock::EditLock(const PDFDoc& document) : _lock(document)
 {
     State& state = Access::state(document);

@@ -156,6 +156,9 @@ int encryptionNumber(pdf_document* pdf);
 // MuPDF spoils some streams when it saves them. Called with the stream's reference, before it is saved.
 void mendFilters(pdf_document* pdf, pdf_obj* stream);
 
+// Printed in MuPDF's short way, such a name becomes one with what follows it: the font `/ 5 0 R` is lost.
+bool hasEmptyName(fz_context* context, pdf_obj* object);
+
 // A group of MuPDF calls on a document, under its mutex: work(context, pdf). See `call` for what must not live in it.
 template <class F>
 auto read(const PDFDoc& document, F work, std::source_location place = std::source_location::current())

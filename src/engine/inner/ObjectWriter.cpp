@@ -272,7 +272,8 @@ QByteArray ObjectWriter::print(pdf_obj* object, pdf_crypt* crypt, int number, in
     unsigned char* data = nullptr;
     const auto size = call([&](fz_context* context) {
         fz_clear_buffer(context, _buffer.get());
-        pdf_print_encrypted_obj(context, _output.get(), object, 1, 0, crypt, number, generation);
+        const bool isTight = !hasEmptyName(context, object);
+        pdf_print_encrypted_obj(context, _output.get(), object, isTight, 0, crypt, number, generation);
         return fz_buffer_storage(context, _buffer.get(), &data);
     });
     return QByteArray::fromRawData(reinterpret_cast<const char*>(data), qsizetype(size));
