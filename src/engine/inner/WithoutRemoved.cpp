@@ -84,22 +84,26 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
     const auto objectOf = [&](int number) {
         return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _pdf, number)->obj; });
     };
-    const auto forEachAnnotation = [](pdf_obj* page, auto work) {
+    const auto forEachAnnotation = [](pdf_obj* page, std::unordered_set<int>& seen, auto work) {
         call([&](fz_context* context) {
             pdf_obj* const annotations = pdf_dict_get(context, page, PDF_NAME(Annots));
+            if (const int list = pdf_to_num(context, annotations); list > 0 && !seen.insert(list).second)
+                return; // thousands of pages may have one in common
             for (int i = 0; i < pdf_array_len(context, annotations); ++i)
                 work(context, pdf_array_get(context, annotations, i));
         });
     };
+    std::unordered_set<int> goneLists;
     for (const int number : state.removed)
-        forEachAnnotation(objectOf(number), [&](fz_context* context, pdf_obj* annotation) {
+        forEachAnnotation(objectOf(number), goneLists, [&](fz_context* context, pdf_obj* annotation) {
             if (isAnnotation(context, annotation))
                 removed.insert(pdf_to_num(context, annotation));
         });
     // Some files have one annotation on several pages, or fields below the widget of another one.
+    std::unordered_set<int> lists;
     for (const ObjHold& page : *state.pages) {
         removed.erase(numberOf(page.get()));
-        forEachAnnotation(page.get(), [&](fz_context* context, pdf_obj* annotation) {
+        forEachAnnotation(page.get(), lists, [&](fz_context* context, pdf_obj* annotation) {
             for (int depth = 0; annotation && depth < deepestObject; ++depth) {
                 removed.erase(pdf_to_num(context, annotation));
                 pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
