@@ -204,6 +204,7 @@ PdfRuduPage::Viewports PdfRuduPage::viewports()
     if (const auto list = _viewports.get())
         return *list;
     const rudu::Obj array = ruduPage().obj().find("VP");
+    const rudu::ReadingLimit limit(*ruduPage().obj().document(), PdfRuduAnnotationBase::mostNumbers);
     Viewports list;
     for (int i = 0; i < array.size(); ++i)
         list.push_back(std::make_shared<PdfRuduViewport>(array.at(i), shared_from_this(), i));

@@ -65,6 +65,13 @@ void pagesWithOneList(rudu::PDFDoc& document)
     }
 }
 
+void viewportsWithOneText(rudu::PDFDoc& document)
+{
+    Obj viewport = document.createObject(NewDict());
+    viewport.put("Name", document.createObject(QString(100'000, 'm')));
+    document.page(1).obj().put("VP", listOf(document, viewport, 30'000));
+}
+
 void namesBelowThemselves(rudu::PDFDoc& document)
 {
     Obj names = document.createObject(NewDict());
@@ -84,8 +91,8 @@ class TrapsTest : public PdfTest { };
 // Files of some kilobytes that take hours, or all memory, where somebody follows each of their references.
 TEST_F(TrapsTest, end)
 {
-    for (const auto set :
-        {strokeNamedTooOften, annotationBelowItself, annotationsThatAreNone, pagesWithOneList, namesBelowThemselves}) {
+    for (const auto set : {strokeNamedTooOften, annotationBelowItself, annotationsThatAreNone, pagesWithOneList,
+             viewportsWithOneText, namesBelowThemselves}) {
         const auto engine = rudu::PDFDoc::create();
         for (int i = 0; i < 2; ++i)
             engine->appendPage(engine->createPage({0, 0, 100, 100}));
@@ -94,6 +101,7 @@ TEST_F(TrapsTest, end)
         const auto page = document->getPage(1);
         EXPECT_FALSE(await(page->renderThumbnail(20, 20, true, false)).isEmpty());
         (void)page->formFields();
+        (void)page->searchViewports();
         if (const auto annotations = page->searchAnnotations({}); !annotations.empty())
             document->remove(annotations.front());
         document->duplicatePages(PagesDuplicateArgs({1}, 2));
