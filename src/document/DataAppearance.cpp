@@ -124,7 +124,10 @@ std::vector<Path2D> lettersOf(const PathGeometry2D& text)
     for (Letter& letter : letters) {
         constexpr double fine = 1000;
         letter.shape.fillRule = text.fillRule;
-        const Point2D start = letter.shape.figures.front().startPoint;
+        PathFigure2D& outline = letter.shape.figures.front();
+        const Point2D start = outline.startPoint;
+        // Some readers move a lone rectangle to whole pixels: one "l" would be thin, the next one bold.
+        outline.segments.insert(outline.segments.begin(), LineSegment2D{start});
         Path2D path(letter.shape.clone(Matrix2D::createTranslation(-start)));
         path.transform = Matrix2D::createTranslation(start);
         alike[{std::llround(letter.bounds.width() * fine), std::llround(letter.bounds.height() * fine)}].push_back(

@@ -549,6 +549,30 @@ TEST_F(WritingToolsTest, theLastWordOfATypedTextStays)
     EXPECT_EQ(countOutlines(*text), 17);
 }
 
+TEST_F(WritingToolsTest, eachLetterIsAsBoldAsTheNextInOtherReaders)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 13);
+    drag({100, 100}, {300, 115});
+    type("l l l l l l l l l l");
+    await(doc->openEditors.finish());
+    const QImage elsewhere = drawnElsewhere();
+    std::vector<int> widths; // 255 for a pixel
+    bool isInk = false;
+    for (int x = 100; x < 200; ++x) {
+        const int ink = 255 - qGreen(elsewhere.pixel(x, 107));
+        if (ink > 0 && !isInk)
+            widths.push_back(0);
+        isInk = ink > 0;
+        if (isInk)
+            widths.back() += ink;
+    }
+    ASSERT_EQ(widths.size(), 10);
+    const auto [thinnest, boldest] = std::ranges::minmax(widths);
+    EXPECT_LT(boldest, 1.5 * thinnest);
+}
+
 // Each letter becomes an outline: a whole book of them would fill the memory.
 TEST_F(WritingToolsTest, ofALongTextThePageShowsWhatHasRoomThere)
 {
