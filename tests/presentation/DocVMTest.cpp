@@ -232,6 +232,34 @@ TEST_F(DocVMTest, undoAndRedoGoToAPageOutOfSight)
     view.contextDoc()->detachView(reader);
 }
 
+TEST_F(DocVMTest, undoGoesToTheHiddenPartOfAPageInSight)
+{
+    // A viewer that shows the end of page 2 and the beginning of page 3.
+    struct BetweenPages : Reader {
+        BetweenPages() : Reader({0, 300}) { }
+        void showRegion(quint32 page, const Rectangle2D&) override { shown = page; }
+        bool isInSight(quint32 page, const Rectangle2D& region) const override
+        {
+            return (page == 2 && region.minY() < 200) || (page == 3 && region.maxY() > 600);
+        }
+        quint32 shown = 0;
+    };
+    auto& view = show(4);
+    for (const auto& [page, y, shown] : {std::tuple(2, 600, 2), {2, 50, 0}, {3, 100, 3}, {3, 700, 0}}) {
+        const auto record = std::make_shared<DataRectangle>();
+        record->setPage(view.getPage(page));
+        record->setBounds(Rectangle2D(100, y, 200, y + 40));
+        await(view.getDataEditor()->addAnnotation(record));
+        BetweenPages reader;
+        view.contextDoc()->attachView(reader);
+        view.changePage(3);
+        view.commandUndo.execute();
+        EXPECT_TRUE(waitForWork());
+        EXPECT_EQ(reader.shown, shown) << page << ", " << y;
+        view.contextDoc()->detachView(reader);
+    }
+}
+
 TEST_F(DocVMTest, whatIsDrawnAfterSeveralUndosStays)
 {
     auto& view = show(1);

@@ -128,8 +128,15 @@ Task<> DataEditor::undo()
     const auto self = sharedFrom(this);
     const auto hold = co_await lockEdits();
     co_await toUi();
-    if (!_isClosed && _history.canGoBack())
-        co_await undoHeld();
+    co_await undoHeld();
+}
+
+Task<> DataEditor::redo()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await lockEdits();
+    co_await toUi();
+    co_await redoHeld();
 }
 
 Task<bool> DataEditor::retract(quint64 stepId)
@@ -147,6 +154,9 @@ Task<bool> DataEditor::retract(quint64 stepId)
 
 Task<> DataEditor::undoHeld()
 {
+    const auto self = sharedFrom(this);
+    if (_isClosed || !_history.canGoBack())
+        co_return;
     const auto edit = beginEdit();
     const Step step = _history.current();
     const auto undoStep = [this, step] { step.command->applyInverse(*this); };
@@ -158,11 +168,9 @@ Task<> DataEditor::undoHeld()
     count(step.id, false);
 }
 
-Task<> DataEditor::redo()
+Task<> DataEditor::redoHeld()
 {
     const auto self = sharedFrom(this);
-    const auto hold = co_await lockEdits();
-    co_await toUi();
     if (_isClosed || !_history.canGoForward())
         co_return;
     const auto edit = beginEdit();

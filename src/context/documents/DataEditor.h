@@ -35,6 +35,8 @@ public:
 
     Task<> undo();
     Task<> redo();
+    Task<> undoHeld(); // these two for whoever holds `lockEdits` already
+    Task<> redoHeld();
 
     // Answers the live annotation. The second form makes the record on the pool, when its turn has come: what is drawn
     // first is then added first, however long its outline takes.
@@ -152,7 +154,6 @@ private:
     Task<> applyToPages(Pages pages, MakeCommand makeCommand);
 
     Hold beginEdit();
-    Task<> undoHeld(); // for whoever holds `lockEdits` already
     void record(std::shared_ptr<IDocumentCommand> command);
     void count(quint64 stepId, bool isForward);
     void publishChangeCount();

@@ -402,7 +402,6 @@ private:
     std::shared_ptr<MarkupHistoryViewModel> _markupHistoryVM;
     std::shared_ptr<DocumentSearchViewModel> _searchVM;
     const std::shared_ptr<Presentation::CopiedElements> _copiedElements = _presentation.copiedElements;
-    AsyncLock _stepLock; // each step of undo and redo knows what it has changed itself
     AsyncLock _saveLock;
     bool _isSaveDue = false;
     AsyncLock _readingLock; // until what is being pasted has its turn among the edits, and undo the next one

@@ -23,8 +23,8 @@ void DocVM::run(ICommand& command, const char* failureTitle, std::function<Task<
 // takes away takes away more.
 Task<> DocVM::showChange(Task<> (DataEditor::*step)())
 {
-    const auto stepping = (*getDataEditor().*step)(); // behind the edits so far, and before what is written from now on
-    const auto turn = co_await _stepLock.lock();
+    const auto editor = getDataEditor();
+    const auto edits = co_await editor->lockEdits(); // whatever is heard from now on has changed by this step
     std::set<quint32> changed;
     const auto noting = contextDoc()->pageAppearanceChanged.subscribe(
         [&changed](const auto& pages) { changed.insert(pages.begin(), pages.end()); });
@@ -32,23 +32,33 @@ Task<> DocVM::showChange(Task<> (DataEditor::*step)())
         if (const auto& turned = args.pagesRotateArgs)
             changed.insert(turned->pageNumbers.begin(), turned->pageNumbers.end());
     });
-    const int current = _currentPage;
-    Rectangle2D place; // on that page
-    Subscription notingPlace;
-    if (const auto page = getPage(current))
-        notingPlace = subscribeOnUi(page->annotationsChanged,
-            [&place](const auto&, const ElementChangeArgs& args) { place = place.unite(args.region()); });
-    co_await stepping;
-    auto* const view = contextDoc()->view();
-    const auto isInSight = [this, view](quint32 number) {
+    const auto isInSight = [this](quint32 number) {
+        const auto* const view = contextDoc()->view();
         const auto page = getPage(static_cast<int>(number));
-        return page && view->isInSight(number, page->cropBounds());
+        return view && page && view->isInSight(number, page->cropBounds());
     };
+    std::map<quint32, Rectangle2D> places; // on the pages in sight, which may show in part
+    std::vector<Subscription> notingPlaces;
+    const auto notePlace = [&](int number) {
+        notingPlaces.push_back(subscribeOnUi(
+            getPage(number)->annotationsChanged, [&place = places[number]](const auto&, const ElementChangeArgs& args) {
+                place = place.unite(args.region());
+            }));
+    };
+    for (int number = _currentPage; isInSight(number); --number)
+        notePlace(number);
+    for (int number = _currentPage + 1; isInSight(number); ++number)
+        notePlace(number);
+    co_await (*editor.*step)();
+    std::erase_if(places, [](const auto& change) { return !change.second.hasDimensions(); });
+    auto* const view = contextDoc()->view();
+    const auto isPlaceInSight = [view](const auto& change) { return view->isInSight(change.first, change.second); };
     if (view && !changed.empty() && std::ranges::none_of(changed, isInSight))
         changePageWithHistory(static_cast<int>(*changed.begin()));
-    else if (view && place.hasDimensions() && !view->isInSight(current, place)) {
-        noteJump({.pageNumber = current});
-        view->showRegion(current, place);
+    else if (view && !places.empty() && std::ranges::none_of(places, isPlaceInSight)) {
+        const auto& [number, place] = *places.begin();
+        noteJump({.pageNumber = static_cast<int>(number)});
+        view->showRegion(number, place);
         tellWays();
     }
 }
@@ -60,14 +70,14 @@ Task<> DocVM::undo()
             co_return;
         co_await contextDoc()->openEditors.finish(); // what is being typed is the newest
         (void)co_await _readingLock.lock(); // so is a large picture that is still being pasted
-        co_await showChange(&DataEditor::undo);
+        co_await showChange(&DataEditor::undoHeld);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
 }
 
 Task<> DocVM::redo()
 {
-    const auto work = [this] { return showChange(&DataEditor::redo); };
+    const auto work = [this] { return showChange(&DataEditor::redoHeld); };
     co_await runTold(_context, *this, QStringLiteral("Unable to redo"), work);
 }
 
