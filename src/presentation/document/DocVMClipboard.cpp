@@ -31,7 +31,7 @@ QString notReadable(const QString& name)
 
 // A square in the middle of what shows of the page. For a long text it grows downwards, and from the foot of the page
 // on upwards; one that is still too long gets the width of the page. What does not fit there either is taken off the
-// text: nobody could read it, and a whole book of outlines fills the memory.
+// text: nobody could read it. So is what follows 20,000 letters, as a whole book of outlines fills the memory.
 std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page, QString& text)
 {
     constexpr double size = 200;
@@ -45,7 +45,7 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
     const double pageHeight = std::abs(corner.y);
     const double mostLines = std::max(1.0, std::floor(pageHeight / lineHeight));
     double width = size;
-    const auto mostLetters = [&] { return static_cast<qsizetype>(mostLines * width / thinnest); };
+    const auto mostLetters = [&] { return static_cast<qsizetype>(std::min(20'000.0, mostLines * width / thinnest)); };
     const auto countLines = [&] {
         const auto outlines =
             canvas.createText(text, QStringLiteral("Arial"), fontSize, Dimensions(width, unlimited), Matrix2D());
