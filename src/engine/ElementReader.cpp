@@ -68,7 +68,11 @@ public:
         return {double(rgb[0]), double(rgb[1]), double(rgb[2])};
     }
 
-    void moveTo(const Point2D& point) { _path.figures.emplace_back(point); }
+    void moveTo(const Point2D& point)
+    {
+        count(1);
+        _path.figures.emplace_back(point);
+    }
     PathFigure2D& figure()
     {
         count(1);
@@ -147,6 +151,8 @@ public:
     {
         if (!_font)
             return;
+        constexpr int lettersPerPoint = 8;
+        count(1 + int(length) / lettersPerPoint);
         if (!_hasText) {
             _text.state = state();
             _text.state.transform = _line * state().transform;
