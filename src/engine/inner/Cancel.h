@@ -3,6 +3,8 @@
 #include <engine/inner/Context.h>
 
 #include <atomic>
+#include <QtGlobal>
+#include <utility>
 
 namespace rudu::inner {
 
@@ -13,8 +15,14 @@ public:
     bool isSet() const { return std::atomic_ref(_cookie.abort).load() != 0; }
     fz_cookie* cookie() { return &_cookie; }
 
+    // Words and numbers of the content that were read with this cookie. MuPDF counts them anew in each form.
+    qint64 wordCount() { return _wordCount += std::exchange(_cookie.progress, 0); }
+    void addWords(qint64 count) { _wordCount += count; }
+    void forgetWords() { _wordCount = _cookie.progress = 0; }
+
 private:
     mutable fz_cookie _cookie = {};
+    qint64 _wordCount = 0;
 };
 
 } // namespace rudu::inner

@@ -7,10 +7,14 @@ namespace {
 // Of MuPDF's 256 levels of error handling. Real pages need about thirty.
 constexpr int maxDepth = 128;
 
+// Words and numbers in the content of a page and its annotations. Files of some kilobytes show one long drawing ten
+// thousand times: a record would not fit into the memory, and whoever reads the text would take hours.
+constexpr qint64 maxWords = 100'000'000;
+
 struct GuardedDevice {
     fz_device base;
     fz_device* target;
-    const Cancel* cancel;
+    Cancel* cancel;
     int callsLeft;
     qint64 pictureBytes;
 };
@@ -23,9 +27,18 @@ GuardedDevice& guardOf(fz_device* device)
 void countCall(fz_context* context, GuardedDevice& guard)
 {
     const auto depth = context->error.top - context->error.stack;
-    if (guard.cancel->isSet() || --guard.callsLeft < 0 || depth > maxDepth)
+    if (guard.cancel->isSet() || --guard.callsLeft < 0 || depth > maxDepth || guard.cancel->wordCount() > maxWords)
         fz_throw(context, FZ_ERROR_ABORT, "drawing was stopped");
 }
+
+// Each letter is kept with its place.
+void countLetters(const GuardedDevice& guard, const fz_text* text, auto...)
+{
+    constexpr int asLargeAs = 20; // numbers
+    for (const fz_text_span* span = text->head; span; span = span->next)
+        guard.cancel->addWords(span->len * asLargeAs);
+}
+void countLetters(const GuardedDevice&, auto...) { }
 
 // Lets one of the device's functions count its calls and go on to the target's.
 template <auto function> struct Forward;
@@ -34,6 +47,7 @@ struct Forward<function> {
     static Result call(fz_context* context, fz_device* device, Arguments... arguments)
     {
         GuardedDevice& guard = guardOf(device);
+        countLetters(guard, arguments...);
         countCall(context, guard);
         return (guard.target->*function)(context, guard.target, arguments...);
     }
@@ -98,7 +112,7 @@ void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_m
     countCall(context, guardOf(device));
 }
 
-DeviceHold guard(fz_device& target, const Cancel& cancel)
+DeviceHold guard(fz_device& target, Cancel& cancel)
 {
     DeviceHold device(
         call([](fz_context* context) { return fz_new_device_of_size(context, int(sizeof(GuardedDevice))); }));

@@ -268,6 +268,7 @@ RecordHold record(const Page& page, const PageRecord* older, bool isForPaper, Ca
 {
     const PDFDoc& document = *page.obj().document();
     const LoadedPage loaded(page);
+    cancel.forgetWords(); // those of another page
     auto record = std::make_shared<PageRecord>();
     record->pageNumber = numberOf(raw(page));
     record->revision = Access::state(document).revision;
