@@ -176,7 +176,8 @@ private:
     {
         if (annot.type() != AnnotType::Widget || annot.field().type() != FieldType::Signature)
             return false;
-        if (_isForPaper)
+        constexpr int mostFlags = 500; // nobody signs in more places, and each flag brings its font
+        if (_isForPaper || ++_flagCount > mostFlags)
             return true;
         if (!_marks) {
             _marks.emplace();
@@ -251,6 +252,7 @@ private:
     std::vector<PageRecord::Layer> _layers;
     std::unique_ptr<Recorder> _open;
     bool _isOpenForFields = false;
+    int _flagCount = 0;
     std::vector<fz_rect> _fillable; // of the open layer
     ScratchPage _scratch;
 };
