@@ -176,7 +176,7 @@ Task<> DocVM::onDispose()
     _subscriptions.clear();
     _cacheThrottler.endWindow();
     co_await navigationTools()->disposeAsync();
-    co_await withLoggedFailure(keepCopies());
+    co_await withLoggedFailure(_clipboard.keepCopies());
     co_await saveCachedViewSettings();
 }
 
@@ -549,6 +549,18 @@ std::shared_ptr<IPdfPage> DocVM::getPage(int pageNumber) const
 bool DocVM::hasPage(const std::shared_ptr<IPdfPage>& page) const
 {
     return page && getPage(static_cast<int>(page->pageNumber())) == page;
+}
+
+std::shared_ptr<IPdfPage> DocVM::targetPage() const
+{
+    return getPage(std::min(std::max(_currentPage, 1), getPageCount()));
+}
+
+void DocVM::select(IEditAnnotsVMDelegate::Elements elements)
+{
+    selectedText.clear();
+    selectedElements.clear();
+    selectedElements.addRange(std::move(elements));
 }
 
 void DocVM::selectElements(ISelectionMenuVMDelegate::Elements newElements)

@@ -4,6 +4,7 @@
 #include <context/tools/Tool.h>
 #include <document/PageDestination.h>
 #include <framework/AsyncCapacitor.h>
+#include <presentation/document/DocClipboard.h>
 #include <presentation/document/DocState.h>
 #include <presentation/document/IDocVMAppDelegate.h>
 #include <presentation/document/PageNavigationHistory.h>
@@ -136,17 +137,18 @@ class DocVM : public ViewModelPartBase,
     COMMAND(commandExportXfdf,
         [this] { run(commandExportXfdf, "Unable to export annotations", [this] { return exportXfdf(); }); })
     COMMAND(commandInsertImageFromFile, [this] {
-        run(commandInsertImageFromFile, "Unable to insert the picture", [this] { return insertFromFile(); });
+        run(commandInsertImageFromFile, "Unable to insert the picture", [this] { return _clipboard.insertFromFile(); });
     })
     COMMAND(commandInsertImageFromCamera, [this] {
-        run(commandInsertImageFromCamera, "Unable to insert the picture", [this] { return insertFromCamera(); });
+        run(commandInsertImageFromCamera, "Unable to insert the picture",
+            [this] { return _clipboard.insertFromCamera(); });
     })
 
     // Annotations that were copied, for a clipboard that offers nothing else.
-    COMMAND(commandPasteCopiedElements, [this] { pasteCopiedElements().forget(); })
+    COMMAND(commandPasteCopiedElements, [this] { _clipboard.paste().forget(); })
     COMMAND(commandDeleteSelectedElements, [this] { deleteSelectedAndTell().forget(); })
     COMMAND(commandSelectText, [this] { selectText().forget(); }) // all of the current page
-    COMMAND(commandClearClipboard, [this] { _copiedElements->clear(); })
+    COMMAND(commandClearClipboard, [this] { _clipboard.clear(); })
 
 public:
     // The document is shown where it was left, or as the user wants new ones shown.
@@ -223,12 +225,11 @@ public:
     bool hasUnsavedChanges() const { return contextDoc()->hasUnsavedChanges.value(); }
     bool hasOptions() const;
 
-    // Copies what is selected: annotations for this document, text for the whole desktop.
-    void addSelectedElementsToCopyBuffer();
-    void cutSelectedElements(); // but for those that cannot be pasted
+    void addSelectedElementsToCopyBuffer() { _clipboard.copy(); }
+    void cutSelectedElements() { _clipboard.cut(); }
     Task<> deleteSelectedElements();
-    // A picture for the current page, not yet added; null without a page.
-    Task<std::shared_ptr<DataMarkupBase>> createImageFromFile(std::shared_ptr<IFile> file);
+    void select(IEditAnnotsVMDelegate::Elements elements); // and nothing else
+    std::shared_ptr<IPdfPage> targetPage() const; // for what comes from elsewhere; null without pages
 
     // An encoded picture of the first page.
     Task<QByteArray> createThumbnail(quint32 width, quint32 height, std::stop_token token = {}) const;
@@ -355,30 +356,8 @@ private:
     Task<> flattenAnnotations();
     Task<> importXfdf();
     Task<> exportXfdf();
-
-    // Pasting and inserting
-    using Record = std::shared_ptr<DataMarkupBase>;
     Task<> deleteSelectedAndTell();
     Task<> selectText();
-    Task<> pasteCopiedElements();
-    Task<> paste(std::shared_ptr<IPdfPage> page, Hold& reading);
-    void showPasted(const std::shared_ptr<IPdfPage>& page);
-    Task<> pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading);
-    Task<> keepCopies();
-    struct Clip {
-        QString name; // for the user
-        Record record;
-    };
-    Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
-    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading);
-    Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
-    Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
-    Task<> insertFromFile();
-    Task<> insertFromCamera();
-    Task<> insertImage(std::shared_ptr<IFile> file);
-    std::shared_ptr<IPdfPage> targetPage() const;
-    void select(IEditAnnotsVMDelegate::Elements elements);
-    IEditAnnotsVMDelegate::Elements copyableElements() const; // of those that are selected
 
     Presentation& _presentation;
     IAppContext& _context;
@@ -401,11 +380,9 @@ private:
     std::shared_ptr<BookmarksViewModel> _bookmarksVM;
     std::shared_ptr<MarkupHistoryViewModel> _markupHistoryVM;
     std::shared_ptr<DocumentSearchViewModel> _searchVM;
-    const std::shared_ptr<Presentation::CopiedElements> _copiedElements = _presentation.copiedElements;
+    DocClipboard _clipboard{*this};
     AsyncLock _saveLock;
     bool _isSaveDue = false;
-    AsyncLock _readingLock; // until what is being pasted has its turn among the edits, and undo the next one
-    AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 
     AsyncCapacitor _cacheThrottler{false, std::chrono::seconds(1)};
     bool _isCacheStale = false; // the file lacks a change

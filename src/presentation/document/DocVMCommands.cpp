@@ -69,7 +69,7 @@ Task<> DocVM::undo()
         if (auto* const view = contextDoc()->view(); view && view->breakOff())
             co_return;
         co_await contextDoc()->openEditors.finish(); // what is being typed is the newest
-        (void)co_await _readingLock.lock(); // so is a large picture that is still being pasted
+        co_await _clipboard.whileReading(); // so is a large picture that is still being pasted
         co_await showChange(&DataEditor::undoHeld);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
@@ -122,6 +122,47 @@ void DocVM::share()
 Task<> DocVM::close()
 {
     co_await _context.documents().removeContextDoc(contextDoc());
+}
+
+Task<> DocVM::deleteSelectedElements()
+{
+    const auto self = sharedFrom(this);
+    const auto elements = selectedElements.items();
+    if (elements.empty())
+        co_return;
+    selectedElements.clear();
+    try {
+        co_await getDataEditor()->deleteElements(elements);
+    } catch (...) {
+        selectedElements.addRange(elements); // they are still there
+        throw;
+    }
+}
+
+Task<> DocVM::deleteSelectedAndTell()
+{
+    const auto self = sharedFrom(this);
+    const auto work = [this] { return deleteSelectedElements(); };
+    co_await runTold(_context, *this, QStringLiteral("Unable to delete the selection"), work);
+}
+
+Task<> DocVM::selectText()
+{
+    const auto self = sharedFrom(this);
+    const auto page = targetPage();
+    if (!page)
+        co_return;
+    const auto work = [&]() -> Task<> {
+        co_await toPool();
+        const auto text = page->extractText();
+        auto all = text->createSelection(
+            {text->caretStart(), text->caretEnd()}, TextElementType::Line, TextElementType::Character);
+        co_await toUi();
+        select({});
+        if (!all.isEmpty())
+            selectedText.add(std::make_shared<const TextSelectionArgs>(std::move(all)));
+    };
+    co_await runTold(_context, *this, QStringLiteral("Unable to select the text"), work);
 }
 
 void DocVM::setPassword(const QString& password)

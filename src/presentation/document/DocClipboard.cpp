@@ -1,9 +1,10 @@
-#include <presentation/document/DocVM.h>
+#include <presentation/document/DocClipboard.h>
 
 #include <context/INotification.h>
 #include <document/DataShapes.h>
 #include <document/DataTexts.h>
 #include <geometry/FrameworkSettings.h>
+#include <presentation/document/DocVM.h>
 #include <presentation/RunCommand.h>
 
 #include <QBuffer>
@@ -67,15 +68,18 @@ std::shared_ptr<DataMarkupBase> createText(const std::shared_ptr<IPdfPage>& page
 
 } // namespace
 
-IEditAnnotsVMDelegate::Elements DocVM::copyableElements() const
+DocClipboard::DocClipboard(DocVM& document) : _document(document), _presentation(document.presentation()) { }
+
+DocClipboard::Elements DocClipboard::copyableElements() const
 {
-    auto elements = selectedElements.items();
+    auto elements = _document.selectedElements.items();
     std::erase_if(elements, [](const auto& element) { return !SelectionMenuVM::isCopied(*element); });
     return elements;
 }
 
-void DocVM::addSelectedElementsToCopyBuffer()
+void DocClipboard::copy()
 {
+    const auto& selectedText = _document.selectedText;
     auto elements = copyableElements();
     if (elements.empty() && selectedText.isEmpty())
         return;
@@ -90,109 +94,61 @@ void DocVM::addSelectedElementsToCopyBuffer()
     _presentation.clipboard->addText(text);
 }
 
-void DocVM::cutSelectedElements()
+void DocClipboard::cut()
 {
     auto elements = copyableElements();
     if (elements.empty())
         return;
-    addSelectedElementsToCopyBuffer();
-    select(std::move(elements));
-    deleteSelectedAndTell().forget();
+    copy();
+    _document.select(std::move(elements));
+    _document.commandDeleteSelectedElements.execute();
 }
 
-Task<> DocVM::deleteSelectedElements()
+Task<> DocClipboard::paste()
 {
-    const auto self = sharedFrom(this);
-    const auto elements = selectedElements.items();
-    if (elements.empty())
-        co_return;
-    selectedElements.clear();
-    try {
-        co_await getDataEditor()->deleteElements(elements);
-    } catch (...) {
-        selectedElements.addRange(elements); // they are still there
-        throw;
-    }
-}
-
-Task<> DocVM::deleteSelectedAndTell()
-{
-    const auto self = sharedFrom(this);
-    const auto work = [this] { return deleteSelectedElements(); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to delete the selection"), work);
-}
-
-std::shared_ptr<IPdfPage> DocVM::targetPage() const
-{
-    return getPage(std::min(std::max(_currentPage, 1), getPageCount()));
-}
-
-void DocVM::select(IEditAnnotsVMDelegate::Elements elements)
-{
-    selectedText.clear();
-    selectedElements.clear();
-    selectedElements.addRange(std::move(elements));
-}
-
-Task<> DocVM::selectText()
-{
-    const auto self = sharedFrom(this);
-    const auto page = targetPage();
-    if (!page)
-        co_return;
-    const auto work = [&]() -> Task<> {
-        co_await toPool();
-        const auto text = page->extractText();
-        auto all = text->createSelection(
-            {text->caretStart(), text->caretEnd()}, TextElementType::Line, TextElementType::Character);
-        co_await toUi();
-        select({});
-        if (!all.isEmpty())
-            selectedText.add(std::make_shared<const TextSelectionArgs>(std::move(all)));
-    };
-    co_await runTold(_context, *this, QStringLiteral("Unable to select the text"), work);
-}
-
-Task<> DocVM::pasteCopiedElements()
-{
-    const auto self = sharedFrom(this);
+    const auto self = sharedFrom(&_document);
     auto reading = co_await _readingLock.lock();
     const auto turn = co_await _pasteLock.lock();
-    const auto page = targetPage();
+    const auto page = _document.targetPage();
     if (!page)
         co_return;
-    const auto work = [&] { return paste(page, reading); };
-    co_await runTold(_context, *this, QStringLiteral("Unable to paste"), work);
+    const auto work = [&] { return pasteOnto(page, reading); };
+    co_await runTold(_presentation.context, _document, QStringLiteral("Unable to paste"), work);
+}
+
+Task<> DocClipboard::whileReading()
+{
+    (void)co_await _readingLock.lock();
 }
 
 // What lies on the desktop's clipboard goes first: it was copied last. What cannot be pasted is told.
-Task<> DocVM::paste(std::shared_ptr<IPdfPage> page, Hold& reading)
+Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Hold& reading)
 {
     QStringList failures;
     const auto clips = co_await readClipboard(page, failures);
     const auto pasted = co_await addPasted(clips, failures, reading);
-    if (contextDoc()->isClosed()) // by the user, who misses nothing
+    if (_document.contextDoc()->isClosed()) // by the user, who misses nothing
         co_return;
     if (!failures.isEmpty())
-        _context.notifications()
+        _presentation.context.notifications()
             .alert(QStringLiteral("Unable to paste"), failures.join(QStringLiteral("\n\n")), SeverityLevel::Error)
             .forget();
     if (pasted.empty()) {
         co_await pasteCopies(page, reading);
         co_return;
     }
-    select({pasted.begin(), pasted.end()});
+    _document.select({pasted.begin(), pasted.end()});
     _copiedElements->clear();
     showPasted(page);
 }
 
 // In one step, unless the document refuses one of them, such as half a picture: then each on its own.
-Task<DataEditor::Markups> DocVM::addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading)
+Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading)
 {
     DataEditor::Markups added;
     if (clips.empty())
         co_return added;
-    const auto editor = getDataEditor();
+    const auto editor = _document.getDataEditor();
     std::vector<Record> records;
     std::ranges::transform(clips, std::back_inserter(records), &Clip::record);
     try {
@@ -213,11 +169,11 @@ Task<DataEditor::Markups> DocVM::addPasted(std::vector<Clip> clips, QStringList&
 }
 
 // Bring what was pasted into sight, unless some of it shows.
-void DocVM::showPasted(const std::shared_ptr<IPdfPage>& page)
+void DocClipboard::showPasted(const std::shared_ptr<IPdfPage>& page)
 {
-    auto* const view = contextDoc()->view();
+    auto* const view = _document.contextDoc()->view();
     Rectangle2D bounds;
-    for (const auto& element : selectedElements)
+    for (const auto& element : _document.selectedElements)
         bounds = bounds.isEmpty() ? element->bounds() : bounds.unite(element->bounds());
     if (view && !view->isInSight(page->pageNumber(), bounds))
         view->showRegion(page->pageNumber(), bounds);
@@ -225,14 +181,14 @@ void DocVM::showPasted(const std::shared_ptr<IPdfPage>& page)
 
 // They become what is copied: the next ones on the same page lie a little further, so that none hides another. Where
 // nothing is hidden, on other pages and in place of what was cut, they keep their place.
-Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading)
+Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading)
 {
     const auto sources = *_copiedElements;
     if (sources.empty())
         co_return;
     co_await toPool();
     const auto offset = Matrix2D::createTranslation(turnedWith(*page, {10, -10}));
-    IEditAnnotsVMDelegate::Elements copies;
+    Elements copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
         if (source->page() == page && source->objectState() == PdfObjectState::Attached)
@@ -241,16 +197,16 @@ Task<> DocVM::pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading)
         copies.push_back(copy);
     }
     co_await toUi();
-    const auto adding = getDataEditor()->addElements(copies);
+    const auto adding = _document.getDataEditor()->addElements(copies);
     reading.release();
     const auto pasted = co_await adding;
-    select(pasted);
+    _document.select(pasted);
     *_copiedElements = pasted;
     showPasted(page);
 }
 
 // The document may be closed next: records of what was copied outlive it.
-Task<> DocVM::keepCopies()
+Task<> DocClipboard::keepCopies()
 {
     const auto copied = *_copiedElements;
     const auto isLive = [](const auto& element) { return element->objectState() != PdfObjectState::New; };
@@ -266,7 +222,7 @@ Task<> DocVM::keepCopies()
         *_copiedElements = std::move(records);
 }
 
-Task<std::vector<DocVM::Clip>> DocVM::readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures)
+Task<std::vector<DocClipboard::Clip>> DocClipboard::readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures)
 {
     struct Reading {
         QString failure; // for the log
@@ -300,26 +256,26 @@ Task<std::vector<DocVM::Clip>> DocVM::readClipboard(std::shared_ptr<IPdfPage> pa
     co_return clips;
 }
 
-Task<DocVM::Record> DocVM::createTextFromClipboard(std::shared_ptr<IPdfPage> page)
+Task<DocClipboard::Record> DocClipboard::createTextFromClipboard(std::shared_ptr<IPdfPage> page)
 {
-    const auto self = sharedFrom(this); // it goes on alone when the other clips cannot be read
+    const auto self = sharedFrom(&_document); // it goes on alone when the other clips cannot be read
     const auto text = co_await _presentation.clipboard->tryGetText();
     if (!text || text->isEmpty())
         co_return nullptr;
     co_await toPool();
     QString shown = *text;
     auto record = createText(page, shown);
-    if (shown.size() < text->size() && !contextDoc()->isClosed()) {
+    if (shown.size() < text->size() && !_document.contextDoc()->isClosed()) {
         co_await toUi();
         const auto message = QStringLiteral("The text is too long for the page.");
-        _context.notifications()
+        _presentation.context.notifications()
             .alert(QStringLiteral("Only the beginning was pasted"), message, SeverityLevel::Warning)
             .forget();
     }
     co_return record;
 }
 
-Task<DocVM::Record> DocVM::createImageFromClipboard(std::shared_ptr<IPdfPage> page)
+Task<DocClipboard::Record> DocClipboard::createImageFromClipboard(std::shared_ptr<IPdfPage> page)
 {
     const auto image = co_await _presentation.clipboard->tryGetBitmap(ImageFormat::Png);
     if (!image || !image->stream || image->width == 0 || image->height == 0)
@@ -329,9 +285,9 @@ Task<DocVM::Record> DocVM::createImageFromClipboard(std::shared_ptr<IPdfPage> pa
         image->stream->readAll(), image->width, image->height, PhotoOrientation::Normal);
 }
 
-Task<std::shared_ptr<DataMarkupBase>> DocVM::createImageFromFile(std::shared_ptr<IFile> file)
+Task<std::shared_ptr<DataMarkupBase>> DocClipboard::createImageFromFile(std::shared_ptr<IFile> file)
 {
-    const auto page = targetPage();
+    const auto page = _document.targetPage();
     if (!page)
         co_return nullptr;
     QBuffer content;
@@ -343,24 +299,24 @@ Task<std::shared_ptr<DataMarkupBase>> DocVM::createImageFromFile(std::shared_ptr
         page, largestImage(*page), /*forceMaxBounds=*/false, /*isUpright=*/true, content.data(), properties);
 }
 
-Task<> DocVM::insertFromFile()
+Task<> DocClipboard::insertFromFile()
 {
     co_await insertImage(
         co_await _presentation.storage->browseForFile(_presentation.storage->supportedImageFileTypes()));
 }
 
-Task<> DocVM::insertFromCamera()
+Task<> DocClipboard::insertFromCamera()
 {
     co_await insertImage(co_await _presentation.camera->capturePhoto());
 }
 
-Task<> DocVM::insertImage(std::shared_ptr<IFile> file)
+Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
 {
     if (!file) // the user has thought better of it
         co_return;
     const auto record = co_await createImageFromFile(file);
     if (!record)
         co_return;
-    const auto added = co_await getDataEditor()->addAnnotation(record);
-    select({added});
+    const auto added = co_await _document.getDataEditor()->addAnnotation(record);
+    _document.select({added});
 }

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <context/documents/DataEditor.h>
+#include <presentation/Presentation.h>
+
+class DocVM;
+
+// Copies what is selected in a document, annotations for this program and text for the whole desktop, and brings onto
+// its current page what comes from elsewhere: from the clipboard, from files and from the camera.
+class DocClipboard {
+public:
+    explicit DocClipboard(DocVM& document);
+
+    void copy();
+    void cut(); // but for what cannot be pasted
+    void clear() { _copiedElements->clear(); }
+    Task<> keepCopies(); // the document may be closed next: records of what was copied outlive it
+
+    Task<> paste();
+    // Done when what is being pasted has its turn among the edits: undo takes the next one.
+    Task<> whileReading();
+    Task<> insertFromFile();
+    Task<> insertFromCamera();
+
+private:
+    using Elements = Presentation::CopiedElements;
+    using Record = std::shared_ptr<DataMarkupBase>;
+    struct Clip {
+        QString name; // for the user
+        Record record;
+    };
+
+    Elements copyableElements() const; // of those that are selected
+
+    // They give back `reading` as soon as they have their turn among the edits.
+    Task<> pasteOnto(std::shared_ptr<IPdfPage> page, Hold& reading);
+    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading);
+    Task<> pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading);
+    void showPasted(const std::shared_ptr<IPdfPage>& page);
+
+    Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
+    Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
+    Task<Record> createImageFromClipboard(std::shared_ptr<IPdfPage> page);
+    Task<Record> createImageFromFile(std::shared_ptr<IFile> file); // null without a page
+    Task<> insertImage(std::shared_ptr<IFile> file);
+
+    DocVM& _document;
+    Presentation& _presentation;
+    const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
+    AsyncLock _readingLock;
+    AsyncLock _pasteLock; // the next copies lie beside those of the paste before
+};
