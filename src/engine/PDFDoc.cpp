@@ -1,6 +1,5 @@
 #include <engine/PDFDoc.h>
 
-#include <engine/Field.h>
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
 #include <engine/inner/HiddenObjects.h>
@@ -319,11 +318,14 @@ static bool hasRemains(const PDFDoc& document)
 // A signature goes with its field: with the page that bears it, or when that is flattened.
 static bool isSigned(const PDFDoc& document)
 {
-    if (!Access::state(document).isSigned)
+    const inner::State& state = Access::state(document);
+    if (state.signedFields.empty())
         return false;
     const inner::WithoutRemoved hidden(document);
-    return std::ranges::any_of(document.fields(), [](const Field& field) {
-        return inner::inheritedValue(field.widget().obj(), "V").find("ByteRange").isArray();
+    return std::ranges::any_of(state.signedFields, [&](int number) {
+        return call([&](fz_context* context) {
+            return pdf_get_xref_entry_no_null(context, state.pdf, number)->obj != nullptr;
+        });
     });
 }
 

@@ -511,6 +511,14 @@ TEST(PDFDoc, aSignatureGoesWithItsPage)
     qpdf::expectValid(saved);
 }
 
+// Other programs find it on its page, and call it valid.
+TEST(PDFDoc, aSignatureCountsThoughTheFormDoesNotListIt)
+{
+    const auto document = PDFDoc::open(sample("signed.pdf"));
+    document->catalog().erase("AcroForm");
+    EXPECT_TRUE(document->endsSignature(Unused::Remove));
+}
+
 // As when a page was duplicated, or several blank ones were made.
 TEST(PDFDoc, pagesThatLookTheSameStayTwoWhenTheFileIsMadeSmaller)
 {

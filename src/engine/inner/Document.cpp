@@ -60,6 +60,7 @@ public:
             call([&](fz_context* context) {
                 pdf_obj* const object = pdf_get_xref_entry_no_null(context, _state.pdf, number)->obj;
                 cutLooseEnds(context, object);
+                findSignature(context, object, number);
                 mendLength(context, object, number);
                 findCommonAnnotations(context, object);
             });
@@ -94,8 +95,6 @@ private:
     {
         const bool isArray = pdf_is_array(context, object);
         const int size = isArray ? pdf_array_len(context, object) : pdf_dict_len(context, object);
-        if (!isArray)
-            findSignature(context, object);
         for (int i = 0; i < size && depth < deepestObject; ++i) {
             pdf_obj* const entry = isArray ? pdf_array_get(context, object, i) : pdf_dict_get_val(context, object, i);
             if (!pdf_is_indirect(context, entry))
@@ -142,13 +141,15 @@ private:
     }
 
     // What a signature covers is all but its own digits. Once the file has been written whole, they are elsewhere.
-    void findSignature(fz_context* context, pdf_obj* dictionary)
+    void findSignature(fz_context* context, pdf_obj* field, int number)
     {
-        pdf_obj* const range = pdf_dict_get(context, dictionary, PDF_NAME(ByteRange));
+        pdf_obj* const signature = pdf_dict_get(context, field, PDF_NAME(V));
+        pdf_obj* const range = pdf_dict_get(context, signature, PDF_NAME(ByteRange));
         char sign = '<';
         if (_state.source && range)
             _state.source->read(pdf_to_int64(context, pdf_array_get(context, range, 1)), &sign, 1);
-        _state.isSigned |= range && sign == '<' && !isMakersLeave(context, dictionary);
+        if (range && sign == '<' && !isMakersLeave(context, signature))
+            _state.signedFields.insert(number);
     }
 
     // MuPDF trusts what a damaged stream says to be its length, and leaves that object out of the saved file.
