@@ -463,6 +463,21 @@ TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)
     EXPECT_EQ(user().shown, std::vector<QString>());
 }
 
+// Whoever opens its file meanwhile finds the tab, and makes no second document of the same working copy.
+TEST_F(SavingTest, aTabStaysUntilASaveThatHasJustBegunIsOver)
+{
+    const auto doc = openTab("a.pdf");
+    auto edits = await(doc->lockEdits());
+    const auto closing = documents().removeContextDoc(doc, /*forceClose=*/true);
+    doc->setSavingState(LoadingState::Loading);
+    edits.release();
+    await(delay(std::chrono::milliseconds(50)));
+    EXPECT_TRUE(documents().tabbedDocs().contains(doc));
+    doc->setSavingState(LoadingState::LoadSuccessful);
+    await(closing);
+    EXPECT_FALSE(documents().tabbedDocs().contains(doc));
+}
+
 TEST_F(SavingTest, aClosedDocumentIsNotSavedAgain)
 {
     const auto doc = openTab("a.pdf");

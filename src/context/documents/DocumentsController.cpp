@@ -360,15 +360,15 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
 // The end of every closing. What is in no tab any more is closed already.
 Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 {
-    std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
-    const int shownIndex = _tabs.indexOf(_selectedContextDoc.value());
     for (const Doc& doc : docs) {
         doc->closeEditor(); // the view shows it until the next one is there
-        _changes.erase(doc->docId);
-    }
-    _tabs.removeAll(docs);
-    for (const Doc& doc : docs)
         co_await whileSaving(doc); // it may have begun just before; no other follows
+    }
+    std::erase_if(docs, [this](const Doc& doc) { return !_tabs.contains(doc); });
+    const int shownIndex = _tabs.indexOf(_selectedContextDoc.value());
+    for (const Doc& doc : docs)
+        _changes.erase(doc->docId);
+    _tabs.removeAll(docs);
     std::vector<Hold> scratches; // whoever opens one of them again waits until it is closed
     for (const Doc& doc : docs)
         scratches.push_back(co_await _scratchLock.lock(doc->sourceKey()));
