@@ -330,6 +330,22 @@ TEST_F(DocVMTest, whatIsPastedHidesNeitherItsSourceNorAnotherCopy)
     }
 }
 
+namespace {
+
+class SlowFile : public FileWrapper {
+public:
+    using FileWrapper::FileWrapper;
+    Task<> copyTo(QIODevice& destination) override
+    {
+        co_await read.task();
+        co_await FileWrapper::copyTo(destination);
+    }
+
+    const TaskSource<> read;
+};
+
+} // namespace
+
 TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
 {
     auto& view = show(1);
@@ -355,7 +371,18 @@ TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
     const auto drawing = view.getDataEditor()->addAnnotation(next);
     edits.release();
     ASSERT_TRUE(waitForWork());
-    EXPECT_EQ(annotations(view), (std::vector{place.front(), next->bounds()}));
+    const std::vector drawn{place.front(), next->bounds()};
+    EXPECT_EQ(annotations(view), drawn);
+
+    write("cache/picture.png", png(60, 40));
+    const auto picture = makeShared<SlowFile>(path("cache/picture.png"), StorageType::External);
+    storage->pick = picture;
+    view.commandInsertImageFromFile.execute();
+    view.commandUndo.execute();
+    ASSERT_TRUE(waitForWork());
+    picture->read.complete();
+    ASSERT_TRUE(waitForWork());
+    EXPECT_EQ(annotations(view), drawn);
 }
 
 TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)

@@ -314,9 +314,12 @@ Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
 {
     if (!file) // the user has thought better of it
         co_return;
+    auto reading = co_await _readingLock.lock();
     const auto record = co_await createImageFromFile(file);
     if (!record)
         co_return;
-    const auto added = co_await _document.getDataEditor()->addAnnotation(record);
+    const auto adding = _document.getDataEditor()->addAnnotation(record);
+    reading.release();
+    const auto added = co_await adding;
     _document.select({added});
 }
