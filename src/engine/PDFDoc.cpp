@@ -274,14 +274,15 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
         const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
         revision = state.revision;
         const bool isEncrypted = bool(document.trailer().find("Encrypt"));
-        // Without its streams of objects, a file may be twice as large.
-        isPacked = !isEncrypted && document.trailer().find("W");
+        const bool isSparse = hasMostlyFreeNumbers(state.pdf);
+        // Without its streams of objects, a file may be twice as large. But only MuPDF can number it anew.
+        isPacked = !isEncrypted && !isSparse && document.trailer().find("W");
         if (isEncrypted || (isPacked && unused == Unused::Keep)) {
             inner::ObjectWriter(document).writeWhole(device, isPacked);
             return revision;
         }
         isTight = !hasEmptyNames(state.pdf);
-        if (unused == Unused::Keep && !hasMostlyFreeNumbers(state.pdf)) {
+        if (unused == Unused::Keep && !isSparse) {
             writePdf(state.pdf, device, leaveUnusedOut, isTight);
             return revision;
         }

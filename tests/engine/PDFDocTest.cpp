@@ -546,6 +546,22 @@ TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
     }
 }
 
+// Readers keep room for each number up to the highest.
+TEST(PDFDoc, filesWithFewObjectsUnderHighNumbersGetLowOnes)
+{
+    const auto made = PDFDoc::open(qpdf::run(newDocument(2)->saveToBuffer(), {"--object-streams=generate"}, true));
+    for (int i = 0; i < 5000; ++i)
+        made->createObject(NewDict());
+    made->appendPage(made->createPage({0, 0, 100, 200}));
+    made->removePage(1);
+    const auto document = PDFDoc::open(made->saveToBuffer());
+    ASSERT_GT(document->page(2).obj().number(), 5000);
+    document->removePage(1);
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_LT(PDFDoc::open(saved)->page(1).obj().number(), 100);
+}
+
 // Some programs name a page's only font so. Written as one with what follows it, the page would lose its text.
 TEST(PDFDoc, emptyNamesStayEmpty)
 {
