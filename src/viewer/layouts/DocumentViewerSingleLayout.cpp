@@ -23,6 +23,7 @@ DocumentViewerSingleLayout::DocumentViewerSingleLayout(
 
 bool DocumentViewerSingleLayout::stop()
 {
+    _flipView.endTurn();
     auto* screen = selected();
     return screen && screen->stop();
 }

@@ -27,6 +27,14 @@ void ViewerFlipView::select(int index, bool useAnimations)
         arrange(0);
 }
 
+void ViewerFlipView::endTurn()
+{
+    if (_turn.state() != QAbstractAnimation::Running)
+        return;
+    _turn.stop();
+    arrange(0);
+}
+
 void ViewerFlipView::place(ViewerScroller& screen, int index)
 {
     _screens[index] = &screen;

@@ -21,6 +21,8 @@ public:
     bool animatesTurns() const { return _animatesTurns; }
     int selectedIndex() const { return _selectedIndex; }
     void select(int index, bool useAnimations);
+    // The screen that is still on its way is there.
+    void endTurn();
 
     // Puts a screen where its index belongs. It leaves by being destroyed.
     void place(ViewerScroller& screen, int index);
