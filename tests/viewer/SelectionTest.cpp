@@ -583,6 +583,18 @@ TEST_F(FilledPageTest, theNextFieldIsStoredAlsoWhenTheLastOneTakesItsTime)
     EXPECT_TRUE(waitUntil([&] { return field<IPdfWidgetTextBox>(1)->text() == "left"; }));
 }
 
+TEST_F(FilledPageTest, aFormIsUnsavedUntilItsLastFieldIsWritten)
+{
+    desk.window.requestActivate();
+    tap({100, 190});
+    type("Jane");
+    auto edits = await(doc->lockEdits());
+    viewer.hideAllForms();
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(doc->hasUnsavedChanges.value()) << "who closes it now would not be asked";
+    edits.release();
+}
+
 TEST_F(FilledPageTest, whoComesBackToAFieldTypesOn)
 {
     const FocusKeeper keeper(desk.window);

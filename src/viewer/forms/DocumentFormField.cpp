@@ -155,8 +155,11 @@ Task<> DocumentFormField::commit()
 Task<bool> DocumentFormField::end()
 {
     const auto self = sharedFrom(this);
-    const std::vector texts{commit()};
-    const bool isWritten = co_await withoutFailure(_document->openEditors.end(texts)); // or the user has been told
+    const bool isTyped = _typed.has_value();
+    const Task<> text = commit();
+    // Who typed nothing here says nothing of another field, which may still be written.
+    const Task<> ending = isTyped ? _document->openEditors.end({text}) : text;
+    const bool isWritten = co_await withoutFailure(ending); // or the user has been told
     if (isWritten)
         _step = 0;
     co_return isWritten;
