@@ -766,6 +766,25 @@ TEST_F(FilledPageTest, aChoiceTakesATextOfTheUsersOwnOnlyWhereItMay)
     }
 }
 
+TEST_F(FilledPageTest, whatIsTypedIntoAnOpenChoiceClosesItsOptionsAndIsKeptWhenFinishedLate)
+{
+    constexpr int takesOwnText = 1 << 18;
+    openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, isCombo | takesOwnText); });
+    tap({100, 90});
+    auto* const line = desk.window.activeFocusItem();
+    ASSERT_TRUE(line && line->parentItem());
+    const auto* const options = line->parentItem()->property("popup").value<QObject*>();
+    ASSERT_TRUE(options && options->property("visible").toBool());
+    type("Chu");
+    EXPECT_FALSE(options->property("visible").toBool());
+    viewer.forceActiveFocus();
+    QInputMethodEvent finished;
+    finished.setCommitString("r");
+    QCoreApplication::sendEvent(line, &finished);
+    await(viewer.finishOpenEditors());
+    EXPECT_TRUE(field<IPdfWidgetComboBox>(0)->selected().front().endsWith("Chur"));
+}
+
 TEST_F(FilledPageTest, theCaretStaysInSightInALongText)
 {
     desk.window.requestActivate();

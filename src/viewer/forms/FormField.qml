@@ -240,6 +240,8 @@ FocusScope {
                 Accessible.ignored: !enabled
                 onReleased: box.popup.open() // a pen alone can only choose
                 onTextChanged: activeFocus && control.field.type(text) // the box completes what is typed
+                onTextEdited: control.field.type(text) // an input method may finish the word when the keys have gone
+                onDisplayTextChanged: box.popup.close() // while it is open, no shortcut works, not even that for saving
             }
             delegate: Option {
                 required property int index
