@@ -385,6 +385,24 @@ TEST_F(DocVMTest, undoTakesAwayWhatIsStillBeingPasted)
     EXPECT_EQ(annotations(view), drawn);
 }
 
+// Its disk, or the program that it was copied from, may not answer for a long time, and then with nothing.
+TEST_F(DocVMTest, undoLeavesWhatIsDrawnBeforeAPictureFailsToCome)
+{
+    auto& view = show(1);
+    write("cache/picture.png", png(60, 40));
+    const auto picture = makeShared<SlowFile>(path("cache/picture.png"), StorageType::External);
+    storage->pick = picture;
+    view.commandInsertImageFromFile.execute();
+    view.commandUndo.execute();
+    const auto drawn = std::make_shared<DataRectangle>();
+    drawn->setPage(view.getPage(1));
+    drawn->setBounds({100, 100, 200, 150});
+    await(view.getDataEditor()->addAnnotation(drawn));
+    picture->read.cancel();
+    ASSERT_TRUE(waitForWork());
+    EXPECT_EQ(annotations(view), std::vector{drawn->bounds()});
+}
+
 TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
 {
     auto& first = show(2);

@@ -107,7 +107,7 @@ void DocClipboard::cut()
 Task<> DocClipboard::paste()
 {
     const auto self = sharedFrom(&_document);
-    auto reading = co_await _readingLock.lock();
+    auto reading = beginReading();
     const auto turn = co_await _pasteLock.lock();
     const auto page = _document.targetPage();
     if (!page)
@@ -116,17 +116,37 @@ Task<> DocClipboard::paste()
     co_await runTold(_presentation.context, _document, QStringLiteral("Unable to paste"), work);
 }
 
-Task<> DocClipboard::whileReading()
+DocClipboard::Reading DocClipboard::beginReading()
 {
-    (void)co_await _readingLock.lock();
+    auto reading = std::make_shared<bool>(true);
+    _readings.push_back(reading);
+    return reading;
+}
+
+bool DocClipboard::endReading(Reading& reading)
+{
+    const auto ended = std::exchange(reading, nullptr);
+    return !ended || *ended;
+}
+
+bool DocClipboard::breakOff()
+{
+    std::erase_if(_readings, [](const auto& reading) { return reading.expired(); });
+    if (_readings.empty())
+        return false;
+    *_readings.back().lock() = false;
+    _readings.pop_back();
+    return true;
 }
 
 // What lies on the desktop's clipboard goes first: it was copied last. What cannot be pasted is told.
-Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Hold& reading)
+Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading)
 {
     QStringList failures;
     const auto clips = co_await readClipboard(page, failures);
-    const auto pasted = co_await addPasted(clips, failures, reading);
+    if (!clips.empty() && !endReading(reading))
+        co_return;
+    const auto pasted = co_await addPasted(clips, failures);
     if (_document.contextDoc()->isClosed()) // by the user, who misses nothing
         co_return;
     if (!failures.isEmpty())
@@ -143,7 +163,7 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Hold& reading)
 }
 
 // In one step, unless the document refuses one of them, such as half a picture: then each on its own.
-Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading)
+Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStringList& failures)
 {
     DataEditor::Markups added;
     if (clips.empty())
@@ -152,9 +172,7 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
     std::vector<Record> records;
     std::ranges::transform(clips, std::back_inserter(records), &Clip::record);
     try {
-        const auto adding = editor->addAnnotations(records);
-        reading.release();
-        co_return co_await adding;
+        co_return co_await editor->addAnnotations(records);
     } catch (...) { // it is told below, by the one that is to blame
     }
     for (const Clip& clip : clips) {
@@ -181,7 +199,7 @@ void DocClipboard::showPasted(const std::shared_ptr<IPdfPage>& page)
 
 // They become what is copied: the next ones on the same page lie a little further, so that none hides another. Where
 // nothing is hidden, on other pages and in place of what was cut, they keep their place.
-Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading)
+Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading)
 {
     const auto sources = *_copiedElements;
     if (sources.empty())
@@ -197,9 +215,9 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading)
         copies.push_back(copy);
     }
     co_await toUi();
-    const auto adding = _document.getDataEditor()->addElements(copies);
-    reading.release();
-    const auto pasted = co_await adding;
+    if (!endReading(reading))
+        co_return;
+    const auto pasted = co_await _document.getDataEditor()->addElements(copies);
     _document.select(pasted);
     *_copiedElements = pasted;
     showPasted(page);
@@ -314,12 +332,10 @@ Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
 {
     if (!file) // the user has thought better of it
         co_return;
-    auto reading = co_await _readingLock.lock();
+    auto reading = beginReading();
     const auto record = co_await createImageFromFile(file);
-    if (!record)
+    if (!record || !endReading(reading))
         co_return;
-    const auto adding = _document.getDataEditor()->addAnnotation(record);
-    reading.release();
-    const auto added = co_await adding;
+    const auto added = co_await _document.getDataEditor()->addAnnotation(record);
     _document.select({added});
 }

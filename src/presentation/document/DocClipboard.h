@@ -17,8 +17,8 @@ public:
     Task<> keepCopies(); // the document may be closed next: records of what was copied outlive it
 
     Task<> paste();
-    // Done when what is being pasted has its turn among the edits: undo takes the next one.
-    Task<> whileReading();
+    // Gives up what was pasted or inserted last, if that is still being read. Once it is, undo finds it in the history.
+    bool breakOff();
     Task<> insertFromFile();
     Task<> insertFromCamera();
 
@@ -32,10 +32,13 @@ private:
 
     Elements copyableElements() const; // of those that are selected
 
-    // They give back `reading` as soon as they have their turn among the edits.
-    Task<> pasteOnto(std::shared_ptr<IPdfPage> page, Hold& reading);
-    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures, Hold& reading);
-    Task<> pasteCopies(std::shared_ptr<IPdfPage> page, Hold& reading);
+    using Reading = std::shared_ptr<bool>; // whether it is still wanted
+    Reading beginReading();
+    static bool endReading(Reading& reading); // just before it takes its turn among the edits; false: it was given up
+
+    Task<> pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading);
+    Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
+    Task<> pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading);
     void showPasted(const std::shared_ptr<IPdfPage>& page);
 
     Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
@@ -47,6 +50,6 @@ private:
     DocVM& _document;
     Presentation& _presentation;
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
-    AsyncLock _readingLock;
+    std::vector<std::weak_ptr<bool>> _readings;
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 };

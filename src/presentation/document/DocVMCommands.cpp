@@ -66,10 +66,10 @@ Task<> DocVM::showChange(Task<> (DataEditor::*step)())
 Task<> DocVM::undo()
 {
     const auto work = [this]() -> Task<> {
-        if (auto* const view = contextDoc()->view(); view && view->breakOff())
+        auto* const view = contextDoc()->view();
+        if ((view && view->breakOff()) || _clipboard.breakOff())
             co_return;
         co_await contextDoc()->openEditors.finish(); // what is being typed is the newest
-        co_await _clipboard.whileReading(); // so is a large picture that is still being pasted
         co_await showChange(&DataEditor::undoHeld);
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to undo"), work);
