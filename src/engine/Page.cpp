@@ -73,6 +73,32 @@ QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, 
     return content + "cm /" + inner::addResource(page, "XObject", form) + " Do Q\n";
 }
 
+// Fields lie above the page, so the background of one would hide what was written on it: it joins the page, too.
+QByteArray takeBackground(const Annot& widget)
+{
+    Obj obj = widget.obj();
+    const Obj look = obj.find("MK");
+    const auto color = Color::fromComponents(look.find("BG").asNumbers().value_or(std::vector<double>()));
+    Field field = widget.field();
+    const bool isText = inner::showsValue(field);
+    if (!color || !(isText || (field.type() == FieldType::Signature && !widget.appearance())))
+        return {};
+    Obj own = obj.put("MK", NewDict()); // other fields may have the same
+    for (const QByteArray& key : look.keys())
+        if (key != "BG")
+            own.put(key.constData(), look.find(key.constData()));
+    if (isText)
+        field.refreshAppearance();
+    QByteArray content = "q ";
+    for (const double part : {color->red, color->green, color->blue})
+        content += QByteArray::number(part, 'f', 6) + ' ';
+    content += "rg ";
+    const Rectangle2D box = widget.bounds();
+    for (const double part : {box.minX(), box.minY(), box.width(), box.height()})
+        content += QByteArray::number(part, 'f', 6) + ' ';
+    return content + "re f Q\n";
+}
+
 } // namespace
 
 int Page::number() const
@@ -224,20 +250,28 @@ void Page::flatten(const std::vector<Annot>& annots)
     for (const Annot& annot : annots)
         if ((!annot.appearance() || inner::isLeftToReader(annot)) && !isUnsigned(annot) && number() > 0)
             inner::drawForReader(*this, annot); // as it was drawn so far
+    std::set<inner::Place> gone;
+    std::vector<Rectangle2D> writtenOn;
+    for (const Annot& annot : annots) {
+        gone.insert(inner::placeOf(annot.obj()));
+        gone.insert(inner::placeOf(annot.obj().find("Popup")));
+        writtenOn.push_back(annot.bounds());
+    }
     QByteArray content;
+    for (const Annot& field : fields()) {
+        const auto isOver = [box = field.bounds()](const Rectangle2D& area) { return area.intersectsWith(box); };
+        if (!gone.contains(inner::placeOf(field.obj())) && std::ranges::any_of(writtenOn, isOver))
+            content += takeBackground(field);
+    }
     for (const Annot& annot : annots)
         if (const Obj form = annot.appearance(); form && !annot.isHidden())
             content += paintInto(annot.bounds(), form, annot.uprightTurn(rotation()), *this);
     if (!content.isEmpty())
         inner::addContent(*this, content, inner::Layer::Above);
 
-    std::set<inner::Place> gone;
-    for (const Annot& annot : annots) {
-        gone.insert(inner::placeOf(annot.obj()));
-        gone.insert(inner::placeOf(annot.obj().find("Popup")));
+    for (const Annot& annot : annots)
         if (annot.type() == AnnotType::Widget)
             removeFromForm(annot.obj());
-    }
     const std::vector<Annot> present = this->annots();
     for (int i = int(present.size()); i-- > 0;)
         if (gone.contains(inner::placeOf(present[std::size_t(i)].obj())))

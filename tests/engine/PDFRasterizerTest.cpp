@@ -319,6 +319,36 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
     EXPECT_TRUE(isBlank());
 }
 
+// Whoever fills in a form by hand flattens it before it is sent. The field stays, and lies above the page.
+TEST(PDFRasterizer, whatWasWrittenOnAFieldStaysInSightWhenItIsFlattened)
+{
+    for (const char* const kind : {"Tx", "Ch", "Sig"}) {
+        const auto document = PDFDoc::create();
+        Page page = appendPage(*document);
+        const Obj look = document->createObject(NewDict());
+        Obj(look).put("BG", std::vector<double>{1, 0, 0});
+        std::vector<Annot> fields;
+        for (const double left : {0, 50}) {
+            Annot field = document->createAnnot(AnnotType::Widget, {left, 0, left + 40, 50});
+            field.obj().put("FT", Name{kind});
+            field.obj().put("T", QByteArray::number(left));
+            field.obj().put("MK", look);
+            page.appendAnnot(field);
+            if (kind != std::string("Sig"))
+                field.field().refreshAppearance();
+            fields.push_back(field);
+        }
+        const Annot mark = appendMark(page, {20, 0});
+        page.flatten({mark});
+        EXPECT_EQ(page.annotCount(), 2);
+        const Picture picture = draw(page, {0, 0, 100, 50});
+        EXPECT_EQ(picture.pixel(25, 5), blue) << kind;
+        EXPECT_EQ(picture.pixel(35, 5), red) << kind;
+        EXPECT_FALSE(fields[0].obj().find("MK").find("BG")) << kind; // others paint it where a signature is missing
+        EXPECT_TRUE(fields[1].obj().find("MK").find("BG")) << kind;
+    }
+}
+
 // The waves under a text are a part of its height wide.
 TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
 {
