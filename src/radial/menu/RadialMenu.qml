@@ -32,11 +32,12 @@ FlickAndBounce {
         anchors.fill: parent
         enabled: code.isOpen
 
-        // Interrupted, each of these goes on from where the other one was.
+        // Interrupted, each of these goes on from where the other one was. Closed, it is not quite half a turn away: Qt
+        // ends or hangs when it draws something so small exactly upside down without a graphics card.
         state: code.isOpen ? "open" : "closed"
         states: [
             State { name: "open"; PropertyChanges { disc { visible: true; scale: 1; rotation: 0 } } },
-            State { name: "closed"; PropertyChanges { disc { visible: false; scale: menu.smallest; rotation: -180 } } }
+            State { name: "closed"; PropertyChanges { disc { visible: false; scale: menu.smallest; rotation: -179 } } }
         ]
         transitions: [
             Transition {
