@@ -176,6 +176,21 @@ TEST_F(NavigationTest, bookmarksStandWhereTheyWereAddedAndStayWithTheirPages)
     EXPECT_TRUE(waitUntil([&] { return !panel->selectedBookmark() && !panel->commandDelete.isEnabled(); }));
 }
 
+// One by one, a hundred thousand bookmarks keep the window busy for minutes.
+TEST_F(NavigationTest, bookmarksLeaveTogetherWithTheirPage)
+{
+    DocVM& document = show(4);
+    for (const auto& [title, page] : {std::pair{"a", 2}, {"b", 2}, {"c", 1}, {"d", 2}, {"e", 2}, {"f", 3}, {"g", 2}})
+        bookmark(document, title, page);
+    const auto panel = open<BookmarksViewModel>(document, DocNavigationVM::Bookmarks);
+    ASSERT_TRUE(shows(*panel, "a-2 b-2 c-1 d-2 e-2 f-3 g-2"));
+    int changes = 0;
+    const auto listening = panel->bookmarks->flattenedCollection().changed.subscribe([&](const auto&) { ++changes; });
+    await(document.getDataEditor()->deletePages(std::vector{document.getPage(2)}));
+    EXPECT_TRUE(shows(*panel, "c-1 f-2"));
+    EXPECT_EQ(changes, 3);
+}
+
 TEST_F(NavigationTest, theSelectedBookmarkFollowsThePages)
 {
     DocVM& document = show(10);

@@ -36,9 +36,12 @@ void show(TreeNodeBase& parent, const Branches& branches)
     std::unordered_set<std::shared_ptr<IPdfBookmark>> wanted;
     for (const BookmarkBranch& branch : branches)
         wanted.insert(branch.bookmark);
-    for (const auto& node : TreeNodeBase::Nodes(parent.items()))
-        if (!wanted.contains(dataOf(node)))
-            parent.remove(node);
+    for (int first = parent.count(); first > 0; --first) { // neighbours leave together
+        const int end = first;
+        while (first > 0 && !wanted.contains(dataOf(parent.items()[first - 1])))
+            --first;
+        parent.removeRange(first, end - first);
+    }
 
     int index = 0;
     for (auto branch = branches.begin(); branch != branches.end();) {
@@ -58,8 +61,7 @@ void show(TreeNodeBase& parent, const Branches& branches)
         parent.insert(index, std::move(added));
         index += count;
     }
-    while (parent.count() > index) // one that has moved up
-        parent.remove(parent.items().back());
+    parent.removeRange(index, parent.count() - index); // those that have moved up
 }
 
 } // namespace

@@ -42,6 +42,7 @@ public:
     void insertStart(const Node& item) { insert(0, item); }
     void insertEnd(const Node& item) { insert(count(), item); }
     void remove(const Node& item); // which is closed by that
+    void removeRange(int index, int count);
     void removeAll() { removeRange(0, count()); }
 
     Q_SIGNAL void nameChanged();
@@ -57,7 +58,6 @@ private:
 
     void onIsSelectedChanged(bool isSelected) override;
     void setLevel(int level);
-    void removeRange(int index, int count);
 
     QString _name;
     Nodes _items;
