@@ -26,11 +26,29 @@ const char* encoderName(ImageFormat format)
     return names[index];
 }
 
-// The type of an encoded picture, best the wanted one; empty when there is none.
-QString offeredPicture(const QString& wanted)
+bool belongsToX11Program()
 {
-    const auto* const content = QGuiApplication::clipboard()->mimeData();
-    const QStringList types = content ? content->formats() : QStringList();
+    return QGuiApplication::platformName() == u"xcb" && !QGuiApplication::clipboard()->ownsClipboard();
+}
+
+// Null when the program that owns it does not even say what it offers: Qt would ask again for each type, and hold up
+// the window for minutes.
+Task<const QMimeData*> readOffer()
+{
+    if (belongsToX11Program()) {
+        co_await toPool();
+        const bool isAnswered = !readX11Clipboard("TARGETS").isEmpty();
+        co_await toUi();
+        if (!isAnswered)
+            co_return nullptr;
+    }
+    co_return QGuiApplication::clipboard()->mimeData();
+}
+
+// The type of an encoded picture, best the wanted one; empty when there is none.
+QString offeredPicture(const QMimeData& content, const QString& wanted)
+{
+    const QStringList types = content.formats();
     if (types.contains(wanted))
         return wanted;
     const auto readable = QImageReader::supportedMimeTypes();
@@ -41,9 +59,8 @@ QString offeredPicture(const QString& wanted)
 
 Task<QByteArray> readContent(QString type)
 {
-    const auto* const clipboard = QGuiApplication::clipboard();
-    if (QGuiApplication::platformName() != u"xcb" || clipboard->ownsClipboard())
-        co_return clipboard->mimeData()->data(type);
+    if (!belongsToX11Program())
+        co_return QGuiApplication::clipboard()->mimeData()->data(type);
     co_await toPool();
     co_return readX11Clipboard(type.toLatin1());
 }
@@ -62,7 +79,7 @@ void ClipboardService::addText(const QString& text)
 
 Task<std::optional<QString>> ClipboardService::tryGetText()
 {
-    const auto* content = QGuiApplication::clipboard()->mimeData();
+    const auto* const content = co_await readOffer();
     // Copied files would count as text, too: file managers add their paths.
     const auto urls = content ? content->urls() : QList<QUrl>();
     const bool isText = content && content->hasFormat(QStringLiteral("text/plain"))
@@ -73,7 +90,7 @@ Task<std::optional<QString>> ClipboardService::tryGetText()
 Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()
 {
     std::vector<std::shared_ptr<IFile>> images;
-    const auto* content = QGuiApplication::clipboard()->mimeData();
+    const auto* const content = co_await readOffer();
     for (const auto& url : content ? content->urls() : QList<QUrl>()) {
         const QFileInfo file(url.toLocalFile());
         if (file.isFile() && isSupportedImageExtension(u'.' + file.suffix().toLower()))
@@ -87,7 +104,10 @@ Task<std::optional<EncodedImage>> ClipboardService::tryGetBitmap(ImageFormat for
 {
     const auto* const encoder = encoderName(format);
     const QString wanted = QStringLiteral("image/") + QLatin1String(encoder);
-    const QString offered = offeredPicture(wanted);
+    const auto* const content = co_await readOffer();
+    if (!content)
+        co_return std::nullopt;
+    const QString offered = offeredPicture(*content, wanted);
     QImage image = offered.isEmpty() ? QGuiApplication::clipboard()->image() : QImage();
     if (offered.isEmpty() && image.isNull())
         co_return std::nullopt;
