@@ -54,9 +54,10 @@ void FocusKeeper::finishWord()
     if (word.isEmpty())
         return;
     auto* const method = QGuiApplication::inputMethod();
+    _finished = word;
+    _isWritten = false;
     method->commit();
     method->reset(); // Fcitx finishes the word only here
-    _finished = word;
     QTimer::singleShot(1000, this, [this] { _finished.clear(); });
 }
 
@@ -65,8 +66,11 @@ bool FocusKeeper::isRepeated(const QInputMethodEvent& event)
 {
     if (event.commitString().isEmpty() && event.preeditString().isEmpty())
         return false;
-    const QString finished = std::exchange(_finished, {});
-    return event.preeditString().isEmpty() && event.commitString() == finished;
+    const bool isFinished = event.preeditString().isEmpty() && event.commitString() == _finished;
+    if (isFinished && !std::exchange(_isWritten, true))
+        return false;
+    _finished.clear();
+    return isFinished;
 }
 
 void FocusKeeper::follow()

@@ -27,4 +27,5 @@ private:
     QPointer<QQuickItem> _focused;
     bool _isOnKeys = false; // the user, and not on the pointer
     QString _finished; // the word that was composed until a moment ago
+    bool _isWritten = false; // that word, once
 };

@@ -31,7 +31,7 @@ using ComposingTest = MarkupDesk;
 // Keeps a word to itself until it is told to finish it, as keyboards on the screen do. Each has its own way.
 class Composer : public QPlatformInputContext {
 public:
-    enum class Way { ByCommit, ByReset, ByCommitAndLater };
+    enum class Way { ByCommit, ByReset, ByCommitAndLater, Later };
 
     explicit Composer(Way way) : _way(way) { method().testContext = this; }
     ~Composer() override { method().testContext = nullptr; }
@@ -46,9 +46,10 @@ public:
     {
         if (_way == Way::ByReset)
             return;
-        if (_way == Way::ByCommitAndLater)
+        if (_way == Way::ByCommitAndLater || _way == Way::Later)
             QMetaObject::invokeMethod(this, [word = _word] { write(word); }, Qt::QueuedConnection);
-        write(std::exchange(_word, {}));
+        const QString word = std::exchange(_word, {});
+        write(_way == Way::Later ? QString() : word);
     }
     void reset() override { write(std::exchange(_word, {})); }
 
@@ -127,13 +128,14 @@ TEST_F(ComposingTest, aWordIsWrittenOnceAndBeforeAButtonHearsOfAPress)
     })");
     desk.window.requestActivate();
     item("note").forceActiveFocus();
-    for (const auto way : {Composer::Way::ByCommit, Composer::Way::ByReset, Composer::Way::ByCommitAndLater}) {
+    using enum Composer::Way;
+    for (const auto way : {ByCommit, ByReset, ByCommitAndLater, Later}) {
         Composer composer(way);
         item("note").setProperty("text", "");
         view->setProperty("saved", "");
         composer.compose("red");
         press(item("save"));
-        EXPECT_EQ(view->property("saved"), "red") << int(way);
+        EXPECT_EQ(view->property("saved"), way == Later ? "" : "red") << int(way);
         QCoreApplication::processEvents();
         EXPECT_EQ(item("note").property("text"), "red") << int(way);
     }
