@@ -21,13 +21,14 @@ class WorkEnds : public testing::EmptyTestEventListener {
 };
 
 // The main function of every test program: an application object exists, nothing needs a display, and the user's own
-// folders are out of reach.
+// folders and printers are out of reach.
 int main(int argc, char** argv)
 {
     const QTemporaryDir home;
     for (const char* folder :
         {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, home.path().toUtf8());
+    qputenv("CUPS_SERVER", "/nowhere");
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qputenv("QT_QUICK_BACKEND", "software");
     QApplication application(argc, argv);
