@@ -4,6 +4,7 @@
 #include <engine/PDFDoc.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
+#include <QCryptographicHash>
 #include <QImage>
 #include <support/OrdinaryUser.h>
 #include <support/Poppler.h>
@@ -381,6 +382,28 @@ TEST(PDFDoc, whatACrashHasTornOffAWorkingCopyIsDropped)
             PDFDoc::cutTornChanges(path);
             EXPECT_EQ(contentOf(path), states[written == lastSize]) << written;
         }
+    }
+}
+
+// They go into the working copy as they are, with whatever is written in them.
+TEST(PDFDoc, aPictureFromElsewhereCutsNothingOffAWorkingCopy)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("copy.pdf");
+    writeLargeFile(path, {});
+    const auto document = PDFDoc::open(path);
+    const auto nothing = QCryptographicHash::hash({}, QCryptographicHash::Sha1).toHex();
+    QByteArray picture = "\n%changes 000000000000 " + nothing + '\n';
+    for (int byte = 0x90; byte <= 0xFF; ++byte) // it would grow if it were packed
+        picture += char(byte);
+    document->catalog().put("Picture", document->createStream(picture));
+    document->saveChanges(path);
+    const QByteArray saved = contentOf(path);
+    ASSERT_EQ(saved.count(nothing), 2) << "the one before the first section is real";
+    for (const char* const torn : {"", "\n%changes"}) { // of the next section
+        replaceFile(path, saved + torn);
+        PDFDoc::cutTornChanges(path);
+        EXPECT_EQ(contentOf(path), saved) << torn;
     }
 }
 

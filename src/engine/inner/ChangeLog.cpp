@@ -44,15 +44,22 @@ qint64 ChangeLog::wholeSize(const QByteArray& content)
 {
     if (content.size() < markSize) // in a text that is shorter than its pattern, Qt searches outside of it
         return content.size();
+    bool isTorn = !content.endsWith("%%EOF\n");
+    qint64 wholeEnd = 0;
     qint64 toCompare = 4 * content.size(); // a text full of marks would take days
     for (qsizetype at = content.lastIndexOf(markStart); at > 0; at = content.lastIndexOf(markStart, at - 1)) {
         const qint64 size = content.mid(at + markStart.size(), lengthDigits).toLongLong();
         const qint64 end = at + markSize + size;
-        if (size >= 0 && end <= content.size() && (toCompare -= size) >= 0
-            && markOf(QByteArray::fromRawData(content.constData() + at + markSize, size)) == content.mid(at, markSize))
-            return end;
+        if (size < 0 || end > content.size() || (toCompare -= size) < 0)
+            continue;
+        // A page or a picture from elsewhere may hold marks as well. They end before the section that they stand in.
+        if (markOf(QByteArray::fromRawData(content.constData() + at + markSize, size)) == content.mid(at, markSize))
+            wholeEnd = std::max(wholeEnd, end);
+        if (wholeEnd == content.size())
+            return wholeEnd;
+        isTorn |= end == content.size();
     }
-    return content.size();
+    return isTorn && wholeEnd > 0 ? wholeEnd : content.size();
 }
 
 bool ChangeLog::isAllBehind(qint64 offset, Source& source)
