@@ -569,6 +569,22 @@ TEST(PDFDoc, filesThatAreWrittenWholeKeepStreamsOfObjects)
     }
 }
 
+// What a save adds gets the next number: of another object, or one that no reader takes.
+TEST(PDFDoc, aFileThatMiscountsItsObjectsIsWholeAfterSaving)
+{
+    const QByteArray file = qpdf::run(newDocument(3)->saveToBuffer(), {"--object-streams=generate"}, true);
+    const QByteArray count = QByteArray::number(PDFDoc::open(file)->trailer().find("Size").asInt().value_or(0));
+    for (const char* const told : {"1", "9000000"}) {
+        QByteArray wrong = file;
+        wrong.replace("/Size " + count, "/Index [ 0 " + count + " ] /Size " + told);
+        const auto document = PDFDoc::open(wrong);
+        document->page(1).setRotation(PageRotation::Clockwise90);
+        const auto saved = PDFDoc::open(document->saveToBuffer());
+        EXPECT_FALSE(saved->wasRepaired()) << told;
+        EXPECT_EQ(saved->pageCount(), 3) << told;
+    }
+}
+
 // Readers keep room for each number up to the highest.
 TEST(PDFDoc, filesWithFewObjectsUnderHighNumbersGetLowOnes)
 {

@@ -112,11 +112,14 @@ OpenedFile::OpenedFile(const PDFDoc& document)
     _isKnown = _size > 0 && _section < pdf->num_xref_sections && ChangeLog::isAllBehind(_size, *_state.source);
 }
 
+// The file itself may name fewer, then what is added takes the number of another one, or more than readers take.
 int OpenedFile::objectCount() const
 {
-    return call([&](fz_context* context) {
-        return pdf_dict_get_int(context, _state.pdf->xref_sections[_section].trailer, PDF_NAME(Size));
-    });
+    int count = 0;
+    for (int section = _section; section < _state.pdf->num_xref_sections; ++section)
+        for (const pdf_xref_subsec* part = _state.pdf->xref_sections[section].subsec; part; part = part->next)
+            count = std::max(count, part->start + part->len);
+    return count;
 }
 
 std::set<int> OpenedFile::laterObjects() const
