@@ -13,7 +13,9 @@ public:
     // The stream must be able to seek. Nothing is repaired, nothing can be saved in place.
     virtual std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) = 0;
     // The document still has to be initialised. With `autoFix` a damaged file that may be written is repaired first.
-    virtual Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix = true) = 0;
+    // A foreign one may say of itself that it is a working copy: nobody believes it.
+    virtual Task<std::shared_ptr<IPdfDocument>> open(
+        std::shared_ptr<IFile> source, bool autoFix = true, bool isForeign = false) = 0;
     // Before a working copy of an earlier run is opened: a crash may have torn what was written last.
     virtual Task<> cutTornChanges(std::shared_ptr<IFile> workingCopy) = 0;
 

@@ -451,6 +451,11 @@ bool PDFDoc::hasGrown() const
     return bool(trailer().find(inner::changesKey));
 }
 
+void PDFDoc::disbelieveGrowth()
+{
+    _state->isGrowthBelieved = false;
+}
+
 bool PDFDoc::hasLongHistory() const
 {
     constexpr int mostUpdates = 300;

@@ -67,6 +67,8 @@ public:
     static void cutTornChanges(const QString& path); // drops the end of a working copy that a crash has torn
     // The file has grown by changes since it was written whole, also before it was opened.
     bool hasGrown() const;
+    // For a file from elsewhere. It may call next to nothing of itself what was there before, and a save keeps no more.
+    void disbelieveGrowth();
     bool hasLongHistory() const; // so many updates in one file that it opens slowly
     QString fileName() const; // empty for a document without a file
 

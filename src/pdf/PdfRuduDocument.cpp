@@ -87,11 +87,13 @@ PdfRuduDocument::PdfRuduDocument(
 PdfRuduDocument::~PdfRuduDocument() = default;
 
 Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
-    std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager)
+    std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isForeign)
 {
     co_await toPool();
     (void)co_await file->openRead(); // waits for whoever writes it, and tells what keeps it from being read
     auto engine = openEngine(file->path());
+    if (isForeign)
+        engine->disbelieveGrowth();
     // Written anew it would open faster, but a signature ends then.
     const bool isSlow = !engine->isLocked() && engine->hasLongHistory() && !engine->endsSignature(rudu::Unused::Remove);
     const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow) && !file->isReadOnly();

@@ -26,7 +26,8 @@ public:
     static Ptr create(std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager = nullptr,
         std::shared_ptr<IFile> file = nullptr);
     // With `autoFix` a damaged file that may be written is repaired on disk, a protected one after it is unlocked.
-    static Task<Ptr> open(std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager);
+    static Task<Ptr> open(
+        std::shared_ptr<IFile> file, bool autoFix, std::shared_ptr<IPrintManager> printManager, bool isForeign = false);
     ~PdfRuduDocument() override;
 
     // New documents without a file: PdfRuduDocumentCreation.cpp.

@@ -47,9 +47,9 @@ std::shared_ptr<IPdfDocument> PdfService::open(std::unique_ptr<QIODevice> stream
     return PdfRuduDocument::create(rudu::PDFDoc::open(std::shared_ptr<QIODevice>(std::move(stream))), _printManager);
 }
 
-Task<std::shared_ptr<IPdfDocument>> PdfService::open(std::shared_ptr<IFile> source, bool autoFix)
+Task<std::shared_ptr<IPdfDocument>> PdfService::open(std::shared_ptr<IFile> source, bool autoFix, bool isForeign)
 {
-    co_return co_await PdfRuduDocument::open(std::move(source), autoFix, _printManager);
+    co_return co_await PdfRuduDocument::open(std::move(source), autoFix, _printManager, isForeign);
 }
 
 Task<> PdfService::cutTornChanges(std::shared_ptr<IFile> workingCopy)

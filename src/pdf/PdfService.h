@@ -10,7 +10,8 @@ public:
     explicit PdfService(std::shared_ptr<IPrintManager> printManager = nullptr);
 
     std::shared_ptr<IPdfDocument> open(std::unique_ptr<QIODevice> stream) override;
-    Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix) override;
+    Task<std::shared_ptr<IPdfDocument>> open(
+        std::shared_ptr<IFile> source, bool autoFix, bool isForeign = false) override;
     Task<> cutTornChanges(std::shared_ptr<IFile> workingCopy) override;
     Task<> createThumbnails(std::shared_ptr<IFile> source, quint32 pageNumber, std::vector<Dimensions> dimensions,
         std::function<Task<std::shared_ptr<IFile>>(Dimensions)> streamDelegate) override;

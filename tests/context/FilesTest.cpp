@@ -57,13 +57,13 @@ public:
     bool isGateClosed = false;
     std::vector<TaskSource<>> waiting;
 
-    Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix) override
+    Task<std::shared_ptr<IPdfDocument>> open(std::shared_ptr<IFile> source, bool autoFix, bool isForeign) override
     {
         if (isGateClosed) {
             waiting.emplace_back();
             co_await waiting.back().task();
         }
-        co_return co_await PdfService::open(source, autoFix);
+        co_return co_await PdfService::open(source, autoFix, isForeign);
     }
 };
 

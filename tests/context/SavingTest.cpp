@@ -3,6 +3,7 @@
 #include <framework/Delay.h>
 #include <QImage>
 #include <support/Qpdf.h>
+#include <support/Samples.h>
 
 namespace {
 
@@ -32,6 +33,16 @@ protected:
         return openTab(fileRecord("a.pdf"));
     }
 };
+
+// As if all but its first line had been added by this program.
+TEST_F(SavingTest, aFileThatCallsItselfAWorkingCopyIsKeptWhole)
+{
+    replaceFile(path("a.pdf"), sample("false-working-copy.pdf"));
+    const auto doc = openTab(fileRecord("a.pdf"));
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    qpdf::expectValid(contentOf("a.pdf"));
+}
 
 TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
 {

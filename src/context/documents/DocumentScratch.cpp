@@ -227,7 +227,8 @@ void DocumentScratch::leaveSource()
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 {
     Guard::isNotNull(_scratchFile, "Scratch file cannot be null");
-    return _pdfService->open(_scratchFile, true);
+    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty();
+    return _pdfService->open(_scratchFile, true, isAsCopied);
 }
 
 Task<> DocumentScratch::tryOpening(std::function<Task<>()> opening)

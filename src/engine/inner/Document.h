@@ -36,6 +36,7 @@ struct State {
     quint64 savedRevision = 0;
     bool isSettled = false;
     bool wasRepaired = false; // while it was settled, or before
+    bool isGrowthBelieved = true; // see `changesKey`
     std::unordered_set<int> signedFields; // by signatures that hold as long as the file is only added to
     std::unordered_set<int> unreadable; // they count as null here, but others may read them in the file
     std::unordered_map<int, quint64> contentRevisions; // by the page's object number

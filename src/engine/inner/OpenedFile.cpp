@@ -109,7 +109,8 @@ OpenedFile::OpenedFile(const PDFDoc& document)
     });
     while (_section < pdf->num_xref_sections && end())
         ++_section;
-    _isKnown = _size > 0 && _section < pdf->num_xref_sections && ChangeLog::isAllBehind(_size, *_state.source);
+    _isKnown = _state.isGrowthBelieved && _size > 0 && _section < pdf->num_xref_sections
+        && ChangeLog::isAllBehind(_size, *_state.source);
 }
 
 // The file itself may name fewer, then what is added takes the number of another one, or more than readers take.
