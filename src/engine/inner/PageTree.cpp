@@ -243,7 +243,7 @@ Obj PageTree::flatRoot()
 void PageTree::moveLabels(int firstIndex, int shift)
 {
     Obj tree = _document.catalog().find("PageLabels");
-    if (!tree.isDict())
+    if (!tree.isDict() || tree == _document.catalog().find("Pages")) // the same in a trap: the pages would be gone
         return;
     std::map<int, Obj> labels;
     std::unordered_set<int> seen; // a damaged tree may lead back into itself
