@@ -290,11 +290,15 @@ private:
         chooser->setAttribute(Qt::WA_DeleteOnClose);
         chooser->setAcceptMode(QFileDialog::AcceptSave);
         chooser->setNameFilter(QStringLiteral("*.pdf"));
-        chooser->setDefaultSuffix(QStringLiteral("pdf"));
         chooser->setDirectory(lastFolder());
         // Pictures of the pages must not take the place of the document itself.
         chooser->selectFile(withoutPdf(safeFileName(_running->job.title)) + QStringLiteral(", printed.pdf"));
-        connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& name) mutable {
+        connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& typed) mutable {
+            // The dialog asked about replacing the name as it was typed, not the one with an ending.
+            const bool hasEnding = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
+            auto name = hasEnding ? typed : typed + QStringLiteral(".pdf");
+            for (int number = 2; !hasEnding && QFileInfo::exists(name); ++number)
+                name = QStringLiteral("%1 (%2).pdf").arg(typed, QString::number(number));
             if (_isOpen(name))
                 return refuse(name).forget();
             order.fileName = name;
