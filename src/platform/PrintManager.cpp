@@ -88,6 +88,8 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
 {
     QPrinter printer(QPrinter::HighResolution);
     printer.setPrinterName(order.printerName);
+    if (printer.printerName() != order.printerName) // Qt keeps to the default printer when it does not find this one
+        throw StorageError(QStringLiteral("The printer “%1” was not found.").arg(order.printerName));
     printer.setResolution(order.dotsPerInch);
     printer.setCopyCount(order.copies);
     printer.setDocName(job.title);
