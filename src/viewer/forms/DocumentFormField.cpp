@@ -3,10 +3,11 @@
 #include <context/documents/ContextDoc.h>
 #include <drawing/Conversions.h>
 #include <framework/Texts.h>
+#include <limits>
 
 namespace {
 
-constexpr int unlimited = 32767; // for Qt
+constexpr int unlimited = std::numeric_limits<int>::max(); // Qt's own limit cuts off longer texts
 
 int toQt(CharacterAlignment alignment)
 {
