@@ -73,8 +73,32 @@ QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, 
     return content + "cm /" + inner::addResource(page, "XObject", form) + " Do Q\n";
 }
 
+// Some values are shown in another way than they are stored: 1234.5 as "1,234.50". The drawing of a field marks its
+// text, which stands behind background and border. The field keeps that; answers the rest, or null where no text is.
+Obj takeFrame(Annot widget)
+{
+    const Obj drawing = widget.appearance();
+    const QByteArray content = drawing && !inner::isLeftToReader(widget) ? drawing.streamData() : QByteArray();
+    const qsizetype text = content.indexOf("/Tx BMC");
+    if (text <= 0)
+        return {};
+    const QByteArray frame = content.first(text);
+    const QByteArrayList words = frame.simplified().split(' ');
+    if (words.count("q") != words.count("Q") || words.contains("cm")) // the text needs what stands before it
+        return {};
+    const auto copyWith = [&](const QByteArray& part) {
+        Obj copy = drawing.document()->createStream(part);
+        for (const char* key : {"BBox", "Matrix", "Resources"})
+            if (const Obj value = drawing.find(key))
+                copy.put(key, value);
+        return copy;
+    };
+    widget.setAppearance(copyWith(content.sliced(text)));
+    return copyWith(frame);
+}
+
 // Fields lie above the page, so the background of one would hide what was written on it: it joins the page, too.
-QByteArray takeBackground(const Annot& widget)
+QByteArray takeBackground(const Annot& widget, const Page& page)
 {
     Obj obj = widget.obj();
     const Obj look = obj.find("MK");
@@ -87,6 +111,8 @@ QByteArray takeBackground(const Annot& widget)
     for (const QByteArray& key : look.keys())
         if (key != "BG")
             own.put(key.constData(), look.find(key.constData()));
+    if (const Obj frame = isText ? takeFrame(widget) : Obj())
+        return paintInto(widget.bounds(), frame, {}, page);
     if (isText)
         field.refreshAppearance();
     QByteArray content = "q ";
@@ -261,7 +287,7 @@ void Page::flatten(const std::vector<Annot>& annots)
     for (const Annot& field : fields()) {
         const auto isOver = [box = field.bounds()](const Rectangle2D& area) { return area.intersectsWith(box); };
         if (!gone.contains(inner::placeOf(field.obj())) && std::ranges::any_of(writtenOn, isOver))
-            content += takeBackground(field);
+            content += takeBackground(field, *this);
     }
     for (const Annot& annot : annots)
         if (const Obj form = annot.appearance(); form && !annot.isHidden())

@@ -349,6 +349,26 @@ TEST(PDFRasterizer, whatWasWrittenOnAFieldStaysInSightWhenItIsFlattened)
     }
 }
 
+// Other programs show "1,234.50" where the value is 1234.5.
+TEST(PDFRasterizer, aFieldShowsItsTextAsBeforeWhenWhatWasWrittenOnItIsFlattened)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Annot field = document->createAnnot(AnnotType::Widget, {0, 0, 40, 50});
+    field.obj().put("FT", Name{"Tx"});
+    field.obj().put("T", QByteArray("sum"));
+    field.obj().put("MK", NewDict()).put("BG", std::vector<double>{1, 0, 0});
+    Obj drawing = document->createStream("q 1 0 0 rg 0 0 40 50 re f Q /Tx BMC 1 1 1 rg 0 0 10 10 re f EMC");
+    drawing.put("BBox", Rectangle2D(0, 0, 40, 50));
+    field.setAppearance(drawing);
+    page.appendAnnot(field);
+    page.flatten({appendMark(page, {20, 0})});
+    const Picture picture = draw(page, {0, 0, 100, 50});
+    EXPECT_EQ(picture.pixel(5, 5), white);
+    EXPECT_EQ(picture.pixel(25, 5), blue);
+    EXPECT_EQ(picture.pixel(35, 5), red);
+}
+
 // The waves under a text are a part of its height wide.
 TEST(PDFRasterizer, anUnderlinedTextWithoutHeightEnds)
 {
