@@ -612,6 +612,23 @@ TEST_F(WritingToolsTest, theLineThatIsTypedStaysInSight)
     await(doc->openEditors.finish());
 }
 
+TEST_F(WritingToolsTest, aTextThatReachesTheFootOfThePageMovesUp)
+{
+    for (const int rotation : {0, 180}) {
+        openText(rotation);
+        desk.window.requestActivate();
+        take(ToolType::TextInsert, 20);
+        drag({100, 240}, {220, 270});
+        type("a\rb\rc\rd");
+        await(doc->openEditors.finish());
+        const auto text = only<IPdfFreeText>();
+        ASSERT_TRUE(text);
+        EXPECT_NEAR(text->bounds().height(), 88, 0.1); // four lines
+        EXPECT_TRUE(text->page()->cropBounds().contains(text->bounds(), 0.01))
+            << text->bounds().toString().toStdString();
+    }
+}
+
 TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
 {
     openText();

@@ -75,10 +75,11 @@ void FreeTextBox::follow()
     if (!_viewer || !_item || !_item->hasActiveFocus())
         return;
     const QRectF caret = _item->scopedFocusItem()->property("cursorRectangle").toRectF();
+    stayOnPage(caret.bottom());
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     const Rectangle2D place = toPortable(caret).transform(toPage).bounds();
     const auto number = static_cast<quint32>(_page->pageNumber());
-    if (!_viewer->isInSight(number, place))
+    if (!_viewer->isInSight(number, place) && _page->cropBounds().intersectsWith(place))
         _viewer->showRegion(number, place);
 }
 
@@ -205,11 +206,21 @@ double FreeTextBox::mostHeight() const
     return _page->page()->cropBounds().longestSide();
 }
 
-// The field grows downwards while lines are added. It rounds the widths of small letters, so the drawing may break a
-// line earlier, and need one more.
-Rectangle2D FreeTextBox::textBounds() const
+// The field grows downwards while lines are added, and at the foot of the page it moves up as far as there is room.
+void FreeTextBox::stayOnPage(double textHeight)
 {
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
+    const Rectangle2D page = _page->page()->cropBounds().transform(toPage.inverse()).bounds(); // as the field sees it
+    const double missing = std::min(textHeight - page.maxY(), -page.minY());
+    if (missing <= 0)
+        return;
+    _bounds = _bounds + (Point2D(0, -missing).transform(toPage) - Point2D().transform(toPage));
+    _page->placeTurned(*_item, _bounds, textRotation(*_page));
+}
+
+// The field rounds the widths of small letters, so the drawing may break a line earlier, and need one more.
+Rectangle2D FreeTextBox::textBounds()
+{
     QRectF typed = _item->childrenRect();
     const ICanvasService& canvas = FrameworkSettings::canvas();
     const double fontSize = _tool->thickness.value();
@@ -218,5 +229,7 @@ Rectangle2D FreeTextBox::textBounds() const
         _text, QStringLiteral("Arial"), fontSize, Dimensions(typed.width(), mostHeight()), Matrix2D());
     const double drawn = std::ceil(canvas.computeBounds(letters, 0).maxY() / line) * line;
     typed.setHeight(std::min(std::max(typed.height(), drawn), mostHeight()));
+    stayOnPage(drawn);
+    const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     return toPortable(typed).transform(toPage).bounds();
 }

@@ -56,7 +56,8 @@ private:
     Task<> typeOn();
     Task<> takeBack();
     double mostHeight() const;
-    Rectangle2D textBounds() const;
+    void stayOnPage(double textHeight);
+    Rectangle2D textBounds();
     void close();
 
     QPointer<DocumentViewer> _viewer;
