@@ -175,8 +175,11 @@ private:
         _standIns.emplace(inner::numberOf(inner::raw(replaced.obj())), copy.obj());
         _page.removeAnnot(index);
         _page.insertAnnot(index, copy);
-        _page.removeAnnot(Annot(replaced.obj().find("Popup"))); // its window goes with it
-        _ids.clear(); // places change
+        const int window = inner::indexIn(_page.obj().find("Annots"), replaced.obj().find("Popup"));
+        if (window < _page.annotCount()) { // it goes with its annotation
+            _page.removeAnnot(window);
+            _ids.erase(_ids.begin() + window);
+        }
         appendPopupOf(copy);
     }
 
