@@ -197,6 +197,20 @@ TEST_F(WorkspaceViewTest, whatFadesInStaysAwayFromThePen)
     EXPECT_TRUE(number.isVisible());
 }
 
+TEST_F(WorkspaceViewTest, whatHasFadedUnderAMouseStillTakesItsNextClick)
+{
+    open(3);
+    context().tools().selectTool(ToolType::Pen1);
+    const QQuickItem& number = item("pageIndicator");
+    const QPoint spot = number.mapToScene({10, 10}).toPoint();
+    QTest::mouseMove(view().window(), spot);
+    desk().penDown(spot - QPointF(0, 200)); // puts it away at once
+    desk().penUp(spot - QPointF(0, 200));
+    ASSERT_TRUE(waitUntil([&] { return !number.isVisible(); }));
+    QTest::mouseClick(view().window(), Qt::LeftButton, {}, spot);
+    EXPECT_EQ(number.property("isEditMode"), true);
+}
+
 TEST_F(WorkspaceViewTest, theDeleteKeyTakesWhatIsSelected)
 {
     const auto document = open(1);

@@ -84,6 +84,8 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     case QEvent::MouseButtonPress: {
         const auto& press = static_cast<const QMouseEvent&>(*event);
         const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
+        if (isMouse)
+            stayAwake(); // what has faded under a mouse at rest still takes its next click: the page would get a dot
         return closeMenu(press.scenePosition()) && isMouse && isWorking(press) && isOnPages(press.scenePosition());
     }
     case QEvent::TabletPress:
@@ -92,6 +94,8 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         const bool isForPages = isWorking(*event) && isOnPages(press);
         if (isForPages)
             rest();
+        else if (isAwake())
+            stayAwake(); // it may be one of several taps on what would fade
         return closeMenu(press) && isForPages && event->type() == QEvent::TouchBegin;
     }
     default:
