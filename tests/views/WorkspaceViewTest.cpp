@@ -243,13 +243,20 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     workspace->commandShowWorkspace.execute();
     press(viewer()); // with the pen in hand
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
+    for (const auto type : {QEvent::FocusOut, QEvent::FocusIn}) {
+        QFocusEvent focus(type);
+        QCoreApplication::sendEvent(view().window(), &focus);
+    }
+    press(viewer()); // calls up the window
+    await(document->lockEdits()).release();
+    const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
+    EXPECT_EQ(dots(), 0);
     press("pages");
     key(Qt::Key_Escape);
     EXPECT_NE(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full);
 
-    // The click that put the menu away has left no dot, the next one does.
+    // The clicks that put the menu away and called up the window have left no dot, the next one does.
     press(viewer());
-    const auto dots = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
     EXPECT_TRUE(waitUntil([&] { return dots() > 0 && document->savingState.value() != LoadingState::Loading; }));
     EXPECT_EQ(dots(), 1);
 }

@@ -5,8 +5,10 @@
 #include <toolkit/PointerRoute.h>
 #include <toolkit/ViewHelpers.h>
 
+#include <QGuiApplication>
 #include <QPointerEvent>
 #include <QQuickWindow>
+#include <QStyleHints>
 
 using namespace std::chrono_literals;
 
@@ -68,9 +70,24 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress)
         _viewModel->presentation().context.tools().noticePen();
     switch (event->type()) {
-    case QEvent::MouseMove:
-        if (static_cast<const QMouseEvent&>(*event).source() == Qt::MouseEventNotSynthesized) // or it is a pen's
+    case QEvent::FocusOut:
+        _onlyDragsWrite = QDeadlineTimer(QDeadlineTimer::Forever);
+        break;
+    case QEvent::FocusIn: // some systems tell it before the click that asks for it, others after
+        if (!_onlyDragsWrite.hasExpired())
+            _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        break;
+    case QEvent::MouseMove: {
+        const auto& move = static_cast<const QMouseEvent&>(*event);
+        if (move.source() == Qt::MouseEventNotSynthesized) // or it is a pen's
             stayAwake();
+        passOnDrag(move);
+        break;
+    }
+    case QEvent::MouseButtonDblClick: // comes right after its press
+        return _heldPress != nullptr;
+    case QEvent::MouseButtonRelease:
+        _heldPress.reset();
         break;
     case QEvent::TabletMove:
     case QEvent::TouchUpdate:
@@ -86,7 +103,16 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
         if (isMouse)
             stayAwake(); // what has faded under a mouse at rest still takes its next click: the page would get a dot
-        return closeMenu(press.scenePosition()) && isMouse && isWorking(press) && isOnPages(press.scenePosition());
+        const bool isForMenu = closeMenu(press.scenePosition());
+        const bool isForPages = isMouse && isWorking(press) && isOnPages(press.scenePosition());
+        if (isForMenu)
+            _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        else if (!isForPages)
+            _onlyDragsWrite = {};
+        if (_onlyDragsWrite.hasExpired() || !isForPages || !(isForMenu || leavesDots()))
+            return false;
+        _heldPress.reset(press.clone());
+        return true;
     }
     case QEvent::TabletPress:
     case QEvent::TouchBegin: {
@@ -127,7 +153,27 @@ bool WorkspaceCode::isWorking(const QEvent& event) const
         && (!isTouch || context.settings().useTouchToAnnotate.value() || PointerHub::of(*_window).isHandResting());
 }
 
-// A click that puts the menu away leaves no dot. Pens go on writing: nobody taps with them to close something.
+// With these, each click changes the page. With others it may select a word, also while it calls up the window.
+bool WorkspaceCode::leavesDots() const
+{
+    const auto type = _viewModel->presentation().context.tools().currentTool().value()->type;
+    return type == ToolType::Pen1 || type == ToolType::Pen2 || type == ToolType::Eraser;
+}
+
+void WorkspaceCode::passOnDrag(const QMouseEvent& move)
+{
+    if (move.buttons() == Qt::NoButton)
+        _heldPress.reset(); // the release went elsewhere
+    const int distance = QGuiApplication::styleHints()->startDragDistance();
+    if (!_heldPress || (move.scenePosition() - _heldPress->scenePosition()).manhattanLength() < distance)
+        return;
+    _onlyDragsWrite = {};
+    const auto press = std::exchange(_heldPress, nullptr);
+    QCoreApplication::sendEvent(_window, press.get());
+}
+
+// A click that puts the menu away or calls up the window leaves no dot, and neither does the second one of a double
+// click that has closed a dialog. Pens go on writing: nobody taps with them to close something.
 bool WorkspaceCode::isOnPages(const QPointF& press) const
 {
     const auto route = PointerRoute::find(*_window, toPortable(press));

@@ -2,6 +2,7 @@
 
 #include <presentation/workspace/WorkspaceViewModel.h>
 
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <QQuickItem>
 #include <QQuickWindow>
@@ -51,6 +52,8 @@ private:
     void rest();
     bool isWorking(const QEvent& event) const; // a pen's or a finger's
     bool closeMenu(const QPointF& press); // true: it was open
+    bool leavesDots() const; // the tool in hand
+    void passOnDrag(const QMouseEvent& move);
     bool isOnPages(const QPointF& press) const;
 
     QPointer<WorkspaceViewModel> _viewModel;
@@ -58,4 +61,7 @@ private:
     QPointer<QQuickItem> _menu;
     QPointer<QQuickItem> _pages;
     QPointer<QQuickWindow> _window;
+    // While another window has the keys, and for the time of a double click after that and after the menu has closed.
+    QDeadlineTimer _onlyDragsWrite{0};
+    std::unique_ptr<QMouseEvent> _heldPress; // until it is a click or a drag
 };
