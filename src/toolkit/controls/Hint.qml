@@ -39,8 +39,11 @@ Loader {
 
         Connections {
             target: hint.button
-            function onPressAndHold() { sheet.held = true }
             function onPressedChanged() { sheet.held = false; sheet.isRead = true }
+        }
+        Connections { // a button that tells of this is not clicked after it: a mouse or a pen, which hovers, may be slow
+            target: hint.button.hovered ? null : hint.button
+            function onPressAndHold() { sheet.held = true }
         }
     }
     // qmllint enable unqualified
