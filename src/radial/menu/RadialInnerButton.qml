@@ -32,7 +32,12 @@ RadialPart {
         anchors.fill: parent
         hoverEnabled: true
         containmentMask: sector
-        onPressed: control.pressed()
+        property bool isByFinger: false
+        onPressed: press => {
+            isByFinger = press.source === Qt.MouseEventSynthesizedByQt
+            control.pressed()
+        }
+        onPressAndHold: press => press.accepted = isByFinger // it is a hand that rests, and no click follows
         onClicked: control.clicked()
         onDoubleClicked: control.clickedAgain() // all that comes of a finger's second quick tap
     }
