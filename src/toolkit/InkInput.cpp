@@ -14,7 +14,7 @@ InkInput::InkInput(QQuickItem* parent) : QQuickItem(parent)
     _subscriptions.push_back(_capture.started.subscribe([this](const PointerInput& press) { start(press); }));
     _subscriptions.push_back(_capture.pointsAdded.subscribe([this](auto samples) { add(samples); }));
     _subscriptions.push_back(_capture.ended.subscribe([this](const PointerInput&) { finish(); }));
-    _subscriptions.push_back(_capture.canceled.subscribe([this] { finish(); })); // what is written stays
+    _subscriptions.push_back(_capture.canceled.subscribe([this] { lose(); }));
 }
 
 void InkInput::setData(const PathGeometry2D& data)
@@ -38,6 +38,7 @@ void InkInput::setColor(const QColor& color)
 void InkInput::start(const PointerInput& press)
 {
     constexpr float pixelsThatPiecesShare = 2;
+    _isOfFinger = press.type == PointerType::Touch;
     _ink = {};
     _ink.strokeThickness = static_cast<float>(_strokeThickness);
     _ink.overlap = pixelsThatPiecesShare;
@@ -64,6 +65,16 @@ void InkInput::finish()
     _stroke.clear();
     Q_EMIT edited(drawing);
     redraw(); // also when nobody took the stroke
+}
+
+// What is written stays, but not the trace of a hand that came to rest here before its pen did.
+void InkInput::lose()
+{
+    if (!_isOfFinger || _capture.isInterrupted())
+        return finish();
+    _ink = {};
+    _stroke.clear();
+    redraw();
 }
 
 void InkInput::redraw()

@@ -40,6 +40,7 @@ private:
     void start(const PointerInput& press);
     void add(std::span<const PointerInput> samples);
     void finish();
+    void lose();
 
     void redraw();
     void lay(const QPainterPath& piece);
@@ -53,5 +54,6 @@ private:
 
     BlobInk _ink;
     std::vector<QPainterPath> _stroke; // the pieces of the one under way
+    bool _isOfFinger = false;
     QImage _surface;
 };

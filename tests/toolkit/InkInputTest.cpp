@@ -78,3 +78,16 @@ TEST_F(InkInputTest, aLostPointerLeavesItsStroke)
     EXPECT_EQ(offered.size(), 1);
     EXPECT_TRUE(isInkAt(60, 20));
 }
+
+TEST_F(InkInputTest, theHandThatHoldsThePenLeavesNoInk)
+{
+    desk.fingerDown(0, {80, 80});
+    desk.fingerMove(0, {100, 80});
+    desk.frame();
+    EXPECT_TRUE(isInkAt(90, 80));
+    stroke(20);
+    desk.penUp({100, 20});
+    EXPECT_EQ(offered.size(), 1);
+    EXPECT_TRUE(isInkAt(60, 20));
+    EXPECT_FALSE(isInkAt(90, 80));
+}
