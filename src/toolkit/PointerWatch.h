@@ -10,19 +10,25 @@ class PointerWatch : public QObject {
     QML_ELEMENT
     QML_SINGLETON
     Q_PROPERTY(bool isResting READ isResting NOTIFY isRestingChanged)
+    // The last touch was taken back before it ended: nothing follows from it.
+    Q_PROPERTY(bool isTouchLost READ isTouchLost NOTIFY isTouchLostChanged)
 
 public:
     PointerWatch() { qGuiApp->installEventFilter(this); }
 
     bool isResting() const { return _isResting; }
+    bool isTouchLost() const { return _isTouchLost; }
 
     Q_SIGNAL void isRestingChanged();
+    Q_SIGNAL void isTouchLostChanged();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override
     {
         if (!watched->isWindowType())
             return false;
+        if (event->type() == QEvent::TouchBegin || event->type() == QEvent::TouchCancel)
+            setIsTouchLost(event->type() == QEvent::TouchCancel);
         switch (event->type()) {
         case QEvent::KeyPress:
         case QEvent::MouseButtonPress:
@@ -45,6 +51,12 @@ private:
         if (std::exchange(_isResting, isResting) != isResting)
             Q_EMIT isRestingChanged();
     }
+    void setIsTouchLost(bool isLost)
+    {
+        if (std::exchange(_isTouchLost, isLost) != isLost)
+            Q_EMIT isTouchLostChanged();
+    }
 
     bool _isResting = false;
+    bool _isTouchLost = false;
 };

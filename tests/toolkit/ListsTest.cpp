@@ -6,6 +6,7 @@
 #include <toolkit/lists/ListReorder.h>
 #include <toolkit/lists/ListSelection.h>
 #include <toolkit/NumberEntry.h>
+#include <toolkit/PointerHub.h>
 
 namespace {
 
@@ -221,6 +222,18 @@ TEST_F(ListsTest, aFingerThatRestedFirstMovesTheItem)
     desk.fingerDown(1, {100, 60});
     desk.fingerUp(1, {100, 60});
     EXPECT_EQ(text(selected), "c");
+}
+
+TEST_F(ListsTest, theHandThatHoldsThePenMovesNoItem)
+{
+    PointerHub::of(desk.window);
+    show("canReorder: true");
+    desk.fingerDown(1, {100, 20});
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isHeld").toBool(); }));
+    desk.fingerMove(1, {100, 130});
+    desk.pen(QEvent::TabletMove, {300, 250}, Qt::NoButton);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isHeld").toBool(); }));
+    EXPECT_EQ(text(items), "abcdefghij");
 }
 
 TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)

@@ -190,6 +190,7 @@ FocusScope {
         id: rest
         property bool isOver: false
         property int index: -1
+        readonly property bool isLost: PointerWatch.isTouchLost // it was the hand that holds the pen
 
         // A finger that rested on an item lifts it, or asks what else can be done with it.
         function begin() {
@@ -204,7 +205,9 @@ FocusScope {
         function end() {
             if (!isOver)
                 return
-            if (finger.way < Application.styleHints.startDragDistance) {
+            if (isLost) {
+                reorder.cancel()
+            } else if (finger.way < Application.styleHints.startDragDistance) {
                 reorder.cancel()
                 control.held(index)
             } else {
