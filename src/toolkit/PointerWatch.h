@@ -10,7 +10,7 @@ class PointerWatch : public QObject {
     QML_ELEMENT
     QML_SINGLETON
     Q_PROPERTY(bool isResting READ isResting NOTIFY isRestingChanged)
-    // The last touch was taken back before it ended: nothing follows from it.
+    // The last press was a touch that was taken back before it ended: nothing follows from it.
     Q_PROPERTY(bool isTouchLost READ isTouchLost NOTIFY isTouchLostChanged)
 
 public:
@@ -27,13 +27,16 @@ protected:
     {
         if (!watched->isWindowType())
             return false;
-        if (event->type() == QEvent::TouchBegin || event->type() == QEvent::TouchCancel)
-            setIsTouchLost(event->type() == QEvent::TouchCancel);
         switch (event->type()) {
-        case QEvent::KeyPress:
+        case QEvent::TouchCancel:
+            setIsTouchLost(true);
+            return false;
         case QEvent::MouseButtonPress:
         case QEvent::TabletPress:
         case QEvent::TouchBegin:
+            setIsTouchLost(false);
+            [[fallthrough]];
+        case QEvent::KeyPress:
             setIsResting(true);
             return false;
         case QEvent::MouseMove:

@@ -60,6 +60,7 @@ Item {
                 property bool isByPen: false
                 property bool isRested: false
                 property bool wasDragged: false // nobody tells the button that its press has ended
+                readonly property bool isLost: PointerWatch.isTouchLost // it was the hand that holds the pen
                 width: 48
                 height: isSized ? 60 : 48
                 z: drag.active ? 1 : 0
@@ -80,7 +81,8 @@ Item {
                     if (!isOver)
                         return
                     isRested = false
-                    code.drop(index, list.indexAt(24, centre), drag.activeTranslation.y, isOverBin)
+                    if (!isLost)
+                        code.drop(index, list.indexAt(24, centre), drag.activeTranslation.y, isOverBin)
                 }
 
                 hintBeside: true
