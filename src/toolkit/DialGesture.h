@@ -16,7 +16,7 @@ public:
 
     Event<const DialGestureArgs&> started;
     Event<const DialGestureArgs&> rotated;
-    // Not raised for a drag that was cancelled.
+    // Not raised for a drag that was cancelled. What a hand has turned that came down just before its pen, turns back.
     Event<const DialGestureArgs&> completed;
 
 private:
@@ -25,6 +25,7 @@ private:
     Point2D _center;
     Angle _currentAngle;
     Angle _cumulativeRotation;
+    quint64 _startMs = 0;
     DragGesture _drag;
-    std::array<Subscription, 3> _subscriptions;
+    std::array<Subscription, 4> _subscriptions;
 };

@@ -172,6 +172,13 @@ TEST(DialGesture, countsTurnsWithoutJumps)
     desk.mouseDown(at(0));
     desk.mouseUp(at(0));
     EXPECT_EQ(completed, 0);
+
+    desk.fingerDown(1, at(0).toPoint()); // the hand that holds the pen
+    desk.fingerMove(1, at(20).toPoint());
+    desk.frame();
+    EXPECT_NEAR(deltas.back(), 20, 1);
+    desk.penMove({5, 5});
+    EXPECT_NEAR(deltas.back(), -20, 1);
 }
 
 TEST(PathCapture, collectsThePathThroughItsTransformer)
