@@ -10,6 +10,7 @@
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
 #include <QPushButton>
+#include <QScreen>
 #include <QVBoxLayout>
 #include <QVideoFrame>
 #include <QVideoSink>
@@ -23,7 +24,7 @@ public:
     explicit CameraDialog(double ratio) : _camera(QMediaDevices::defaultVideoInput()), _ratio(ratio)
     {
         setWindowTitle(QStringLiteral("Camera"));
-        resize(900, 700);
+        resize(QSize(900, 700).boundedTo(screen()->availableSize() * 0.9)); // with room for its title bar
         _capture.setQuality(QImageCapture::VeryHighQuality);
         _capture.setResolution(largestResolution());
         _session.setCamera(&_camera);
@@ -37,6 +38,8 @@ public:
         _buttons.addButton(&_retake, QDialogButtonBox::ResetRole);
         _buttons.addButton(&_accept, QDialogButtonBox::AcceptRole);
         _buttons.addButton(QDialogButtonBox::Cancel);
+        for (auto* const button : _buttons.buttons())
+            button->setMinimumSize(88, 44); // for a finger
 
         connect(&_live, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
             if (!_isTaken)
