@@ -6,7 +6,6 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QGuiApplication>
-#include <QImageCapture>
 #include <QMediaCaptureSession>
 #include <QMediaDevices>
 #include <QPushButton>
@@ -18,43 +17,32 @@
 
 namespace {
 
-// First the camera's live picture with one button to take the photo, then the photo with its frame.
+// First the camera's live picture with one button to take the photo, then the photo with its frame. The photo is the
+// picture on show: for Qt's own way to take one, GStreamer lacks a part on many desktops, and then it never ends.
 class CameraDialog : public QDialog {
 public:
     explicit CameraDialog(double ratio) : _camera(QMediaDevices::defaultVideoInput()), _ratio(ratio)
     {
         setWindowTitle(QStringLiteral("Camera"));
         resize(QSize(900, 700).boundedTo(screen()->availableSize() * 0.9)); // with room for its title bar
-        _capture.setQuality(QImageCapture::VeryHighQuality);
-        _capture.setResolution(largestResolution());
         _session.setCamera(&_camera);
         _session.setVideoSink(&_live);
-        _session.setImageCapture(&_capture);
 
         auto* layout = new QVBoxLayout(this);
         layout->addWidget(&_view, 1);
         layout->addWidget(&_buttons);
         _accept.setDefault(true);
+        _view.setFocusPolicy(Qt::TabFocus);
         _buttons.addButton(&_retake, QDialogButtonBox::ResetRole);
         _buttons.addButton(&_accept, QDialogButtonBox::AcceptRole);
         _buttons.addButton(QDialogButtonBox::Cancel);
         for (auto* const button : _buttons.buttons())
             button->setMinimumSize(88, 44); // for a finger
 
-        connect(&_live, &QVideoSink::videoFrameChanged, this, [this](const QVideoFrame& frame) {
-            if (!_isTaken)
-                _view.setPhoto(frame.toImage());
-        });
-        connect(&_capture, &QImageCapture::readyForCaptureChanged, this, [this] { showButtons(); });
+        // Queued: a camera stops for good when one of its frames is held up for 300 ms, as the first one is.
+        connect(&_live, &QVideoSink::videoFrameChanged, this, &CameraDialog::showLive, Qt::QueuedConnection);
         // Queued: the dialog may not be open yet.
         connect(&_camera, &QCamera::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
-        connect(&_capture, &QImageCapture::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
-        connect(&_capture, &QImageCapture::imageCaptured, this, [this](int, const QImage& photo) {
-            _isTaken = true;
-            _camera.stop();
-            _view.setPhoto(photo, _ratio);
-            showButtons();
-        });
         connect(&_retake, &QPushButton::clicked, this, [this] { start(); });
         connect(&_buttons, &QDialogButtonBox::accepted, this, [this] { _isTaken ? accept() : takePhoto(); });
         connect(&_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -64,30 +52,37 @@ public:
     ~CameraDialog() override
     {
         // While they end they may still tell of changes.
-        for (QObject* source :
-            {static_cast<QObject*>(&_camera), static_cast<QObject*>(&_live), static_cast<QObject*>(&_capture)})
-            source->disconnect(this);
+        _camera.disconnect(this);
+        _live.disconnect(this);
     }
 
     QImage photo() const { return _view.cropped(); }
     bool hasFailed() const { return _hasFailed; }
 
 private:
-    QSize largestResolution() const
-    {
-        QSize largest;
-        for (const auto& size : _camera.cameraDevice().photoResolutions())
-            if (size.width() * size.height() > largest.width() * largest.height())
-                largest = size;
-        return largest;
-    }
     void start()
     {
         _isTaken = false;
+        _picture = {};
+        _view.setFocus(); // else "Cancel" gets the keys until there is a picture, and keeps them
         showButtons();
         _camera.start();
     }
-    void takePhoto() { _capture.capture(); }
+    void showLive(const QVideoFrame& frame)
+    {
+        if (_isTaken || !frame.isValid())
+            return;
+        _picture = frame.toImage();
+        _view.setPhoto(_picture);
+        showButtons();
+    }
+    void takePhoto()
+    {
+        _isTaken = true;
+        _camera.stop();
+        _view.setPhoto(_picture, _ratio);
+        showButtons();
+    }
     void giveUp()
     {
         if (_isTaken)
@@ -98,14 +93,14 @@ private:
     void showButtons()
     {
         _retake.setEnabled(_isTaken);
-        _accept.setEnabled(_isTaken || _capture.isReadyForCapture());
+        _accept.setEnabled(!_picture.isNull());
         _accept.setText(_isTaken ? QStringLiteral("Use photo") : QStringLiteral("Take photo"));
     }
 
     QCamera _camera;
     QMediaCaptureSession _session;
     QVideoSink _live;
-    QImageCapture _capture;
+    QImage _picture; // the last one
     PhotoCropper _view;
     QDialogButtonBox _buttons;
     QPushButton _retake{QStringLiteral("Take again")};
