@@ -10,10 +10,13 @@
 #include <QMediaDevices>
 #include <QPushButton>
 #include <QScreen>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <QVideoFrame>
 #include <QVideoSink>
 #include <QWindow>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -43,6 +46,10 @@ public:
         connect(&_live, &QVideoSink::videoFrameChanged, this, &CameraDialog::showLive, Qt::QueuedConnection);
         // Queued: the dialog may not be open yet.
         connect(&_camera, &QCamera::errorOccurred, this, &CameraDialog::giveUp, Qt::QueuedConnection);
+        // Of a camera that is in use elsewhere, Qt says nothing.
+        _patience.setSingleShot(true);
+        _patience.setInterval(10s);
+        connect(&_patience, &QTimer::timeout, this, &CameraDialog::giveUp);
         connect(&_retake, &QPushButton::clicked, this, [this] { start(); });
         connect(&_buttons, &QDialogButtonBox::accepted, this, [this] { _isTaken ? accept() : takePhoto(); });
         connect(&_buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -66,12 +73,14 @@ private:
         _picture = {};
         _view.setFocus(); // else "Cancel" gets the keys until there is a picture, and keeps them
         showButtons();
+        _patience.start();
         _camera.start();
     }
     void showLive(const QVideoFrame& frame)
     {
         if (_isTaken || !frame.isValid())
             return;
+        _patience.stop();
         _picture = frame.toImage();
         _view.setPhoto(_picture);
         showButtons();
@@ -100,6 +109,7 @@ private:
     QCamera _camera;
     QMediaCaptureSession _session;
     QVideoSink _live;
+    QTimer _patience;
     QImage _picture; // the last one
     PhotoCropper _view;
     QDialogButtonBox _buttons;
