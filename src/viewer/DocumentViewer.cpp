@@ -171,7 +171,8 @@ void DocumentViewer::showDocument()
 void DocumentViewer::updateDocument()
 {
     const auto read = getPage(_currentPage);
-    if (!_layout || !read || _document->pageCount.value() == 0)
+    const bool isShown = _layout && _layout->viewport().hasDimensions(); // before that, it has no place to keep
+    if (!isShown || !read || _document->pageCount.value() == 0)
         return showDocument();
     const double scale = _layout->scale();
     const double top = _layout->viewport().minY();

@@ -316,12 +316,14 @@ TEST_F(DocumentViewerTest, opensWhereItWasLeft)
 {
     const auto doc = openNew(20);
     for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
-        auto& viewer = desk.add<DocumentViewer>({0, 0, 400, 300});
+        auto& viewer = desk.add<DocumentViewer>({});
         viewer.setDocLayoutMode(mode);
         viewer.setCurrentPage(7);
         viewer.setDisplayScale(4);
         viewer.setScrollOffset({20, mode == DocLayoutMode::Single ? 250.0 : 5100.0});
         viewer.setDocument(doc);
+        doc->docLayoutModified(); // the pages are all read before the window has a size
+        viewer.setSize({400, 300});
         EXPECT_EQ(viewer.currentPage(), 7);
         EXPECT_EQ(viewer.displayScale(), 4);
         EXPECT_EQ(viewer.scrollOffset().x, 20);
