@@ -99,6 +99,26 @@ TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
     }
 }
 
+// Somebody may just be writing it.
+TEST_F(TabsTest, aFileThatCannotBeReadAtOneStartHasNoEditsAtTheNext)
+{
+    openTab("a.pdf");
+    openTab("b.pdf");
+    const auto whole = contentOf("b.pdf");
+    for (const char* const part : {"", "no PDF"}) {
+        await(documents().suspend());
+        replaceFile(path("b.pdf"), part);
+        restart();
+        EXPECT_EQ(tabs(), Lines{"a.pdf selected"});
+        await(documents().suspend());
+        replaceFile(path("b.pdf"), whole);
+        restart();
+        EXPECT_EQ(tabs(), (Lines{"a.pdf selected", "b.pdf"}));
+        EXPECT_TRUE(user().shown.empty());
+        await(documents().selectDocument(documents().tabbedDocs().at(1)->docId));
+    }
+}
+
 // Only the selected document is opened at the start.
 TEST_F(TabsTest, aTabThatNobodyHasLookedAtKeepsItsEdits)
 {

@@ -79,7 +79,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     const auto sourceDate = co_await source->getDateModified();
     bool isUpToDate = co_await initializeScratchFileFromScratchDir() && _sourceDate == sourceDate;
     if (_scratchFile) {
-        _hasEdits |= hasEdits;
+        _hasEdits |= hasEdits && co_await _directory->exists(noteFileName); // there before the first edit is
         if (!sourceDate.isValid())
             co_return true; // the source is away, and nothing newer can come from there
         if (co_await isCutShort()) {
