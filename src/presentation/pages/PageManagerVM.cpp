@@ -79,6 +79,10 @@ PageManagerVM::PageManagerVM(
     : _presentation(presentation), _document(std::move(document)), _delegate(delegate)
 {
     _subscriptions.push_back(_document->docLayoutModified.subscribe([this] { showPages(); }));
+    _subscriptions.push_back(_document->pageCount.changed.subscribe([this](const auto&...) {
+        if (pages.isEmpty()) // until now it was locked
+            showPages();
+    }));
     _subscriptions.push_back(_document->pageAppearanceChanged.subscribe([this](const auto& changedPages) {
         for (const quint32 number : changedPages)
             if (isValidIndex(pages.items(), int(number) - 1))
