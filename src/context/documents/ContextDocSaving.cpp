@@ -9,6 +9,17 @@
 
 using namespace std::chrono_literals;
 
+namespace {
+
+// As long as it is locked, a document can only be copied as it is.
+void checkIsUnlocked(const ContextDoc& document)
+{
+    Guard::isValid(document.isReady() || !document.hasUnsavedChanges.value(),
+        QStringLiteral("Please enter the document's password first."));
+}
+
+} // namespace
+
 // Nobody who opens a document waits for the disk, but whoever writes the working copy does.
 Task<> ContextDoc::settleScratch()
 {
@@ -98,6 +109,7 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
+    checkIsUnlocked(*this);
     co_await toPool();
     if (file->isReadOnly())
         throw AccessDeniedError(QStringLiteral("File is read-only."));
@@ -128,6 +140,7 @@ Task<bool> ContextDoc::leaveSourceIfNeeded()
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
+    checkIsUnlocked(*this);
     keepDamagedSource(co_await losesContent());
     co_return _isTemporary;
 }
@@ -146,6 +159,7 @@ Task<bool> ContextDoc::endsSignature(bool isOptimized)
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
+    checkIsUnlocked(*this);
     co_await toPool();
     co_return _pdf->endsSignature(isOptimized);
 }
@@ -154,6 +168,7 @@ Task<bool> ContextDoc::leavesRemains()
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
+    checkIsUnlocked(*this);
     co_await toPool();
     co_return _pdf->leavesRemains();
 }
