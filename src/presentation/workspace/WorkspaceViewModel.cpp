@@ -545,6 +545,8 @@ void WorkspaceViewModel::showWorkspace()
         setOverlayVM(nullptr);
     else if (!std::dynamic_pointer_cast<LandingViewModel>(overlayVM()))
         setOverlayVM(makeShared<LandingViewModel>(_presentation));
+    if (getDocCount() > 0 && !documentVM()) // none of them opens by itself: the user chooses
+        showTabbedDocuments();
 }
 
 void WorkspaceViewModel::toggleMainMenuPinned()
