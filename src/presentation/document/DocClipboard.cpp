@@ -209,7 +209,7 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
     Elements copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
-        if (source->page() == page && source->objectState() == PdfObjectState::Attached)
+        if (source->page() == page && source->objectState() != PdfObjectState::Detached)
             copy->transform(offset);
         copy->setPage(page);
         copies.push_back(copy);
@@ -232,9 +232,14 @@ Task<> DocClipboard::keepCopies()
         co_return;
     co_await toPool();
     auto records = copied;
-    for (auto& element : records)
-        if (isLive(element))
-            element = DataPageElementBase::createCopy(element, true);
+    for (auto& element : records) {
+        if (!isLive(element))
+            continue;
+        const auto record = DataPageElementBase::createCopy(element, true);
+        if (element->objectState() == PdfObjectState::Detached)
+            record->setPage(nullptr); // it was cut, and hides nothing there
+        element = record;
+    }
     co_await toUi();
     if (*_copiedElements == copied)
         *_copiedElements = std::move(records);
