@@ -42,9 +42,9 @@ bool isPressable(const QQuickItem& item)
 
 bool isScrollable(const QQuickItem& item)
 {
-    return item.inherits("QQuickFlickable") || item.property("wheelEnabled").toBool()
-        || std::ranges::any_of(
-            item.children(), [](const QObject* child) { return child->inherits("QQuickWheelHandler"); });
+    const char* const scrolls = item.inherits("QQuickFlickable") ? "interactive" : "wheelEnabled";
+    const auto isWheelHandler = [](const QObject* child) { return child->inherits("QQuickWheelHandler"); };
+    return item.property(scrolls).toBool() || std::ranges::any_of(item.children(), isWheelHandler);
 }
 
 // Children are drawn over their parent in the order of their z, those with a negative one under it.

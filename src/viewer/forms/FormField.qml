@@ -193,6 +193,7 @@ FocusScope {
             topMargin: 1
             bottomMargin: 1
             clip: true
+            interactive: contentHeight > height
             boundsBehavior: Flickable.StopAtBounds
             highlightMoveDuration: 0
             model: control.field.options
