@@ -307,7 +307,7 @@ bool PointerHub::filterTouch(const QTouchEvent& event)
 
 bool PointerHub::filterWheel(const QWheelEvent& event)
 {
-    const PointerRoute route = PointerRoute::find(_window, toPortable(event.position()));
+    const PointerRoute route = PointerRoute::find(_window, toPortable(event.position()), "passesWheel");
     return !route.isStockScroller()
         && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); }).has_value();
 }
@@ -319,7 +319,7 @@ bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
     const Point2D center = toPortable(event.position());
     const PinchStep step{center, center, 1 + event.value()};
     const auto offer = [&](PointerListener& listener) { return listener.pinched(step); };
-    return PointerRoute::find(_window, center).offer(offer).has_value();
+    return PointerRoute::find(_window, center, "passesWheel").offer(offer).has_value();
 }
 
 // To the stock controls alone.
@@ -379,7 +379,8 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     pointer.isPressed = true;
     pointer.isForStockControls = false;
     pointer.mayTap = false;
-    pointer.route = PointerRoute::find(_window, sample.point, sample.type);
+    pointer.route =
+        PointerRoute::find(_window, sample.point, sample.type == PointerType::Touch ? "passesFingers" : nullptr);
     const QPointer<QQuickItem> top = pointer.route.top();
     const bool isOnSomething = top;
 

@@ -48,11 +48,11 @@ bool isScrollable(const QQuickItem& item)
 }
 
 // Children are drawn over their parent in the order of their z, those with a negative one under it.
-QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint, PointerType type)
+QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint, const char* passing)
 {
     if (!item.isVisible() || !item.isEnabled())
         return nullptr;
-    if (type == PointerType::Touch && item.property("passesFingers").toBool())
+    if (passing && item.property(passing).toBool())
         return nullptr;
     const bool isInside = item.contains(item.mapFromScene(scenePoint));
     if (item.clip() && !isInside)
@@ -69,7 +69,7 @@ QQuickItem* topmostItemAt(QQuickItem& item, const QPointF& scenePoint, PointerTy
     for (const auto& [z, index] : order) {
         if (z < 0 && !std::exchange(wasAsked, true) && isTarget())
             return &item;
-        if (QQuickItem* hit = topmostItemAt(*children[index], scenePoint, type))
+        if (QQuickItem* hit = topmostItemAt(*children[index], scenePoint, passing))
             return hit;
     }
     return !wasAsked && isTarget() ? &item : nullptr;
@@ -97,10 +97,10 @@ bool PointerRoute::meets(const PointerRoute& other) const
     });
 }
 
-PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point, PointerType type)
+PointerRoute PointerRoute::find(const QQuickWindow& window, const Point2D& point, const char* passing)
 {
     PointerRoute route;
-    QQuickItem* const top = topmostItemAt(*window.contentItem(), toQt(point), type);
+    QQuickItem* const top = topmostItemAt(*window.contentItem(), toQt(point), passing);
     route._top = top;
     route._isStockControl = top && listenersOf(*top).empty();
     for (QQuickItem* item = top; item; item = item->parentItem()) {

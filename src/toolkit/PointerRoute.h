@@ -15,8 +15,9 @@ public:
     using Stops = std::vector<Stop>;
 
     PointerRoute() = default;
-    // A finger may scroll from items that say so by a property `passesFingers`: they are no obstacle for it.
-    static PointerRoute find(const QQuickWindow& window, const Point2D& point, PointerType type = PointerType::Mouse);
+    // Items in which the property `passing` is true are no obstacle: `passesFingers` lets a finger scroll from there,
+    // `passesWheel` the wheel.
+    static PointerRoute find(const QQuickWindow& window, const Point2D& point, const char* passing = nullptr);
     // True for the first one that ever listens to the item.
     static bool add(QQuickItem& item, PointerListener& listener);
 

@@ -21,6 +21,7 @@ Item {
     // Lies over the page, which is not to hear of what is pressed here.
     component Sheet: Surface {
         property rect place
+        readonly property bool passesWheel: true // it moves with the page, and may come to lie under the mouse
         x: place.x
         y: place.y
         elevation: 2
