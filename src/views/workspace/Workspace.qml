@@ -38,6 +38,7 @@ FocusScope {
     component Fading: FocusScope {
         property bool isWanted: true
         property bool isUsed: false
+        readonly property bool passesWheel: true // it may have faded in under the mouse
         readonly property bool isShown: isWanted && (code.isAwake || isUsed || focus)
 
         width: childrenRect.width
