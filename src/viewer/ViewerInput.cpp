@@ -198,6 +198,7 @@ bool ViewerInput::wheelTurned(const QWheelEvent& event)
 void ViewerInput::pressKey(QKeyEvent& event) const
 {
     constexpr double line = 48;
+    constexpr double far = 1e9;
     constexpr auto others = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier; // with these, keys are commands
     if (event.key() == Qt::Key_Escape && (_viewer.breakOff() || _viewer.selectNone()))
         return;
@@ -212,11 +213,14 @@ void ViewerInput::pressKey(QKeyEvent& event) const
     const auto scroll = [&](const Point2D& way, int screens) {
         const Point2D target = layout->limit(place + way);
         if (!target.equalTo(place, 0.5))
-            layout->goTo(target, true);
-        else if (!event.isAutoRepeat()) // a key that is held stops where the page ends
-            layout->turn(screens);
+            return layout->goTo(target, true);
+        if (event.isAutoRepeat())
+            return; // a key that is held stops where the page ends
+        const int page = layout->currentPage();
+        layout->turn(screens);
+        if (screens == -1 && way.y < 0 && layout->currentPage() != page) // there one reads on, backwards
+            layout->goTo({layout->viewport().minX(), far}, false);
     };
-    constexpr double far = 1e9;
     const int all = static_cast<int>(_viewer.pages().size());
     switch (event.key()) {
     case Qt::Key_PageUp:

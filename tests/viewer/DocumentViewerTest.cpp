@@ -617,6 +617,25 @@ TEST_F(DocumentViewerTest, pageKeysLeadFromPageToPageWhereTheseFit)
     EXPECT_NEAR(viewer.scrollOffset().y, first, 1);
 }
 
+TEST_F(DocumentViewerTest, theWayBackFromTheTopOfAPageLeadsToTheEndOfTheOneBefore)
+{
+    auto& viewer = show(openNew(30));
+    viewer.forceActiveFocus();
+    desk.window.requestActivate();
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    const double end = viewer.layout()->extent().height() - 300;
+    for (const Qt::Key key : {Qt::Key_PageUp, Qt::Key_Up}) {
+        viewer.setCurrentPage(2);
+        viewer.layout()->stop();
+        QTest::keyClick(&desk.window, key);
+        EXPECT_EQ(viewer.currentPage(), 1);
+        EXPECT_NEAR(viewer.scrollOffset().y, end, 1);
+        viewer.setScrollOffset({0, 0});
+        QTest::keyClick(&desk.window, key); // there is none before the first
+        EXPECT_EQ(viewer.scrollOffset().y, 0);
+    }
+}
+
 TEST_F(DocumentViewerTest, pageKeysPassOverNothingBesideASmallerPage)
 {
     auto& viewer = show(openNew(8, [](rudu::PDFDoc& pdf) {

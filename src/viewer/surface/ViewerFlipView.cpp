@@ -1,5 +1,7 @@
 #include <viewer/surface/ViewerFlipView.h>
 
+#include <geometry/Rectangle2D.h>
+
 #include <QGuiApplication>
 #include <QStyleHints>
 
@@ -179,6 +181,7 @@ bool ViewerFlipView::pinched(const PinchStep& step)
 bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
 {
     constexpr int notch = 120;
+    constexpr double far = 1e9;
     auto* screen = selected();
     if (!screen || screen->isSuspended())
         return false;
@@ -202,7 +205,13 @@ bool ViewerFlipView::wheelTurned(const QWheelEvent& event)
     if (std::abs(_wheelBeyondEnd) < notch)
         return true;
     _isSwipeOver = event.phase() == Qt::ScrollUpdate;
-    return turn(std::exchange(_wheelBeyondEnd, 0) > 0 ? 1 : -1, _animatesTurns);
+    const bool goesBack = std::exchange(_wheelBeyondEnd, 0) < 0;
+    if (!turn(goesBack ? -1 : 1, _animatesTurns))
+        return false;
+    screen = selected();
+    if (goesBack && !isSideways) // there one reads on, backwards
+        screen->changeView({screen->view().minX(), far}, screen->zoom(), false);
+    return true;
 }
 
 void ViewerFlipView::geometryChange(const QRectF& now, const QRectF& old)
