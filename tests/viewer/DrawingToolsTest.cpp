@@ -2,6 +2,7 @@
 #include <support/Poppler.h>
 
 #include <document/DataShapes.h>
+#include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
 #include <QQmlEngine>
@@ -511,6 +512,23 @@ TEST_F(WritingToolsTest, textIsSelectedByLettersOrWords)
     drag({90, 54}, {50, 310}); // past the lower edge of the page
     ASSERT_EQ(selectedText.count(), 1);
     EXPECT_EQ(selectedText.at(0)->toString(), "two three four five six");
+}
+
+TEST_F(WritingToolsTest, aBookmarkLeadsToItsLineAlsoOnATurnedPage)
+{
+    const std::pair<int, Point2D> corners[] = {{0, {0, 255}}, {90, {40, 0}}, {180, {400, 235}}};
+    for (const auto& [rotation, corner] : corners) {
+        openText(rotation);
+        take(ToolType::Bookmark);
+        const Point2D letter = viewer.transformPagePointToDocViewPoint({46, 245}, 1);
+        click({letter.x, letter.y});
+        const auto form = std::dynamic_pointer_cast<BookmarkFormViewModel>(modal->current().value());
+        ASSERT_TRUE(form) << rotation;
+        EXPECT_EQ(form->bookmarkTitle(), "one two three");
+        form->commandSubmit.execute();
+        EXPECT_TRUE(waitUntil([&] { return !doc->searchBookmarks(nullptr).empty(); }));
+        EXPECT_LT(doc->searchBookmarks(nullptr).front()->offset().distanceTo(corner), 6) << rotation;
+    }
 }
 
 TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)

@@ -4,6 +4,18 @@
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
+namespace {
+
+// The corner of the view that has that place at its upper edge, also on a turned page.
+Point2D cornerLevelWith(const Rectangle2D& place, const IPdfPage& page)
+{
+    const Matrix2D upright = Matrix2D::createRotation(page.rotation());
+    const double left = page.cropBounds().transform(upright).bounds().minX();
+    return Point2D(left, place.transform(upright).bounds().maxY()).transform(upright.inverse());
+}
+
+} // namespace
+
 void BookmarkTool::onTapped(const DocumentInput& tap)
 {
     if (auto* const modal = tap.viewer().modal())
@@ -19,7 +31,8 @@ Task<> BookmarkTool::add(IAppContext& context, IModalService& modal, DocumentInp
     const auto record = std::make_shared<DataBookmark>();
     record->setIndex(-1); // behind the others
     record->setFitMode(PageFitMode::Zoom);
-    record->setOffset({0, line ? line->bounds().maxY() : tap.pagePoint().y});
+    const Rectangle2D place = line ? line->bounds() : Rectangle2D(tap.pagePoint(), tap.pagePoint());
+    record->setOffset(cornerLevelWith(place, *page->page()));
     record->setScale(page->scale());
 
     const BookmarkFormViewModel::Options options{.submitLabel = "Create Bookmark",
