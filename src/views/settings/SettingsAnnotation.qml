@@ -12,7 +12,7 @@ Column {
     SettingSwitch { width: parent.width; text: "Pressure makes lines wider"; setting: page.viewModel.enablePressureSensitiveInk }
     SettingSwitch {
         width: parent.width
-        text: "The eraser deletes all annotations, not only ink"
+        text: "The eraser also deletes pictures, the pen's other end all annotations"
         setting: page.viewModel.eraserErasesAllAnnotations
     }
 
