@@ -17,6 +17,7 @@ DialogFrame {
             objectName: "import"
             text: dialog.viewModel.importButtonLabel
             primary: true
+            focus: dialog.isOpen
             command: dialog.viewModel.commandImport
             FormSubmit { }
         }
