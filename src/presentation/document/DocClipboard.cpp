@@ -343,4 +343,5 @@ Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
         co_return;
     const auto added = co_await _document.getDataEditor()->addAnnotation(record);
     _document.select({added});
+    showPasted(added->page());
 }
