@@ -243,8 +243,9 @@ void BookmarksViewModel::remove()
 
 Task<> BookmarksViewModel::askAndRemove(Item item)
 {
-    const auto question =
-        QStringLiteral("You're about to delete the bookmark '%1' and its children.\n\nAre you sure?").arg(item->name());
+    const auto question = QStringLiteral("You're about to delete the bookmark '%1' and its children. "
+                                         "This cannot be undone.\n\nAre you sure?")
+                              .arg(item->name());
     if (!co_await _document.notificationsConfirm(QStringLiteral("Deleting bookmark"), question))
         co_return;
     co_await _document.deleteBookmark(item->data);
