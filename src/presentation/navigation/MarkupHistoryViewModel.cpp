@@ -245,6 +245,8 @@ void MarkupHistoryViewModel::select(const Item& item)
 Task<> MarkupHistoryViewModel::openFilter()
 {
     const auto self = sharedFrom(this);
+    if (!_filter.isDateEnabled)
+        _filter.endDate = MarkupFilter().endDate; // a document may be open for days
     const auto form = makeShared<MarkupFilterFormViewModel>(authors(), _filter);
     const auto changes = form->filterChanged.subscribe([this](const MarkupFilter& filter) { setFilter(filter); });
     try {
