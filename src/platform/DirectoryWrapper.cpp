@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <filesystem>
+#include <QCollator>
 #include <QDir>
 #include <QRegularExpression>
 #include <QScopeGuard>
@@ -268,9 +269,15 @@ std::vector<std::shared_ptr<IDirectoryItem>> itemsOf(
             return file.fileName().endsWith(extension, Qt::CaseInsensitive);
         });
     };
+    QFileInfoList entries = directory.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot);
+    QCollator names;
+    names.setCaseSensitivity(Qt::CaseInsensitive);
+    names.setNumericMode(true); // "Lecture 2" before "Lecture 10"
+    std::ranges::sort(entries, [&](const QFileInfo& a, const QFileInfo& b) {
+        return a.isDir() == b.isDir() ? names.compare(a.fileName(), b.fileName()) < 0 : a.isDir();
+    });
     std::vector<std::shared_ptr<IDirectoryItem>> items;
-    constexpr auto order = QDir::DirsFirst | QDir::Name | QDir::IgnoreCase | QDir::LocaleAware;
-    for (const auto& item : directory.entryInfoList(QDir::AllEntries | QDir::NoDotAndDotDot, order)) {
+    for (const auto& item : std::as_const(entries)) {
         if (item.isDir())
             items.push_back(makeShared<DirectoryWrapper>(item.filePath(), storageType));
         else if (item.isFile() && isWanted(item))
