@@ -18,7 +18,7 @@ Column {
     SettingSwitch { width: parent.width; text: "Page number"; setting: page.viewModel.displayPageIndicator }
     SettingSwitch { width: parent.width; text: "Zoom"; setting: page.viewModel.displayZoom }
     SettingSwitch { width: parent.width; text: "Back button"; setting: page.viewModel.displayNavigationHistory }
-    SettingSwitch { width: parent.width; text: "Keep the menu's panel open"; setting: page.viewModel.isMainMenuPinned }
+    SettingSwitch { width: parent.width; text: "Keep pages clear of the menu"; setting: page.viewModel.isMainMenuPinned }
 
     SettingHeading { text: "Favorite tools" }
     SettingChoice { width: parent.width; text: "Side"; options: page.viewModel.toolboxSides }
