@@ -71,12 +71,14 @@ void RadialHudCode::follow()
 {
     if (!_viewModel || !_viewModel->presentation().radial)
         return;
-    _toolChanged.reset();
     if (!_document) {
+        _toolChanged.reset();
         for (const HudItem kind : {Opacity, Thickness, GridOverlay})
             disable(kind);
         return;
     }
+    if (!_entries.empty())
+        return; // another document: the wheel stays with what it was given to
     const auto& currentTool = _viewModel->presentation().context.tools().currentTool();
     _toolChanged = currentTool.attachAndNotify([this](auto*, const auto&, const auto& tool) { onToolChanged(tool); });
     enable(GridOverlay, false);
