@@ -139,14 +139,20 @@ void ItemGrid::clear()
 
 void ItemGrid::keyPressEvent(QKeyEvent* event)
 {
-    const int steps[][2] = {{Qt::Key_Left, -1}, {Qt::Key_Right, 1}, {Qt::Key_Up, -_columns}, {Qt::Key_Down, _columns}};
-    const auto* const step = std::ranges::find(steps, event->key(), [](const auto& row) { return row[0]; });
     const auto focused =
         std::ranges::find_if(_cells, [](const Cell& cell) { return cell.place.isValid() && cell.shown->hasFocus(); });
-    const bool isAsking = event->key() == Qt::Key_Menu || event->keyCombination() == (Qt::SHIFT | Qt::Key_F10);
-    if (isAsking && focused != _cells.end())
-        return asked(focused->place.row());
-    const int next = step == std::end(steps) || focused == _cells.end() ? -1 : focused->place.row() + (*step)[1];
+    if (focused == _cells.end())
+        return event->ignore();
+    const int from = focused->place.row();
+    if (event->key() == Qt::Key_Menu || event->keyCombination() == (Qt::SHIFT | Qt::Key_F10))
+        return asked(from);
+    const int last = count() - 1;
+    const int screen = std::max(1, static_cast<int>(_sight / _itemHeight)) * _columns;
+    const int ways[][2] = {{Qt::Key_Left, from - 1}, {Qt::Key_Right, from + 1}, {Qt::Key_Up, from - _columns},
+        {Qt::Key_Down, from + _columns}, {Qt::Key_PageUp, std::max(0, from - screen)},
+        {Qt::Key_PageDown, std::min(last, from + screen)}, {Qt::Key_Home, 0}, {Qt::Key_End, last}};
+    const auto* const way = std::ranges::find(ways, event->key(), [](const auto& row) { return row[0]; });
+    const int next = way == std::end(ways) ? -1 : (*way)[1];
     if (next < 0 || next >= count())
         return event->ignore();
     _beginning = QPersistentModelIndex();
