@@ -118,12 +118,12 @@ std::pair<Angle, Polygon2D> PdfRuduMarkupBase::turnedBox(const Matrix2D& transfo
     return {Angle::fromLine(quad.points()[0], quad.points()[1]), quad};
 }
 
-bool PdfRuduMarkupBase::isSlantedBy(const Matrix2D& transformation) const
+bool PdfRuduMarkupBase::isSlanted(const Polygon2D& box)
 {
-    const auto corners = turnedBox(transformation).second.points();
+    const auto& corners = box.points();
     const Point2D width = corners[1] - corners[0];
     const Point2D height = corners[3] - corners[0];
-    return !transformation.isIdentity() && std::abs(width.dot(height)) > 1e-4 * width.length() * height.length();
+    return std::abs(width.dot(height)) > 1e-4 * width.length() * height.length();
 }
 
 bool PdfRuduMarkupBase::isPicture() const

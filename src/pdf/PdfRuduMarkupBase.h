@@ -55,8 +55,8 @@ protected:
     static Matrix2D placementIn(const AnnotationValues& values);
     // The box of the drawing on the page, and how far it is turned.
     std::pair<Angle, Polygon2D> turnedBox(const Matrix2D& transformation) const;
-    // Whether the transformation makes something else of the box than a turned rectangle.
-    bool isSlantedBy(const Matrix2D& transformation) const;
+    // Whether such a box is something else than a turned rectangle.
+    static bool isSlanted(const Polygon2D& box);
     bool isPicture() const;
 
 private:

@@ -74,6 +74,21 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduShapeBase::restyle(
     return previous;
 }
 
+template <class TShape>
+DataAppearance::Ptr PdfRuduShapeBase::buildBox(const TShape& shape, const Matrix2D& transformation) const
+{
+    const auto [rotation, box] = turnedBox(transformation);
+    if (!isSlanted(box))
+        return DataAppearance::from(shape, rotation, box);
+    if (!transformation.isIdentity())
+        return nullptr;
+    // Slanted before, together with others: it stays so, whatever color it gets.
+    const auto present = appearance();
+    auto drawing = DataAppearance::from(shape, {}, present->bounds().toPolygon());
+    drawing->setMatrix(present->matrix());
+    return drawing;
+}
+
 bool PdfRuduRectangle::hitTest(const Point2D& pagePoint) const
 {
     return bounds().contains(pagePoint) && !isInHole(pagePoint);
@@ -103,10 +118,7 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduRectangle::edit(const IAnnotEditArgs& arg
 
 DataAppearance::Ptr PdfRuduRectangle::buildAppearance(const Matrix2D& transformation)
 {
-    if (isPicture() || isSlantedBy(transformation))
-        return nullptr;
-    const auto [rotation, quad] = turnedBox(transformation);
-    return DataAppearance::from(*this, rotation, quad);
+    return isPicture() ? nullptr : buildBox(*this, transformation);
 }
 
 std::shared_ptr<IAnnotEditArgs> PdfRuduEllipse::edit(const IAnnotEditArgs& args)
@@ -116,10 +128,7 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduEllipse::edit(const IAnnotEditArgs& args)
 
 DataAppearance::Ptr PdfRuduEllipse::buildAppearance(const Matrix2D& transformation)
 {
-    if (isSlantedBy(transformation))
-        return nullptr;
-    const auto [rotation, quad] = turnedBox(transformation);
-    return DataAppearance::from(*this, rotation, quad);
+    return buildBox(*this, transformation);
 }
 
 struct PdfRuduLine::Values : ShapeValues {

@@ -21,6 +21,8 @@ protected:
     // `previous` takes what the new values replace.
     std::shared_ptr<IAnnotEditArgs> restyle(
         std::shared_ptr<StrokeEditArgs> previous, const IAnnotEditArgs& args, double tolerance = 0.001);
+    // The drawing of a shape that fills its box.
+    template <class TShape> DataAppearance::Ptr buildBox(const TShape& shape, const Matrix2D& transformation) const;
 };
 
 class PdfRuduRectangle : public PdfRuduShapeBase, public virtual IPdfRectangle {

@@ -158,9 +158,9 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduFreeText::edit(const IAnnotEditArgs& args
 
 DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformation)
 {
-    if (isSlantedBy(transformation) || isOnlyDrawn())
-        return nullptr;
     const auto [rotation, quad] = turnedBox(transformation);
+    if ((isSlanted(quad) && !transformation.isIdentity()) || isOnlyDrawn())
+        return nullptr;
     const Point2D center = quad.bounds().center();
     const auto look = values<Values>();
     const auto boxIn = [&](const Rectangle2D& whole) {

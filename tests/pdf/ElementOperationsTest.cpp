@@ -436,13 +436,19 @@ TEST_F(ElementOperationsTest, everyHistoryLeadsBackToItsBeginning)
         return [this, element, matrix] { _document->transformElements({element}, matrix.inverse()); };
     };
     const auto restyle = [&](const AnnotationPtr& annotation) -> std::function<void()> {
-        const auto line = std::dynamic_pointer_cast<IPdfLine>(annotation);
-        const auto polygon = std::dynamic_pointer_cast<IPdfPolygon>(annotation);
         const auto ink = std::dynamic_pointer_cast<IPdfPath>(annotation);
         std::shared_ptr<const IAnnotEditArgs> args;
         const auto color = ColorComponents(quint8(pick(256)), 0, 0);
-        if (line || polygon) {
-            const auto edit = line ? std::shared_ptr<StrokeEditArgs>(createEditArgs(*line)) : createEditArgs(*polygon);
+        std::shared_ptr<StrokeEditArgs> edit;
+        if (const auto line = std::dynamic_pointer_cast<IPdfLine>(annotation))
+            edit = createEditArgs(*line);
+        else if (const auto polygon = std::dynamic_pointer_cast<IPdfPolygon>(annotation))
+            edit = createEditArgs(*polygon);
+        else if (const auto rectangle = std::dynamic_pointer_cast<IPdfRectangle>(annotation))
+            edit = createEditArgs(*rectangle);
+        else if (const auto ellipse = std::dynamic_pointer_cast<IPdfEllipse>(annotation))
+            edit = createEditArgs(*ellipse);
+        if (edit) {
             edit->color = color;
             edit->thickness = 1 + pick(9);
             args = edit;
