@@ -122,8 +122,10 @@ Task<> DocVM::onInitialize()
     follow(_context.settings().defaultDocLayoutMode, "defaultView");
     follow(_context.settings().defaultPageViewMode, "defaultView");
     _subscriptions.push_back(overlayModes.propertyChanged.subscribe([this](const QString& name) {
-        if (name == u"index")
-            notify({"selectedOverlayMode"});
+        if (name != u"index")
+            return;
+        _isCacheStale = true;
+        notify({"selectedOverlayMode"});
     }));
     const auto updateBookmarks = [this](const auto&...) {
         if (_bookmarksVM->isActive())
@@ -203,6 +205,7 @@ Task<bool> DocVM::loadCachedViewSettings()
         _pageFitMode = knownOr(PageFitMode::FitPage, json[u"PageFitMode"]);
         _isNightMode = json[u"IsNightMode"].toBool(false);
         _includeAnnotations = json[u"AreAnnotationsVisible"].toBool(true);
+        overlayModes.set(knownOr(PageOverlayMode::None, json[u"OverlayMode"]));
         co_return true;
     } catch (...) {
         co_return false;
@@ -236,7 +239,8 @@ Task<> DocVM::saveCachedViewSettings()
         const QJsonObject json{{"CurrentPage", _currentPage}, {"Scale", _scale}, {"HorizontalOffset", _scrollOffset.x},
             {"VerticalOffset", _scrollOffset.y}, {"DocLayoutMode", static_cast<int>(_docLayoutMode)},
             {"PageFitMode", static_cast<int>(_pageFitMode)}, {"IsNightMode", _isNightMode},
-            {"AreAnnotationsVisible", _includeAnnotations}, {"IsFitted", _isFitted}};
+            {"AreAnnotationsVisible", _includeAnnotations}, {"IsFitted", _isFitted},
+            {"OverlayMode", static_cast<int>(selectedOverlayMode())}};
         const auto file = co_await directory->createFile(cacheFilename, CollisionOption::OpenIfExists);
         co_await file->writeText(QString::fromUtf8(QJsonDocument(json).toJson()));
     } catch (...) {
