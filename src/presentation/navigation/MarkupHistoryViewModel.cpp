@@ -284,7 +284,7 @@ std::set<quint32> MarkupHistoryViewModel::extractPagesFromFilter(const QString& 
         quint32 end = 0;
         for (const QString& text : range.split(u'-')) {
             bool isNumber = false;
-            const quint32 number = text.trimmed().toUInt(&isNumber);
+            const quint32 number = QLocale().toUInt(text.trimmed(), &isNumber);
             if (!isNumber)
                 continue;
             start = start == 0 ? number : std::min(start, number);
