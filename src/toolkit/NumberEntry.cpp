@@ -1,7 +1,6 @@
 #include <toolkit/NumberEntry.h>
 
 #include <cmath>
-#include <optional>
 #include <QLocale>
 
 namespace {
@@ -54,7 +53,7 @@ QString NumberEntry::step(const QString& text, int by)
 
 QString NumberEntry::commit(const QString& text)
 {
-    const auto number = parse(withoutSpaces(text), false);
+    const auto number = read(text);
     if (!number)
         return print(value);
     if (*number < from || *number > to)
@@ -69,6 +68,11 @@ QString NumberEntry::print(double number)
     QLocale locale;
     locale.setNumberOptions(QLocale::OmitGroupSeparator);
     return locale.toString(number, 'f', QLocale::FloatingPointShortest);
+}
+
+std::optional<double> NumberEntry::read(const QString& text)
+{
+    return parse(withoutSpaces(text), false);
 }
 
 QString NumberEntry::take(double number)

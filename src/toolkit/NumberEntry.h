@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
@@ -26,6 +27,7 @@ public:
     Q_INVOKABLE QString commit(const QString& text);
 
     Q_INVOKABLE static QString print(double number);
+    static std::optional<double> read(const QString& text); // also with a fraction
 
     Q_SIGNAL void boundsChanged();
     Q_SIGNAL void edited(double number);

@@ -6,6 +6,7 @@
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <radial/ToolSizes.h>
+#include <toolkit/NumberEntry.h>
 
 #include <QLocale>
 #include <QQuickWindow>
@@ -265,11 +266,10 @@ void RadialMenuCode::endTyping()
 void RadialMenuCode::type(RadialButton* button, const QString& text) noexcept
 {
     runGuarded([&] {
-        bool isNumber = false;
-        const float typed = QLocale().toFloat(text.trimmed(), &isNumber);
+        const auto typed = NumberEntry::read(text);
         const auto& tool = _currentTool; // not taken in hand: the box may be left for another tool
-        if (tool && isNumber && std::isfinite(typed) && text != button->tip())
-            tool->thickness.set(std::clamp(typed, sizesOf(*tool).least, sizesOf(*tool).most));
+        if (tool && typed && text != button->tip())
+            tool->thickness.set(float(std::clamp<double>(*typed, sizesOf(*tool).least, sizesOf(*tool).most)));
         Q_EMIT button->tipChanged();
     });
 }
