@@ -138,7 +138,7 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         {stack(), {300, 80}, 1, PageFitMode::FitPage, 0.1, 0}, // below what one can zoom to
         {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // cut, not rounded
         {grid(0), {602, 500}, 3, PageFitMode::FitWidth, 0.49958, 402.1619},
-        {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.5, 0}, // the cover has its row for itself
+        {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.49792, 0}, // as large as the pages of the next row
     };
     for (const auto& [layout, view, page, mode, scale, offsetY] : cases) {
         const auto pages = createPages(std::vector<PaperSize>(6, {600, 800}));

@@ -370,8 +370,13 @@ DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     for (const int index : row)
         bounds = bounds.unite(_pages[index]->screenBounds());
 
+    // Whoever reads on from the cover wants to see both pages of the next row.
+    double rowWidth = bounds.width();
+    if (pageIndex == 0 && row.size() == 1 && _pages.size() > 2 && findPageIndicesInRow(1).size() > 1)
+        rowWidth = std::max(rowWidth, _pages[1]->screenBounds().unite(_pages[2]->screenBounds()).width());
+
     const double width = viewport.width() - _scroller.margin();
-    const double toWidth = width / bounds.width();
+    const double toWidth = width / rowWidth;
     const double toHeight = viewport.height() / bounds.height();
     const auto scaleFor = [&] {
         switch (mode) {
