@@ -22,5 +22,5 @@ Column {
 
     SettingHeading { text: "Favorite tools" }
     SettingChoice { width: parent.width; text: "Side"; options: page.viewModel.toolboxSides }
-    SettingChoice { width: parent.width; text: "When a document is opened"; options: page.viewModel.toolboxStates }
+    SettingChoice { width: parent.width; text: "When a document is shown"; options: page.viewModel.toolboxStates }
 }
