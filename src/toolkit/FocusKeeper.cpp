@@ -16,15 +16,31 @@ FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 
 bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
 {
-    // Behind a dialog of the desktop, Qt withholds the keys from the window, but not from its shortcuts.
-    if (event->type() == QEvent::Shortcut) {
-        const bool isWithheld = QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
-        if (!isWithheld)
+    switch (event->type()) {
+    case QEvent::ShortcutOverride: // comes before each press
+        noticeKey(static_cast<const QKeyEvent&>(*event));
+        return false;
+    case QEvent::Shortcut: {
+        // Behind a dialog of the desktop, Qt withholds the keys from the window, but not from its shortcuts.
+        const bool isBehind = QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
+        const bool isSpent = _heldKey && (_heldKey == _spentKey || !watched->property("autoRepeat").toBool());
+        if (!isBehind && !isSpent)
             finishWord();
-        return isWithheld;
+        return isBehind || isSpent;
     }
-    if (event->type() == QEvent::InputMethod)
+    case QEvent::InputMethod:
         return isRepeated(static_cast<const QInputMethodEvent&>(*event));
+    case QEvent::KeyRelease:
+        _releasedKey = static_cast<const QKeyEvent&>(*event).nativeScanCode();
+        _releaseTime = static_cast<const QKeyEvent&>(*event).timestamp();
+        [[fallthrough]];
+    case QEvent::KeyPress:
+        if (_spentKey && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
+            return true;
+        break;
+    default:
+        break;
+    }
     if (watched != &_window)
         return false;
     switch (event->type()) {
@@ -43,6 +59,24 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     default:
         return false;
     }
+}
+
+// A key that is held comes again and again, on X11 often as a release and a new press in the same millisecond. It goes
+// on writing, but neither presses a button twice, nor answers the question or fills the field that it has led to.
+void FocusKeeper::noticeKey(const QKeyEvent& press)
+{
+    constexpr std::array decisive{Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space, Qt::Key_Escape, Qt::Key_Delete};
+    const quint32 key = press.nativeScanCode(); // a keyboard on the screen has none
+    const bool isBack = key == _releasedKey && press.timestamp() == _releaseTime && _releaseTime != 0;
+    _heldKey = press.isAutoRepeat() || isBack ? key : 0;
+    if (std::ranges::find(decisive, press.key()) == decisive.end())
+        return;
+    auto* const target = QGuiApplication::focusObject();
+    if (!_heldKey)
+        _keyTarget = target;
+    const bool goesOn = target && target == _keyTarget
+        && (QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool() || target->property("autoRepeat").toBool());
+    _spentKey = goesOn ? 0 : _heldKey;
 }
 
 // A keyboard on the screen, or an input method, keeps a word to itself until it is finished. Whoever saves or closes

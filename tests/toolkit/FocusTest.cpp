@@ -4,6 +4,7 @@
 #include <toolkit/ViewTags.h>
 
 #include <qpa/qplatforminputcontext.h>
+#include <qpa/qwindowsysteminterface.h>
 #include <QtGui/private/qinputmethod_p.h>
 
 namespace {
@@ -27,6 +28,7 @@ protected:
 
 using ShortcutTest = MarkupDesk;
 using ComposingTest = MarkupDesk;
+using HeldKeyTest = MarkupDesk;
 
 // Keeps a word to itself until it is told to finish it, as keyboards on the screen do. Each has its own way.
 class Composer : public QPlatformInputContext {
@@ -159,4 +161,66 @@ TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
         EXPECT_EQ(press(), 1);
     }
     EXPECT_EQ(press(), 2);
+}
+
+// Qt tells of a held key in two ways: as one that repeats, or (X11) as one that is let go and pressed in no time.
+TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
+{
+    const FocusKeeper keeper(desk.window);
+    show(R"(Row {
+        id: page
+        property string done
+        function add(what) { done += what }
+        PushButton { objectName: "button"; text: "Button"; onClicked: page.add("b") }
+        PushButton { objectName: "repeating"; text: "More"; autoRepeat: true; onClicked: page.add("m") }
+        PushButton { objectName: "asking"; text: "Close"; onClicked: { page.add("?"); answer.forceActiveFocus() } }
+        PushButton { id: answer; text: "Yes"; onClicked: page.add("!") }
+        PushButton { objectName: "leading"; text: "Open"; onClicked: note.forceActiveFocus() }
+        TextBox { id: note; objectName: "note"; onTextChanged: page.add(text === "" ? "" : "t") }
+        Shortcut { sequence: "Ctrl+W"; autoRepeat: false; onActivated: page.add("w") }
+        Shortcut { sequence: "Ctrl+Z"; onActivated: page.add("z") }
+        Shortcut { sequence: "Escape"; onActivated: page.add("e") }
+    })");
+    desk.window.requestActivate();
+
+    struct Case {
+        const char* target;
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        const char* done;
+    };
+    constexpr Case cases[] = {
+        {"button", Qt::Key_Space, Qt::NoModifier, "b"},
+        {"repeating", Qt::Key_Space, Qt::NoModifier, "mmmm"},
+        {"asking", Qt::Key_Space, Qt::NoModifier, "?"},
+        {"asking", Qt::Key_Return, Qt::NoModifier, "?"},
+        {"leading", Qt::Key_Space, Qt::NoModifier, ""},
+        {"note", Qt::Key_Space, Qt::NoModifier, "tttt"},
+        {"button", Qt::Key_W, Qt::ControlModifier, "w"},
+        {"button", Qt::Key_Z, Qt::ControlModifier, "zzzz"},
+        {"button", Qt::Key_Escape, Qt::NoModifier, "e"},
+    };
+    ulong time = 1000;
+    for (const auto& [target, key, modifiers, done] : cases)
+        for (const bool isTold : {true, false}) {
+            const auto send = [&](QEvent::Type type, bool isRepeated) {
+                QWindowSystemInterface::handleExtendedKeyEvent(&desk.window, time, type, key, modifiers, 30 + key % 90,
+                    0, 0, key == Qt::Key_Space ? " " : "", isTold && isRepeated);
+                QCoreApplication::processEvents();
+            };
+            item("note").setProperty("text", "");
+            view->setProperty("done", "");
+            item(target).forceActiveFocus();
+            send(QEvent::KeyPress, false);
+            for (int i = 0; i < 3; ++i) {
+                time += 40;
+                send(QEvent::KeyRelease, true);
+                send(QEvent::KeyPress, true);
+            }
+            time += 40;
+            send(QEvent::KeyRelease, false);
+            EXPECT_EQ(view->property("done").toString().toStdString(), done)
+                << target << key << (isTold ? " told" : "");
+            time += 1000;
+        }
 }

@@ -20,6 +20,7 @@ FocusScope {
     DocumentViewer {
         id: pages
         objectName: "viewer"
+        readonly property bool autoRepeat: true // a space bar that is held turns page after page
         anchors { fill: parent; leftMargin: -pages.margin } // reaches below what lies beside this view
         focus: true
         enabled: !locked.active

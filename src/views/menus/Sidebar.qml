@@ -12,7 +12,7 @@ Item {
     readonly property int buttonHeight: Math.min(48, (height - 35) / 8) // lower in low windows: they would cover each other
 
     SidebarCode { id: code }
-    Shortcut { sequence: "F11"; onActivated: code.toggleFullscreen(fullscreen.Window.window) }
+    Shortcut { sequence: "F11"; autoRepeat: false; onActivated: code.toggleFullscreen(fullscreen.Window.window) }
 
     // qmllint disable unqualified
     component RailButton: IconButton {

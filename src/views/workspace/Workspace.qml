@@ -51,6 +51,7 @@ FocusScope {
     component Key: Shortcut {
         required property Command command
         enabled: !screen.viewModel.dialogVM
+        autoRepeat: false // Ctrl+W would close one document after the other
         onActivated: command.execute()
     }
     component DocumentKey: Key { enabled: screen.isDocumentFree } // never act on a document that nobody sees
@@ -245,12 +246,12 @@ FocusScope {
 
     ModalDialog { anchors.fill: parent; workspace: screen.viewModel }
 
-    Key { sequence: "Ctrl+Shift+Tab"; command: screen.viewModel.commandPreviousDocument }
-    Key { sequence: "Ctrl+Tab"; command: screen.viewModel.commandNextDocument }
-    DocumentKey { sequence: "Alt+Right"; command: screen.viewModel.commandPageHistoryForward }
-    DocumentKey { sequence: "Alt+Left"; command: screen.viewModel.commandPageHistoryBack }
-    EditKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; command: screen.viewModel.commandRedo }
-    EditKey { sequence: "Ctrl+Z"; command: screen.viewModel.commandUndo }
+    Key { sequence: "Ctrl+Shift+Tab"; autoRepeat: true; command: screen.viewModel.commandPreviousDocument }
+    Key { sequence: "Ctrl+Tab"; autoRepeat: true; command: screen.viewModel.commandNextDocument }
+    DocumentKey { sequence: "Alt+Right"; autoRepeat: true; command: screen.viewModel.commandPageHistoryForward }
+    DocumentKey { sequence: "Alt+Left"; autoRepeat: true; command: screen.viewModel.commandPageHistoryBack }
+    EditKey { sequences: ["Ctrl+Y", "Ctrl+Shift+Z"]; autoRepeat: true; command: screen.viewModel.commandRedo }
+    EditKey { sequence: "Ctrl+Z"; autoRepeat: true; command: screen.viewModel.commandUndo }
     DocumentKey { sequence: "Ctrl+Shift+W"; command: screen.viewModel.commandCloseAllDocuments }
     DocumentKey { sequence: "Ctrl+W"; command: screen.viewModel.commandCloseDocument }
     DocumentKey { sequence: "Ctrl+Shift+S"; command: screen.viewModel.commandSaveAs }
