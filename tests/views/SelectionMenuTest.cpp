@@ -94,6 +94,27 @@ TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)
     EXPECT_FALSE(item("bar").isVisible());
 }
 
+TEST_F(SelectionMenuTest, aTapOnTheSelectionBringsTheMenuBackWhateverTheTool)
+{
+    const auto record = [&](double x) {
+        return DataRectangle::createNew(
+            document->getPage(1), {x, 450, x + 50, 500}, 3, ColorPalette::blue, ColorPalette::red);
+    };
+    const std::vector<std::shared_ptr<IPdfElement>> drawings{add(record(250)), add(record(350))};
+    auto& selected = workspace->documentVM()->selectedElements;
+    selected.addRange(drawings);
+    for (const ToolType tool : {ToolType::GroupSelect, ToolType::TextInsert, ToolType::ShapeRectangle}) {
+        context().tools().selectTool(tool);
+        ASSERT_TRUE(waitUntil([&] { return item("bar").isVisible(); }));
+        dialogs->answers = {false};
+        press("flatten");
+        ASSERT_TRUE(waitUntil([&] { return !item("bar").isVisible(); }));
+        tap(place({325, 475})); // between them
+        EXPECT_TRUE(waitUntil([&] { return item("bar").isVisible(); })) << static_cast<int>(tool);
+        EXPECT_EQ(selected.items(), drawings);
+    }
+}
+
 TEST_F(SelectionMenuTest, aKeySelectsTheTextOfThePage)
 {
     open("letter.pdf", textPdf({"Dear neighbour", "Yours"}));

@@ -252,6 +252,11 @@ void DocumentViewerSelectionHelper::showFrame()
             _dropPage.reset();
             updateVisual();
         }));
+        // Selects it anew, which brings its menu back. Most tools keep a tap from the selector.
+        _frameEvents.push_back(_frame->tappedAgain.subscribe([this] {
+            if (hasSelection())
+                _annotations.replace(0, _annotations.at(0));
+        }));
     }
     _outline.reset();
     _textGrips.reset();

@@ -208,6 +208,15 @@ void SelectionVisual::abandon()
     abandoned();
 }
 
+bool SelectionVisual::tapped(const PointerSample& tap)
+{
+    if (isBusy())
+        return true; // a small correction
+    if (partFor(tap).kind != Part::None)
+        tappedAgain();
+    return false;
+}
+
 // What the markup shows
 
 QRectF SelectionVisual::frame() const

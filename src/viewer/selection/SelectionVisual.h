@@ -46,6 +46,8 @@ public:
     Event<const std::vector<Point2D>&> verticesChanged;
     // A gesture was broken off, or came to nothing.
     Event<> abandoned;
+    // By a pointer that would have moved it. The tool and the selector hear of it, too.
+    Event<> tappedAgain;
 
     double pixel() const { return _pixel; }
     QRectF frame() const;
@@ -76,7 +78,7 @@ private:
 
     bool pointerPressed(const PointerSample& press) override;
     void pointerHovered(const PointerSample& sample) override;
-    bool tapped(const PointerSample&) override { return isBusy(); } // a small correction
+    bool tapped(const PointerSample& tap) override;
     bool doubleTapped(const PointerSample&) override { return true; } // it was not meant for the page
 
     Rectangle2D bounds() const { return {0, 0, width(), height()}; }
