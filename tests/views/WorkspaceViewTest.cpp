@@ -9,6 +9,7 @@
 #include <engine/PDFDoc.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
 #include <QMimeData>
+#include <QStyleHints>
 #include <support/Qpdf.h>
 #include <support/TextPdf.h>
 
@@ -389,6 +390,27 @@ TEST_F(WorkspaceViewTest, theArrowKeysLeadAroundTheTools)
     for (const Qt::Key pressed : {Qt::Key_Right, Qt::Key_Right, Qt::Key_Return})
         key(pressed); // from 6, at the top, to 7
     EXPECT_EQ(tool.value()->thickness.value(), 7);
+}
+
+TEST_F(WorkspaceViewTest, aHandThatRestsOnTheToolsPressesNone)
+{
+    open(1);
+    const auto before = context().tools().currentTool().value();
+    const auto hold = [&](const QPointF& fromCentre, bool isFinger) {
+        const QPointF place = item("radialMenu").mapToScene(QPointF(162, 162) + fromCentre);
+        isFinger ? desk().fingerDown(1, place.toPoint()) : desk().mouseDown(place);
+        QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 100);
+        isFinger ? desk().fingerUp(1, place.toPoint()) : desk().mouseUp(place);
+    };
+    for (const QPointF part :
+        {QPointF(-57, -57), QPointF(0, -145), QPointF(0, 0)}) { // the eraser, the ring, the middle
+        hold(part, true);
+        EXPECT_EQ(context().tools().currentTool().value(), before);
+        EXPECT_TRUE(item("disc").isEnabled());
+        EXPECT_TRUE(item("expand270").isVisible()) << "another page was opened";
+    }
+    hold({0, 0}, false); // but a slow mouse does
+    EXPECT_FALSE(item("disc").isEnabled());
 }
 
 TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)

@@ -27,17 +27,11 @@ RadialPart {
         outer: 126
         color: Theme.discHover
     }
-    MouseArea {
+    RadialTouch {
         id: area
         anchors.fill: parent
-        hoverEnabled: true
         containmentMask: sector
-        property bool isByFinger: false
-        onPressed: press => {
-            isByFinger = press.source === Qt.MouseEventSynthesizedByQt
-            control.pressed()
-        }
-        onPressAndHold: press => press.accepted = isByFinger // it is a hand that rests, and no click follows
+        onPressed: control.pressed()
         onClicked: control.clicked()
         onDoubleClicked: control.clickedAgain() // all that comes of a finger's second quick tap
     }

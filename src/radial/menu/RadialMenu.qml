@@ -206,13 +206,12 @@ FlickAndBounce {
             iconSize: 16
             value: code.toolColor.a > 0 ? code.toolColor : Theme.disc
         }
-        MouseArea {
+        RadialTouch {
             id: area
             anchors.centerIn: parent
             width: 60
             height: 60
             containmentMask: reach
-            hoverEnabled: true
             onClicked: centre.clicked()
             onDoubleClicked: code.canGoBack && centre.clicked() // never opens and closes at once
             RadialSector { id: reach; anchors.fill: parent; visible: false; outer: 30 } // with what the hand holds
