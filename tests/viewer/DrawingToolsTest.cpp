@@ -644,7 +644,19 @@ TEST_F(WritingToolsTest, aTextThatReachesTheFootOfThePageMovesUp)
         EXPECT_NEAR(text->bounds().height(), 88, 0.1); // four lines
         EXPECT_TRUE(text->page()->cropBounds().contains(text->bounds(), 0.01))
             << text->bounds().toString().toStdString();
+        EXPECT_TRUE(context.notices.isEmpty());
     }
+}
+
+TEST_F(WritingToolsTest, whoTypesMoreThanThePageHasRoomForIsTold)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 240}, {220, 270});
+    type("a\rb\rc\rd\re\rf\rg\rh\ri\rj\rk\rl\rm\rn\ro"); // 330 high on a page of 400 x 300
+    await(doc->openEditors.finish());
+    EXPECT_EQ(context.notices.size(), 1);
 }
 
 TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)

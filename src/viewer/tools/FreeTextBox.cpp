@@ -128,7 +128,8 @@ Task<> FreeTextBox::write()
         const DataEditor::Elements elements{_stored};
         co_await _document->deleteElements(elements);
     }
-    const bool isCut = _stored && !_isDiscarded && _item->childrenRect().height() > mostHeight();
+    const auto page = DocumentViewerPage::decomposePageRegion(_page->page()->cropBounds(), textRotation(*_page)).first;
+    const bool isCut = _stored && !_isDiscarded && _item->property("textHeight").toDouble() > page.height();
     close();
     _document->openEditors.drop(*this);
     if (isCut && _viewer && _viewer->context())

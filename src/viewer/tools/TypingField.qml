@@ -8,6 +8,7 @@ FocusScope {
     id: field
 
     required property FreeTextBox box
+    readonly property real textHeight: area.contentHeight
     readonly property color ink: Qt.alpha(box.tool.color.value, box.tool.opacity.value)
     readonly property color shownInk: box.isNightMode ? Qt.rgba(1 - ink.r, 1 - ink.g, 1 - ink.b, ink.a) : ink
 
