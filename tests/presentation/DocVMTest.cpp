@@ -330,6 +330,29 @@ TEST_F(DocVMTest, whatIsPastedHidesNeitherItsSourceNorAnotherCopy)
     }
 }
 
+TEST_F(DocVMTest, afterALookAtAnotherDocumentACopyLiesBesideItsSourceAndWhatWasCutWhereItWas)
+{
+    const Rectangle2D place(100, 100, 200, 150);
+    const auto record = std::make_shared<DataRectangle>();
+    record->setBounds(place);
+    for (const bool isCut : {false, true}) {
+        const auto document = createDocument(1);
+        auto& view = show(document);
+        record->setPage(view.getPage(1));
+        view.selectElements({await(view.getDataEditor()->addAnnotation(record))});
+        if (isCut)
+            view.cutSelectedElements();
+        else
+            view.addSelectedElementsToCopyBuffer();
+        ASSERT_TRUE(waitUntil([&] { return annotations(view).empty() == isCut; }));
+        show(1);
+        auto& again = show(document);
+        again.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitUntil([&] { return again.selectedElements.count() == 1; }));
+        EXPECT_EQ(again.selectedElements.at(0)->bounds(), isCut ? place : place + Point2D(10, -10));
+    }
+}
+
 namespace {
 
 class SlowFile : public FileWrapper {
