@@ -12,7 +12,7 @@ Column {
     SettingSwitch { width: parent.width; text: "Pressure makes lines wider"; setting: page.viewModel.enablePressureSensitiveInk }
     SettingSwitch {
         width: parent.width
-        text: "The eraser also deletes pictures, the pen's other end also shapes and texts"
+        text: "Erase pictures, too; with the pen's other end also shapes and texts"
         setting: page.viewModel.eraserErasesAllAnnotations
     }
 
