@@ -96,7 +96,8 @@ Task<PdfRuduDocument::Ptr> PdfRuduDocument::open(
         engine->disbelieveGrowth();
     // Written anew it would open faster, but a signature ends then.
     const bool isSlow = !engine->isLocked() && engine->hasLongHistory() && !engine->endsSignature(rudu::Unused::Remove);
-    const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow) && !file->isReadOnly();
+    const bool isFalseCopy = isForeign && engine->hasGrown(); // at the next start it would be taken for one of ours
+    const bool isRepairDue = autoFix && (engine->wasRepaired() || isSlow || isFalseCopy) && !file->isReadOnly();
     if (!engine->isLocked())
         requirePages(*engine);
     bool hasLosses = false;

@@ -38,10 +38,19 @@ protected:
 TEST_F(SavingTest, aFileThatCallsItselfAWorkingCopyIsKeptWhole)
 {
     replaceFile(path("a.pdf"), sample("false-working-copy.pdf"));
-    const auto doc = openTab(fileRecord("a.pdf"));
+    EXPECT_EQ(save(openTab(fileRecord("a.pdf"))), Response::Successful);
+    restart();
+    const auto doc = documents().tabbedDocs().at(0);
     await(turn(*doc));
     EXPECT_EQ(save(doc), Response::Successful);
     qpdf::expectValid(contentOf("a.pdf"));
+
+    replaceFile(path("b.pdf"), sample("false-protected-copy.pdf"));
+    const auto locked = openTab(fileRecord("b.pdf"));
+    await(documents().unlockDocument(locked, "secret"));
+    await(turn(*locked));
+    EXPECT_EQ(save(locked), Response::Successful);
+    qpdf::expectValid(contentOf("b.pdf"), "secret");
 }
 
 TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
