@@ -28,8 +28,8 @@ public:
     {
         setWindowTitle(QStringLiteral("Camera"));
         resize(QSize(900, 700).boundedTo(screen()->availableSize() * 0.9)); // with room for its title bar
+        _session.setVideoSink(&_live); // first: a camera that runs already may stop for good at this
         _session.setCamera(&_camera);
-        _session.setVideoSink(&_live);
 
         auto* layout = new QVBoxLayout(this);
         layout->addWidget(&_view, 1);
