@@ -6,14 +6,12 @@ DialGesture::DialGesture(QQuickItem& target, QQuickItem& reference, const Point2
           _drag.dragStarted.subscribe([this](const DragGestureArgs& args) {
               _cumulativeRotation = 0;
               _currentAngle = (args.start - _center).angle();
-              _startMs = args.current.timestampMs;
               started({0, 0});
           }),
           _drag.dragDelta.subscribe([this](const DragGestureArgs& args) { rotateTo(args.current.point); }),
           _drag.dragCompleted.subscribe([this](const DragGestureArgs&) { completed({0, _cumulativeRotation}); }),
           _drag.dragCanceled.subscribe([this](const DragGestureArgs& last) {
-              constexpr quint64 shortMs = 300; // as on the pages
-              if (last.current.timestampMs <= _startMs + shortMs)
+              if (last.isOfWritingHand())
                   rotated({-_cumulativeRotation, 0});
           }),
       }

@@ -25,7 +25,6 @@ private:
     Point2D _center;
     Angle _currentAngle;
     Angle _cumulativeRotation;
-    quint64 _startMs = 0;
     DragGesture _drag;
     std::array<Subscription, 4> _subscriptions;
 };

@@ -23,6 +23,7 @@ void DragGesture::begin(const PointerSample& press)
 {
     _latest = press;
     _pointerId = press.pointerId;
+    _startMs = press.timestampMs;
     _startPoint = _lastPoint = relative(press).point;
 }
 
@@ -31,7 +32,7 @@ bool DragGesture::pointerPressed(const PointerSample& press)
     if (!accepts(press))
         return false;
     begin(press);
-    dragStarted({_startPoint, _startPoint, relative(press)});
+    dragStarted({_startPoint, _startPoint, relative(press), _startMs});
     return true;
 }
 
@@ -45,7 +46,7 @@ void DragGesture::pointerMoved(std::span<const PointerSample> samples)
 
     const auto life = this->life();
     for (const PointerSample& sample : relevant(samples)) {
-        dragDelta({_startPoint, _lastPoint, sample});
+        dragDelta({_startPoint, _lastPoint, sample, _startMs});
         if (life.expired())
             return;
         _lastPoint = sample.point;
@@ -67,7 +68,7 @@ void DragGesture::end(const PointerSample& last, const Event<const DragGestureAr
     _pointerId = 0;
     if (autoResetDeadZone)
         _hasMoved = false;
-    event({_startPoint, _lastPoint, relative(last)});
+    event({_startPoint, _lastPoint, relative(last), _startMs});
 }
 
 double DragGesture::snapThreshold(PointerType type) const

@@ -8,7 +8,15 @@ struct DragGestureArgs {
     // Where the pointer was at the last step.
     Point2D previous;
     PointerSample current;
+    quint64 startMs = 0;
 
+    // The hand that writes often lands before its pen is seen, and settles: what it has moved until it was cancelled
+    // goes back, as on the pages.
+    bool isOfWritingHand() const
+    {
+        constexpr quint64 shortMs = 300;
+        return current.type == PointerType::Touch && current.timestampMs <= startMs + shortMs;
+    }
     Point2D delta() const { return current.point - previous; }
     Point2D displacement() const { return current.point - start; }
 };
@@ -47,6 +55,7 @@ private:
 
     PointerSample _latest;
     Point2D _startPoint;
+    quint64 _startMs = 0;
     Point2D _lastPoint;
     bool _hasMoved = false;
 };

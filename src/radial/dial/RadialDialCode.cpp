@@ -43,7 +43,11 @@ void RadialDialCode::load()
         bounds.set(shownBounds());
     };
     keep(_insetDrag->dragCompleted.subscribe(layDown));
-    keep(_insetDrag->dragCanceled.subscribe(layDown));
+    keep(_insetDrag->dragCanceled.subscribe([&, layDown](const DragGestureArgs& last) {
+        if (last.isOfWritingHand())
+            bounds.set(bounds.value() - (last.previous - last.start));
+        layDown(last);
+    }));
     keep(_dial->rotated.subscribe([this](const DialGestureArgs& turn) { _protractor->turn(turn.delta); }));
     keep(_stroke->isDrawing.subscribe([this](bool isDrawing) { setIsFaded(isDrawing); }));
 
