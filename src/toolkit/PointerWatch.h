@@ -31,6 +31,10 @@ protected:
         case QEvent::TouchCancel:
             setIsTouchLost(true);
             return false;
+        case QEvent::TouchUpdate: // the other hand may come while the lost one still lies there
+            if (static_cast<QTouchEvent*>(event)->touchPointStates() & QEventPoint::Pressed)
+                setIsTouchLost(false);
+            return false;
         case QEvent::MouseButtonPress:
         case QEvent::TabletPress:
         case QEvent::TouchBegin:

@@ -234,6 +234,14 @@ TEST_F(ListsTest, theHandThatHoldsThePenMovesNoItem)
     desk.pen(QEvent::TabletMove, {300, 250}, Qt::NoButton);
     EXPECT_TRUE(QTest::qWaitFor([&] { return !view->property("isHeld").toBool(); }));
     EXPECT_EQ(text(items), "abcdefghij");
+
+    QTest::qWait(600); // until the pen has gone; the hand still lies there when the other one comes
+    desk.fingers().stationary(1).press(2, {100, 20}, &desk.window).commit();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return view->property("isHeld").toBool(); }));
+    for (int y = 30; y <= 130; y += 20)
+        desk.fingers().stationary(1).move(2, {100, y}, &desk.window).commit();
+    desk.fingers().stationary(1).release(2, {100, 130}, &desk.window).commit();
+    EXPECT_EQ(text(items), "bcadefghij");
 }
 
 TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
