@@ -139,6 +139,7 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // cut, not rounded
         {grid(0), {602, 500}, 3, PageFitMode::FitWidth, 0.49958, 402.1619},
         {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.49792, 0}, // as large as the pages of the next row
+        {grid(1), {602, 500}, 6, PageFitMode::FitWidth, 0.49958, 1106.15}, // as those of the row before
     };
     for (const auto& [layout, view, page, mode, scale, offsetY] : cases) {
         const auto pages = createPages(std::vector<PaperSize>(6, {600, 800}));
@@ -157,6 +158,19 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
     const LayoutWindow window(layout);
     layout.goTo(3, PageFitMode::FitWidth, false);
     EXPECT_EQ(layout.viewport().minY(), 805);
+}
+
+TEST(Layout, aCoverIsFittedTogetherWithTheOnlyPageThatFollows)
+{
+    DocumentViewerGridLayout layout(2, 5, false, 1, false);
+    const auto pages = createPages({{600, 800}, {300, 800}});
+    arrange(layout, pages);
+    const LayoutWindow window(layout, {905, 400});
+    for (const int page : {1, 2}) {
+        layout.goTo(page, PageFitMode::FitWidth, false);
+        EXPECT_EQ(layout.scale(), 1) << page;
+        EXPECT_EQ(layout.viewport().minX(), 0) << page;
+    }
 }
 
 TEST(Layout, aRowOfNarrowPagesIsShownWhole)

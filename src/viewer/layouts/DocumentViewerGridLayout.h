@@ -11,6 +11,7 @@ public:
 protected:
     Dimensions applyLayout(const Pages& pages) override;
     std::vector<int> findPageIndicesInRow(int pageIndex) const override;
+    bool hasColumns() const override { return true; }
 
 private:
     struct Cell {

@@ -365,18 +365,21 @@ void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale
 DocumentViewerScrollBase::View DocumentViewerScrollBase::fitPage(
     int pageIndex, const Rectangle2D& viewport, PageFitMode mode) const
 {
+    const auto boundsOf = [this](const std::vector<int>& row) {
+        Rectangle2D bounds;
+        for (const int index : row)
+            bounds = bounds.unite(_pages[index]->screenBounds());
+        return bounds;
+    };
     const auto row = findPageIndicesInRow(pageIndex);
-    Rectangle2D bounds;
-    for (const int index : row)
-        bounds = bounds.unite(_pages[index]->screenBounds());
+    const Rectangle2D bounds = boundsOf(row);
 
-    // Whoever reads on from the cover wants to see both pages of the next row.
-    double rowWidth = bounds.width();
-    if (pageIndex == 0 && row.size() == 1 && _pages.size() > 2 && findPageIndicesInRow(1).size() > 1)
-        rowWidth = std::max(rowWidth, _pages[1]->screenBounds().unite(_pages[2]->screenBounds()).width());
+    // Whoever reads on from a cover, or back from a last page that stands alone, wants to see both columns.
+    const bool isAlone = hasColumns() && row.size() == 1 && _pages.size() > 1;
+    const auto next = isAlone ? findPageIndicesInRow(pageIndex == 0 ? 1 : pageIndex - 1) : row;
 
     const double width = viewport.width() - _scroller.margin();
-    const double toWidth = width / rowWidth;
+    const double toWidth = width / bounds.unite(boundsOf(next)).width();
     const double toHeight = viewport.height() / bounds.height();
     const auto scaleFor = [&] {
         switch (mode) {

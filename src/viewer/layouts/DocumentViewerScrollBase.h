@@ -67,6 +67,7 @@ protected:
     virtual Dimensions applyLayout(const Pages& pages) = 0;
     // The pages that are fitted into the view together with this one.
     virtual std::vector<int> findPageIndicesInRow(int pageIndex) const = 0;
+    virtual bool hasColumns() const { return false; } // pages stand side by side, but for a cover and a last one
 
 private:
     struct View {
