@@ -313,6 +313,25 @@ TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
     EXPECT_FALSE(context().settings().showTooManyDocumentsWarning.value());
 }
 
+TEST_F(FilesTest, aDocumentThatIsOpenedAgainWhileItIsSavedAndClosedStays)
+{
+    const auto file = createPdf("a.pdf");
+    for (const bool isEach : {false, true}) {
+        open(file);
+        const auto before = shownDocument();
+        before->setSavingState(LoadingState::Loading);
+        const auto closing = isEach ? documents().removeAllContextDocs() : documents().removeContextDoc(before);
+        const auto opening = files().open(file);
+        waitForWork();
+        before->setSavingState(LoadingState::LoadSuccessful);
+        EXPECT_TRUE(await(closing).isSuccessful());
+        EXPECT_TRUE(await(opening).isSuccessful());
+        ASSERT_EQ(documents().tabbedDocs().count(), 1);
+        EXPECT_EQ(shownDocument(), documents().tabbedDocs().at(0));
+        EXPECT_FALSE(shownDocument()->isClosed());
+    }
+}
+
 TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
 {
     open(createPdf("a.pdf", 1));

@@ -284,6 +284,12 @@ void ContextDoc::detachView(const IDocumentView& view)
     _view = nullptr;
 }
 
+Hold ContextDoc::beginClosing()
+{
+    _closings.set(_closings.value() + 1);
+    return Hold([self = sharedFrom(this)] { self->_closings.set(self->_closings.value() - 1); });
+}
+
 Task<> ContextDoc::dispose()
 {
     const auto self = sharedFrom(this);

@@ -85,6 +85,7 @@ class ContextDoc : public DataEditor, public IPdfDocForView {
     Value<bool> _hasUnsavedChanges{this};
     Value<DocLoadingState> _loadingState{this};
     Value<LoadingState> _savingState{this};
+    Value<int> _closings{this};
 
 public:
     ~ContextDoc() override;
@@ -119,6 +120,7 @@ public:
     ReadOnlyValue<bool> hasUnsavedChanges{_hasUnsavedChanges};
     ReadOnlyValue<DocLoadingState> loadingState{_loadingState};
     ReadOnlyValue<LoadingState> savingState{_savingState};
+    ReadOnlyValue<int> closings{_closings}; // under way: each may wait for a save, or for the user
 
     Event<const ReadOnlySet<quint32>&> pageAppearanceChanged; // page numbers
     Event<const StructureChangedArgs&> docStructureChanged;
@@ -149,6 +151,7 @@ public:
     AsyncLock activationLocker; // held while a password is tried
     void setLoadingState(DocLoadingState state) { _loadingState.set(state); }
     void setSavingState(LoadingState state) { _savingState.set(state); }
+    Hold beginClosing();
     // What the user wants of all further saves: a small file in which nobody can read what was taken away, or one that
     // keeps its digital signature. Nothing: that was no question yet.
     std::optional<bool> isWrittenAnew;

@@ -334,6 +334,7 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
 {
     Guard::isNotNull(document, "document");
     const std::vector documents{document};
+    const auto closing = document->beginClosing();
     while (true) {
         if (!forceClose && !co_await finishOpenEditors(documents))
             co_return ContextResponseType::Failed;
@@ -394,6 +395,9 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
 {
+    std::vector<Hold> closings;
+    for (const Doc& doc : _tabs)
+        closings.push_back(doc->beginClosing());
     while (true) {
         if (!co_await finishOpenEditors(_tabs.items()))
             co_return ContextResponseType::Failed;

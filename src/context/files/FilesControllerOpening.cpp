@@ -3,6 +3,7 @@
 #include <context/documents/IDocuments.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
+#include <framework/ObservableWaits.h>
 #include <framework/UIThread.h>
 #include <services/IFileService.h>
 
@@ -43,6 +44,8 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
             co_await takeOutRecent(pdfFile);
         co_return ContextResponseType::NotFound;
     }
+    if (const auto tab = findTab(*file)) // or it would go as soon as it is saved
+        co_await when(tab->closings, 0);
     const auto& tabs = context().documents().tabbedDocs();
     if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end())
         co_return co_await context().documents().selectDocument((*tab)->docId);
