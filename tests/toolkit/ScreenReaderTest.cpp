@@ -50,9 +50,11 @@ TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
         PushButton { text: "Print"; enabled: false }
         Choice { model: ["Ink", "Text"]; Accessible.name: "Kind" }
         PasswordBox { text: "abc" }
+        IconButton { text: "Protractor"; checked: true }
     })");
     EXPECT_EQ(told(*QAccessible::queryAccessibleInterface(&desk.window)),
         (QStringList{"StaticText Two pages", "ListItem Page 1 (Anna, 3 notes)", "Button Delete", "Button Print off",
-            "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show what I type"}));
+            "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show what I type",
+            "Button Protractor (on)"}));
     desktop.setActive(false);
 }

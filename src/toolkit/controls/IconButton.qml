@@ -20,6 +20,7 @@ T.Button {
     implicitHeight: Theme.control
     enabled: runner.canExecute
     opacity: Look.opacity
+    Accessible.description: checked ? "on" : "" // screen readers keep the state of a button to themselves
     onClicked: runner.execute()
 
     ButtonCommand { id: runner }

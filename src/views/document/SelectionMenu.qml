@@ -113,6 +113,7 @@ Item {
                 visible: menu.viewModel.showCommentOption
                 icon.name: "Comment"
                 text: menu.viewModel.selectionHasNote ? "Open the note" : "Add a note"
+                Accessible.description: "" // its name tells
                 checked: menu.viewModel.selectionHasNote
                 command: menu.viewModel.commandCommentSelected
             }

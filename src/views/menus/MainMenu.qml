@@ -46,6 +46,7 @@ Item {
                 checked: menu.viewModel.isSubMenuPinned.value
                 icon.name: checked ? "Unpin" : "Pin"
                 text: checked ? "Let this panel close" : "Keep this panel open"
+                Accessible.description: "" // its name tells
                 onClicked: menu.viewModel.isSubMenuPinned.value = !checked
             }
         }

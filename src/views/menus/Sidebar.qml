@@ -101,6 +101,7 @@ Item {
             objectName: "fullscreen"
             icon.name: checked ? "FullscreenLeave" : "Fullscreen"
             text: checked ? "Leave full screen" : "Full screen"
+            Accessible.description: "" // its name tells
             checked: Window.visibility === Window.FullScreen
             onClicked: code.toggleFullscreen(fullscreen.Window.window)
         }
