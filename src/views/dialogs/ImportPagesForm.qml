@@ -33,6 +33,7 @@ DialogFrame {
         objectName: "pick"
         x: Theme.inset
         visible: !dialog.isOpen
+        focus: !dialog.isOpen
         icon.name: "Open"
         text: "Choose a document"
         command: dialog.viewModel.commandPickDocument
