@@ -141,6 +141,22 @@ TEST(Printing, makesAWholePdfFile)
     EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
 }
 
+// The dialog asks about the name as it was typed, without its ending.
+TEST(Printing, replacesNoFileThatNobodyWasAskedAbout)
+{
+    const QTemporaryDir folder;
+    QFile other(folder.filePath("Notes.pdf"));
+    ASSERT_TRUE(other.open(QIODevice::ReadWrite) && other.write("Mine") == 4 && other.flush());
+    bool hasEnded = false;
+    auto job = wideDocument();
+    job.completed = [&] { hasEnded = true; };
+    PrintManager manager;
+    printToFile(manager, std::move(job), folder.filePath("Notes"));
+    ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
+    EXPECT_EQ(QFileInfo(folder.filePath("Notes.pdf")).size(), 4);
+    EXPECT_TRUE(QFile::exists(folder.filePath("Notes (2).pdf")));
+}
+
 TEST(Printing, leavesAFileAloneThatIsOpen)
 {
     const QTemporaryDir folder;
