@@ -262,6 +262,26 @@ TEST_F(WorkspaceViewTest, aPanelTakesPressesWhileItOpens)
     EXPECT_EQ(dots(), 1);
 }
 
+TEST_F(WorkspaceViewTest, whoComesBackWritesAtOnceAlsoASmallLetter)
+{
+    const auto document = open(1);
+    const auto comeBack = [&](const QPointF& way) {
+        for (const auto type : {QEvent::FocusOut, QEvent::FocusIn}) {
+            QFocusEvent focus(type);
+            QCoreApplication::sendEvent(view().window(), &focus);
+        }
+        const QPointF spot = place({200, 400});
+        drag(spot, spot + way);
+    };
+    const auto strokes = [&] { return document->getPage(1)->searchAnnotations({}).size(); };
+    comeBack({1, 1}); // a click
+    await(document->lockEdits()).release();
+    EXPECT_EQ(strokes(), 0);
+    comeBack({3, 4});
+    EXPECT_TRUE(waitUntil([&] { return strokes() > 0 && document->savingState.value() != LoadingState::Loading; }));
+    EXPECT_EQ(strokes(), 1);
+}
+
 TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
 {
     const auto pages = rudu::PDFDoc::create();

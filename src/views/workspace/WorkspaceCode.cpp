@@ -99,6 +99,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
             stayAwake();
         break;
     case QEvent::MouseButtonPress: {
+        _heldPress.reset();
         const auto& press = static_cast<const QMouseEvent&>(*event);
         const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
         if (isMouse)
@@ -164,8 +165,9 @@ void WorkspaceCode::passOnDrag(const QMouseEvent& move)
 {
     if (move.buttons() == Qt::NoButton)
         _heldPress.reset(); // the release went elsewhere
-    const int distance = QGuiApplication::styleHints()->startDragDistance();
-    if (!_heldPress || (move.scenePosition() - _heldPress->scenePosition()).manhattanLength() < distance)
+    constexpr double tremble = 4; // of a hand that clicks: small letters are larger
+    // Of an event that is kept, Qt takes `scenePosition` along with the next one.
+    if (!_heldPress || (move.position() - _heldPress->position()).manhattanLength() < tremble)
         return;
     _onlyDragsWrite = {};
     const auto press = std::exchange(_heldPress, nullptr);
