@@ -3,6 +3,7 @@
 #include <framework/Commands.h>
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QStyleHints>
 
 namespace {
 
@@ -88,6 +89,34 @@ TEST_F(ControlsTest, buttonsRunTheirCommandOnlyWhileItCan)
         EXPECT_EQ(runs, 0) << type;
         view.reset();
     }
+}
+
+TEST_F(ControlsTest, aFingerRestsToReadWhereASlowMousePresses)
+{
+    show(R"(Item {
+        property int clicks
+        IconButton { objectName: "save"; x: 100; y: 100; hoverEnabled: true; text: "Save"; onClicked: ++clicks }
+    })");
+    const auto& button = item("save");
+    const QPoint centre = button.mapToScene(button.boundingRect().center()).toPoint();
+    const auto isNameShown = [&] {
+        QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 200);
+        return std::ranges::any_of(button.childItems(), [](const QQuickItem* child) {
+            const auto* const sheet = child->property("item").value<QObject*>();
+            return sheet && sheet->property("visible").toBool();
+        });
+    };
+    desk.fingerDown(1, centre);
+    EXPECT_TRUE(isNameShown());
+    desk.fingerUp(1, centre);
+    EXPECT_EQ(view->property("clicks").toInt(), 0);
+
+    QTest::mouseMove(&desk.window, centre);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return button.property("hovered").toBool(); }));
+    desk.mouseDown(centre);
+    EXPECT_FALSE(isNameShown());
+    desk.mouseUp(centre);
+    EXPECT_EQ(view->property("clicks").toInt(), 1);
 }
 
 TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)

@@ -10,7 +10,13 @@ Loader {
     property string text
     property bool beside: false // at the left or right, where the next button lies above
     readonly property T.AbstractButton button: parent as T.AbstractButton
+    readonly property bool isPressed: text !== "" && button.pressed
 
+    function rest() { item.held = true }
+
+    // A button that tells of `pressAndHold` is not clicked after it, and once it has told `Connections`, it does so for
+    // ever. Only a finger rests to read: a mouse or a pen, which hovers, may be slow.
+    onIsPressedChanged: isPressed && !button.hovered ? button.pressAndHold.connect(rest) : button.pressAndHold.disconnect(rest)
     active: text !== "" && (button.hovered || button.pressed)
     // qmllint disable unqualified
     sourceComponent: T.ToolTip {
@@ -40,10 +46,6 @@ Loader {
         Connections {
             target: hint.button
             function onPressedChanged() { sheet.held = false; sheet.isRead = true }
-        }
-        Connections { // a button that tells of this is not clicked after it: a mouse or a pen, which hovers, may be slow
-            target: hint.button.hovered ? null : hint.button
-            function onPressAndHold() { sheet.held = true }
         }
     }
     // qmllint enable unqualified
