@@ -32,7 +32,7 @@ RadialPart {
         anchors.fill: parent
         containmentMask: sector
         onPressed: control.pressed()
-        onClicked: control.clicked()
+        onTapped: control.clicked()
         onDoubleClicked: control.clickedAgain() // all that comes of a finger's second quick tap
     }
 

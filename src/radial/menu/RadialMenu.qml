@@ -212,7 +212,7 @@ FlickAndBounce {
             width: 60
             height: 60
             containmentMask: reach
-            onClicked: centre.clicked()
+            onTapped: centre.clicked()
             onDoubleClicked: code.canGoBack && centre.clicked() // never opens and closes at once
             RadialSector { id: reach; anchors.fill: parent; visible: false; outer: 30 } // with what the hand holds
         }

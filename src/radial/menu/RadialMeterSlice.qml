@@ -22,7 +22,7 @@ RadialPart {
         color: control.theme.outerHover
     }
     RadialSector { id: reach; anchors.fill: parent; visible: false; angle: control.step.angle; span: 18; inner: 30; outer: 162 }
-    RadialTouch { id: area; anchors.fill: parent; containmentMask: reach; onClicked: control.clicked() }
+    RadialTouch { id: area; anchors.fill: parent; containmentMask: reach; onTapped: control.clicked() }
 
     Item {
         x: control.width / 2 + 144 * Math.cos(control.direction)

@@ -22,7 +22,7 @@ RadialPart {
         reach: 8
         color: control.theme.outerHover
     }
-    RadialTouch { id: area; anchors.fill: parent; containmentMask: sector; onClicked: control.clicked() }
+    RadialTouch { id: area; anchors.fill: parent; containmentMask: sector; onTapped: control.clicked() }
     IconStrokes {
         Accessible.role: Accessible.Button
         Accessible.name: control.text

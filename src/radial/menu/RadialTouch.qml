@@ -1,9 +1,24 @@
 import QtQuick
 
-// Where a part of the radial menu is pressed. A finger that stays there is a hand that rests: no click follows.
+// Where a part of the radial menu is pressed. A finger that stays there is a hand that rests.
 MouseArea {
+    id: touch
+
     property bool isByFinger: false
+    property bool isResting: false
+
+    signal tapped() // by a mouse or a pen, however slow, or by a finger
+
     hoverEnabled: true
-    onPressed: press => isByFinger = press.source === Qt.MouseEventSynthesizedByQt
-    onPressAndHold: press => press.accepted = isByFinger
+    onPressed: press => {
+        isByFinger = press.source === Qt.MouseEventSynthesizedByQt
+        isResting = false
+    }
+    onClicked: isResting || tapped()
+
+    Timer { // `pressAndHold` does not come when a pen points elsewhere meanwhile
+        interval: touch.pressAndHoldInterval
+        running: touch.pressed && touch.isByFinger
+        onTriggered: touch.isResting = true
+    }
 }
