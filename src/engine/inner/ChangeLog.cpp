@@ -4,7 +4,6 @@
 #include <engine/inner/WithoutRemoved.h>
 #include <framework/ReplaceFile.h>
 
-#include <algorithm>
 #include <QCryptographicHash>
 #include <QFileInfo>
 #include <sys/stat.h>
@@ -166,9 +165,7 @@ void ChangeLog::keep(Section section)
 // The document is free again as soon as this is done; writing does not need it.
 ChangeLog::Section ChangeLog::makeSection(qint64 offset)
 {
-    // MuPDF needs seconds to open a file with some thousands. But each new list names all that has changed so far: were
-    // it written as often in a document with many strokes, the lists would soon be larger than the strokes.
-    const int longestChain = std::clamp(static_cast<int>(_written.size() / 200), 50, 500);
+    constexpr int longestChain = 50; // MuPDF needs seconds to open a file with some thousands
     const EditLock lock(_document);
     const WithoutRemoved hidden(_document);
     pdf_document* const pdf = Access::pdf(_document);
