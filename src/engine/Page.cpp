@@ -74,7 +74,8 @@ QByteArray paintInto(const Rectangle2D& bounds, Obj form, const Matrix2D& turn, 
 }
 
 // Some values are shown in another way than they are stored: 1234.5 as "1,234.50". The drawing of a field marks its
-// text, which stands behind background and border. The field keeps that; answers the rest, or null where no text is.
+// text, which stands behind background and border. The field keeps that; answers the rest. Null where nothing is
+// marked, and where the mark comes first: the background may stand behind it, as in our own drawings.
 Obj takeFrame(Annot widget)
 {
     const Obj drawing = widget.appearance();

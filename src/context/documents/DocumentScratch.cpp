@@ -227,7 +227,7 @@ void DocumentScratch::leaveSource()
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 {
     Guard::isNotNull(_scratchFile, "Scratch file cannot be null");
-    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty();
+    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty(); // the first edit or save notes a hash
     return _pdfService->open(_scratchFile, true, isAsCopied);
 }
 

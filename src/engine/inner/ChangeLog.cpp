@@ -57,7 +57,7 @@ qint64 ChangeLog::wholeSize(const QByteArray& content)
             wholeEnd = std::max(wholeEnd, end);
         if (wholeEnd == content.size())
             return wholeEnd;
-        isTorn |= end == content.size();
+        isTorn |= end == content.size(); // a disk may note the new size before the content
     }
     return isTorn && wholeEnd > 0 ? wholeEnd : content.size();
 }
