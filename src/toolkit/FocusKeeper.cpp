@@ -36,7 +36,7 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         [[fallthrough]];
     case QEvent::KeyPress:
         if (_spentKey && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
-            return true;
+            return watched == &_window || event->type() == QEvent::KeyPress; // a dialog's button waits for the end
         break;
     default:
         break;
@@ -69,6 +69,8 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
     const quint32 key = press.nativeScanCode(); // a keyboard on the screen has none
     const bool isBack = key == _releasedKey && press.timestamp() == _releaseTime && _releaseTime != 0;
     _heldKey = press.isAutoRepeat() || isBack ? key : 0;
+    if (!_heldKey && key == _spentKey)
+        _spentKey = 0; // it may write now: on the number pad, Delete is also the decimal point
     if (std::ranges::find(decisive, press.key()) == decisive.end())
         return;
     auto* const target = QGuiApplication::focusObject();

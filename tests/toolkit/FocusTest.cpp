@@ -5,6 +5,7 @@
 
 #include <qpa/qplatforminputcontext.h>
 #include <qpa/qwindowsysteminterface.h>
+#include <QPushButton>
 #include <QtGui/private/qinputmethod_p.h>
 
 namespace {
@@ -223,4 +224,55 @@ TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
                 << target << key << (isTold ? " told" : "");
             time += 1000;
         }
+}
+
+TEST_F(HeldKeyTest, pressesAButtonOfADialogOnceToo)
+{
+    const FocusKeeper keeper(desk.window);
+    QPushButton button;
+    int clicks = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&] { ++clicks; });
+    button.show();
+    button.activateWindow();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return button.hasFocus(); }));
+    ulong time = 1000;
+    for (const bool isTold : {true, false}) {
+        const auto send = [&](QEvent::Type type, bool isRepeated) {
+            QWindowSystemInterface::handleExtendedKeyEvent(
+                button.windowHandle(), time, type, Qt::Key_Space, {}, 65, 0, 0, " ", isTold && isRepeated);
+            QCoreApplication::processEvents();
+        };
+        clicks = 0;
+        send(QEvent::KeyPress, false);
+        for (int i = 0; i < 3; ++i) {
+            time += 40;
+            send(QEvent::KeyRelease, true);
+            send(QEvent::KeyPress, true);
+        }
+        time += 40;
+        send(QEvent::KeyRelease, false);
+        EXPECT_EQ(clicks, 1) << isTold;
+        time += 1000;
+    }
+}
+
+TEST_F(HeldKeyTest, writesAfterwardsWhateverItStandsForThen)
+{
+    const FocusKeeper keeper(desk.window);
+    show("Row { PushButton { objectName: 'button' } TextBox { objectName: 'note' } }");
+    desk.window.requestActivate();
+    ulong time = 1000;
+    const auto send = [&](QEvent::Type type, Qt::Key key, const QString& text, bool isRepeated) {
+        constexpr quint32 scanCode = 91; // on the number pad
+        QWindowSystemInterface::handleExtendedKeyEvent(
+            &desk.window, time += 40, type, key, {}, scanCode, 0, 0, text, isRepeated);
+        QCoreApplication::processEvents();
+    };
+    item("button").forceActiveFocus();
+    for (const bool isRepeated : {false, true})
+        send(QEvent::KeyPress, Qt::Key_Delete, {}, isRepeated);
+    send(QEvent::KeyRelease, Qt::Key_Delete, {}, false);
+    item("note").forceActiveFocus();
+    send(QEvent::KeyPress, Qt::Key_Period, ".", false);
+    EXPECT_EQ(item("note").property("text").toString(), ".");
 }
