@@ -5,6 +5,8 @@
 #include <support/PresentationFixture.h>
 #include <views/workspace/FavouriteToolsCode.h>
 
+#include <QStyleHints>
+
 namespace {
 
 class MenusTest : public ViewTest, public IFavouriteToolsVMDelegate {
@@ -92,7 +94,14 @@ TEST_F(MenusTest, favouriteToolsAreChosenAndDeleted)
 {
     resize(56, 500);
     show(*strip);
-    ViewTest::press(row("tools", 1));
+    auto& tool = row("tools", 1);
+    const QPoint centre = tool.mapToScene({24, 24}).toPoint();
+    tool.setProperty("hoverEnabled", true);
+    QTest::mouseMove(view().window(), centre);
+    ASSERT_TRUE(waitUntil([&] { return tool.property("hovered").toBool(); }));
+    desk().mouseDown(centre);
+    QTest::qWait(QGuiApplication::styleHints()->mousePressAndHoldInterval() + 200); // a slow hand
+    desk().mouseUp(centre);
     EXPECT_EQ(strip->selectedTool(), strip->tools.at(1));
     takePictures();
     ViewTest::press("delete");

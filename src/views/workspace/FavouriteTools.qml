@@ -67,7 +67,6 @@ Item {
                 scale: isRested || drag.active ? 1.1 : 1
                 down: pressed && !wasDragged
                 onPressed: begin()
-                onPressAndHold: isRested = true
                 onReleased: isRested = false
                 onCanceled: isRested = false
 
@@ -106,6 +105,11 @@ Item {
                         text: spot.item.thickness.value
                         font.pixelSize: Theme.caption
                     }
+                }
+                Timer { // a button that tells of `pressAndHold` itself is not clicked by a slow mouse or pen
+                    interval: Application.styleHints.mousePressAndHoldInterval
+                    running: spot.down
+                    onTriggered: spot.isRested = true
                 }
                 PointHandler { id: finger; acceptedDevices: PointerDevice.TouchScreen }
                 DragHandler {
