@@ -10,6 +10,7 @@ class PointerWatch : public QObject {
     QML_ELEMENT
     QML_SINGLETON
     Q_PROPERTY(bool isResting READ isResting NOTIFY isRestingChanged)
+    Q_PROPERTY(bool isByFinger READ isByFinger NOTIFY isByFingerChanged) // the last press
     // The last press was a touch that was taken back before it ended: nothing follows from it.
     Q_PROPERTY(bool isTouchLost READ isTouchLost NOTIFY isTouchLostChanged)
 
@@ -17,9 +18,11 @@ public:
     PointerWatch() { qGuiApp->installEventFilter(this); }
 
     bool isResting() const { return _isResting; }
+    bool isByFinger() const { return _isByFinger; }
     bool isTouchLost() const { return _isTouchLost; }
 
     Q_SIGNAL void isRestingChanged();
+    Q_SIGNAL void isByFingerChanged();
     Q_SIGNAL void isTouchLostChanged();
 
 protected:
@@ -32,12 +35,15 @@ protected:
             setIsTouchLost(true);
             return false;
         case QEvent::TouchUpdate: // the other hand may come while the lost one still lies there
-            if (static_cast<QTouchEvent*>(event)->touchPointStates() & QEventPoint::Pressed)
+            if (static_cast<QTouchEvent*>(event)->touchPointStates() & QEventPoint::Pressed) {
+                setIsByFinger(true);
                 setIsTouchLost(false);
+            }
             return false;
         case QEvent::MouseButtonPress:
         case QEvent::TabletPress:
         case QEvent::TouchBegin:
+            setIsByFinger(event->type() == QEvent::TouchBegin);
             setIsTouchLost(false);
             [[fallthrough]];
         case QEvent::KeyPress:
@@ -58,6 +64,11 @@ private:
         if (std::exchange(_isResting, isResting) != isResting)
             Q_EMIT isRestingChanged();
     }
+    void setIsByFinger(bool isByFinger)
+    {
+        if (std::exchange(_isByFinger, isByFinger) != isByFinger)
+            Q_EMIT isByFingerChanged();
+    }
     void setIsTouchLost(bool isLost)
     {
         if (std::exchange(_isTouchLost, isLost) != isLost)
@@ -65,5 +76,6 @@ private:
     }
 
     bool _isResting = false;
+    bool _isByFinger = false;
     bool _isTouchLost = false;
 };

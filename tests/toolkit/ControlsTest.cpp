@@ -117,6 +117,11 @@ TEST_F(ControlsTest, aFingerRestsToReadWhereASlowMousePresses)
     EXPECT_FALSE(isNameShown());
     desk.mouseUp(centre);
     EXPECT_EQ(view->property("clicks").toInt(), 1);
+
+    desk.fingerDown(1, centre); // the mouse still points there
+    EXPECT_TRUE(isNameShown());
+    desk.fingerUp(1, centre);
+    EXPECT_EQ(view->property("clicks").toInt(), 1);
 }
 
 TEST_F(ControlsTest, aSidebarButtonMakesRoomForItsWords)

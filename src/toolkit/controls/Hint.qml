@@ -11,12 +11,13 @@ Loader {
     property bool beside: false // at the left or right, where the next button lies above
     readonly property T.AbstractButton button: parent as T.AbstractButton
     readonly property bool isPressed: text !== "" && button.pressed
+    readonly property bool isByFinger: PointerWatch.isByFinger
 
     function rest() { item.held = true }
 
     // A button that tells of `pressAndHold` is not clicked after it, and once it has told `Connections`, it does so for
     // ever. Only a finger rests to read: a mouse or a pen, which hovers, may be slow.
-    onIsPressedChanged: isPressed && !button.hovered ? button.pressAndHold.connect(rest) : button.pressAndHold.disconnect(rest)
+    onIsPressedChanged: isPressed && isByFinger ? button.pressAndHold.connect(rest) : button.pressAndHold.disconnect(rest)
     active: text !== "" && (button.hovered || button.pressed)
     // qmllint disable unqualified
     sourceComponent: T.ToolTip {
