@@ -202,7 +202,10 @@ void DocumentCode::takeFocusBack()
     const auto* const window = _viewer ? _viewer->window() : nullptr;
     if (!window || !_viewer->isEnabled() || !_viewer->isVisible())
         return;
-    for (const auto* item = window->activeFocusItem(); item; item = item->parentItem())
+    const auto* const focused = window->activeFocusItem();
+    if (focused && focused->property("pressed").toBool()) // a button that loses the keys meanwhile is not clicked
+        return _focusPause.start();
+    for (const auto* item = focused; item; item = item->parentItem())
         if (item == _viewer || needsFocus(*item))
             return;
     _viewer->forceActiveFocus();
