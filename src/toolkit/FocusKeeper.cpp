@@ -6,6 +6,17 @@
 #include <QQuickItem>
 #include <QTimer>
 
+namespace {
+
+// A list of choices, or a button in a dialog of Qt's own, acts only when the key is let go at last.
+bool isAwaitingRelease()
+{
+    const auto* const target = QGuiApplication::focusObject();
+    return target && target->property(target->isWidgetType() ? "down" : "pressed").toBool();
+}
+
+} // namespace
+
 FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
 {
     connect(&window, &QQuickWindow::activeFocusItemChanged, this, &FocusKeeper::follow);
@@ -36,7 +47,7 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         [[fallthrough]];
     case QEvent::KeyPress:
         if (_spentKey && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
-            return watched == &_window || event->type() == QEvent::KeyPress; // a dialog's button waits for the end
+            return event->type() == QEvent::KeyPress || !isAwaitingRelease();
         break;
     default:
         break;

@@ -176,6 +176,7 @@ TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
         PushButton { objectName: "repeating"; text: "More"; autoRepeat: true; onClicked: page.add("m") }
         PushButton { objectName: "asking"; text: "Close"; onClicked: { page.add("?"); answer.forceActiveFocus() } }
         PushButton { id: answer; text: "Yes"; onClicked: page.add("!") }
+        Choice { objectName: "choosing"; popup { enter: null; exit: null } popup.onOpened: { page.add("c"); popup.close() } }
         PushButton { objectName: "leading"; text: "Open"; onClicked: note.forceActiveFocus() }
         TextBox { id: note; objectName: "note"; onTextChanged: page.add(text === "" ? "" : "t") }
         Shortcut { sequence: "Ctrl+W"; autoRepeat: false; onActivated: page.add("w") }
@@ -195,6 +196,7 @@ TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
         {"repeating", Qt::Key_Space, Qt::NoModifier, "mmmm"},
         {"asking", Qt::Key_Space, Qt::NoModifier, "?"},
         {"asking", Qt::Key_Return, Qt::NoModifier, "?"},
+        {"choosing", Qt::Key_Space, Qt::NoModifier, "c"},
         {"leading", Qt::Key_Space, Qt::NoModifier, ""},
         {"note", Qt::Key_Space, Qt::NoModifier, "tttt"},
         {"button", Qt::Key_W, Qt::ControlModifier, "w"},
