@@ -46,7 +46,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         _releaseTime = static_cast<const QKeyEvent&>(*event).timestamp();
         [[fallthrough]];
     case QEvent::KeyPress:
-        if (_spentKey && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
+        // Each key comes to a window first. What an input method hands on to a text by itself is no key that is held.
+        if (_spentKey && watched->isWindowType() && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
             return event->type() == QEvent::KeyPress || !isAwaitingRelease();
         break;
     default:

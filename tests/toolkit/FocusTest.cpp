@@ -278,3 +278,23 @@ TEST_F(HeldKeyTest, writesAfterwardsWhateverItStandsForThen)
     send(QEvent::KeyPress, Qt::Key_Period, ".", false);
     EXPECT_EQ(item("note").property("text").toString(), ".");
 }
+
+// In Korean, IBus takes the space bar, finishes the word, and hands the key on to the text by itself.
+TEST_F(HeldKeyTest, writesAfterwardsAlsoThroughAnInputMethod)
+{
+    const FocusKeeper keeper(desk.window);
+    show("Row { PushButton { objectName: 'button' } TextBox { objectName: 'note' } }");
+    desk.window.requestActivate();
+    constexpr quint32 scanCode = 65;
+    item("button").forceActiveFocus();
+    for (const bool isRepeated : {false, true})
+        QWindowSystemInterface::handleExtendedKeyEvent(
+            &desk.window, 1000, QEvent::KeyPress, Qt::Key_Space, {}, scanCode, 0, 0, " ", isRepeated);
+    QWindowSystemInterface::handleExtendedKeyEvent(
+        &desk.window, 1040, QEvent::KeyRelease, Qt::Key_Space, {}, scanCode, 0, 0, " ", false);
+    QCoreApplication::processEvents();
+    item("note").forceActiveFocus();
+    QKeyEvent handedOn(QEvent::KeyPress, Qt::Key_Space, {}, scanCode, 0, 0, " ");
+    QCoreApplication::sendEvent(QGuiApplication::focusObject(), &handedOn);
+    EXPECT_EQ(item("note").property("text").toString(), " ");
+}
