@@ -55,14 +55,6 @@ bool isThere(const QString& path)
     return statusOf(path, AT_SYMLINK_NOFOLLOW).has_value();
 }
 
-QString numbered(const QString& path, int number)
-{
-    const QFileInfo file(path);
-    const auto suffix = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
-    const auto stem = file.fileName().chopped(suffix.size());
-    return file.dir().filePath(QStringLiteral("%1 (%2)%3").arg(stem, QString::number(number), suffix));
-}
-
 Task<> removeOnPool(QString path)
 {
     co_await toPool();
@@ -284,6 +276,14 @@ std::vector<std::shared_ptr<IDirectoryItem>> itemsOf(
             items.push_back(makeShared<FileWrapper>(item.filePath(), storageType));
     }
     return items;
+}
+
+QString numbered(const QString& path, int number)
+{
+    const QFileInfo file(path);
+    const auto suffix = file.suffix().isEmpty() ? QString() : u'.' + file.suffix();
+    const auto stem = file.fileName().chopped(suffix.size());
+    return file.dir().filePath(QStringLiteral("%1 (%2)%3").arg(stem, QString::number(number), suffix));
 }
 
 QString createFileAt(const QString& path, CollisionOption option)

@@ -51,3 +51,6 @@ std::vector<std::shared_ptr<IDirectoryItem>> itemsOf(
 // Creates an empty file, with the folders on the way to it, and tells its path: another one when the name was taken and
 // may not be.
 QString createFileAt(const QString& path, CollisionOption option);
+
+// “Notes (2).pdf” for “Notes.pdf”.
+QString numbered(const QString& path, int number);

@@ -3,6 +3,7 @@
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
 #include <platform/DialogService.h>
+#include <platform/DirectoryWrapper.h>
 #include <platform/FileService.h>
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
@@ -298,9 +299,10 @@ private:
         connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& typed) mutable {
             // The dialog asked about replacing the name as it was typed, not the one with an ending.
             const bool hasEnding = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
-            auto name = hasEnding ? typed : typed + QStringLiteral(".pdf");
+            const auto wanted = hasEnding ? typed : typed + QStringLiteral(".pdf");
+            auto name = wanted;
             for (int number = 2; !hasEnding && QFileInfo::exists(name); ++number)
-                name = QStringLiteral("%1 (%2).pdf").arg(typed, QString::number(number));
+                name = numbered(wanted, number);
             if (_isOpen(name))
                 return refuse(name).forget();
             order.fileName = name;
