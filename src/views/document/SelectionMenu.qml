@@ -25,7 +25,7 @@ Item {
         x: place.x
         y: place.y
         elevation: 2
-        MouseArea { anchors.fill: parent; hoverEnabled: true; onWheel: wheel => wheel.accepted = true }
+        MouseArea { anchors.fill: parent; hoverEnabled: true }
     }
 
     Sheet {
