@@ -29,7 +29,31 @@ protected:
 
 using ShortcutTest = MarkupDesk;
 using ComposingTest = MarkupDesk;
-using HeldKeyTest = MarkupDesk;
+
+class HeldKeyTest : public MarkupDesk {
+protected:
+    // Qt tells of a held key in two ways: as one that repeats, or (X11) as one that is let go and pressed in no time.
+    void hold(QWindow& window, Qt::Key key, Qt::KeyboardModifiers modifiers, bool isTold)
+    {
+        const auto send = [&](QEvent::Type type, bool isRepeated) {
+            QWindowSystemInterface::handleExtendedKeyEvent(&window, _time, type, key, modifiers, 30 + key % 90, 0, 0,
+                key == Qt::Key_Space ? " " : "", isTold && isRepeated);
+            QCoreApplication::processEvents();
+        };
+        send(QEvent::KeyPress, false);
+        for (int i = 0; i < 3; ++i) {
+            _time += 40;
+            send(QEvent::KeyRelease, true);
+            send(QEvent::KeyPress, true);
+        }
+        _time += 40;
+        send(QEvent::KeyRelease, false);
+        _time += 1000;
+    }
+
+private:
+    ulong _time = 1000;
+};
 
 // Keeps a word to itself until it is told to finish it, as keyboards on the screen do. Each has its own way.
 class Composer : public QPlatformInputContext {
@@ -164,7 +188,6 @@ TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
     EXPECT_EQ(press(), 2);
 }
 
-// Qt tells of a held key in two ways: as one that repeats, or (X11) as one that is let go and pressed in no time.
 TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
 {
     const FocusKeeper keeper(desk.window);
@@ -203,28 +226,14 @@ TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
         {"button", Qt::Key_Z, Qt::ControlModifier, "zzzz"},
         {"button", Qt::Key_Escape, Qt::NoModifier, "e"},
     };
-    ulong time = 1000;
     for (const auto& [target, key, modifiers, done] : cases)
         for (const bool isTold : {true, false}) {
-            const auto send = [&](QEvent::Type type, bool isRepeated) {
-                QWindowSystemInterface::handleExtendedKeyEvent(&desk.window, time, type, key, modifiers, 30 + key % 90,
-                    0, 0, key == Qt::Key_Space ? " " : "", isTold && isRepeated);
-                QCoreApplication::processEvents();
-            };
             item("note").setProperty("text", "");
             view->setProperty("done", "");
             item(target).forceActiveFocus();
-            send(QEvent::KeyPress, false);
-            for (int i = 0; i < 3; ++i) {
-                time += 40;
-                send(QEvent::KeyRelease, true);
-                send(QEvent::KeyPress, true);
-            }
-            time += 40;
-            send(QEvent::KeyRelease, false);
+            hold(desk.window, key, modifiers, isTold);
             EXPECT_EQ(view->property("done").toString().toStdString(), done)
                 << target << key << (isTold ? " told" : "");
-            time += 1000;
         }
 }
 
@@ -237,24 +246,10 @@ TEST_F(HeldKeyTest, pressesAButtonOfADialogOnceToo)
     button.show();
     button.activateWindow();
     ASSERT_TRUE(QTest::qWaitFor([&] { return button.hasFocus(); }));
-    ulong time = 1000;
     for (const bool isTold : {true, false}) {
-        const auto send = [&](QEvent::Type type, bool isRepeated) {
-            QWindowSystemInterface::handleExtendedKeyEvent(
-                button.windowHandle(), time, type, Qt::Key_Space, {}, 65, 0, 0, " ", isTold && isRepeated);
-            QCoreApplication::processEvents();
-        };
         clicks = 0;
-        send(QEvent::KeyPress, false);
-        for (int i = 0; i < 3; ++i) {
-            time += 40;
-            send(QEvent::KeyRelease, true);
-            send(QEvent::KeyPress, true);
-        }
-        time += 40;
-        send(QEvent::KeyRelease, false);
+        hold(*button.windowHandle(), Qt::Key_Space, {}, isTold);
         EXPECT_EQ(clicks, 1) << isTold;
-        time += 1000;
     }
 }
 
