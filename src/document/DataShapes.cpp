@@ -123,8 +123,7 @@ std::shared_ptr<DataEllipse> DataEllipse::createFromLineDrag(
 }
 
 DataLine::DataLine(const std::shared_ptr<IPdfLine>& source, bool populateElements)
-    : DataShapeBase(source, populateElements), _line(source->line()), _startStyle(source->startStyle()),
-      _endStyle(source->endStyle())
+    : DataShapeBase(source, populateElements), _line(source->lineWithEnds())
 {
 }
 
@@ -134,9 +133,7 @@ std::shared_ptr<DataLine> DataLine::createNew(std::shared_ptr<IPdfPage> page, co
 {
     auto record = std::make_shared<DataLine>();
     record->setPage(std::move(page));
-    record->_line = line;
-    record->_startStyle = startStyle;
-    record->_endStyle = endStyle;
+    record->_line = {line, startStyle, endStyle};
     setStyle(*record, strokeThickness, strokeColor, fillColor);
     record->setMeasure(std::move(measure));
     setMeasuredAppearance(*record, DataAppearance::from(*record));

@@ -65,13 +65,11 @@ public:
     explicit DataLine(const std::shared_ptr<IPdfLine>& source, bool populateElements = false);
 
     PdfAnnotationType type() const final { return PdfAnnotationType::Line; }
-    Line2D line() const final { return _line; }
-    LineEndStyle startStyle() const final { return _startStyle; }
-    LineEndStyle endStyle() const final { return _endStyle; }
+    LineWithEnds lineWithEnds() const final { return _line; }
 
-    void setLine(const Line2D& line) { _line = line; }
-    void setStartStyle(LineEndStyle style) { _startStyle = style; }
-    void setEndStyle(LineEndStyle style) { _endStyle = style; }
+    void setLine(const Line2D& line) { _line.line = line; }
+    void setStartStyle(LineEndStyle style) { _line.startStyle = style; }
+    void setEndStyle(LineEndStyle style) { _line.endStyle = style; }
 
     // With a measure the line carries its length.
     static std::shared_ptr<DataLine> createNew(std::shared_ptr<IPdfPage> page, const Line2D& line,
@@ -79,9 +77,7 @@ public:
         ColorComponents fillColor, std::shared_ptr<const IPdfMeasure> measure = nullptr);
 
 private:
-    Line2D _line;
-    LineEndStyle _startStyle = LineEndStyle::None;
-    LineEndStyle _endStyle = LineEndStyle::None;
+    LineWithEnds _line;
 };
 
 class DataPolygon : public DataShapeBase, public virtual IPdfPolygon {

@@ -45,26 +45,6 @@ void DataTextReviewBase::subtractRegions(const std::vector<TextQuad2D>& subtrahe
 }
 
 DataTextReviewBase::DataTextReviewBase(const std::shared_ptr<IPdfTextReview>& source, bool populateElements)
-    : DataMarkupBase(source, populateElements), _regions(source->regions()), _color(source->color())
-{
-}
-
-DataTextHighlight::DataTextHighlight(const std::shared_ptr<IPdfTextHighlight>& source, bool populateElements)
-    : DataTextReviewBase(source, populateElements)
-{
-}
-
-DataTextUnderline::DataTextUnderline(const std::shared_ptr<IPdfTextUnderline>& source, bool populateElements)
-    : DataTextReviewBase(source, populateElements), _strokeThickness(source->strokeThickness())
-{
-}
-
-DataTextStrikeout::DataTextStrikeout(const std::shared_ptr<IPdfTextStrikeout>& source, bool populateElements)
-    : DataTextReviewBase(source, populateElements), _strokeThickness(source->strokeThickness())
-{
-}
-
-DataTextSquiggly::DataTextSquiggly(const std::shared_ptr<IPdfTextSquiggly>& source, bool populateElements)
-    : DataTextReviewBase(source, populateElements), _strokeThickness(source->strokeThickness())
+    : DataMarkupBase(source, populateElements), _regions(source->regions()), _style(source->style())
 {
 }

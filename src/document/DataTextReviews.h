@@ -6,10 +6,11 @@
 class DataTextReviewBase : public DataMarkupBase, public virtual IPdfTextReview {
 public:
     std::vector<TextQuad2D> regions() const final { return _regions; }
-    ColorComponents color() const final { return _color; }
+    TextMarkStyle style() const final { return _style; }
 
     void setRegions(std::vector<TextQuad2D> regions) { _regions = std::move(regions); }
-    void setColor(ColorComponents color) { _color = color; }
+    void setColor(ColorComponents color) { _style.color = color; }
+    void setStrokeThickness(UFloat thickness) { _style.strokeThickness = thickness; }
 
     // Cuts out what the other quads cover of the same lines of text. A region cut in its middle becomes two.
     void subtractRegions(const std::vector<TextQuad2D>& subtrahends);
@@ -20,55 +21,22 @@ protected:
 
 private:
     std::vector<TextQuad2D> _regions;
-    ColorComponents _color;
+    TextMarkStyle _style;
 };
 
-class DataTextHighlight : public DataTextReviewBase, public virtual IPdfTextHighlight {
+template <PdfAnnotationType kind, class TInterface>
+class DataTextMark : public DataTextReviewBase, public virtual TInterface {
 public:
-    DataTextHighlight() = default;
-    explicit DataTextHighlight(const std::shared_ptr<IPdfTextHighlight>& source, bool populateElements = false);
+    DataTextMark() { setStrokeThickness(kind == PdfAnnotationType::TextSquiggly ? 1 : 0); }
+    explicit DataTextMark(const std::shared_ptr<TInterface>& source, bool populateElements = false)
+        : DataTextReviewBase(source, populateElements)
+    {
+    }
 
-    PdfAnnotationType type() const final { return PdfAnnotationType::TextHighlight; }
+    PdfAnnotationType type() const final { return kind; }
 };
 
-class DataTextUnderline : public DataTextReviewBase, public virtual IPdfTextUnderline {
-public:
-    DataTextUnderline() = default;
-    explicit DataTextUnderline(const std::shared_ptr<IPdfTextUnderline>& source, bool populateElements = false);
-
-    PdfAnnotationType type() const final { return PdfAnnotationType::TextUnderline; }
-    UFloat strokeThickness() const final { return _strokeThickness; }
-
-    void setStrokeThickness(UFloat thickness) { _strokeThickness = thickness; }
-
-private:
-    UFloat _strokeThickness;
-};
-
-class DataTextStrikeout : public DataTextReviewBase, public virtual IPdfTextStrikeout {
-public:
-    DataTextStrikeout() = default;
-    explicit DataTextStrikeout(const std::shared_ptr<IPdfTextStrikeout>& source, bool populateElements = false);
-
-    PdfAnnotationType type() const final { return PdfAnnotationType::TextStrikeout; }
-    UFloat strokeThickness() const final { return _strokeThickness; }
-
-    void setStrokeThickness(UFloat thickness) { _strokeThickness = thickness; }
-
-private:
-    UFloat _strokeThickness;
-};
-
-class DataTextSquiggly : public DataTextReviewBase, public virtual IPdfTextSquiggly {
-public:
-    DataTextSquiggly() = default;
-    explicit DataTextSquiggly(const std::shared_ptr<IPdfTextSquiggly>& source, bool populateElements = false);
-
-    PdfAnnotationType type() const final { return PdfAnnotationType::TextSquiggly; }
-    UFloat strokeThickness() const final { return _strokeThickness; }
-
-    void setStrokeThickness(UFloat thickness) { _strokeThickness = thickness; }
-
-private:
-    UFloat _strokeThickness = 1;
-};
+using DataTextHighlight = DataTextMark<PdfAnnotationType::TextHighlight, IPdfTextHighlight>;
+using DataTextUnderline = DataTextMark<PdfAnnotationType::TextUnderline, IPdfTextUnderline>;
+using DataTextStrikeout = DataTextMark<PdfAnnotationType::TextStrikeout, IPdfTextStrikeout>;
+using DataTextSquiggly = DataTextMark<PdfAnnotationType::TextSquiggly, IPdfTextSquiggly>;

@@ -4,7 +4,7 @@
 #include <geometry/FrameworkSettings.h>
 
 DataFreeText::DataFreeText(const std::shared_ptr<IPdfFreeText>& source, bool populateElements)
-    : DataMarkupBase(source, populateElements), _fontSize(source->fontSize()), _foreground(source->foreground())
+    : DataMarkupBase(source, populateElements), _style(source->style())
 {
 }
 
@@ -15,8 +15,7 @@ std::shared_ptr<DataFreeText> DataFreeText::createNew(std::shared_ptr<IPdfPage> 
     record->setPage(std::move(page));
     record->setBounds(bounds);
     record->setContents(std::move(text));
-    record->_fontSize = fontSize;
-    record->_foreground = foreground;
+    record->_style = {fontSize, foreground};
     record->rebuildAppearance();
     return record;
 }

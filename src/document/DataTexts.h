@@ -8,11 +8,10 @@ public:
     explicit DataFreeText(const std::shared_ptr<IPdfFreeText>& source, bool populateElements = false);
 
     PdfAnnotationType type() const final { return PdfAnnotationType::FreeText; }
-    UFloat fontSize() const final { return _fontSize; }
-    ColorComponents foreground() const final { return _foreground; }
+    TextStyle style() const final { return _style; }
 
-    void setFontSize(UFloat size) { _fontSize = size; }
-    void setForeground(ColorComponents color) { _foreground = color; }
+    void setFontSize(UFloat size) { _style.fontSize = size; }
+    void setForeground(ColorComponents color) { _style.foreground = color; }
 
     // Draws the text anew, after its values have changed.
     void rebuildAppearance() { setAppearance(DataAppearance::from(*this)); }
@@ -21,8 +20,7 @@ public:
         const Rectangle2D& bounds, UFloat fontSize, ColorComponents foreground);
 
 private:
-    UFloat _fontSize;
-    ColorComponents _foreground;
+    TextStyle _style;
 };
 
 // A sticky note.

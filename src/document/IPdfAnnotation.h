@@ -39,7 +39,7 @@ public:
     virtual Proportion opacity() const = 0;
 };
 
-// What all shapes have. Records and live annotations hold it as a whole, so a copy of one lacks nothing.
+// What all shapes have. Records and live annotations hold such a value as a whole, so a copy of one lacks nothing.
 struct ShapeStyle {
     UFloat strokeThickness;
     ColorComponents strokeColor;
@@ -65,11 +65,19 @@ class IPdfRectangle : public virtual IPdfShape { };
 
 class IPdfEllipse : public virtual IPdfShape { };
 
+struct LineWithEnds {
+    Line2D line;
+    LineEndStyle startStyle = LineEndStyle::None;
+    LineEndStyle endStyle = LineEndStyle::None;
+};
+
 class IPdfLine : public virtual IPdfShape {
 public:
-    virtual Line2D line() const = 0;
-    virtual LineEndStyle startStyle() const = 0;
-    virtual LineEndStyle endStyle() const = 0;
+    virtual LineWithEnds lineWithEnds() const = 0;
+
+    Line2D line() const { return lineWithEnds().line; }
+    LineEndStyle startStyle() const { return lineWithEnds().startStyle; }
+    LineEndStyle endStyle() const { return lineWithEnds().endStyle; }
 };
 
 class IPdfPolygon : public virtual IPdfShape {
@@ -84,37 +92,47 @@ public:
     virtual bool isHighlightMode() const = 0;
 };
 
+struct TextStyle {
+    UFloat fontSize;
+    ColorComponents foreground;
+};
+
 class IPdfFreeText : public virtual IPdfMarkup {
 public:
-    virtual UFloat fontSize() const = 0;
-    virtual ColorComponents foreground() const = 0;
+    virtual TextStyle style() const = 0;
+
+    UFloat fontSize() const { return style().fontSize; }
+    ColorComponents foreground() const { return style().foreground; }
 };
 
 class IPdfNote : public virtual IPdfMarkup { };
+
+struct TextMarkStyle {
+    ColorComponents color;
+    UFloat strokeThickness; // of the marks that are lines
+};
 
 // A mark on text, with one quad for each marked run.
 class IPdfTextReview : public virtual IPdfMarkup {
 public:
     virtual std::vector<TextQuad2D> regions() const = 0;
-    virtual ColorComponents color() const = 0;
+    virtual TextMarkStyle style() const = 0;
+
+    ColorComponents color() const { return style().color; }
 };
 
 class IPdfTextHighlight : public virtual IPdfTextReview { };
 
-class IPdfTextUnderline : public virtual IPdfTextReview {
+class IPdfTextLineMark : public virtual IPdfTextReview {
 public:
-    virtual UFloat strokeThickness() const = 0;
+    UFloat strokeThickness() const { return style().strokeThickness; }
 };
 
-class IPdfTextStrikeout : public virtual IPdfTextReview {
-public:
-    virtual UFloat strokeThickness() const = 0;
-};
+class IPdfTextUnderline : public virtual IPdfTextLineMark { };
 
-class IPdfTextSquiggly : public virtual IPdfTextReview {
-public:
-    virtual UFloat strokeThickness() const = 0;
-};
+class IPdfTextStrikeout : public virtual IPdfTextLineMark { };
+
+class IPdfTextSquiggly : public virtual IPdfTextLineMark { };
 
 // Leads to an address, or to a page of the document.
 class IPdfLink : public virtual IPdfAnnotation {

@@ -89,7 +89,7 @@ void writeTextMark(rudu::Annot& annotation, const IPdfTextReview& record)
     setFillColor(annotation, record.color());
 }
 
-template <class TMark> void writeLineMark(rudu::Annot& annotation, const TMark& record)
+void writeLineMark(rudu::Annot& annotation, const IPdfTextLineMark& record)
 {
     writeTextMark(annotation, record);
     annotation.setBorderWidth(record.strokeThickness());
@@ -98,7 +98,7 @@ template <class TMark> void writeLineMark(rudu::Annot& annotation, const TMark& 
 void writeFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
 {
     writeMarkup(annotation, record);
-    setTextStyle(annotation, record.fontSize(), record.foreground());
+    setTextStyle(annotation, record.style());
 }
 
 PageRotation turnOfPage(const IPdfAnnotation& record)
@@ -138,9 +138,9 @@ constexpr Kind kinds[] = {
     {PdfAnnotationType::Ellipse, writeAs<IPdfShape, writeShape>},
     {PdfAnnotationType::Line, writeAs<IPdfLine, writeLine>},
     {PdfAnnotationType::TextHighlight, writeAs<IPdfTextReview, writeTextMark>},
-    {PdfAnnotationType::TextUnderline, writeAs<IPdfTextUnderline, writeLineMark>},
-    {PdfAnnotationType::TextStrikeout, writeAs<IPdfTextStrikeout, writeLineMark>},
-    {PdfAnnotationType::TextSquiggly, writeAs<IPdfTextSquiggly, writeLineMark>},
+    {PdfAnnotationType::TextUnderline, writeAs<IPdfTextLineMark, writeLineMark>},
+    {PdfAnnotationType::TextStrikeout, writeAs<IPdfTextLineMark, writeLineMark>},
+    {PdfAnnotationType::TextSquiggly, writeAs<IPdfTextLineMark, writeLineMark>},
     {PdfAnnotationType::Polygon, writeAs<IPdfPolygon, writePolygon>},
     {PdfAnnotationType::Path, writeAs<IPdfPath, writeInk>},
     {PdfAnnotationType::FreeText, writeAs<IPdfFreeText, writeFreeText>},
@@ -199,15 +199,15 @@ void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents colo
     annotation.setOpacity(color.opacity());
 }
 
-void RuduExtensions::setTextStyle(rudu::Annot annotation, UFloat fontSize, ColorComponents foreground)
+void RuduExtensions::setTextStyle(rudu::Annot annotation, const TextStyle& style)
 {
     const auto present = annotation.obj().find("DA") ? annotation.defaultAppearance() : std::nullopt;
-    rudu::DefaultAppearance style;
-    style.fill = style.stroke = toRudu(foreground);
+    rudu::DefaultAppearance look;
+    look.fill = look.stroke = toRudu(style.foreground);
     if (present && present->stroke != present->fill)
-        style.stroke = present->stroke; // the border of another program's box
-    style.fontSize = fontSize;
-    annotation.setDefaultAppearance(style);
+        look.stroke = present->stroke; // the border of another program's box
+    look.fontSize = style.fontSize;
+    annotation.setDefaultAppearance(look);
     annotation.obj().erase("DS"); // another program's style sheet, which goes before this style
-    annotation.setOpacity(foreground.opacity());
+    annotation.setOpacity(style.foreground.opacity());
 }

@@ -15,6 +15,6 @@ void updateAnnotation(rudu::Annot annotation, const IPdfAnnotation& record);
 void setContents(rudu::Annot annotation, const QString& contents);
 void setRotation(const rudu::Annot& annotation, Angle rotation);
 void setStrokeColor(rudu::Annot annotation, ColorComponents color); // with its opacity
-void setTextStyle(rudu::Annot annotation, UFloat fontSize, ColorComponents foreground);
+void setTextStyle(rudu::Annot annotation, const TextStyle& style);
 
 } // namespace RuduExtensions

@@ -131,11 +131,8 @@ DataAppearance::Ptr PdfRuduEllipse::buildAppearance(const Matrix2D& transformati
     return buildBox(*this, transformation);
 }
 
-struct PdfRuduLine::Values : ShapeValues {
+struct PdfRuduLine::Values : ShapeValues, LineWithEnds {
     Line2D pageLine;
-    Line2D line;
-    LineEndStyle startStyle;
-    LineEndStyle endStyle;
 };
 
 std::shared_ptr<AnnotationValues> PdfRuduLine::readValues() const
@@ -150,19 +147,9 @@ std::shared_ptr<AnnotationValues> PdfRuduLine::readValues() const
     return values;
 }
 
-Line2D PdfRuduLine::line() const
+LineWithEnds PdfRuduLine::lineWithEnds() const
 {
-    return values<Values>()->line;
-}
-
-LineEndStyle PdfRuduLine::startStyle() const
-{
-    return values<Values>()->startStyle;
-}
-
-LineEndStyle PdfRuduLine::endStyle() const
-{
-    return values<Values>()->endStyle;
+    return *values<Values>();
 }
 
 bool PdfRuduLine::hitTest(const Point2D& pagePoint) const

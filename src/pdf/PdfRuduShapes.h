@@ -59,9 +59,7 @@ public:
     using PdfRuduShapeBase::hitTest;
     using PdfRuduShapeBase::PdfRuduShapeBase;
 
-    Line2D line() const final;
-    LineEndStyle startStyle() const final;
-    LineEndStyle endStyle() const final;
+    LineWithEnds lineWithEnds() const final;
 
     bool hitTest(const Point2D& pagePoint) const override;
     bool belongsTo(const IPdfViewport& viewport) const override;

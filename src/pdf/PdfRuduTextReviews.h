@@ -2,10 +2,8 @@
 
 #include <pdf/PdfRuduMarkupBase.h>
 
-struct TextReviewValues : MarkupValues {
+struct TextReviewValues : MarkupValues, TextMarkStyle {
     std::vector<TextQuad2D> regions;
-    ColorComponents color;
-    UFloat strokeThickness;
 };
 
 // A mark on text. It belongs to the text, so nobody moves it.
@@ -14,7 +12,7 @@ public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
     std::vector<TextQuad2D> regions() const final { return values<TextReviewValues>()->regions; }
-    ColorComponents color() const final { return values<TextReviewValues>()->color; }
+    TextMarkStyle style() const final { return *values<TextReviewValues>(); }
 
     bool isValid() const override { return !values<TextReviewValues>()->regions.empty(); }
     void transform(const Matrix2D&) override { }
@@ -23,7 +21,7 @@ protected:
     std::shared_ptr<AnnotationValues> readValues() const override;
 };
 
-class PdfRuduTextHighlight : public PdfRuduTextReviewBase, public virtual IPdfTextHighlight {
+template <class TInterface> class PdfRuduTextMark : public PdfRuduTextReviewBase, public virtual TInterface {
 public:
     using PdfRuduTextReviewBase::PdfRuduTextReviewBase;
 
@@ -31,17 +29,7 @@ protected:
     DataAppearance::Ptr buildAppearance(const Matrix2D&) override { return DataAppearance::from(*this); }
 };
 
-// The marks that are drawn as lines.
-template <class TInterface> class PdfRuduTextLineMark : public PdfRuduTextReviewBase, public virtual TInterface {
-public:
-    using PdfRuduTextReviewBase::PdfRuduTextReviewBase;
-
-    UFloat strokeThickness() const final { return values<TextReviewValues>()->strokeThickness; }
-
-protected:
-    DataAppearance::Ptr buildAppearance(const Matrix2D&) override { return DataAppearance::from(*this); }
-};
-
-using PdfRuduTextUnderline = PdfRuduTextLineMark<IPdfTextUnderline>;
-using PdfRuduTextStrikeout = PdfRuduTextLineMark<IPdfTextStrikeout>;
-using PdfRuduTextSquiggly = PdfRuduTextLineMark<IPdfTextSquiggly>;
+using PdfRuduTextHighlight = PdfRuduTextMark<IPdfTextHighlight>;
+using PdfRuduTextUnderline = PdfRuduTextMark<IPdfTextUnderline>;
+using PdfRuduTextStrikeout = PdfRuduTextMark<IPdfTextStrikeout>;
+using PdfRuduTextSquiggly = PdfRuduTextMark<IPdfTextSquiggly>;

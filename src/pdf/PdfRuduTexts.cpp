@@ -93,9 +93,7 @@ Path2D drawLeader(const std::vector<Point2D>& points, LineEndStyle end, UFloat w
 
 } // namespace
 
-struct PdfRuduFreeText::Values : MarkupValues {
-    UFloat fontSize;
-    ColorComponents foreground;
+struct PdfRuduFreeText::Values : MarkupValues, TextStyle {
     PageRotation turn; // of the page on which the text is upright
     // Of the box, which only other programs give a look of its own.
     ColorComponents background;
@@ -131,14 +129,9 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     return values;
 }
 
-UFloat PdfRuduFreeText::fontSize() const
+TextStyle PdfRuduFreeText::style() const
 {
-    return values<Values>()->fontSize;
-}
-
-ColorComponents PdfRuduFreeText::foreground() const
-{
-    return values<Values>()->foreground;
+    return *values<Values>();
 }
 
 std::shared_ptr<IAnnotEditArgs> PdfRuduFreeText::edit(const IAnnotEditArgs& args)
@@ -152,7 +145,7 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduFreeText::edit(const IAnnotEditArgs& args
     if (std::abs(size - fontSize()) > 0.01)
         previous->fontSize = fontSize();
     if (previous->hasChanges() && !isOnlyDrawn())
-        change([&](rudu::Annot& annotation) { RuduExtensions::setTextStyle(annotation, size, color); });
+        change([&](rudu::Annot& annotation) { RuduExtensions::setTextStyle(annotation, {size, color}); });
     return previous;
 }
 
@@ -218,7 +211,7 @@ bool PdfRuduFreeText::isOnlyDrawn()
 void PdfRuduFreeText::leaveDrawing()
 {
     if (drawnStyleOf(ruduAnnotation()))
-        RuduExtensions::setTextStyle(ruduAnnotation(), fontSize(), foreground());
+        RuduExtensions::setTextStyle(ruduAnnotation(), style());
 }
 
 // Of the box on the page, for the reader.

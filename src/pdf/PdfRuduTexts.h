@@ -6,8 +6,7 @@ class PdfRuduFreeText : public PdfRuduMarkupBase, public virtual IPdfFreeText {
 public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
-    UFloat fontSize() const final;
-    ColorComponents foreground() const final;
+    TextStyle style() const final;
 
     std::shared_ptr<IAnnotEditArgs> edit(const IAnnotEditArgs& args) override;
 

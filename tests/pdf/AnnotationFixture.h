@@ -124,8 +124,7 @@ protected:
         record->setColor(ColorPalette::yellow);
         record->setRegions({Rectangle2D(100, 700, 300, 712).toQuadrilateral(),
             Rectangle2D(100, 680, 300, 692).toQuadrilateral(), Rectangle2D(100, 660, 200, 672).toQuadrilateral()});
-        if constexpr (requires { record->setStrokeThickness(2); })
-            record->setStrokeThickness(2);
+        record->setStrokeThickness(2);
         return record;
     }
     // One of each kind that can be made.

@@ -321,8 +321,7 @@ template <class Record> Task<> SelectionMenuVM::markText(ColorComponents color)
         record->setColor(color);
         if (_presentation.context.settings().autoCommentTextReview.value())
             record->setContents(selection->toString());
-        if constexpr (requires { record->setStrokeThickness(1); })
-            record->setStrokeThickness(1);
+        record->setStrokeThickness(1);
         records.push_back(record);
     }
     _delegate.clearTextSelection();
