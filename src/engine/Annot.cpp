@@ -191,11 +191,6 @@ void Annot::setTitle(const QString& title)
     _dictionary.put("T", title);
 }
 
-QString Annot::subject() const
-{
-    return textOf(_dictionary, "Subj");
-}
-
 void Annot::setSubject(const QString& subject)
 {
     _dictionary.put("Subj", subject);

@@ -74,7 +74,6 @@ public:
     void setContents(const QString& contents);
     QString title() const; // the author
     void setTitle(const QString& title);
-    QString subject() const;
     void setSubject(const QString& subject);
     std::optional<QDateTime> creationDate() const;
     void setCreationDate(const QDateTime& date);

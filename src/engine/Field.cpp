@@ -282,11 +282,6 @@ QString Field::description() const
     return inheritedValue(_widget, "TU").asText().value_or(QString());
 }
 
-Page Field::page() const
-{
-    return WidgetPages().pageOf(_widget);
-}
-
 std::vector<std::pair<Field, Page>> Field::everywhere() const
 {
     WidgetPages pages;

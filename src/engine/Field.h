@@ -22,7 +22,6 @@ public:
     QString name() const; // with the names above it: "address.street"
     QString description() const; // for people
     Annot widget() const { return Annot(_widget); }
-    Page page() const; // on which the widget stands; without a number when it stands on none
     // From each of its widgets: what changes here changes there. With their pages.
     std::vector<std::pair<Field, Page>> everywhere() const;
 

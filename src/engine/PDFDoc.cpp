@@ -10,7 +10,7 @@
 
 #include <functional>
 #include <QBuffer>
-#include <QFileInfo>
+#include <QFile>
 #include <QThread>
 #include <unistd.h>
 
@@ -172,9 +172,7 @@ std::shared_ptr<PDFDoc> PDFDoc::open(const QString& path)
         throw NotFoundError(QStringLiteral("“%1” does not exist.").arg(path));
     if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered))
         throw AccessDeniedError(QStringLiteral("Cannot open “%1”: %2").arg(path, file->errorString()));
-    auto document = open(file);
-    document->_state->fileName = path;
-    return document;
+    return open(file);
 }
 
 std::shared_ptr<PDFDoc> PDFDoc::open(const QByteArray& content)
@@ -190,13 +188,11 @@ std::shared_ptr<PDFDoc> PDFDoc::open(std::shared_ptr<QIODevice> device)
     if (device->isSequential())
         throw ArgumentError(QStringLiteral("The device must be seekable."), "device");
     auto state = std::make_unique<inner::State>();
-    state->source = std::make_shared<inner::Source>(device);
+    state->source = std::make_shared<inner::Source>(std::move(device));
     state->pdf = openPdf(state->source).release();
     state->encryption = readEncryptionAsItIs(state->pdf);
     state->isLocked = !protectsOnlyAttachments(state->pdf)
         && call([&](fz_context* context) { return pdf_needs_password(context, state->pdf) != 0; });
-    if (device->isWritable())
-        state->target = std::move(device);
     return std::shared_ptr<PDFDoc>(new PDFDoc(std::move(state)));
 }
 
@@ -366,20 +362,6 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
     writeRevision(*this, device, unused);
 }
 
-void PDFDoc::save(Unused unused)
-{
-    const auto [path, device] = [&] {
-        const inner::ReadLock lock(*this);
-        return std::pair(_state->fileName, _state->target);
-    }();
-    if (!path.isEmpty())
-        saveAs(path, unused);
-    else if (device)
-        saveAs(device, unused);
-    else
-        throw InvalidOperationError(QStringLiteral("The document has no file yet: save it under a name."));
-}
-
 void PDFDoc::saveAs(const QString& path, Unused unused)
 {
     const std::lock_guard saving(_state->saving);
@@ -391,27 +373,7 @@ void PDFDoc::saveAs(const QString& path, Unused unused)
             _state->source->detachFrom(QFile(path));
     });
     const inner::ReadLock lock(*this);
-    _state->fileName = path;
-    _state->target = nullptr;
     _state->savedRevision = revision;
-}
-
-void PDFDoc::saveAs(std::shared_ptr<QIODevice> device, Unused unused)
-{
-    const std::lock_guard saving(_state->saving);
-    const inner::EditLock lock(*this);
-    const QByteArray content = saveToBuffer(unused);
-    if (_state->source)
-        _state->source->detachFrom(*device);
-    if (auto* const file = qobject_cast<QFileDevice*>(device.get()))
-        file->resize(0);
-    else if (auto* const buffer = qobject_cast<QBuffer*>(device.get()))
-        buffer->buffer().clear();
-    if (!device->seek(0) || device->write(content) != content.size())
-        throw StorageError(QStringLiteral("Cannot write the document: %1").arg(device->errorString()));
-    _state->fileName.clear();
-    _state->target = std::move(device);
-    _state->savedRevision = _state->revision;
 }
 
 bool PDFDoc::saveChanges(const QString& path)
@@ -469,12 +431,6 @@ QByteArray PDFDoc::saveToBuffer(Unused unused) const
     buffer.open(QIODevice::WriteOnly);
     write(buffer, unused);
     return buffer.data();
-}
-
-QString PDFDoc::fileName() const
-{
-    const inner::ReadLock lock(*this);
-    return QFileInfo(_state->fileName).fileName();
 }
 
 Obj PDFDoc::info() const

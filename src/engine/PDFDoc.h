@@ -27,7 +27,7 @@ public:
     static std::shared_ptr<PDFDoc> create();
     static std::shared_ptr<PDFDoc> open(const QString& path);
     static std::shared_ptr<PDFDoc> open(const QByteArray& content);
-    // The device must be seekable. If it can be written, `save` writes to it.
+    // The device must be seekable.
     static std::shared_ptr<PDFDoc> open(std::shared_ptr<QIODevice> device);
     ~PDFDoc();
 
@@ -45,13 +45,11 @@ public:
     quint64 revision() const; // grows with every change
     bool isModified() const; // since it was opened or saved
 
-    // Saving writes the whole document, encrypted as it was, to a new file that then takes the old one's place. Objects
-    // that nothing leads to are left out; `Unused::Remove` also joins equal ones, unless the document is encrypted.
+    // Writes the whole document, encrypted as it was, to a new file that then takes the old one's place. Objects that
+    // nothing leads to are left out; `Unused::Remove` also joins equal ones, unless the document is encrypted.
     // Not with the mutex in hand: another save may be waiting for it.
-    void save(Unused unused = Unused::Keep);
-    void saveAs(const QString& path, Unused unused = Unused::Keep); // from now on this is the document's file
-    void saveAs(std::shared_ptr<QIODevice> device, Unused unused = Unused::Keep);
-    // A copy for the user; the document keeps its own file. It begins with the bytes that the document was opened from,
+    void saveAs(const QString& path, Unused unused = Unused::Keep);
+    // A copy for the user, which does not count as a save. It begins with the bytes that the document was opened from,
     // and has what was added behind them. But nothing that was taken away since can be read there, so then it is
     // written whole, unless the document is signed: a signature ends when the bytes before it change.
     void write(QIODevice& device, Unused unused = Unused::Keep) const;
@@ -70,7 +68,6 @@ public:
     // For a file from elsewhere. It may call next to nothing of itself what was there before, and a save keeps no more.
     void disbelieveGrowth();
     bool hasLongHistory() const; // so many updates in one file that it opens slowly
-    QString fileName() const; // empty for a document without a file
 
     Obj info() const; // "Title", "Author", …; null when the document has none
     void setInfo(const char* key, const Value& value);

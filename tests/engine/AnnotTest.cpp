@@ -426,7 +426,7 @@ TEST(Field, newTextIsDrawnWhereTheFieldStands)
     Annot widget = document->createAnnot(AnnotType::Widget, {10, 10, 90, 30});
     document->page(2).appendAnnot(widget);
     widget.obj().put("P", document->page(1).obj());
-    EXPECT_EQ(widget.field().page().number(), 2);
+    EXPECT_EQ(widget.field().everywhere().front().second.number(), 2);
 }
 
 // Programs that make files smaller store what looks the same only once.

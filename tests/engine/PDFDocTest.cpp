@@ -73,16 +73,17 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     const auto made = newDocument(2);
     for (const char* text : {"a", "b", "c", "d"})
         addNote(*made, 1, QString::fromLatin1(text));
-    made->saveAs(folder.filePath("notes.pdf"));
+    const QString path = folder.filePath("notes.pdf");
+    made->saveAs(path);
 
-    const auto document = PDFDoc::open(folder.filePath("notes.pdf"));
+    const auto document = PDFDoc::open(path);
     Page page = document->page(1);
     const Annot b = page.annot(1);
     const Annot d = page.annot(3);
     page.removeAnnot(3);
     page.removeAnnot(1);
-    document->save();
-    document->save(Unused::Remove);
+    document->saveAs(path);
+    document->saveAs(path, Unused::Remove);
     document->saveAs(folder.filePath("other.pdf"));
     EXPECT_EQ(notes(PDFDoc::open(folder.filePath("other.pdf"))->page(1)), (std::vector<QString>{"a", "c"}));
 
@@ -90,7 +91,7 @@ TEST(PDFDoc, annotationsTakenOffSurviveEverySave)
     page.insertAnnot(3, d);
     EXPECT_EQ(page.annot(1), b);
     EXPECT_TRUE(document->isModified());
-    document->save();
+    document->saveAs(folder.filePath("other.pdf"));
     EXPECT_FALSE(document->isModified());
 
     const QByteArray saved = document->saveToBuffer();
@@ -616,24 +617,9 @@ TEST(PDFDoc, emptyNamesStayEmpty)
         }
 }
 
-// The document goes on reading what the device held before.
-TEST(PDFDoc, savesOntoTheDeviceThatItWasOpenedFrom)
+TEST(PDFDoc, tellsWhatCannotBeReadOrWritten)
 {
-    const auto device = std::make_shared<QBuffer>();
-    device->setData(newDocument(3)->saveToBuffer());
-    device->open(QIODevice::ReadWrite);
-    const auto document = PDFDoc::open(device);
-    for (const char* text : {"a", "b"}) {
-        addNote(*document, 1, text);
-        document->save();
-    }
-    EXPECT_FALSE(document->isModified());
-    const auto again = PDFDoc::open(device->data());
-    EXPECT_EQ(order(*again), (std::vector{1, 2, 3}));
-    EXPECT_EQ(notes(again->page(1)), (std::vector<QString>{"a", "b"}));
-
-    EXPECT_THROW(newDocument(1)->save(), InvalidOperationError);
-    EXPECT_THROW(document->saveAs("/no/such/folder/file.pdf"), StorageError);
+    EXPECT_THROW(newDocument(1)->saveAs("/no/such/folder/file.pdf"), StorageError);
     EXPECT_THROW(PDFDoc::open(QString("/no/such/file.pdf")), NotFoundError);
 }
 
@@ -655,7 +641,7 @@ TEST(PDFDoc, filesInAClosedFolderAreSavedAgainAndAgain)
         const auto document = PDFDoc::open(path);
         for (const char* text : {"a", "b", "c"}) {
             addNote(*document, 1, text);
-            document->save();
+            document->saveAs(path);
         }
     }
     setModes(0666, 0755);

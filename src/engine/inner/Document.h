@@ -26,8 +26,6 @@ struct State {
     std::mutex saving; // one save at a time; taken before the other
     std::shared_ptr<Source> source; // null for a document made in memory
     std::unique_ptr<ChangeLog> changes; // none before the first `saveChanges`; guarded by `saving`
-    std::shared_ptr<QIODevice> target; // where `save` writes to when the document has no file
-    QString fileName;
 
     bool isLocked = false;
     qint64 readableLeft = std::numeric_limits<qint64>::max(); // see ReadingLimit

@@ -101,7 +101,7 @@ int Source::handle() const
 
 void Source::detachFrom(const QIODevice& device)
 {
-    if (_device.get() != &device && !isSameFile(*_device, device))
+    if (!isSameFile(*_device, device))
         return;
     auto copy = std::make_shared<QBuffer>();
     copy->open(QIODevice::ReadWrite);
