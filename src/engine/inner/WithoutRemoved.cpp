@@ -6,8 +6,52 @@ namespace rudu::inner {
 
 namespace {
 
-// Adds the fields of which no widget is left.
-void addFields(
+pdf_obj* objectOf(pdf_document* pdf, int number)
+{
+    return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number)->obj; });
+}
+
+// Passes by lists that were seen before: thousands of pages may have one in common.
+template <class F> void forEachAnnotation(pdf_obj* page, std::unordered_set<int>& seenLists, F work)
+{
+    call([&](fz_context* context) {
+        pdf_obj* const annotations = pdf_dict_get(context, page, PDF_NAME(Annots));
+        if (const int list = pdf_to_num(context, annotations); list > 0 && !seenLists.insert(list).second)
+            return;
+        for (int i = 0; i < pdf_array_len(context, annotations); ++i)
+            work(context, pdf_array_get(context, annotations, i));
+    });
+}
+
+// What was taken off its place, with all that lay on such pages.
+std::unordered_set<int> findRemoved(const State& state)
+{
+    std::unordered_set<int> removed = state.removed;
+    std::unordered_set<int> goneLists;
+    for (const int number : state.removed)
+        forEachAnnotation(objectOf(state.pdf, number), goneLists, [&](fz_context* context, pdf_obj* annotation) {
+            if (isAnnotation(context, annotation))
+                removed.insert(pdf_to_num(context, annotation));
+        });
+    // Some files have one annotation on several pages, or fields below the widget of another one.
+    std::unordered_set<int> lists;
+    for (const ObjHold& page : *state.pages) {
+        removed.erase(numberOf(page.get()));
+        forEachAnnotation(page.get(), lists, [&](fz_context* context, pdf_obj* annotation) {
+            for (int depth = 0; annotation && depth < deepestObject; ++depth) {
+                removed.erase(pdf_to_num(context, annotation));
+                pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
+                annotation = pdf_name_eq(context, kind, PDF_NAME(Popup))
+                    ? nullptr
+                    : pdf_dict_get(context, annotation, PDF_NAME(Parent));
+            }
+        });
+    }
+    removed.erase(0);
+    return removed;
+}
+
+void addFieldsAbove(
     fz_context* context, pdf_obj* widget, std::unordered_set<int>& removed, std::unordered_map<int, std::size_t>& known)
 {
     pdf_obj* field = widget;
@@ -22,6 +66,18 @@ void addFields(
             if (!removed.contains(pdf_to_num(context, pdf_array_get(context, widgets, i))))
                 return;
     } while (count > 0 && removed.insert(pdf_to_num(context, field)).second);
+}
+
+// Adds the fields of which no widget is left.
+void addLostFields(pdf_document* pdf, std::unordered_set<int>& removed)
+{
+    std::unordered_map<int, std::size_t> known; // how many were removed when a field was looked at
+    for (const int number : std::vector(removed.begin(), removed.end()))
+        call([&](fz_context* context) {
+            pdf_obj* const object = pdf_get_xref_entry_no_null(context, pdf, number)->obj;
+            if (pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Subtype)), PDF_NAME(Widget)))
+                addFieldsAbove(context, object, removed, known);
+        });
 }
 
 // The structure of the text quotes what it describes: headings, say, and what a picture shows. Finds its elements that
@@ -80,47 +136,8 @@ WithoutRemoved::WithoutRemoved(const PDFDoc& document) : _pdf(Access::pdf(docume
     State& state = Access::state(document);
     if (state.removed.empty())
         return;
-    std::unordered_set<int> removed = state.removed;
-    const auto objectOf = [&](int number) {
-        return call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, _pdf, number)->obj; });
-    };
-    const auto forEachAnnotation = [](pdf_obj* page, std::unordered_set<int>& seen, auto work) {
-        call([&](fz_context* context) {
-            pdf_obj* const annotations = pdf_dict_get(context, page, PDF_NAME(Annots));
-            if (const int list = pdf_to_num(context, annotations); list > 0 && !seen.insert(list).second)
-                return; // thousands of pages may have one in common
-            for (int i = 0; i < pdf_array_len(context, annotations); ++i)
-                work(context, pdf_array_get(context, annotations, i));
-        });
-    };
-    std::unordered_set<int> goneLists;
-    for (const int number : state.removed)
-        forEachAnnotation(objectOf(number), goneLists, [&](fz_context* context, pdf_obj* annotation) {
-            if (isAnnotation(context, annotation))
-                removed.insert(pdf_to_num(context, annotation));
-        });
-    // Some files have one annotation on several pages, or fields below the widget of another one.
-    std::unordered_set<int> lists;
-    for (const ObjHold& page : *state.pages) {
-        removed.erase(numberOf(page.get()));
-        forEachAnnotation(page.get(), lists, [&](fz_context* context, pdf_obj* annotation) {
-            for (int depth = 0; annotation && depth < deepestObject; ++depth) {
-                removed.erase(pdf_to_num(context, annotation));
-                pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
-                annotation = pdf_name_eq(context, kind, PDF_NAME(Popup))
-                    ? nullptr
-                    : pdf_dict_get(context, annotation, PDF_NAME(Parent));
-            }
-        });
-    }
-    removed.erase(0);
-    std::unordered_map<int, std::size_t> known; // how many were removed when a field was looked at
-    for (const int number : std::vector(removed.begin(), removed.end()))
-        call([&](fz_context* context) {
-            pdf_obj* const object = pdf_get_xref_entry_no_null(context, _pdf, number)->obj;
-            if (pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Subtype)), PDF_NAME(Widget)))
-                addFields(context, object, removed, known);
-        });
+    std::unordered_set<int> removed = findRemoved(state);
+    addLostFields(_pdf, removed);
     if (!state.removedStructure) {
         StructureWalk walk(removed);
         const Obj root = document.catalog().find("StructTreeRoot");
