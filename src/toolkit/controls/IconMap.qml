@@ -30,8 +30,6 @@ QtObject {
         // values of a tool
         FontSize: "\uf310", // text-aa
         Opacity: "\uf14f", // drop-half
-        Colour: "\uf257", // palette
-        Fill: "\uf255", // paint-bucket
         // screens and pages of settings
         Info: "\uf1e0", // info
         Account: "\uf347", // user-circle
@@ -49,7 +47,6 @@ QtObject {
         Tour: "\uf110", // compass
         Settings: "\uf19c", // gear-six
         Favourites: "\uf2f3", // star
-        World: "\uf1b2", // globe-simple
         SoftwareUpdate: "\uf045", // arrows-clockwise
         Recent: "\uf0f9", // clock
         // main menu
@@ -69,18 +66,11 @@ QtObject {
         Share: "\uf2b6", // share-network
         Search: "\uf20a", // magnifying-glass
         Bookmarks: "\uf096", // bookmarks-simple
-        MarkupHistory: "\uf0fc", // clock-counter-clockwise
-        NightMode: "\uf21f", // moon
-        DayMode: "\uf2fe", // sun
         Locked: "\uf205", // lock-simple
-        Unlocked: "\uf206", // lock-simple-open
         Show: "\uf15b", // eye
         Hide: "\uf15e", // eye-slash
         Image: "\uf1dd", // image
         Filter: "\uf197", // funnel-simple
-        Sort: "\uf2dc", // sort-ascending
-        ZoomIn: "\uf20c", // magnifying-glass-plus
-        ZoomOut: "\uf20b", // magnifying-glass-minus
         FitPage: "\uf194", // frame-corners
         FitWidth: "\uf050", // arrows-out-line-horizontal
         FitHeight: "\uf051", // arrows-out-line-vertical
@@ -94,9 +84,6 @@ QtObject {
         Flatten: "\uf2f1", // stack
         Delete: "\uf334", // trash
         Unselect: "\uf2b4", // selection-slash
-        SelectAll: "\uf2af", // selection-all
-        Move: "\uf04f", // arrows-out-cardinal
-        Grip: "\uf144", // dots-six-vertical
         SwapSides: "\uf04d", // arrows-left-right
         Import: "\uf14c", // download-simple
         Export: "\uf345", // upload-simple
@@ -170,6 +157,5 @@ QtObject {
         PatternIsometricMedium: "M3.75 3.75H20.25V20.25H3.75ZM16.76 3.75 20.25 5.76M7.24 3.75 20.25 11.26M3.75 7.24 20.25 "
             + "16.76M3.75 12.74 16.76 20.25M3.75 18.24 7.24 20.25M3.75 5.76 7.24 3.75M3.75 11.26 16.76 3.75M3.75 16.76 20.25 "
             + "7.24M7.24 20.25 20.25 12.74M16.76 20.25 20.25 18.24",
-        Forms: "M3 7.25H21V16.75H3ZM6.75 10V14",
     })
 }
