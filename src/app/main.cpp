@@ -239,7 +239,6 @@ int main(int argc, char** argv)
 {
     shareHeaps();
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
-    QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false); // a pen's every point counts
     choosePlatformTheme();
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));

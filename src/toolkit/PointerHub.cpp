@@ -130,7 +130,7 @@ void PointerHub::Pointer::findOnlookers(const QQuickWindow& window)
 
 PointerHub::PointerHub(QQuickWindow& window) : QObject(&window), _window(window)
 {
-    // Or Qt would drop all but the latest move of each frame.
+    // Or Qt would drop all but the latest move of each frame. On X11 it has no effect before the application is there.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
     // The application, not the window, is told when a pen comes near.
     QCoreApplication::instance()->installEventFilter(this);

@@ -18,7 +18,7 @@
 
 namespace {
 
-int fillStack(int depth) // NOLINT(misc-no-recursion)
+int fillStack(int depth)
 {
     volatile char room[1000] = {char(depth)};
     return depth == 0 ? 0 : fillStack(depth + 1) + room[0];

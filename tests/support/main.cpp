@@ -5,7 +5,7 @@
 #include <support/Await.h>
 
 // The sound library, which Qt loads along with the camera, never frees what it opened.
-extern "C" const char* __lsan_default_suppressions() // NOLINT(bugprone-reserved-identifier)
+extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:libpulse\n";
 }
