@@ -26,6 +26,7 @@ class Owner : public IContextDocDelegate {
     void alertScratchNotSaved(const QString&, const QString& reason) override { qFatal("%s", qUtf8Printable(reason)); }
     void alertEditsLost(const QString& name, const QString&) override { qFatal("%s", qUtf8Printable(name)); }
     void alertNewVersion(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
+    void alertSourceDamaged(const QString& name) override { qFatal("%s", qUtf8Printable(name)); }
 };
 
 QByteArray largeDocument()

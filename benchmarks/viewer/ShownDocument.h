@@ -121,6 +121,7 @@ private:
     void alertScratchNotSaved(const QString&, const QString&) override { }
     void alertEditsLost(const QString&, const QString&) override { }
     void alertNewVersion(const QString&) override { }
+    void alertSourceDamaged(const QString&) override { }
 
     QTemporaryDir _folder;
     std::shared_ptr<ContextDoc> _document;

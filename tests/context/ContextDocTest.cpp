@@ -139,6 +139,27 @@ TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
     EXPECT_EQ(turns(*restored), 1);
 }
 
+// Whoever has emptied the file, or only begins to write it, takes nothing away from its reader.
+TEST_F(ContextDocTest, theLastCopyOutlivesItsFile)
+{
+    openNew(2);
+    const QByteArray whole = contentOf("a.pdf");
+    for (const QByteArray& rest : {QByteArray(), QByteArray("no PDF"), whole.first(whole.size() / 2)}) {
+        SCOPED_TRACE(rest.size());
+        crash();
+        replaceFile(path("a.pdf"), rest);
+        alerts.clear();
+        const auto restored = reopen();
+        EXPECT_TRUE(restored->isTemporary() && restored->hasUnsavedChanges.value());
+        EXPECT_EQ(restored->pageCount.value(), 2u);
+        EXPECT_EQ(alerts, std::vector<QString>{"damaged a.pdf"});
+    }
+    crash();
+    createPdf("a.pdf", 3);
+    replaceFile(path("a.pdf"), contentOf("a.pdf") + QByteArray(5000, ' ')); // some devices leave such files
+    EXPECT_EQ(reopen()->pageCount.value(), 3u);
+}
+
 // Nobody waits for the disk while a document is being opened.
 TEST_F(ContextDocTest, aPowerCutRightAfterOpeningDoesNoHarm)
 {

@@ -372,6 +372,17 @@ TEST_F(FilesTest, unsavedEditsGoOnBesideANewVersion)
     EXPECT_EQ(documents().tabbedDocs().at(1)->sourcePath.value(), documentPath("a.pdf"));
 }
 
+TEST_F(FilesTest, theLastCopyOfAnEmptiedFileStaysOpen)
+{
+    open(createPdf("a.pdf"));
+    const auto doc = shownDocument();
+    createFile("a.pdf", {});
+    EXPECT_ANY_THROW(open(await(files().get(doc->sourceKey())).result));
+    EXPECT_TRUE(dialogs->shown.empty());
+    EXPECT_EQ(shownDocument(), doc);
+    EXPECT_TRUE(doc->isTemporary() && doc->hasUnsavedChanges.value());
+}
+
 TEST_F(FilesTest, pagesAreTakenFromAFileAsItIsShownWhateverBecomesOfIt)
 {
     const auto shown = createPdf("a.pdf", 2);

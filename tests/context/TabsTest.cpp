@@ -105,7 +105,7 @@ TEST_F(TabsTest, aFileThatCannotBeReadAtOneStartHasNoEditsAtTheNext)
     openTab("a.pdf");
     openTab("b.pdf");
     const auto whole = contentOf("b.pdf");
-    for (const char* const part : {"", "no PDF"}) {
+    for (const char* const part : {"%%EOF", "no PDF %%EOF"}) {
         await(documents().suspend());
         replaceFile(path("b.pdf"), part);
         restart();

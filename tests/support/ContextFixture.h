@@ -124,6 +124,7 @@ private:
     void alertScratchNotSaved(const QString& sourceName, const QString&) override { alerts.push_back(sourceName); }
     void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }
     void alertNewVersion(const QString& sourceName) override { alerts.push_back("new " + sourceName); }
+    void alertSourceDamaged(const QString& sourceName) override { alerts.push_back("damaged " + sourceName); }
 
     QTemporaryDir _folder;
     std::vector<Doc> _opened; // they write their working copies as long as they live

@@ -109,8 +109,11 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     _formerFile = std::move(sourceFile);
     _sourceKey = QUuid::createUuid().toString(QUuid::WithoutBraces);
     co_await _scratch->rename(_sourceKey);
+    const bool isLastCopy = !_scratch->hasEdits();
+    if (isLastCopy)
+        co_await _scratch->noteEdits(true); // its file lacks everything
     co_await toUi();
-    _owner.alertNewVersion(_fileName);
+    isLastCopy ? _owner.alertSourceDamaged(_fileName) : _owner.alertNewVersion(_fileName);
 }
 
 ContextDocStub ContextDoc::stub() const

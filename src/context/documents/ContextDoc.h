@@ -63,6 +63,8 @@ public:
     virtual void alertEditsLost(const QString& sourceName, const QString& damagedCopy) = 0;
     // Its file has been changed by somebody else while the program did not run: the edits go on without it.
     virtual void alertNewVersion(const QString& sourceName) = 0;
+    // Its file was emptied meanwhile, or has no end: the document, which has no edits, is all that is left.
+    virtual void alertSourceDamaged(const QString& sourceName) = 0;
 };
 
 // One open document: the file it came from, the working copy that takes the edits, and the history of these.
@@ -192,6 +194,8 @@ public:
         QString newSourceKey, std::shared_ptr<UserPdfFile> source, std::shared_ptr<SavePoint> saved);
     // Somebody else has written the source file since it was opened or last saved.
     Task<bool> isSourceChangedElsewhere();
+    // Somebody has emptied that file, or not written it to its end yet: only the document is whole.
+    Task<bool> isLastCopy();
     // From then on it is a document without a file of its own.
     Task<> leaveSource();
 

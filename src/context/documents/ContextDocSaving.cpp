@@ -255,7 +255,17 @@ Task<> ContextDoc::leaveSource()
     _sourceKey = newKey;
     _formerFile = std::exchange(_sourceFile, nullptr);
     _sourcePath.set(QString());
+    forceHasChanges(); // no file has what it holds
     docDataChanged();
+}
+
+Task<bool> ContextDoc::isLastCopy()
+{
+    const auto self = sharedFrom(this);
+    const auto hold = co_await _scratchLock.lock();
+    if (!_sourceFile)
+        co_return false;
+    co_return co_await _scratch->isLastCopy(_sourceFile->data);
 }
 
 Task<bool> ContextDoc::isSourceChangedElsewhere()

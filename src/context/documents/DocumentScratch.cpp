@@ -48,6 +48,19 @@ Task<QString> hashOf(std::shared_ptr<IFile> file)
     co_return QUuid::createUuid().toString(QUuid::Id128);
 }
 
+// A complete PDF tells its end. Some have other things behind it, but no more objects.
+Task<bool> hasEnd(std::shared_ptr<IFile> file)
+{
+    constexpr qint64 endSize = 1 << 16;
+    const auto content = co_await file->openRead();
+    co_await toPool();
+    content->seek(std::max<qint64>(0, content->size() - endSize));
+    const auto end = content->read(endSize).toStdString();
+    const auto mark = end.rfind("%%EOF");
+    const bool isLast = mark != std::string::npos && end.find(" obj", mark) == std::string::npos;
+    co_return isLast;
+}
+
 } // namespace
 
 DocumentScratch::DocumentScratch(std::shared_ptr<IDirectory> directory, std::shared_ptr<IPdfService> pdfService)
@@ -92,6 +105,8 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
                 isUpToDate = true;
             else
                 co_return false;
+        } else if (!isUpToDate && co_await isLastCopy(source)) {
+            co_return false;
         }
     }
     if (!isUpToDate) {
@@ -108,17 +123,16 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     co_return true;
 }
 
-// By a bad disk: it had more, and a complete PDF tells its end.
+// By a bad disk: it had more.
 Task<bool> DocumentScratch::isCutShort()
 {
-    const auto content = co_await _scratchFile->openRead();
-    co_await toPool();
-    const qint64 size = content->size();
-    if (size > 0 && size >= _notedSize)
-        co_return false;
-    constexpr qint64 endSize = 1024;
-    content->seek(std::max<qint64>(0, size - endSize));
-    co_return !content->read(endSize).contains("%%EOF");
+    const auto size = qint64(co_await _scratchFile->getSize());
+    co_return (size == 0 || size < _notedSize) && !co_await hasEnd(_scratchFile);
+}
+
+Task<bool> DocumentScratch::isLastCopy(std::shared_ptr<IFile> source) const
+{
+    co_return co_await hasEnd(_scratchFile) && !co_await hasEnd(source);
 }
 
 Task<> DocumentScratch::setAside()

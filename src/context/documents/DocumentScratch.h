@@ -20,8 +20,10 @@ public:
     // Finds the copy that an earlier run left; false when there is none.
     Task<bool> initializeScratchFileFromScratchDir();
     // Copies the source, unless the copy that is there was made of it as it is, and is whole. False: the source has
-    // changed since, but the copy has edits and was kept.
+    // changed since, but the copy was kept: it has edits, or is the last one.
     Task<bool> initialize(std::shared_ptr<IFile> source, bool hasEdits);
+    // Somebody has emptied the source, or not written it to its end yet, and the working copy is whole.
+    Task<bool> isLastCopy(std::shared_ptr<IFile> source) const;
     // What is left of a copy that had edits and was cut short by a bad disk. Null: there was none.
     const std::shared_ptr<IFile>& damagedFile() const { return _damagedFile; }
     // Until this is done, a power cut can damage a new copy. It has no note by then, so the next start makes another

@@ -493,3 +493,13 @@ void DocumentsController::alertNewVersion(const QString& sourceName)
         .alert(QStringLiteral("File has changed"), message.arg(sourceName), SeverityLevel::Information)
         .forget();
 }
+
+void DocumentsController::alertSourceDamaged(const QString& sourceName)
+{
+    const auto message = QStringLiteral("“%1” is empty or incomplete on the disk. You see the document as it was "
+                                        "before: save it to keep it.");
+    context()
+        .notifications()
+        .alert(QStringLiteral("File is damaged"), message.arg(sourceName), SeverityLevel::Error)
+        .forget();
+}

@@ -49,6 +49,7 @@ private:
     void alertScratchNotSaved(const QString& sourceName, const QString& reason) override;
     void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
     void alertNewVersion(const QString& sourceName) override;
+    void alertSourceDamaged(const QString& sourceName) override;
 
     // The tab file
     Task<> restoreTabs();

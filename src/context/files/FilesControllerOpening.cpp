@@ -113,13 +113,13 @@ Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::sh
 }
 
 // True when the tab has given its file free, because somebody else has written into that. A tab with unsaved changes
-// goes on beside the new version.
+// goes on beside the new version, and so does one that is all that is left of its file.
 Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab)
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
     co_await tab->openEditors.finish();
-    if (tab->hasUnsavedChanges.value()) {
+    if (tab->hasUnsavedChanges.value() || co_await tab->isLastCopy()) {
         co_await tab->leaveSource();
         co_return true;
     }
