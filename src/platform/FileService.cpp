@@ -294,8 +294,9 @@ Task<QString> FileService::findItem(QString token)
     std::error_code failure;
     if (std::filesystem::exists(item, failure))
         co_return path;
-    // Where even its folder is missing, a disk may be unplugged: then it comes back with the disk.
-    if (!failure && std::filesystem::exists(item.parent_path(), failure))
+    // Where even its folder is missing, a disk may be unplugged: then it comes back with the disk. One that always has
+    // the same place leaves an empty folder there.
+    if (!failure && !std::filesystem::is_empty(item.parent_path(), failure) && !failure)
         co_await removeFutureAccess(token);
     co_return QString();
 }

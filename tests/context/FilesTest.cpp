@@ -229,6 +229,7 @@ TEST_F(FilesTest, aFileThatIsGoneLeavesTheListWithoutAMessage)
     open(createPdf("a.pdf"));
     const auto file = files().recentFiles().at(0);
     await(documents().removeContextDoc(shownDocument()));
+    createPdf("b.pdf"); // in an empty folder a disk may be missing
     QFile::remove(documentPath("a.pdf"));
     EXPECT_EQ(open(file), Response::NotFound);
     EXPECT_EQ(files().recentFiles().count(), 0);

@@ -54,7 +54,9 @@ TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
     const auto token = await(service->addFutureAccess(createFile("disk/a.pdf")));
     ASSERT_TRUE(QFile::rename(path("disk"), path("unplugged")));
     EXPECT_FALSE(await(service->getFile(token)));
-    ASSERT_TRUE(QFile::rename(path("unplugged"), path("disk")));
+    ASSERT_TRUE(QDir().mkdir(path("disk"))); // where it is always mounted
+    EXPECT_FALSE(await(service->getFile(token)));
+    ASSERT_TRUE(QDir().rmdir(path("disk")) && QFile::rename(path("unplugged"), path("disk")));
     EXPECT_TRUE(await(service->getFile(token)));
 }
 
