@@ -145,6 +145,12 @@ void writeOver(const QString& target, const QString& complete)
     check(to.flush() && to.resize(from.size()) && ::fsync(to.handle()) == 0);
 }
 
+// Some shares round a date only later, and give a file a new number now and then.
+bool isSameVersion(const struct stat& one, const struct stat& other)
+{
+    return one.st_size == other.st_size && qAbs(one.st_mtim.tv_sec - other.st_mtim.tv_sec) <= 2;
+}
+
 bool canAddFilesTo(const QString& folder)
 {
     return ::faccessat(AT_FDCWD, QFile::encodeName(folder).constData(), W_OK | X_OK, AT_EACCESS) == 0;
@@ -189,6 +195,9 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
     const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), old.has_value(), write);
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
+    // A large file takes its time, and cloud folders bring new versions at any moment.
+    if (const auto present = statusOf(target); old && present && !isSameVersion(*old, *present))
+        throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
     if (old) {
         if (!isBeside || old->st_nlink > 1 || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
             return writeOver(target, complete);

@@ -95,6 +95,18 @@ TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
+TEST_F(ReplaceFile, whatSomebodyElseSavesMeanwhileStays)
+{
+    const auto file = create("a.pdf", "old");
+    const auto write = [&](QIODevice& out) {
+        out.write("new");
+        create("a.pdf", "newer");
+    };
+    EXPECT_THROW(replaceFile(file, write), StorageError);
+    EXPECT_EQ(read(file), "newer");
+    EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
 TEST_F(ReplaceFile, aFullDiskIsNoticedWhereAPartStillFits)
 {
     const auto file = create("a.json", "old");
