@@ -64,11 +64,12 @@ Task<> DocumentsController::restoreTabs()
     const auto hold = co_await _tabFileLock.lock(); // nothing is written before everything is read
     std::vector<Task<Doc>> restorations;
     QStringList missing;
+    QStringList withoutFile;
     std::set<QString> keys;
     const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
         for (const ContextDocStub& stub : stubs)
             if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
-                restorations.push_back(restoreTab(stub, missing));
+                restorations.push_back(restoreTab(stub, missing, withoutFile));
     };
     const auto forgotten = co_await findForgottenDocuments();
     restore(co_await readStubs());
@@ -78,6 +79,8 @@ Task<> DocumentsController::restoreTabs()
     std::erase(docs, nullptr);
     if (!missing.isEmpty())
         alertNotRestored(missing);
+    if (!withoutFile.isEmpty())
+        alertFilesGone(withoutFile);
     bool isOneSelected = false;
     for (const Doc& doc : docs)
         doc->isSelected = doc->isSelected && !doc->hasEndedProgram() && !std::exchange(isOneSelected, true);
@@ -113,12 +116,14 @@ Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
 
 // The documents themselves are opened when they are shown first. Nothing when a tab cannot come back: the working copy
 // stays where it is, for the next start.
-Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub stub, QStringList& missing)
+Task<DocumentsController::Doc> DocumentsController::restoreTab(
+    ContextDocStub stub, QStringList& missing, QStringList& withoutFile)
 {
     try {
         std::shared_ptr<UserPdfFile> source;
         if (!stub.isTemporary)
             source = co_await findSource(stub.sourceKey);
+        const bool isFileGone = !source && !stub.isTemporary;
         stub.isTemporary = !source;
         const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
         const auto doc = co_await ContextDoc::restore(*this, stub, source,
@@ -126,6 +131,8 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(ContextDocStub st
         const bool isForgotten = stub.fileName.isEmpty(); // maybe because it cannot be opened
         if (isForgotten && !doc->hasEndedProgram())
             co_await doc->ensurePdfDocIsReady();
+        if (isFileGone && !isForgotten && doc->hasUnsavedChanges.value())
+            withoutFile << stub.fileName;
         co_return doc;
     } catch (...) {
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
@@ -160,6 +167,17 @@ void DocumentsController::alertNotRestored(const QStringList& names)
         .notifications()
         .alert(QStringLiteral("Some documents could not be reopened"), message.arg(names.join(u'\n')),
             SeverityLevel::Error)
+        .forget();
+}
+
+void DocumentsController::alertFilesGone(const QStringList& names)
+{
+    const auto message =
+        QStringLiteral("%1\n\nUnsaved changes are in documents of their own: save them under a name to keep them.");
+    context()
+        .notifications()
+        .alert(QStringLiteral("Some files were moved, renamed or deleted"), message.arg(names.join(u'\n')),
+            SeverityLevel::Information)
         .forget();
 }
 

@@ -55,9 +55,10 @@ private:
     Task<> restoreTabs();
     Task<std::vector<ContextDocStub>> readStubs();
     Task<std::vector<ContextDocStub>> findForgottenDocuments();
-    Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing);
+    Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing, QStringList& withoutFile);
     Task<bool> openRestored(Doc doc);
     void alertNotRestored(const QStringList& names);
+    void alertFilesGone(const QStringList& names);
     Task<std::shared_ptr<UserPdfFile>> findSource(QString key);
     Task<> saveTabs();
 
