@@ -275,7 +275,8 @@ Task<bool> ContextDoc::isSourceChangedElsewhere()
         co_return false;
     const auto file = _sourceFile->data;
     const auto date = co_await file->getDateModified();
-    if (!date.isValid() || date == dateModified.value())
+    // Devices without a clock give all their files the same date.
+    if (!date.isValid() || (date == dateModified.value() && co_await file->getSize() == fileSize.value()))
         co_return false;
     if (!co_await _scratch->isSource(file))
         co_return true;
