@@ -198,6 +198,7 @@ FocusScope {
             highlightMoveDuration: 0
             model: control.field.options
             currentIndex: height > 0 ? control.field.current : -1
+            Component.onDestruction: model = null // as in `Choice`
             delegate: Option {
                 height: font.pixelSize * 1.15 // as the page has it
                 checked: control.field.selected.includes(modelData)
