@@ -31,6 +31,48 @@ public:
                                     : QAccessibleQuickItem::text(start, end);
     }
 
+    // What is asked for here does what a hand would do: by itself, Qt presses no button, and only shows another tick or
+    // number, of which the program does not hear.
+    QStringList actionNames() const override
+    {
+        QStringList names = QAccessibleQuickItem::actionNames();
+        if (isPressable() && !names.contains(pressAction()))
+            names.prepend(pressAction());
+        return names;
+    }
+    void doAction(const QString& name) override
+    {
+        const QPointer control(item()); // may go with what it does
+        if (!control->isEnabled() || !control->isVisible()) // a dialog may lie over it
+            return;
+        if (!isPressable() || (name != pressAction() && name != toggleAction()))
+            return QAccessibleQuickItem::doAction(name);
+        if (auto* const choices = control->property("popup").value<QObject*>()) {
+            QMetaObject::invokeMethod(choices, "open");
+            return;
+        }
+        for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+            QKeyEvent space(type, Qt::Key_Space, Qt::NoModifier);
+            if (control)
+                QCoreApplication::sendEvent(control, &space);
+        }
+    }
+    void setCurrentValue(const QVariant& value) override
+    {
+        if (!item()->isEnabled())
+            return;
+        if (role() == QAccessible::SpinBox) {
+            const int number = qBound(minimumValue().toInt(), value.toInt(), maximumValue().toInt());
+            QMetaObject::invokeMethod(item(), "valueModified", Q_ARG(int, number));
+            return;
+        }
+        QAccessibleQuickItem::setCurrentValue(value);
+        if (role() == QAccessible::Slider)
+            QMetaObject::invokeMethod(item(), "moved");
+    }
+    QVariant minimumValue() const override { return item()->property("from"); }
+    QVariant maximumValue() const override { return item()->property("to"); }
+
     int childCount() const override { return int(parts().size()); }
     QAccessibleInterface* child(int index) const override
     {
@@ -49,6 +91,7 @@ private:
         const auto* const told = QAccessible::queryAccessibleInterface(item);
         return told && told->role() == QAccessible::StaticText;
     }
+    bool isPressable() const { return item()->inherits("QQuickAbstractButton") || item()->inherits("QQuickComboBox"); }
     bool isControl() const { return std::ranges::find(controls, role()) != controls.end(); }
 
     QList<QQuickItem*> parts() const

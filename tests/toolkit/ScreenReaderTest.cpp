@@ -30,13 +30,23 @@ QStringList told(const QAccessibleInterface& item)
 
 } // namespace
 
-using ScreenReaderTest = MarkupDesk;
+class ScreenReaderTest : public MarkupDesk {
+protected:
+    ~ScreenReaderTest() override { _desktop.setActive(false); }
+
+    void show(const QByteArray& markup)
+    {
+        tellScreenReaders();
+        MarkupDesk::show(markup);
+        _desktop.setActive(true); // the controls tell nothing before, and Qt leaks with each box that is made later
+    }
+
+private:
+    QPlatformAccessibility& _desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
+};
 
 TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
 {
-    tellScreenReaders();
-    auto& desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
-    desktop.setActive(true); // the controls tell nothing before
     show(R"(Column {
         Label { text: "Two pages" }
         ListItem {
@@ -56,5 +66,36 @@ TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
         (QStringList{"StaticText Two pages", "ListItem Page 1 (Anna, 3 notes)", "Button Delete", "Button Print off",
             "ComboBox Kind (Ink)", "EditableText Password = •••", "CheckBox Show what I type",
             "Button Protractor (on)"}));
-    desktop.setActive(false);
+}
+
+// A button is only drawn as pressed, and a number as another one, unless the program hears of it.
+TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
+{
+    show(R"(Column {
+        property string heard
+        IconButton { onClicked: heard = "pressed" }
+        ListItem { onClicked: heard = "chosen" }
+        Toggle { onEdited: value => heard = value }
+        NumericTextBox { value: 2; to: 3; onValueModified: value => heard = value }
+        ValueSlider { value: 5; to: 9; onMoved: value => heard = value }
+        Item { enabled: false; Accessible.role: Accessible.Button; Accessible.onPressAction: heard = "behind a dialog" }
+    })");
+    const auto& window = *QAccessible::queryAccessibleInterface(&desk.window);
+    const QString press = QAccessibleActionInterface::pressAction();
+    const QString toggle = QAccessibleActionInterface::toggleAction();
+    struct Case {
+        QString action;
+        int value;
+        const char* heard;
+    };
+    int place = 0;
+    for (const auto& [action, value, heard] : {Case{press, 0, "pressed"}, {press, 0, "chosen"}, {toggle, 0, "true"},
+             {{}, 8, "3"}, {{}, 8, "8"}, {press, 0, "8"}}) {
+        auto& control = *window.child(place++);
+        if (action.isEmpty())
+            control.valueInterface()->setCurrentValue(value);
+        else
+            control.actionInterface()->doAction(action);
+        EXPECT_EQ(view->property("heard").toString(), heard);
+    }
 }

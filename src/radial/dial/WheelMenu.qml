@@ -38,6 +38,7 @@ Surface {
                 color: isHighlighted ? Theme.accentSoft : "transparent"
                 Accessible.role: Accessible.Button
                 Accessible.name: modelData
+                Accessible.onPressAction: code.pick(index)
 
                 IconPresenter {
                     anchors.horizontalCenter: parent.horizontalCenter

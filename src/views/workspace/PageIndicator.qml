@@ -14,6 +14,9 @@ FocusScope {
 
     implicitWidth: Math.max(84, row.width + 2 * Theme.gap)
     implicitHeight: Theme.control
+    Accessible.role: Accessible.Button
+    Accessible.name: "Page %1 of %2".arg(pageNumber).arg(pageCount)
+    Accessible.onPressAction: isEditMode = true
     onPageNumberChanged: isEditMode = false
 
     PageIndicatorCode {
