@@ -118,6 +118,9 @@ private:
         for (auto* const text : texts)
             words << QAccessible::queryAccessibleInterface(text)->text(QAccessible::Name);
         words.removeIf([&](const QString& word) { return name.contains(word); });
+        const bool isOneOfMany = role() == QAccessible::ListItem || role() == QAccessible::PageTab;
+        if (isOneOfMany && item()->property("checked").toBool())
+            words.prepend(QStringLiteral("selected")); // screen readers keep that state of it to themselves
         return words.join(QStringLiteral(", "));
     }
 };

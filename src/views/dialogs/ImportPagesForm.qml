@@ -59,6 +59,7 @@ DialogFrame {
             width: list.cellWidth
             height: list.itemHeight
             title: item.pageNumber
+            Accessible.name: "Page " + title
             imageSize: item.imageSize
             imageHandler: item.createThumbnailHandler
             subject: item

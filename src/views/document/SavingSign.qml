@@ -42,6 +42,7 @@ Surface {
         }
         Label {
             text: sign.isSaving ? "Saving" : sign.savingState === LoadingState.LoadFailed ? "Not saved" : "Saved"
+            Accessible.role: Accessible.Notification // is read out when it appears
             anchors.verticalCenter: parent.verticalCenter
         }
     }

@@ -26,5 +26,6 @@ Item {
         text: sign.loadingState === LoadingState.LoadFailed ? "The list could not be read." : sign.emptyText
         muted: true
         wrapMode: Text.Wrap
+        Accessible.role: Accessible.Notification // is read out when it appears
     }
 }

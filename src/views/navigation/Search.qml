@@ -81,6 +81,7 @@ FocusScope {
                                                         : "%L1 of %L2".arg(panel.viewModel.selectedIndex + 1).arg(list.count)
                 muted: true
                 font { pixelSize: Theme.caption; weight: Font.DemiBold }
+                Accessible.role: Accessible.Notification // is read out when it appears
             }
             Row {
                 anchors.right: parent.right

@@ -82,10 +82,12 @@ FocusScope {
             id: thumb
             required property int index
             required property IThumbVM item
+            readonly property string file: control.showsFiles && item.isHero ? item.description + ", " : ""
 
             width: list.cellWidth
             height: list.itemHeight
-            title: (control.showsFiles && item.isHero ? item.description + ", " : "") + (index + 1)
+            title: file + (index + 1)
+            Accessible.name: file + "Page " + (index + 1)
             imageSize: item.imageSize
             imageRotation: item.rotationInDegrees
             imageHandler: item.createThumbnailHandler
