@@ -8,6 +8,7 @@ Item {
     property string name
     property real size: Theme.icon
     property color color: Theme.text
+    property alias renderType: letter.renderType // Text.QtRendering for one that is shown larger or smaller than it is
 
     implicitWidth: size
     implicitHeight: size
@@ -17,11 +18,13 @@ Item {
     }
 
     Text {
+        id: letter
         anchors.centerIn: parent
         text: IconMap.letters[icon.name] ?? ""
         textFormat: Text.PlainText
         color: icon.color
         font { family: IconFont.family; pixelSize: icon.size }
+        renderType: Text.NativeRendering // as the words beside it, or a graphics card gives it coloured rims
     }
 
     IconStrokes {

@@ -75,7 +75,13 @@ FocusScope {
                 height: parent.height
                 focusPolicy: Qt.NoFocus
                 Accessible.name: "Show the password"
-                IconPresenter { anchors.centerIn: parent; name: "Show"; size: parent.height * 0.7; color: control.ink }
+                IconPresenter {
+                    anchors.centerIn: parent
+                    name: "Show"
+                    size: parent.height * 0.7
+                    color: control.ink
+                    renderType: Text.QtRendering
+                }
             }
         }
     }

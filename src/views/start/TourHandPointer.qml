@@ -22,5 +22,14 @@ Item {
         opacity: 0
         scale: 0.4
     }
-    IconPresenter { id: picture; x: -26; y: -8; size: 64; name: "TouchAnnotation"; color: Theme.selection; transformOrigin: Item.Top }
+    IconPresenter {
+        id: picture
+        x: -26
+        y: -8
+        size: 64
+        name: "TouchAnnotation"
+        color: Theme.selection
+        renderType: Text.QtRendering
+        transformOrigin: Item.Top
+    }
 }

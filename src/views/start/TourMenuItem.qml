@@ -26,7 +26,12 @@ Item {
     }
 
     Rectangle { id: ground; anchors.fill: parent; radius: Theme.radius; color: "transparent" }
-    IconPresenter { anchors.centerIn: parent; name: entry.icon; color: entry.enabled ? Theme.accentSoftInk : Theme.text }
+    IconPresenter {
+        anchors.centerIn: parent
+        name: entry.icon
+        color: entry.enabled ? Theme.accentSoftInk : Theme.text
+        renderType: Text.QtRendering
+    }
     Surface {
         id: callout
         x: entry.width

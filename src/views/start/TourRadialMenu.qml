@@ -42,6 +42,7 @@ Item {
                 size: Math.round(28 * menu.unit)
                 name: modelData
                 color: Theme.discInk
+                renderType: Text.QtRendering
             }
         }
         // qmllint enable unqualified
