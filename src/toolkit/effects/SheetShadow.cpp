@@ -19,9 +19,16 @@ double reachOf(int layer)
     return std::pow(layer, 1.5) / 3;
 }
 
+// How much lower than the sheet a layer lies: the innermost not at all, or a bar would show below the sheet.
+double fallOf(int layer, double elevation)
+{
+    return 3 * elevation * layer / layersOf(elevation);
+}
+
 int marginOf(double elevation)
 {
-    return static_cast<int>(std::ceil(reachOf(layersOf(elevation) - 1)));
+    const int outermost = layersOf(elevation) - 1;
+    return static_cast<int>(std::ceil(reachOf(outermost) + fallOf(outermost, elevation)));
 }
 
 // Of the smallest sheet that has these corners; its middle can be stretched.
@@ -29,7 +36,7 @@ QImage pictureOf(double elevation, int radius, const QColor& color, double pixel
 {
     const int margin = marginOf(elevation);
     const int side = 2 * (margin + radius) + 1;
-    QImage picture(QSize(side, side) * pixelRatio, QImage::Format_ARGB32_Premultiplied);
+    QImage picture(QSize(side, side) * pixelRatio, QImage::Format_RGBA64_Premultiplied); // so faint are the layers
     picture.setDevicePixelRatio(pixelRatio);
     picture.fill(Qt::transparent);
     QPainter painter(&picture);
@@ -39,12 +46,14 @@ QImage pictureOf(double elevation, int radius, const QColor& color, double pixel
     const int layers = layersOf(elevation);
     for (int layer = 0; layer < layers; ++layer) {
         const double reach = reachOf(layer);
-        QColor faint = color; // or the outermost layer shows as a rim
-        faint.setAlphaF(color.alphaF() * float(layers - layer) / float(layers));
+        const double fall = fallOf(layer, elevation);
+        QColor faint = color; // on average as dark, but fainter further out, or the outermost layer shows as a rim
+        faint.setAlphaF(2 * color.alphaF() * float(layers - layer) / float(layers));
         painter.setBrush(faint);
-        painter.drawRoundedRect(sheet.adjusted(-reach, -reach, reach, reach), radius + reach, radius + reach);
+        painter.drawRoundedRect(
+            sheet.adjusted(-reach, fall - reach, reach, fall + reach), radius + reach, radius + reach);
     }
-    return picture;
+    return picture.convertToFormat(QImage::Format_ARGB32_Premultiplied);
 }
 
 // As large as it is shown, with the pixel in the middle repeated.
@@ -131,8 +140,7 @@ QSGNode* SheetShadow::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     const int radius = static_cast<int>(std::min({_radius, width() / 2, height() / 2}));
     const double pixelRatio = window()->effectiveDevicePixelRatio();
     const int margin = marginOf(_elevation);
-    const double fall = 3 * _elevation;
-    const QRectF bounds(-margin, fall - margin, width() + 2 * margin, height() + 2 * margin);
+    const QRectF bounds(-margin, -margin, width() + 2 * margin, height() + 2 * margin);
     const QSize size = isInStrips ? (bounds.size() * pixelRatio).toSize() : QSize();
     if (std::exchange(_drawnRadius, radius) != radius || std::exchange(_drawnSize, size) != size || !old)
         _isPictureOld = true;
