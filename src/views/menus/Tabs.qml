@@ -29,7 +29,7 @@ Item {
         Pane {
             id: list
             property Item shown: null // the row of the document in front is in sight
-            readonly property real fewRows: Math.max(170, 0.6 * pane.height) // they come first: what is rarely set scrolls away
+            readonly property int fewRows: Math.max(170, 0.6 * pane.height) // they come first: what is rarely set scrolls away
 
             function reveal() {
                 if (!shown)

@@ -178,7 +178,7 @@ FocusScope {
             visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
             x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
             readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
-            y: Math.max(Theme.gap, Math.min((parent.height - height) / 2 - Theme.control, room - height))
+            y: Math.max(Theme.gap, Math.min(Math.round((parent.height - height) / 2) - Theme.control, room - height))
             height: Math.min(implicitHeight, room - Theme.gap)
             viewModel: screen.viewModel.favouriteToolsVM
         }
