@@ -5,7 +5,7 @@ import Quillmark.Toolkit
 TextMetrics {
     required property real lineWidth
 
-    font.pixelSize: Theme.body
+    font { family: Theme.family; pixelSize: Theme.body; weight: Font.DemiBold } // as the chosen one is written
     elide: Qt.ElideMiddle
     elideWidth: 1.75 * lineWidth // a line breaks before its end
 }
