@@ -41,6 +41,8 @@ FocusScope {
         covered: view.covered
     }
 
+    Item { id: uncovered; anchors { fill: parent; leftMargin: pages.coveredWidth - pages.margin } } // by an open panel
+
     // qmllint disable unqualified
     Loader {
         objectName: "loading"
@@ -63,7 +65,8 @@ FocusScope {
     Loader {
         id: locked
         objectName: "locked"
-        anchors.centerIn: parent
+        anchors.centerIn: uncovered
+        width: Math.min(implicitWidth, uncovered.width - 2 * Theme.gap)
         active: view.viewModel.loadingState === DocLoadingState.PasswordRequired
         focus: active
         onActiveChanged: if (!active) pages.focus = true

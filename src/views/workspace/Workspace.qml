@@ -25,6 +25,7 @@ FocusScope {
     // A wide page also shows below the strip, unless this one is always there.
     readonly property real margin: viewModel.menuVM.pinningState.value === MainMenuVisibility.Minimized ? freeRegion.x : 0
     readonly property int favourites: viewModel.favouritesVisibility.value
+    readonly property bool isLocked: viewModel.documentVM?.loadingState === DocLoadingState.PasswordRequired
     readonly property bool isRestyling: viewModel.documentVM?.selectionMenuVM.isEditing ?? false // its panels need the room
 
     focus: true
@@ -194,7 +195,7 @@ FocusScope {
                 rightMargin: Math.max(0, Math.min(screen.strip + 2 * Theme.gap, parent.width - screen.menuRoom - width))
                 bottomMargin: 2 * Theme.wide
             }
-            visible: screen.viewModel.documentVM !== null && !screen.isRestyling
+            visible: screen.viewModel.documentVM !== null && !screen.isLocked && !screen.isRestyling
             viewModel: screen.viewModel
             onTypingEnded: documentRegion.forceActiveFocus()
         }
