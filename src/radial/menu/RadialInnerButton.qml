@@ -81,6 +81,7 @@ RadialPart {
                     visible: control.button.isNumeric
                     text: control.button.tip
                     color: Theme.discInk
+                    selectionColor: Theme.selection
                     font { family: Theme.family; pixelSize: Theme.body; weight: Font.Medium }
                     horizontalAlignment: Text.AlignHCenter
                     verticalAlignment: Text.AlignVCenter

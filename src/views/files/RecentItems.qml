@@ -17,7 +17,7 @@ GridView {
 
     model: files.items
     cellWidth: Math.floor(width / columns)
-    cellHeight: Math.floor(cellWidth * 1.41) + 46
+    cellHeight: Math.floor(cellWidth * 1.41) + 51
     clip: true
     boundsBehavior: Flickable.StopAtBounds
     activeFocusOnTab: count > 0

@@ -21,7 +21,7 @@ Item {
         visible: sign.isLate
     }
     Label {
-        anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.margin }
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.gap; topMargin: Theme.margin }
         visible: sign.loadingState === LoadingState.LoadFailed || sign.loadingState === LoadingState.LoadSuccessful
         text: sign.loadingState === LoadingState.LoadFailed ? "The list could not be read." : sign.emptyText
         muted: true
