@@ -40,11 +40,12 @@ T.ItemDelegate {
 
         IconPresenter { visible: name !== ""; name: control.icon.name; color: control.ink }
         Loader { visible: sourceComponent !== null; sourceComponent: control.picture }
-        ColumnLayout {
+        Column { // a layout would hold a text to the one line that it had at first
+            Layout.fillWidth: true
             spacing: Theme.hair
             onWidthChanged: control.lineWidth = width
             Label {
-                Layout.fillWidth: true
+                width: parent.width
                 text: control.text
                 textFormat: control.styled ? Text.StyledText : Text.PlainText
                 color: control.ink
@@ -53,7 +54,7 @@ T.ItemDelegate {
                 maximumLineCount: 2
                 elide: Text.ElideRight
             }
-            Label { Layout.fillWidth: true; visible: text !== ""; text: control.detail; muted: true; font.pixelSize: Theme.caption }
+            Label { width: parent.width; visible: text !== ""; text: control.detail; muted: true; font.pixelSize: Theme.caption }
         }
     }
 
