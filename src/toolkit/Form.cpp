@@ -155,14 +155,14 @@ void Form::submit()
         press(button);
 }
 
-// Only if the press does not lead the focus elsewhere.
+// Only if the press does not lead the focus elsewhere. Who has typed nothing yet can go on while the button is off.
 void Form::leaveFieldSoon(const QPointF& press)
 {
     if (panel()->contains(panel()->mapFromScene(press)))
         return;
     QTimer::singleShot(10ms, this, [this, field = _field] {
         auto* const button = submitButton(this);
-        if (button && field && field->hasActiveFocus())
+        if (button && button->isEnabled() && field && field->hasActiveFocus())
             button->forceActiveFocus(Qt::OtherFocusReason);
     });
 }

@@ -108,4 +108,11 @@ TEST_F(FormTest, aPressElsewhereLeavesTheField)
     press(item("outside"));
     QTest::qWait(20);
     EXPECT_TRUE(item("outside").hasActiveFocus());
+
+    view->setProperty("written", "-"); // turns the button off
+    press(item("field"));
+    desk.mouseDown({350, 200});
+    desk.mouseUp({350, 200});
+    QTest::qWait(20);
+    EXPECT_TRUE(item("field").hasActiveFocus());
 }
