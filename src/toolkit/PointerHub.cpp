@@ -524,8 +524,11 @@ void PointerHub::tellPinches()
 void PointerHub::tellTap(const Pointer& pointer)
 {
     const PointerSample tap = pointer.pressed;
-    if (!pointer.mayTap || pointer.route.isStockControl()
-        || !isWithin(tap, pointer.latest, QGuiApplication::styleHints()->mousePressAndHoldInterval()))
+    // Only a finger rests. A mouse or a pen may be slow, but what has moved meanwhile was put right by a little.
+    const double tremble = tap.type == PointerType::Pen ? 2 : 0; // no hand holds it quite still
+    const bool isQuick = isWithin(tap, pointer.latest, QGuiApplication::styleHints()->mousePressAndHoldInterval());
+    const bool isStill = tap.type != PointerType::Touch && tap.point.distanceTo(pointer.latest.point) <= tremble;
+    if (!pointer.mayTap || pointer.route.isStockControl() || !(isQuick || isStill))
         return;
 
     const bool isSecond = _lastTap && isDouble(*_lastTap, tap);

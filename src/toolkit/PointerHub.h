@@ -28,8 +28,8 @@ public:
     // one.
     virtual bool pinched(const PinchStep&) { return false; }
 
-    // Pressed and released quickly on one spot. Told after the release, also when somebody took the press; true keeps
-    // it from the items below. The second of two quick taps is a double tap and no tap.
+    // Pressed and released on one spot, by a finger quickly. Told after the release, also when somebody took the press;
+    // true keeps it from the items below. The second of two quick taps is a double tap and no tap.
     virtual bool tapped(const PointerSample&) { return false; }
     virtual bool doubleTapped(const PointerSample&) { return false; }
     // The event's position is in the window's coordinates.

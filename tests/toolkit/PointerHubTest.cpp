@@ -375,7 +375,8 @@ TEST(PointerHub, tapsFollowOneRuleForAllDevices)
         const char* heard;
     };
     for (const Case& c : {Case{"tap", 4, 100, "pressed released tapped"}, Case{"drag", 40, 100, "pressed released"},
-             Case{"hold", 4, 2'000, "pressed released"}}) {
+             Case{"slow tap", 0, 2'000, "pressed released tapped"},
+             Case{"small correction", 4, 2'000, "pressed released"}}) {
         for (const PointerType type : {PointerType::Pen, PointerType::Mouse}) {
             Desk desk;
             Witness page(desk.add({0, 0, 400, 300}));
