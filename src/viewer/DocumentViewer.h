@@ -66,6 +66,7 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
     VIEWER_PROPERTY(int, disposalThreshold, setDisposalThreshold, 3, configureLayout())
 
     VIEWER_PROPERTY(double, margin, setMargin, 0, configureLayout()) // at the left, for what lies over it
+    Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
 
     // How the pages are drawn.
     VIEWER_PROPERTY(bool, isNightMode, setIsNightMode, false, configurePages())
@@ -84,7 +85,6 @@ class DocumentViewer : public QQuickItem, public IDocumentView {
 
     // Where the selection stands in the viewer, with its handles. Empty while nobody sees it, and while it is being
     // changed.
-    Q_PROPERTY(double coveredWidth READ coveredWidth WRITE setCoveredWidth NOTIFY coveredWidthChanged)
     Q_PROPERTY(QRectF selectionArea READ selectionArea NOTIFY selectionAreaChanged)
 
     // Somebody draws: until that ends, whoever gives the viewer its place leaves it there.

@@ -98,23 +98,8 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         if (const int key = static_cast<const QKeyEvent&>(*event).key(); key == Qt::Key_Tab || key == Qt::Key_Backtab)
             stayAwake();
         break;
-    case QEvent::MouseButtonPress: {
-        _heldPress.reset();
-        const auto& press = static_cast<const QMouseEvent&>(*event);
-        const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
-        if (isMouse)
-            stayAwake(); // what has faded under a mouse at rest still takes its next click: the page would get a dot
-        const bool isForMenu = closeMenu(press.scenePosition());
-        const bool isForPages = isMouse && isWorking(press) && isOnPages(press.scenePosition());
-        if (isForMenu)
-            _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-        else if (!isForPages)
-            _onlyDragsWrite = {};
-        if (_onlyDragsWrite.hasExpired() || !isForPages || !(isForMenu || leavesDots()))
-            return false;
-        _heldPress.reset(press.clone());
-        return true;
-    }
+    case QEvent::MouseButtonPress:
+        return holdBack(static_cast<const QMouseEvent&>(*event));
     case QEvent::TabletPress:
     case QEvent::TouchBegin: {
         const QPointF press = static_cast<QPointerEvent*>(event)->point(0).scenePosition();
@@ -129,6 +114,26 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         break;
     }
     return false;
+}
+
+// A click that puts the menu away or calls up the window leaves no dot, and neither does the second one of a double
+// click that has closed a dialog. Pens go on writing: nobody taps with them to close something.
+bool WorkspaceCode::holdBack(const QMouseEvent& press)
+{
+    _heldPress.reset();
+    const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
+    if (isMouse)
+        stayAwake(); // what has faded under a mouse at rest still takes its next click: the page would get a dot
+    const bool isForMenu = closeMenu(press.scenePosition());
+    const bool isForPages = isMouse && isWorking(press) && isOnPages(press.scenePosition());
+    if (isForMenu)
+        _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+    else if (!isForPages)
+        _onlyDragsWrite = {};
+    if (_onlyDragsWrite.hasExpired() || !isForPages || !(isForMenu || leavesDots()))
+        return false;
+    _heldPress.reset(press.clone());
+    return true;
 }
 
 bool WorkspaceCode::closeMenu(const QPointF& press)
@@ -174,8 +179,6 @@ void WorkspaceCode::passOnDrag(const QMouseEvent& move)
     QCoreApplication::sendEvent(_window, press.get());
 }
 
-// A click that puts the menu away or calls up the window leaves no dot, and neither does the second one of a double
-// click that has closed a dialog. Pens go on writing: nobody taps with them to close something.
 bool WorkspaceCode::isOnPages(const QPointF& press) const
 {
     const auto route = PointerRoute::find(*_window, toPortable(press));

@@ -51,6 +51,7 @@ private:
     bool eventFilter(QObject* window, QEvent* event) override;
     void rest();
     bool isWorking(const QEvent& event) const; // a pen's or a finger's
+    bool holdBack(const QMouseEvent& press); // true: until one knows whether it is a click or a drag
     bool closeMenu(const QPointF& press); // true: it was open
     bool leavesDots() const; // the tool in hand
     void passOnDrag(const QMouseEvent& move);
