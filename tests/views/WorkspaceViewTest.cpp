@@ -458,6 +458,8 @@ TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
     desk().fingerDown(1, {600, 700});
     desk().fingerMove(1, {600, 690});
     desk().pen(QEvent::TabletEnterProximity, {450, 300});
+    EXPECT_EQ(workspace->menuVM()->visibilityState.value(), MainMenuVisibility::Full)
+        << "the pen may be on its way there";
     desk().penDown({450, 300});
     const Point2D place = viewer().scrollOffset();
     for (int step = 1; step <= 10; ++step) {

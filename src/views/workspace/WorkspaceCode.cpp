@@ -108,7 +108,22 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
             rest();
         else if (isAwake())
             stayAwake(); // it may be one of several taps on what would fade
-        return closeMenu(press) && isForPages && event->type() == QEvent::TouchBegin;
+        const bool isForMenu = isBesideMenu(press);
+        if (event->type() == QEvent::TouchBegin) {
+            // Until it is lifted, it may be the hand that holds the pen, on its way to the menu.
+            _isFingerForMenu = isForMenu && !PointerHub::of(*_window).isHandResting();
+            return _isFingerForMenu && isForPages;
+        }
+        if (isForMenu)
+            closeMenu();
+        break;
+    }
+    case QEvent::TouchEnd:
+    case QEvent::TouchCancel: {
+        const bool isLifted = event->type() == QEvent::TouchEnd && !PointerHub::of(*_window).isHandResting();
+        if (std::exchange(_isFingerForMenu, false) && isLifted)
+            closeMenu();
+        break;
     }
     default:
         break;
@@ -124,28 +139,32 @@ bool WorkspaceCode::holdBack(const QMouseEvent& press)
     const bool isMouse = press.deviceType() == QInputDevice::DeviceType::Mouse;
     if (isMouse)
         stayAwake(); // what has faded under a mouse at rest still takes its next click: the page would get a dot
-    const bool isForMenu = closeMenu(press.scenePosition());
+    const bool isForMenu = isBesideMenu(press.scenePosition());
     const bool isForPages = isMouse && isWorking(press) && isOnPages(press.scenePosition());
-    if (isForMenu)
+    if (isForMenu) {
+        closeMenu();
         _onlyDragsWrite.setRemainingTime(QGuiApplication::styleHints()->mouseDoubleClickInterval());
-    else if (!isForPages)
+    } else if (!isForPages) {
         _onlyDragsWrite = {};
+    }
     if (_onlyDragsWrite.hasExpired() || !isForPages || !(isForMenu || leavesDots()))
         return false;
     _heldPress.reset(press.clone());
     return true;
 }
 
-bool WorkspaceCode::closeMenu(const QPointF& press)
+bool WorkspaceCode::isBesideMenu(const QPointF& press) const
 {
-    auto& hide = _viewModel->menuVM()->commandHide;
-    if (!_menu || !hide.isEnabled() || _viewModel->dialogVM() || _menu->contains(_menu->mapFromScene(press)))
+    if (!_menu || !_viewModel->menuVM()->commandHide.isEnabled() || _viewModel->dialogVM()
+        || _menu->contains(_menu->mapFromScene(press)))
         return false;
     const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
-    if (popups && popups->childAt(press.x(), press.y())) // one of the menu's own may reach beyond it
-        return false;
-    runGuarded([&] { hide.execute(); });
-    return true;
+    return !popups || !popups->childAt(press.x(), press.y()); // one of the menu's own may reach beyond it
+}
+
+void WorkspaceCode::closeMenu()
+{
+    runGuarded([this] { _viewModel->menuVM()->commandHide.execute(); });
 }
 
 // Whoever writes, or works with another tool, would have what he calls up in the way of his next stroke. With the hand

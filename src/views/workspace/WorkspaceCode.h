@@ -52,7 +52,8 @@ private:
     void rest();
     bool isWorking(const QEvent& event) const; // a pen's or a finger's
     bool holdBack(const QMouseEvent& press); // true: until one knows whether it is a click or a drag
-    bool closeMenu(const QPointF& press); // true: it was open
+    bool isBesideMenu(const QPointF& press) const; // and the menu is open
+    void closeMenu();
     bool leavesDots() const; // the tool in hand
     void passOnDrag(const QMouseEvent& move);
     bool isOnPages(const QPointF& press) const;
@@ -65,4 +66,5 @@ private:
     // While another window has the keys, and for the time of a double click after that and after the menu has closed.
     QDeadlineTimer _onlyDragsWrite{0};
     std::unique_ptr<QMouseEvent> _heldPress; // until it is a click or a drag
+    bool _isFingerForMenu = false; // closes it when it is lifted
 };
