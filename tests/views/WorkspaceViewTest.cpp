@@ -12,6 +12,8 @@
 #include <QStyleHints>
 #include <support/Qpdf.h>
 #include <support/TextPdf.h>
+#include <support/Widgets.h>
+#include <toolkit/PointerRoute.h>
 
 TEST_F(WorkspaceViewTest, aTypedPageNumberLeadsThereAndBack)
 {
@@ -280,6 +282,27 @@ TEST_F(WorkspaceViewTest, whoComesBackWritesAtOnceAlsoASmallLetter)
     comeBack({3, 4});
     EXPECT_TRUE(waitUntil([&] { return strokes() > 0 && document->savingState.value() != LoadingState::Loading; }));
     EXPECT_EQ(strokes(), 1);
+}
+
+TEST_F(WorkspaceViewTest, whoComesBackByAClickIntoAFieldTypesThere)
+{
+    const auto form = rudu::PDFDoc::create();
+    form->appendPage(form->createPage({0, 0, 612, 792}));
+    for (const double y : {600, 500})
+        addWidget(*form, 1, {100, y, 300, y + 30}, "Tx", QString::number(y));
+    open("form.pdf", form->saveToBuffer());
+    context().tools().selectTool(ToolType::Pen1);
+    key(Qt::Key_Escape); // the panel that comes with a file
+    ASSERT_TRUE(waitUntil([&] { return viewer().enterForm(); }));
+    const QPointF second = place({200, 515});
+    ASSERT_TRUE(waitUntil([&] { return PointerRoute::find(*view().window(), toPortable(second)).isStockControl(); }));
+    for (const auto type : {QEvent::FocusOut, QEvent::FocusIn}) {
+        QFocusEvent focus(type);
+        QCoreApplication::sendEvent(view().window(), &focus);
+    }
+    QTest::mouseClick(view().window(), Qt::LeftButton, {}, second.toPoint());
+    const auto* const focused = view().window()->activeFocusItem();
+    EXPECT_TRUE(focused->contains(focused->mapFromScene(second)) && focused != &viewer());
 }
 
 TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)

@@ -198,10 +198,12 @@ void WorkspaceCode::passOnDrag(const QMouseEvent& move)
     QCoreApplication::sendEvent(_window, press.get());
 }
 
+// Where a press writes: what lies on a page, such as a form's field, takes its own.
 bool WorkspaceCode::isOnPages(const QPointF& press) const
 {
     const auto route = PointerRoute::find(*_window, toPortable(press));
-    return _pages && !route.stops().empty() && _pages->isAncestorOf(route.stops().front().item);
+    return _pages && !route.isStockControl() && !route.stops().empty()
+        && _pages->isAncestorOf(route.stops().front().item);
 }
 
 void WorkspaceCode::returnKeys()
