@@ -16,7 +16,7 @@ T.Popup {
     implicitHeight: contentHeight + topPadding + bottomPadding
     margins: Theme.gap
     padding: Theme.gap
-    closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnPressOutsideParent
+    closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // a hand that rests is not lifted
     onAboutToShow: {
         contentItem.parent.Accessible.name = parent.Accessible.name
         _before = parent.Window.activeFocusItem
