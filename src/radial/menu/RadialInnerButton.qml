@@ -31,9 +31,15 @@ RadialPart {
         id: area
         anchors.fill: parent
         containmentMask: sector
-        onPressed: control.pressed()
-        onTapped: control.clicked()
-        onDoubleClicked: control.clickedAgain() // all that comes of a finger's second quick tap
+        onPressed: isByFinger || control.pressed() // a finger may be a hand that comes to rest: it is to be lifted
+        onTapped: finish(control.clicked)
+        onDoubleClicked: finish(control.clickedAgain) // all that comes of a finger's second quick tap
+
+        function finish(told: var) {
+            if (isByFinger)
+                control.pressed()
+            told()
+        }
     }
 
     Column { // what is seen, so that others know its place

@@ -47,7 +47,7 @@ struct OpenOptions { // of the button's own tool, which is taken in hand first
 };
 struct RunCommand {
     DelegateCommand<> WorkspaceViewModel::* command;
-    bool isOnPress = false; // not only when the finger is lifted
+    bool isOnPress = false; // of a mouse or a pen, not only when they let go
 };
 struct AddFavourite {
     std::optional<ToolType> type; // none: the tool in hand
