@@ -216,11 +216,19 @@ TEST_F(WorkspaceViewTest, whatHasFadedUnderAMouseStillTakesItsNextClick)
 
 TEST_F(WorkspaceViewTest, theDeleteKeyTakesWhatIsSelected)
 {
-    const auto document = open(1);
+    const auto document = open(3);
     const auto page = document->getPage(1);
     const auto box = DataRectangle::createNew(page, {100, 100, 200, 200}, 1, ColorPalette::red, 0);
     workspace->documentVM()->selectElements(await(document->addElements({box})));
     viewer().forceActiveFocus();
+    const auto isInSight = [&] { return viewer().boundingRect().intersects(viewer().selectionArea()); };
+    workspace->changePage(3);
+    ASSERT_TRUE(waitUntil([&] { return !isInSight(); }));
+    key(Qt::Key_Delete); // nobody would notice it
+    await(document->lockEdits()).release();
+    EXPECT_FALSE(page->searchAnnotations({}).empty());
+    workspace->changePage(1);
+    ASSERT_TRUE(waitUntil(isInSight));
     key(Qt::Key_Delete);
     EXPECT_TRUE(waitUntil([&] { return page->searchAnnotations({}).empty(); }));
 }

@@ -163,7 +163,8 @@ bool DocumentCode::pressKey(int key, int modifiers)
     const bool isKeypad = pressed & Qt::KeypadModifier;
     const auto held = pressed & (Qt::ControlModifier | Qt::ShiftModifier | Qt::AltModifier | Qt::MetaModifier);
     if (key == Qt::Key_Delete && !held) {
-        _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
+        if (_viewer && _viewer->boundingRect().intersects(_viewer->selectionArea())) // nobody would notice it elsewhere
+            _viewModel->commandDeleteSelectedElements.execute(); // also while the menu is away
         return true;
     }
     if (key == Qt::Key_Escape && _viewer && _viewer->selectNone()) // the menu of the selection had the keys
