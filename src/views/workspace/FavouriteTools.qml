@@ -59,6 +59,7 @@ Item {
                 // Fingers and pens scroll, and carry a tool only after they have rested on it.
                 property bool isByPen: false
                 property bool isRested: false
+                property real pressedAt: 0 // who slides from there does not rest
                 property bool wasDragged: false // nobody tells the button that its press has ended
                 readonly property bool isLost: PointerWatch.isTouchLost // it was the hand that holds the pen
                 width: 48
@@ -73,6 +74,7 @@ Item {
                 function begin() {
                     isByPen = code.isPenNear(spot)
                     isRested = false
+                    pressedAt = pressY
                     wasDragged = false
                 }
                 function move(isOver: bool) {
@@ -109,7 +111,7 @@ Item {
                 Timer { // a button that tells of `pressAndHold` itself is not clicked by a slow mouse or pen
                     interval: Application.styleHints.mousePressAndHoldInterval
                     running: spot.down
-                    onTriggered: spot.isRested = true
+                    onTriggered: spot.isRested = Math.abs(spot.pressY - spot.pressedAt) < Application.styleHints.startDragDistance
                 }
                 PointHandler { id: finger; acceptedDevices: PointerDevice.TouchScreen }
                 DragHandler {
