@@ -45,6 +45,8 @@ void AppWindow::show(const char* property, ViewModelBase* viewModel)
         make(property, viewModel);
     else
         _window->setProperty(property, QVariant::fromValue(viewModel));
+    // The latest filter hears first: made anew after the workspace has come, it also hears of what the pages take.
+    _focusKeeper = std::make_unique<FocusKeeper>(*_window);
     if (!_isPlaced)
         restorePlace();
     if (isNew)
@@ -60,8 +62,7 @@ void AppWindow::make(const char* property, ViewModelBase* viewModel)
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + window.errorString());
-    made.release(); // NOLINT(bugprone-unused-return-value): it is the window
-    _focusKeeper = std::make_unique<FocusKeeper>(*_window);
+    made.release(); // it is the window
     QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [this](bool isVisible) {
         if (isVisible)
             return;
