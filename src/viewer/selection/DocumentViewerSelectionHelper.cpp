@@ -215,6 +215,39 @@ DocumentViewerSelectionHelper::Frame DocumentViewerSelectionHelper::frameOf(cons
     return frame;
 }
 
+bool DocumentViewerSelectionHelper::makeFrame()
+{
+    auto item = createItem(_viewer, "selection/SelectionFrame.qml");
+    if (!item)
+        return false;
+    _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
+    _frame->isForPage = [this](const PointerSample& sample) {
+        return sample.isEraser || (!_isInHand && _viewer.isWriting(sample));
+    };
+    connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
+    // A pen moves what was pasted once, and then writes on it; at once, if a finger has put it in its place.
+    _frameEvents.push_back(_frame->taken.subscribe([this](const PointerSample& press, bool isMoved) {
+        if (isMoved || !_viewer.isWriting(press))
+            putDown();
+    }));
+    _frameEvents.push_back(
+        _frame->dragging.subscribe([this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));
+    _frameEvents.push_back(_frame->transformed.subscribe([this](const Matrix2D& matrix) { onTransformed(matrix); }));
+    _frameEvents.push_back(
+        _frame->verticesChanged.subscribe([this](const auto& vertices) { onVerticesChanged(vertices); }));
+    _frameEvents.push_back(_frame->abandoned.subscribe([this] {
+        _dropMark.reset();
+        _dropPage.reset();
+        updateVisual();
+    }));
+    // Selects it anew, which brings its menu back. Most tools keep a tap from the selector.
+    _frameEvents.push_back(_frame->tappedAgain.subscribe([this] {
+        if (hasSelection())
+            _annotations.replace(0, _annotations.at(0));
+    }));
+    return true;
+}
+
 void DocumentViewerSelectionHelper::showFrame()
 {
     const auto shown = page();
@@ -227,37 +260,8 @@ void DocumentViewerSelectionHelper::showFrame()
             frame.settings.enableRotation &= element->objectType() == PdfObjectType::Annotation;
         }
     _bounds = frame.bounds.transform(frame.transform).bounds();
-    if (!_frame) {
-        auto item = createItem(_viewer, "selection/SelectionFrame.qml");
-        if (!item)
-            return;
-        _frame.reset(qobject_cast<SelectionVisual*>(item.release()));
-        _frame->isForPage = [this](const PointerSample& sample) {
-            return sample.isEraser || (!_isInHand && _viewer.isWriting(sample));
-        };
-        connect(_frame.get(), &SelectionVisual::previewChanged, &_viewer, &DocumentViewer::selectionAreaChanged);
-        // A pen moves what was pasted once, and then writes on it; at once, if a finger has put it in its place.
-        _frameEvents.push_back(_frame->taken.subscribe([this](const PointerSample& press, bool isMoved) {
-            if (isMoved || !_viewer.isWriting(press))
-                putDown();
-        }));
-        _frameEvents.push_back(_frame->dragging.subscribe(
-            [this](const Point2D& pointer, const Point2D& way) { onDragging(pointer, way); }));
-        _frameEvents.push_back(
-            _frame->transformed.subscribe([this](const Matrix2D& matrix) { onTransformed(matrix); }));
-        _frameEvents.push_back(
-            _frame->verticesChanged.subscribe([this](const auto& vertices) { onVerticesChanged(vertices); }));
-        _frameEvents.push_back(_frame->abandoned.subscribe([this] {
-            _dropMark.reset();
-            _dropPage.reset();
-            updateVisual();
-        }));
-        // Selects it anew, which brings its menu back. Most tools keep a tap from the selector.
-        _frameEvents.push_back(_frame->tappedAgain.subscribe([this] {
-            if (hasSelection())
-                _annotations.replace(0, _annotations.at(0));
-        }));
-    }
+    if (!_frame && !makeFrame())
+        return;
     _outline.reset();
     _textGrips.reset();
     if (_framePage && _framePage != shown)

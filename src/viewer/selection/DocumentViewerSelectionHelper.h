@@ -45,6 +45,7 @@ private:
     void updateVisual();
     void showSelection();
     void detachVisual();
+    bool makeFrame(); // false for a viewer that no markup knows
     void showFrame();
     void showOutline(const IPdfTextReview& mark);
     Frame frameOf(const IPdfElement& element) const;
