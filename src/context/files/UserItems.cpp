@@ -54,7 +54,6 @@ void UserItemBase::readItem(const IDirectoryItem& item)
     storageType = item.storageType();
     path = item.path();
     name = item.name();
-    dateCreated = item.dateCreated();
 }
 
 std::shared_ptr<UserFile> UserFile::create(const std::shared_ptr<IFile>& file)

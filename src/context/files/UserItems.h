@@ -19,7 +19,6 @@ public:
     StorageType storageType = StorageType::External;
     QString path;
     QString name;
-    QDateTime dateCreated;
 
     // The same item in the same storage.
     bool equals(StorageType otherStorageType, const QString& otherPath) const;

@@ -39,6 +39,10 @@ Task<> FileViewModel::updateDetails()
         commandRemove.setIsEnabled((co_await files().getRecent(file()->key)).isSuccessful());
     setSize(co_await file()->data->getSize());
     setDateModified(co_await file()->data->getDateModified());
+    co_await toPool(); // the disk may take its time
+    const auto created = file()->data->dateCreated();
+    co_await toUi();
+    setDateCreated(created);
 }
 
 Task<> FileViewModel::updatePinCommands()

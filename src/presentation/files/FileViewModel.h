@@ -11,12 +11,13 @@ class FileViewModel : public DirectoryItemViewModelBase {
     Q_OBJECT
     VIEW_MODEL(File, FileDetails)
     Q_PROPERTY(QString fileType READ fileType CONSTANT)
-    Q_PROPERTY(QString createdText READ createdText CONSTANT)
     Q_PROPERTY(bool isPicture READ isPicture CONSTANT)
     Q_PROPERTY(CreateImageHandler createThumbnailHandler READ createThumbnailHandler CONSTANT)
     PROPERTY(quint64, size, setSize) // bytes
+    PROPERTY(QDateTime, dateCreated, setDateCreated)
     PROPERTY(QDateTime, dateModified, setDateModified)
     Q_PROPERTY(QString sizeText READ sizeText NOTIFY sizeChanged)
+    Q_PROPERTY(QString createdText READ createdText NOTIFY dateCreatedChanged)
     Q_PROPERTY(QString modifiedText READ modifiedText NOTIFY dateModifiedChanged)
     PROPERTY(LoadingStates::LoadingState, pinningState, setPinningState)
     COMMAND(commandOpen, [this] { open().forget(); })
@@ -29,7 +30,7 @@ public:
 
     std::shared_ptr<UserFile> file() const { return std::static_pointer_cast<UserFile>(data()); }
     QString fileType() const { return file()->fileType; }
-    QString createdText() const { return readableDate(file()->dateCreated); }
+    QString createdText() const { return readableDate(dateCreated()); }
     QString modifiedText() const { return readableDate(dateModified()); }
     QString sizeText() const { return readableFileSize(size()); }
     bool isPicture() const { return !pdfFile(); }
