@@ -17,6 +17,13 @@ Task<QString> readPictureNote(std::shared_ptr<IDirectory> directory)
     co_return note ? co_await note->readText() : QString();
 }
 
+// To be asked before the pictures are locked: while its disk does not answer, other documents show theirs.
+Task<QDateTime> dateOfFile(std::shared_ptr<IFileService> files, QString key)
+{
+    const auto file = co_await files->getFile(key);
+    co_return file ? co_await file->getDateModified() : QDateTime();
+}
+
 } // namespace
 
 Task<std::shared_ptr<IDirectory>> AppContext::openScratchDirectory()
@@ -54,13 +61,12 @@ Task<QByteArray> AppContext::cachedThumbnailRead(
     QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
 {
     const auto scratch = co_await openScratchDirectory();
+    const auto date = co_await dateOfFile(_services.fileService, key);
     const auto hold = co_await ThumbCache::lock(pageNumber, token);
     const auto directory = co_await scratch->createOrOpenDirectory(key);
     const auto picture = co_await directory->getFile(ThumbCache::createCacheId(pageNumber));
-    const auto source = co_await _services.fileService->getFile(key);
-    if (picture && source) {
+    if (picture && date.isValid()) {
         const auto drawnFrom = co_await readPictureNote(directory);
-        const auto date = co_await source->getDateModified();
         if (drawnFrom.isEmpty() ? co_await picture->getDateModified() < date : drawnFrom != noteOf(date))
             co_return QByteArray(); // the file has changed since, and may have a password now
     }
@@ -71,10 +77,11 @@ Task<> AppContext::cachedThumbnailWrite(
     QByteArray picture, QString key, quint32 pageNumber, quint32, quint32, std::stop_token token)
 {
     const auto scratch = co_await openScratchDirectory();
+    const auto date = co_await dateOfFile(_services.fileService, key);
     const auto hold = co_await ThumbCache::lock(pageNumber, token);
     const auto directory = co_await scratch->createOrOpenDirectory(key);
-    if (const auto source = co_await _services.fileService->getFile(key)) {
-        const auto drawnFrom = noteOf(co_await source->getDateModified());
+    if (date.isValid()) {
+        const auto drawnFrom = noteOf(date);
         if (drawnFrom != co_await readPictureNote(directory)) {
             co_await directory->deleteAny("*.jpg");
             const auto note = co_await directory->createFile(pictureNoteName, CollisionOption::OpenIfExists);

@@ -25,10 +25,11 @@ Task<> ContextDoc::settleScratch()
 {
     const auto self = sharedFrom(this);
     const auto source = sourcePath.value();
-    const auto hold = co_await _scratchLock.lock();
+    auto hold = co_await _scratchLock.lock();
     co_await toPool();
     try {
         co_await _scratch->settle();
+        hold.release(); // the disk of the user's file may not answer
         if (!source.isEmpty())
             removeLeftCopies(source);
     } catch (...) {
