@@ -244,6 +244,7 @@ std::vector<QString> FileService::trimFutureAccess(const std::vector<QString>& t
 Task<std::shared_ptr<IFile>> FileService::getFile(QString token)
 {
     const auto path = co_await findItem(token);
+    co_await toPool(); // a share may be slow
     if (!QFileInfo(path).isFile())
         co_return nullptr;
     co_return makeShared<FileWrapper>(path, StorageType::External);
@@ -252,6 +253,7 @@ Task<std::shared_ptr<IFile>> FileService::getFile(QString token)
 Task<std::shared_ptr<IDirectory>> FileService::getDirectory(QString token)
 {
     const auto path = co_await findItem(token);
+    co_await toPool();
     if (!QFileInfo(path).isDir())
         co_return nullptr;
     co_return makeShared<DirectoryWrapper>(path, StorageType::External);

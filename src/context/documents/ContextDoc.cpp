@@ -93,14 +93,14 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     if (!_isTemporary) // otherwise it is a file of the program's own
         _fileName = sourceFile->name;
     _sourceName.set(_fileName);
-    if (!_isTemporary)
+    if (!_isTemporary && sourceFile->data)
         co_await readFileFacts(sourceFile->data); // before the copy: whoever writes the file from now on is noticed
     if (co_await _scratch->initialize(sourceFile->data, hasEdits)) {
         _sourceFile = std::move(sourceFile);
         if (_isTemporary)
             co_return;
         _sourcePath.set(_sourceFile->path);
-        if (!_dateModified.value().isValid()) // its disk is unplugged
+        if (!_dateModified.value().isValid()) // its disk is unplugged, or silent
             _dateModified.set(_scratch->sourceDate());
         co_return;
     }

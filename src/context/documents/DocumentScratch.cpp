@@ -89,7 +89,7 @@ Task<bool> DocumentScratch::initializeScratchFileFromScratchDir()
 Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEdits)
 {
     co_await toPool();
-    const auto sourceDate = co_await source->getDateModified();
+    const auto sourceDate = source ? co_await source->getDateModified() : QDateTime();
     bool isUpToDate = co_await initializeScratchFileFromScratchDir() && _sourceDate == sourceDate;
     if (_scratchFile) {
         _hasEdits |= hasEdits && co_await _directory->exists(noteFileName); // there before the first edit is
@@ -110,6 +110,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         }
     }
     if (!isUpToDate) {
+        Guard::isValid(source != nullptr, QStringLiteral("The file does not answer, and there is no copy of it."));
         co_await _directory->remove(noteFileName); // of an older version, as the pictures
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
         _sourceHash.clear();

@@ -3,6 +3,7 @@
 #include <context/files/IFiles.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
+#include <framework/Delay.h>
 #include <framework/Memory.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
@@ -25,6 +26,49 @@ QJsonObject toRecord(const ContextDocStub& stub)
 {
     return {{"SourceKey", stub.sourceKey}, {"IsTemporary", stub.isTemporary}, {"IsModified", stub.isModified},
         {"IsSelected", stub.isSelected}, {"Name", stub.fileName}};
+}
+
+// The disk of a user's file may sleep or be slow, and one on the network may not answer for hours.
+constexpr std::chrono::seconds longestSearch(5);
+
+template <class T> Task<> stopAfter(Task<T> task, std::stop_source waiting)
+{
+    try {
+        (void)co_await task;
+    } catch (...) { // whoever needs the result hears of it
+    }
+    waiting.request_stop();
+}
+
+// Whether the task is done within this time. It goes on in any case.
+template <class T> Task<bool> isDoneWithin(std::chrono::milliseconds time, Task<T> task)
+{
+    const std::stop_source waiting;
+    stopAfter(task, waiting).forget();
+    try {
+        co_await delay(time, waiting.get_token());
+    } catch (const CanceledError&) { // it is done
+    }
+    co_return task.isDone();
+}
+
+// Their records have no file yet: the documents came back as they were in their working copies.
+void tellOfSilentDisks(const std::vector<std::shared_ptr<ContextDoc>>& docs, IFileService& files, INotification& user)
+{
+    QStringList names;
+    for (const auto& doc : docs) {
+        const auto& source = doc->sourceFile();
+        if (!source || source->data)
+            continue;
+        source->data = files.getRememberedFile(source->key); // which is asked when it is needed
+        names << source->name;
+    }
+    if (names.isEmpty())
+        return;
+    const auto message = QStringLiteral("%1\n\nYou see what Quillmark had of them last. Go on as usual, and save when "
+                                        "their disk or network is back.");
+    user.alert(QStringLiteral("Some files do not answer"), message.arg(names.join(u'\n')), SeverityLevel::Information)
+        .forget();
 }
 
 Task<> returnMemoryOfClosedDocument()
@@ -81,6 +125,7 @@ Task<> DocumentsController::restoreTabs()
         alertNotRestored(missing);
     if (!withoutFile.isEmpty())
         alertFilesGone(withoutFile);
+    tellOfSilentDisks(docs, *serviceFactory().createFileService(), context().notifications());
     bool isOneSelected = false;
     for (const Doc& doc : docs)
         doc->isSelected = doc->isSelected && !doc->hasEndedProgram() && !std::exchange(isOneSelected, true);
@@ -184,16 +229,22 @@ void DocumentsController::alertFilesGone(const QStringList& names)
 Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key)
 {
     const auto recent = co_await context().files().getRecent(key);
-    if (recent.isSuccessful())
-        co_return recent.result;
     const auto files = serviceFactory().createFileService();
-    auto file = co_await files->getFile(key);
+    const auto finding = files->getFile(key);
+    const bool isSilent = !co_await isDoneWithin(longestSearch, finding);
+    std::shared_ptr<IFile> file;
+    if (!isSilent)
+        file = co_await finding;
     if (!file)
-        file = files->getRememberedFile(key); // its disk is unplugged
+        file = files->getRememberedFile(key); // its disk is unplugged, or silent
     if (!file)
         co_return nullptr;
+    if (recent.isSuccessful() && !isSilent)
+        co_return recent.result;
     const auto source = UserPdfFile::create(file);
     source->key = key;
+    if (isSilent)
+        source->data = nullptr; // nobody asks it
     co_return source;
 }
 
