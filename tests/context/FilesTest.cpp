@@ -15,11 +15,20 @@ namespace {
 
 using Response = ContextResponseType;
 
-// The desktop's storage, with pickers that the test answers.
+// The desktop's storage, with pickers that the test answers, and a share that may not answer.
 class PickingFileService : public FileService {
 public:
     QString pick; // empty: cancelled
     QStringList offeredTypes;
+    std::optional<TaskSource<>> answerOfShare; // without one it answers at once
+
+    Task<std::shared_ptr<IFile>> getFile(QString token) override
+    {
+        const auto file = getRememberedFile(token);
+        if (answerOfShare && file && file->path().contains("/share/"))
+            co_await answerOfShare->task();
+        co_return co_await FileService::getFile(token);
+    }
 
     Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) override
     {
@@ -74,6 +83,7 @@ protected:
     {
         stop();
         picker = makeShared<PickingFileService>();
+        picker->answerOfShare = answerOfShare;
         auto services = this->services();
         services.fileService = picker;
         services.pdfService = pdfService;
@@ -139,6 +149,7 @@ protected:
     const std::shared_ptr<RefusingTileService> tiles = std::make_shared<RefusingTileService>();
     const std::shared_ptr<GatedPdfService> pdfService = std::make_shared<GatedPdfService>();
     std::shared_ptr<PickingFileService> picker;
+    std::optional<TaskSource<>> answerOfShare; // from the next start on
 
 private:
     const QTemporaryDir _documents;
@@ -266,6 +277,32 @@ TEST_F(FilesTest, everythingWaitsForAnUnpluggedDisk)
     EXPECT_EQ(open(files().recentFiles().at(2)), Response::Successful);
     EXPECT_EQ(shownDocument()->sourceName.value(), "a.pdf");
     EXPECT_EQ(dialogs->shown.size(), 1u);
+}
+
+TEST_F(FilesTest, noStartWaitsForAShareThatDoesNotAnswer)
+{
+    QDir().mkpath(documentPath("share"));
+    for (const char* name : {"share/a.pdf", "b.pdf", "share/c.pdf", "d.pdf"})
+        open(createPdf(name));
+    for (const int closed : {3, 0})
+        await(documents().removeContextDoc(documents().tabbedDocs().at(closed)));
+    await(documents().selectDocument(documents().tabbedDocs().at(1)->docId));
+    await(shownDocument()->rotatePages(PagesRotateArgs({1}, PageRotation::Clockwise90, RotationDirection::Clockwise)));
+    stop();
+    QFile::remove(documentPath("d.pdf"));
+
+    answerOfShare.emplace();
+    restart();
+    EXPECT_TRUE(waitUntil([&] { return recentNames() == "c.pdf b.pdf a.pdf"; }));
+    EXPECT_EQ(documents().tabbedDocs().count(), 2);
+    EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("share/c.pdf"));
+    EXPECT_EQ(shownDocument()->getPage(1)->rotation(), PageRotation::Clockwise90);
+    ASSERT_EQ(dialogs->shown.size(), 1u);
+    EXPECT_TRUE(dialogs->shown[0].startsWith("Some files do not answer|c.pdf\n"));
+
+    answerOfShare->complete();
+    EXPECT_EQ(await(documents().saveDocument(shownDocument())).status, Response::Successful);
+    EXPECT_TRUE(waitForWork());
 }
 
 TEST_F(FilesTest, aResetLeavesTabsAndPinnedFolders)

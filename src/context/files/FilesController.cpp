@@ -1,5 +1,6 @@
 #include <context/files/FilesController.h>
 
+#include <framework/Steps.h>
 #include <services/IFileService.h>
 
 namespace {
@@ -14,20 +15,33 @@ template <class T> Task<std::shared_ptr<T>> takeOut(DataCollection<T>& records, 
     co_return index < 0 ? nullptr : list.items.removeAt(index);
 }
 
-// Records whose item is gone are dropped. Those that lie on an unplugged disk wait for it in their place.
+// Without a look at any disk: one that does not answer would hold up the start.
 template <class T, class Item>
-Task<> load(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find,
-    std::function<std::shared_ptr<Item>(const QString&)> remember)
+Task<> load(DataCollection<T>& records, std::function<std::shared_ptr<Item>(const QString&)> remember)
 {
-    const auto resolve = [find, remember](std::shared_ptr<T> record) -> Task<bool> {
-        auto item = co_await find(record->key);
-        if (!item)
-            item = remember(record->key);
+    const auto resolve = [remember](std::shared_ptr<T> record) -> Task<bool> {
+        const auto item = remember(record->key);
         if (item)
             record->populateFrom(item);
         co_return item != nullptr;
     };
     co_await records.load(resolve);
+}
+
+// Drops records whose item is gone. Those that lie on an unplugged disk wait for it in their place. One after the
+// other: a disk that does not answer keeps a single thread busy.
+template <class T, class Item>
+Task<> dropMissing(DataCollection<T>& records, std::function<Task<std::shared_ptr<Item>>(QString)> find,
+    std::function<std::shared_ptr<Item>(const QString&)> remember, std::stop_token token)
+{
+    const std::vector listed = records.items().items();
+    for (const auto& record : listed) {
+        const auto item = co_await find(record->key);
+        if (token.stop_requested())
+            co_return;
+        if (!item && !remember(record->key))
+            co_await records.remove(record); // itself: its file may be listed anew since
+    }
 }
 
 using UserItem = std::shared_ptr<UserItemBase>;
@@ -47,14 +61,19 @@ Task<> FilesController::onInitialize()
     _recentFiles.emplace(serviceFactory().localStorage(), "RecentFiles.json");
     _directories.emplace(serviceFactory().localStorage(), "Directories.json");
     const auto files = serviceFactory().createFileService();
-    const auto loadRecentFiles = load<UserPdfFile, IFile>(
-        *_recentFiles, [files](QString key) { return files->getFile(key); },
-        [files](const QString& key) { return files->getRememberedFile(key); });
-    const auto loadDirectories = load<UserDirectory, IDirectory>(
-        *_directories, [files](QString key) { return files->getDirectory(key); },
-        [files](const QString& key) { return files->getRememberedDirectory(key); });
+    const auto rememberFile = [files](const QString& key) { return files->getRememberedFile(key); };
+    const auto rememberDirectory = [files](const QString& key) { return files->getRememberedDirectory(key); };
+    const auto loadRecentFiles = load<UserPdfFile, IFile>(*_recentFiles, rememberFile);
+    const auto loadDirectories = load<UserDirectory, IDirectory>(*_directories, rememberDirectory);
     co_await withNotedFailure(loadRecentFiles);
     co_await withNotedFailure(loadDirectories);
+
+    const auto findFile = [files](QString key) { return files->getFile(key); };
+    const auto findDirectory = [files](QString key) { return files->getDirectory(key); };
+    const auto token = _ending.get_token();
+    withLoggedFailure(dropMissing<UserPdfFile, IFile>(*_recentFiles, findFile, rememberFile, token)).forget();
+    withLoggedFailure(dropMissing<UserDirectory, IDirectory>(*_directories, findDirectory, rememberDirectory, token))
+        .forget();
 }
 
 Task<> FilesController::onSuspend()

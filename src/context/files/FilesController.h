@@ -14,6 +14,7 @@ public:
     static constexpr int maxRecentFiles = 100;
 
     using ControllerBase::ControllerBase;
+    ~FilesController() override { _ending.request_stop(); }
 
     Task<ContextResponse> open(std::shared_ptr<UserFile> file, bool asCopy) override;
     Task<ContextResponse> openViaFileBrowser(bool asCopy, AcceptedFiles acceptedFiles) override;
@@ -85,4 +86,5 @@ private:
     AsyncLock _areManyLock; // the user is being asked
     bool _areManyWanted = false; // the user has been asked
     std::vector<Task<>> _tileUpdates; // that may still run
+    std::stop_source _ending;
 };
