@@ -2,6 +2,7 @@
 #include <framework/Logger.h>
 #include <toolkit/ImageAsync.h>
 
+#include <cmath>
 #include <QBuffer>
 #include <QImageReader>
 #include <QQuickWindow>
@@ -25,6 +26,12 @@ QSize stretched(QSize picture, const QSize& item, ImageAsync::Stretch stretch)
     if (stretch != ImageAsync::None)
         picture.scale(item, stretch == ImageAsync::Uniform ? Qt::KeepAspectRatio : Qt::KeepAspectRatioByExpanding);
     return picture.expandedTo({1, 1});
+}
+
+bool isLifeSize(const QQuickItem& item)
+{
+    const QPointF step = item.mapToScene({1, 0}) - item.mapToScene({0, 0});
+    return qFuzzyCompare(std::hypot(step.x(), step.y()), 1);
 }
 
 // Pages come as PNG files, a user's own pictures also as photos and scans. Asked to find out which, Qt loads the
@@ -217,7 +224,6 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     if (!node) {
         node = window()->createImageNode();
         node->setOwnsTexture(true);
-        node->setFiltering(QSGTexture::Linear);
         _isImageNew = true;
     }
     if (std::exchange(_isImageNew, false))
@@ -231,8 +237,14 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     const auto toImage =
         QTransform::fromScale(double(_image.width()) / place.width(), double(_image.height()) / place.height());
     // Whole pixels, but for a hair, so that rounding never adds one: it would cover the frame around the picture.
-    const QRectF shown = QRectF(visible).adjusted(0, 0, -0.01, -0.01);
+    constexpr double hair = 0.01;
+    const QRectF shown = QRectF(visible).adjusted(0, 0, -hair, -hair);
     node->setRect(toItem.mapRect(shown));
-    node->setSourceRect(toImage.mapRect(shown.translated(-place.topLeft())));
+    // Where the item lies between the pixels of the screen, a graphics card would blur the picture.
+    const bool isSoftware = window()->rendererInterface()->graphicsApi() == QSGRendererInterface::Software;
+    const bool isExact = !isSoftware && place.size() == _image.size() && isLifeSize(*this);
+    node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
+    const QPointF start = place.topLeft() - (isExact ? QPointF(hair, hair) : QPointF()); // halfway, either may be taken
+    node->setSourceRect(toImage.mapRect(shown.translated(-start)));
     return node;
 }
