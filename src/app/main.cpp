@@ -240,6 +240,7 @@ int main(int argc, char** argv)
     shareHeaps();
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
     choosePlatformTheme();
+    qputenv("QSG_DISTANCEFIELD_ANTIALIASING", "gray"); // letters without coloured rims, also those typed into a form
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
     Arguments arguments;
