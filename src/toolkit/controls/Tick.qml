@@ -13,7 +13,7 @@ T.CheckBox {
 
     signal edited(bool value)
 
-    implicitWidth: implicitContentWidth + leftPadding + rightPadding
+    implicitWidth: Math.ceil(implicitContentWidth) + leftPadding + rightPadding
     implicitHeight: Theme.control
     leftPadding: Theme.inset + 22 + Theme.inset
     rightPadding: Theme.inset

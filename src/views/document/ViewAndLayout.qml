@@ -80,10 +80,11 @@ Column {
         bottomPadding: Theme.gap
     }
     Row {
-        spacing: Theme.gap
+        id: halves
+        spacing: Theme.gap + panel.width % 2 // both begin on whole pixels
 
         // qmllint disable unqualified
-        component Half: PushButton { width: (panel.width - Theme.gap) / 2; leftPadding: Theme.gap; rightPadding: Theme.gap }
+        component Half: PushButton { width: (panel.width - halves.spacing) / 2; leftPadding: Theme.gap; rightPadding: Theme.gap }
         // qmllint enable unqualified
         Half { objectName: "save"; text: "Set as default"; command: panel.viewModel.commandSaveViewAndLayout }
         Half { objectName: "reset"; text: "Use default"; command: panel.viewModel.commandResetViewAndLayout }
