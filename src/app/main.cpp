@@ -21,6 +21,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QIcon>
+#include <QOpenGLContext>
 #include <QScreen>
 #include <QUrl>
 #include <set>
@@ -104,6 +105,16 @@ void endPool(int exitCode)
     closePool();
 }
 
+// Drawing by a graphics driver that only pretends to have a card costs more than not to use one. Where a card cannot be
+// used, as after an update of its driver or on a distant screen, Qt would end the program.
+void chooseRenderer()
+{
+    const bool hasCard =
+        !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
+    if (!hasCard || !QOpenGLContext().create())
+        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
+}
+
 // The program from its start until its window is closed, or the session wants it to end.
 Task<> run(StartRequest request, QString switches, QString picturePath)
 {
@@ -111,6 +122,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     std::optional<SingleInstance> instance;
     if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst() && co_await instance->handOver(request))
         co_return;
+    chooseRenderer();
     TaskSource<> end;
     const auto endProgram = [&end] { end.complete(); };
     Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
@@ -184,15 +196,6 @@ Task<> runAndQuit(StartRequest request, QString switches, QString picturePath)
     QMetaObject::invokeMethod(qApp, quit, Qt::QueuedConnection); // before the event loop runs, it could not end
 }
 
-// Drawing by a graphics driver that only pretends to have a card costs more than not to use one.
-void chooseRenderer()
-{
-    const bool hasCard =
-        !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
-    if (!hasCard)
-        QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
-}
-
 // The file dialogs of KDE come by the portal, which Qt asks there only when it is told to.
 void choosePlatformTheme()
 {
@@ -251,7 +254,6 @@ int main(int argc, char** argv)
     QApplication::setDesktopFileName(QStringLiteral("quillmark"));
     QApplication::setWindowIcon(QIcon(QStringLiteral(":/quillmark.svg")));
     QApplication::setQuitOnLastWindowClosed(false); // work in progress is stored first
-    chooseRenderer();
     UIThread::initialize();
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
     arguments.process(application);
