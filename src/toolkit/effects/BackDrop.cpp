@@ -146,9 +146,9 @@ QImage BackDrop::frosted() const
     QImage picture = blurred(_seen, _blurAmount / shrinking);
     const QRectF place = mapRectToItem(_source, boundingRect());
     const QSizeF scale(_seen.width() / _source->width(), _seen.height() / _source->height());
-    picture = picture.copy(QRectF(place.x() * scale.width(), place.y() * scale.height(), place.width() * scale.width(),
-        place.height() * scale.height())
-            .toAlignedRect());
+    const QRectF part(place.x() * scale.width(), place.y() * scale.height(), place.width() * scale.width(),
+        place.height() * scale.height());
+    picture = picture.copy(part.toAlignedRect() & picture.rect()); // what rounding adds beyond it would be black
     QPainter painter(&picture);
     painter.setCompositionMode(QPainter::CompositionMode_SoftLight);
     painter.fillRect(picture.rect(), _tintColor);
