@@ -165,6 +165,37 @@ TEST_F(SelectionTest, escapeEndsADragAndThenTheSelection)
     EXPECT_TRUE(selected.isEmpty());
 }
 
+// Each step of them draws the whole window.
+TEST_F(SelectionTest, theDashesAroundATextMarkRestWhileAnotherWindowIsUsed)
+{
+    const auto mark = std::make_shared<DataTextHighlight>();
+    mark->setPage(page().page());
+    mark->setBounds({100, 200, 200, 220});
+    mark->setRegions({mark->bounds().toQuadrilateral()});
+    mark->setColor(ColorPalette::yellow);
+    mark->setAppearance(DataAppearance::from(*mark));
+    add(mark);
+    tap({150, 90});
+    int frames = 0;
+    const QObject counter; // until the end of the test
+    QObject::connect(&desk.window, &QQuickWindow::frameSwapped, &counter, [&] { ++frames; });
+    const auto framesInAWhile = [&] {
+        frames = 0;
+        QTest::qWait(200);
+        return frames;
+    };
+    const auto areRunning = [&] { return framesInAWhile() > 3; };
+    EXPECT_TRUE(waitUntil(areRunning));
+    {
+        QWindow other;
+        other.show();
+        other.requestActivate();
+        EXPECT_TRUE(waitUntil([&] { return framesInAWhile() == 0; }));
+    }
+    desk.window.requestActivate();
+    EXPECT_TRUE(waitUntil(areRunning));
+}
+
 TEST_F(SelectionTest, onlyWhatIsDrawnIsHit)
 {
     const auto frame = addRectangle({50, 50, 200, 200}, ColorPalette::transparent);

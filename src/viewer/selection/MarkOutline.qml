@@ -18,7 +18,13 @@ Item {
             dashPattern: [2, 3]
             fillColor: "transparent"
             PathMultiline { paths: outline.quads }
-            NumberAnimation on dashOffset { from: 0; to: 5; duration: 500; loops: Animation.Infinite }
+            NumberAnimation on dashOffset {
+                from: 0
+                to: 5
+                duration: 500
+                loops: Animation.Infinite
+                paused: !outline.Window.active // each step draws the whole window
+            }
         }
     }
 }
