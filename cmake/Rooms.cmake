@@ -78,6 +78,17 @@ function(room_tests name)
     gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
 endfunction()
 
+# also_by_opengl(NAME tests …): runs these tests of the room once more, drawn by OpenGL and on a thread of its own, as on a
+# computer with a graphics card.
+function(also_by_opengl name)
+    list(LENGTH ARGN count)
+    list(JOIN ARGN : tests)
+    add_test(NAME ${name}.byOpenGL COMMAND xvfb-run -a $<TARGET_FILE:${name}_tests> --gtest_filter=${tests})
+    set_tests_properties(${name}.byOpenGL PROPERTIES TIMEOUT 120 SKIP_REGULAR_EXPRESSION "SKIPPED"
+        PASS_REGULAR_EXPRESSION "PASSED  . ${count} test" # also fails when one has got another name
+        ENVIRONMENT "BY_OPENGL=1;QSG_RENDER_LOOP=threaded;ASAN_OPTIONS=detect_leaks=0") # those of the driver are not ours
+endfunction()
+
 # room_benchmarks(NAME [libraries …]): one benchmark program for the folder benchmarks/NAME.
 function(room_benchmarks name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)

@@ -1,6 +1,7 @@
 #include <framework/UIThread.h>
 #include <gtest/gtest.h>
 #include <QApplication>
+#include <QOpenGLContext>
 #include <QTemporaryDir>
 #include <support/Await.h>
 
@@ -20,8 +21,8 @@ class WorkEnds : public testing::EmptyTestEventListener {
     }
 };
 
-// The main function of every test program: an application object exists, nothing needs a display, and the user's own
-// folders and printers are out of reach.
+// The main function of every test program: an application object exists, nothing needs a display (but with BY_OPENGL,
+// see `also_by_opengl`), and the user's own folders and printers are out of reach.
 int main(int argc, char** argv)
 {
     const QTemporaryDir home;
@@ -29,9 +30,14 @@ int main(int argc, char** argv)
         {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, home.path().toUtf8());
     qputenv("CUPS_SERVER", "/nowhere");
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("QT_QUICK_BACKEND", "software");
+    const bool isByOpenGL = qEnvironmentVariableIsSet("BY_OPENGL");
+    qputenv("QT_QPA_PLATFORM", isByOpenGL ? "xcb" : "offscreen");
+    qputenv("QT_QUICK_BACKEND", isByOpenGL ? "rhi" : "software");
     QApplication application(argc, argv);
+    if (isByOpenGL && !QOpenGLContext().create()) {
+        std::puts("SKIPPED: nothing here draws by OpenGL. Is Mesa missing?");
+        return EXIT_SUCCESS;
+    }
     UIThread::initialize();
     testing::InitGoogleTest(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new WorkEnds);

@@ -26,6 +26,25 @@ TEST_F(ControlsTest, allStatesShowInBothThemes)
     EXPECT_GT(lightest, 150);
 }
 
+// Coloured rims, for the stripes of a screen's pixels, are drawn around all letters or none.
+TEST_F(ControlsTest, iconsLookLikeTheWordsBesideThem)
+{
+    show("Item { IconPresenter { name: 'Save'; color: 'black' } Label { x: 50; text: 'Save'; color: 'black' } }");
+    const QImage seen = desk.window.grabWindow();
+    const auto hasRims = [&](int left) {
+        int dark = 0;
+        int colored = 0;
+        for (int y = 0; y < 24; ++y)
+            for (int x = left; x < left + 24; ++x) {
+                dark += seen.pixelColor(x, y).lightness() < 50;
+                colored += seen.pixelColor(x, y).hslSaturation() > 0;
+            }
+        EXPECT_GT(dark, 20);
+        return colored > 0;
+    };
+    EXPECT_EQ(hasRims(0), hasRims(50));
+}
+
 TEST_F(ControlsTest, theThemeFollowsTheDesktop)
 {
     show("Rectangle { color: Theme.panel }");

@@ -184,3 +184,23 @@ TEST_F(ImageAsyncTest, fillsItsItemAsAsked)
         EXPECT_EQ(shownAt(50, 20), QColor(Qt::white)) << stretch;
     }
 }
+
+TEST_F(ImageAsyncTest, isSharpAlsoBetweenThePixelsOfTheScreen)
+{
+    QImage stripes(40, 60, QImage::Format_RGB32);
+    stripes.fill(Qt::white);
+    for (int x = 0; x < 40; x += 2)
+        QPainter(&stripes).fillRect(x, 0, 1, 60, Qt::black);
+    QBuffer file;
+    stripes.save(&file, "PNG");
+    image.setImageHandler([&](Dimensions, std::stop_token) { return ready(file.data()); });
+    ASSERT_TRUE(waitToLoad(image));
+    for (const double x : {10.0, 10.3, 10.5, 10.7}) {
+        image.setPosition({x, x});
+        const QImage seen = desk.window.grabWindow();
+        int blurred = 0;
+        for (int column = 12; column < 48; ++column)
+            blurred += std::abs(seen.pixelColor(column, 40).red() - seen.pixelColor(column + 1, 40).red()) < 255;
+        EXPECT_EQ(blurred, 0) << x;
+    }
+}
