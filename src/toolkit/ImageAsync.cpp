@@ -244,7 +244,8 @@ QSGNode* ImageAsync::updatePaintNode(QSGNode* old, UpdatePaintNodeData*)
     const bool isSoftware = window()->rendererInterface()->graphicsApi() == QSGRendererInterface::Software;
     const bool isExact = !isSoftware && place.size() == _image.size() && isLifeSize(*this);
     node->setFiltering(isExact ? QSGTexture::Nearest : QSGTexture::Linear);
-    const QPointF start = place.topLeft() - (isExact ? QPointF(hair, hair) : QPointF()); // halfway, either may be taken
+    // Halfway between two pixels of the picture, the card would take now the one, now the other: begin behind that.
+    const QPointF start = place.topLeft() - (isExact ? QPointF(hair, hair) : QPointF());
     node->setSourceRect(toImage.mapRect(shown.translated(-start)));
     return node;
 }
