@@ -18,6 +18,8 @@ constexpr auto handRestsAfterPen = 500ms;
 constexpr auto silentPenLeaves = 10s;
 // How far apart the two taps of a double tap may be: a finger does not find the same spot again.
 constexpr double doubleTapDistance = 30;
+// How far from its pen a hand lies on the screen.
+constexpr double handReach = 400;
 
 PointerListener* alive(const std::weak_ptr<PointerListener>& listener)
 {
@@ -80,6 +82,7 @@ struct PointerHub::Pointer {
     QElapsedTimer sincePress;
     bool mayTap = false;
     bool isSecondPress = false; // of a double click on a stock control
+    bool hasMetPen = false; // since this finger came down, the pen has told where it is
     // Where its owner knows it to be.
     Point2D told;
 
@@ -261,6 +264,7 @@ bool PointerHub::filterPen(const QTabletEvent& event)
     penCameNear();
     const auto pen = pointerOf(PointerType::Pen);
     const PointerSample sample = PointerSample::from(event);
+    takeBackHandAt(sample.point);
     // The buttons on the barrel press and release too, at times together with the tip, but only the tip counts.
     const bool isTipDown = event.buttons() & Qt::LeftButton;
     if (event.type() == QEvent::TabletMove) {
@@ -420,11 +424,10 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
 // is written on.
 bool PointerHub::isOfWritingHand(const Pointer& finger)
 {
-    constexpr double reach = 400;
     if (finger.type != PointerType::Touch || !isHandResting())
         return false;
     const auto pen = pointerOf(PointerType::Pen);
-    if (pen->isPressed || finger.pressed.point.distanceTo(pen->latest.point) <= reach)
+    if (pen->isPressed || finger.pressed.point.distanceTo(pen->latest.point) <= handReach)
         return true;
     return !finger.route.isStockControl() && finger.route.meets(PointerRoute::find(_window, pen->latest.point));
 }
@@ -542,8 +545,25 @@ void PointerHub::penCameNear()
 {
     const bool wasAway = !isHandResting();
     _handRests.setRemainingTime(_isPenInRange ? silentPenLeaves : handRestsAfterPen);
-    const Pointers fingers = pressedFingers();
-    if (!wasAway || fingers.empty())
+    if (wasAway)
+        takeBack(pressedFingers());
+}
+
+// After a moment away the pen may come back elsewhere, and its hand comes down there first.
+void PointerHub::takeBackHandAt(const Point2D& pen)
+{
+    Pointers hand;
+    for (const auto& finger : pressedFingers()) {
+        const bool isNew = !std::exchange(finger->hasMetPen, true);
+        if (isNew && finger->isForStockControls && finger->pressed.point.distanceTo(pen) <= handReach)
+            hand.push_back(finger);
+    }
+    takeBack(hand);
+}
+
+void PointerHub::takeBack(const Pointers& fingers)
+{
+    if (fingers.empty())
         return;
     for (const auto& finger : fingers) {
         finger->isForStockControls = false;

@@ -107,6 +107,8 @@ private:
     void tellTap(const Pointer& pointer);
 
     void penCameNear();
+    void takeBackHandAt(const Point2D& pen);
+    void takeBack(const Pointers& fingers);
     void penLeft();
     void leaveNothingLit();
 

@@ -300,6 +300,26 @@ TEST(PointerHub, theOtherHandPressesControlsWhileThePenIsUp)
     desk.pen(QEvent::TabletLeaveProximity, {});
 }
 
+TEST(PointerHub, aHandThatComesDownBeforeItsPenIsBackPressesNothing)
+{
+    for (const bool isPenBackThere : {true, false}) {
+        Desk desk;
+        desk.window.resize(1000, 300);
+        PointerHub::of(desk.window);
+        auto& control = desk.add<StockControl>({0, 0, 1000, 50});
+        desk.pen(QEvent::TabletEnterProximity, {});
+        desk.pen(QEvent::TabletMove, {20, 200}, Qt::NoButton);
+        desk.fingerDown(1, {800, 20});
+        EXPECT_EQ(control.presses, 1); // it may be the other hand
+        desk.pen(QEvent::TabletMove, {isPenBackThere ? 700.0 : 60.0, 200}, Qt::NoButton);
+        desk.pen(QEvent::TabletMove, {750, 200}, Qt::NoButton); // a pen that is seen may go near the other hand
+        EXPECT_EQ(control.losses, isPenBackThere ? 1 : 0);
+        desk.fingerUp(1, {800, 20});
+        EXPECT_EQ(control.releases, isPenBackThere ? 0 : 1);
+        desk.pen(QEvent::TabletLeaveProximity, {});
+    }
+}
+
 TEST(PointerHub, aDoubleClickIsOneForPensToo)
 {
     for (const PointerType type : {PointerType::Pen, PointerType::Mouse}) {
