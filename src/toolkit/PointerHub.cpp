@@ -60,6 +60,15 @@ bool isShown(const QQuickItem* item)
     return item && item->window() && item->isVisible() && item->isEnabled();
 }
 
+// The panel, list or screen in which an item lies.
+QQuickItem* partAround(const QQuickItem& item)
+{
+    QQuickItem* part = item.parentItem();
+    while (part && !part->isFocusScope())
+        part = part->parentItem();
+    return part;
+}
+
 } // namespace
 
 struct PointerHub::Pointer {
@@ -391,8 +400,10 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     const auto first = std::exchange(_lastPress, {});
     const bool isSecond = first && isDouble(first->press, pointer.pressed);
     pointer.isSecondPress = isSecond && first->taker == top;
-    // It was meant for what the first one has closed, not for the page behind.
-    const bool isLate = isSecond && !isShown(first->taker) && !pointer.route.isStockControl();
+    // It was meant for what the first one has closed, not for what lies behind. But whoever closes a row of a list may
+    // go on with the next one, which comes up under the pointer.
+    const bool isNextRow = pointer.route.isStockControl() && first && first->part && first->part->isAncestorOf(top);
+    const bool isLate = isSecond && !isShown(first->taker) && !isNextRow;
     if (isLate || isOfWritingHand(pointer)) {
         pointer.route = {};
         return true;
@@ -416,7 +427,7 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     const auto taker = pointer.route.isStockControl() ? std::nullopt : pointer.route.offer(offer);
     pointer.isForStockControls = !taker && !alive(pointer.owner);
     if (isOnSomething && !isSecond)
-        _lastPress = {press, taker ? taker->item : top};
+        _lastPress = {press, taker ? taker->item : top, top ? partAround(*top) : nullptr};
     return !pointer.isForStockControls;
 }
 

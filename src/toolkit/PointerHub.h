@@ -119,6 +119,7 @@ private:
     struct Press {
         PointerSample press;
         QPointer<QQuickItem> taker;
+        QPointer<QQuickItem> part; // of the window, in which it lay
     };
     std::optional<Press> _lastPress; // the first of a double click, maybe
     bool _isPassingOn = false;

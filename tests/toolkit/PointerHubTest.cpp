@@ -351,6 +351,26 @@ TEST(PointerHub, aDoubleClickIsOneForPensToo)
     }
 }
 
+TEST(PointerHub, aDoubleClickThatClosesSomethingPressesOnlyWhatFollowsThere)
+{
+    for (const bool isNextRow : {true, false}) {
+        Desk desk;
+        PointerHub::of(desk.window);
+        auto& list = desk.add({0, 0, 100, 100});
+        list.setFlag(QQuickItem::ItemIsFocusScope);
+        auto& below = desk.add<StockControl>({0, 0, 100, 100}, isNextRow ? &list : nullptr);
+        below.setZ(-1);
+        auto& closing = desk.add<StockControl>({0, 0, 100, 100}, &list);
+        closing.isClosing = true;
+        for (const quint64 time : {1'000, 1'200}) {
+            desk.mouse(QEvent::MouseButtonPress, {50, 50}, Qt::LeftButton, Qt::LeftButton, time);
+            desk.mouse(QEvent::MouseButtonRelease, {50, 50}, Qt::NoButton, Qt::LeftButton, time + 50);
+        }
+        EXPECT_EQ(closing.presses, 1);
+        EXPECT_EQ(below.presses, isNextRow ? 1 : 0);
+    }
+}
+
 TEST(PointerHub, lostPointerIsCanceledAndTheNextPressWorks)
 {
     Desk desk;
