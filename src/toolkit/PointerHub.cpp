@@ -538,7 +538,7 @@ void PointerHub::tellPinches()
 void PointerHub::tellTap(const Pointer& pointer)
 {
     const PointerSample tap = pointer.pressed;
-    // Only a finger rests. A mouse or a pen may be slow, but what has moved meanwhile was put right by a little.
+    // Only a finger rests: a mouse or a pen may be slow. But a slow move, if only by a pixel, puts something right.
     const double tremble = tap.type == PointerType::Pen ? 2 : 0; // no hand holds it quite still
     const bool isQuick = isWithin(tap, pointer.latest, QGuiApplication::styleHints()->mousePressAndHoldInterval());
     const bool isStill = tap.type != PointerType::Touch && tap.point.distanceTo(pointer.latest.point) <= tremble;
