@@ -27,7 +27,7 @@ private:
 template <PdfAnnotationType kind, class TInterface>
 class DataTextMark : public DataTextReviewBase, public virtual TInterface {
 public:
-    DataTextMark() { setStrokeThickness(kind == PdfAnnotationType::TextSquiggly ? 1 : 0); }
+    DataTextMark() = default;
     explicit DataTextMark(const std::shared_ptr<TInterface>& source, bool populateElements = false)
         : DataTextReviewBase(source, populateElements)
     {
