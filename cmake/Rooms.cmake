@@ -1,3 +1,7 @@
+# What most files include. Each room has it precompiled: the compiler spent most of its time on reading it again and again.
+set(common_headers <QAbstractListModel> <QDateTime> <QFile> <QJSValue> <QJsonObject> <QPointer> <QThread> <QUrl> <QUuid>
+    <QtQml/qqml.h> <coroutine> <set> <stop_token> <unordered_set>)
+
 # The meta-object compiler looks at a target's sources only when one that it knows has changed: new ones are told to it
 # by taking away the mark of its last run.
 function(notice_new_files target)
@@ -50,6 +54,7 @@ function(room name)
     file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${CMAKE_BINARY_DIR}/rooms/${name}/${name} SYMBOLIC)
     target_include_directories(${name} PUBLIC ${CMAKE_BINARY_DIR}/rooms/${name})
     target_link_libraries(${name} PUBLIC ${ROOM_SEES} PRIVATE ${ROOM_OWN})
+    target_precompile_headers(${name} PRIVATE ${common_headers})
     notice_new_files(${name})
 endfunction()
 
@@ -74,6 +79,7 @@ function(room_tests name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
     add_executable(${name}_tests ${sources})
     target_link_libraries(${name}_tests PRIVATE ${name} test_support ${ARGN})
+    target_precompile_headers(${name}_tests REUSE_FROM test_support)
     notice_new_files(${name}_tests)
     gtest_discover_tests(${name}_tests TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)
 endfunction()

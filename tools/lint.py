@@ -12,6 +12,7 @@ import hashlib
 import json
 import os
 import re
+import shlex
 import subprocess
 import sys
 from concurrent.futures import ThreadPoolExecutor
@@ -139,19 +140,21 @@ def badFormat(paths):
     return sorted({line.split(":")[0] + ": run clang-format-19 -i on it" for line in run.stderr.splitlines() if "error:" in line})
 
 
+PRECOMPILED = re.compile(r"-Xclang -include(-pch)? -Xclang \S+ ")
+
+
 def tidy(entry, folder):
-    """Looks at one file, unless it looked the same the last time it was found clean."""
-    arguments = [a for a in entry["command"].split() if a != "ccache"]
-    arguments = arguments[next(i for i, a in enumerate(arguments) if "clang++" in a):]
-    output = arguments.index("-o")
-    preprocess = arguments[:output] + arguments[output + 2:] + ["-E", "-P"]
-    code = subprocess.run([a for a in preprocess if a != "-c"], cwd=entry["directory"], capture_output=True).stdout
+    """Looks at one file, unless it looked the same the last time it was found clean. Precompiled headers are left out:
+    with them, nobody would see that the file lacks an include."""
+    command = shlex.split(PRECOMPILED.sub("", entry["command"]))
+    command = command[next(i for i, a in enumerate(command) if "clang++" in a):command.index("-o")]
+    code = subprocess.run([*command, "-E", "-P", entry["file"]], cwd=entry["directory"], capture_output=True).stdout
     rules = Path(".clang-tidy").read_bytes()
     name = os.path.relpath(entry["file"])
     stamp = folder / hashlib.sha256(rules + name.encode() + code).hexdigest()
     if stamp.exists():
         return ""
-    run = subprocess.run(["clang-tidy-19", "--quiet", "-p", entry["directory"], entry["file"]], capture_output=True, text=True)
+    run = subprocess.run(["clang-tidy-19", "--quiet", entry["file"], "--", *command[1:]], capture_output=True, text=True)
     if run.returncode == 0:
         stamp.touch()
         return ""
