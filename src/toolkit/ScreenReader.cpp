@@ -1,11 +1,23 @@
 #include <toolkit/ScreenReader.h>
+#include <toolkit/ViewHelpers.h>
 
+#include <QGuiApplication>
+#include <QQuickWindow>
 #include <QtQuick/private/qaccessiblequickitem_p.h>
 
 namespace {
 
 constexpr auto controls = {QAccessible::Button, QAccessible::CheckBox, QAccessible::ComboBox, QAccessible::EditableText,
     QAccessible::ListItem, QAccessible::PageTab, QAccessible::RadioButton, QAccessible::Slider, QAccessible::SpinBox};
+
+// As under a hand. One that stayed open would go on speaking of what was chosen before.
+void closeMenusBeside(const QQuickItem& pressed)
+{
+    const auto* const menus = tryFindChild(pressed.window()->contentItem(), "QQuickOverlay");
+    for (const QPointer<QQuickItem> menu : menus ? menus->childItems() : QList<QQuickItem*>())
+        if (menu && menu->isVisible() && !menu->isAncestorOf(&pressed))
+            QMetaObject::invokeMethod(menu->parent(), "close");
+}
 
 class ToldItem : public QAccessibleQuickItem {
 public:
@@ -42,12 +54,15 @@ public:
     }
     void doAction(const QString& name) override
     {
-        const QPointer control(item()); // may go with what it does
-        if (!control->isEnabled() || !control->isVisible()) // a dialog may lie over it
+        if (!isInReach())
             return;
         if (!isPressable() || (name != pressAction() && name != toggleAction()))
             return QAccessibleQuickItem::doAction(name);
-        if (auto* const choices = control->property("popup").value<QObject*>()) {
+        const QPointer control(item()); // may go with what it does
+        closeMenusBeside(*control);
+        if (control && control->property("focusPolicy").toInt() & Qt::ClickFocus)
+            control->forceActiveFocus(Qt::MouseFocusReason); // some fields tell what was typed only when they lose it
+        if (auto* const choices = control ? control->property("popup").value<QObject*>() : nullptr) {
             QMetaObject::invokeMethod(choices, "open");
             return;
         }
@@ -59,7 +74,7 @@ public:
     }
     void setCurrentValue(const QVariant& value) override
     {
-        if (!item()->isEnabled())
+        if (!isInReach())
             return;
         if (role() == QAccessible::SpinBox) {
             const int number = qBound(minimumValue().toInt(), value.toInt(), maximumValue().toInt());
@@ -90,6 +105,11 @@ private:
     {
         const auto* const told = QAccessible::queryAccessibleInterface(item);
         return told && told->role() == QAccessible::StaticText;
+    }
+    // Neither hidden nor behind a dialog, be it the program's own or one of the desktop.
+    bool isInReach() const
+    {
+        return item()->isEnabled() && item()->isVisible() && item()->window() && !QGuiApplication::modalWindow();
     }
     bool isPressable() const { return item()->inherits("QQuickAbstractButton") || item()->inherits("QQuickComboBox"); }
     bool isControl() const { return std::ranges::find(controls, role()) != controls.end(); }

@@ -99,3 +99,31 @@ TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
         EXPECT_EQ(view->property("heard").toString(), heard);
     }
 }
+
+// Some fields tell what was typed only when they lose the keys, and a menu speaks of what was chosen when it opened.
+TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialog)
+{
+    show(R"(Column {
+        property string typed
+        property int count: 0
+        property bool isMenuOpen: menu.opened
+        PushButton { onClicked: ++count }
+        TextBox { focus: true; value: ""; onEdited: text => typed = text }
+        PushButton { onClicked: menu.open(); Flyout { id: menu; ListItem { text: "Delete page 3" } } }
+    })");
+    auto& button = *QAccessible::queryAccessibleInterface(&desk.window)->child(0)->actionInterface();
+    press(*view->childItems().last());
+    ASSERT_TRUE(waitUntil([&] { return view->property("isMenuOpen").toBool(); }));
+    view->childItems().at(1)->forceActiveFocus();
+    QTest::keyClick(&desk.window, Qt::Key_7);
+    button.doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_EQ(view->property("count").toInt(), 1);
+    EXPECT_EQ(view->property("typed").toString(), "7");
+    EXPECT_FALSE(view->property("isMenuOpen").toBool());
+
+    QWindow dialog; // of the desktop
+    dialog.setModality(Qt::ApplicationModal);
+    dialog.show();
+    button.doAction(QAccessibleActionInterface::pressAction());
+    EXPECT_EQ(view->property("count").toInt(), 1);
+}
