@@ -22,6 +22,7 @@ public:
 class IPdfWidgetRadioButton : public virtual IPdfWidget {
 public:
     virtual bool isSelected() const = 0;
+    virtual QString choice() const = 0; // that it stands for
 };
 
 class IPdfWidgetTextBox : public virtual IPdfWidget {

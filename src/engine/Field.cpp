@@ -407,6 +407,15 @@ void Field::setOn(bool isOn)
         fieldOf(_widget), isOn ? onState(_widget) : "Off", isOn && type() == FieldType::RadioButton ? _widget : Obj());
 }
 
+// Some forms only count the buttons, and name the choices aside.
+QString Field::choice() const
+{
+    const QString state = QString::fromUtf8(onState(_widget));
+    bool isPlace = false;
+    const int place = state.toInt(&isPlace);
+    return isPlace ? inheritedValue(_widget, "Opt").at(place).asText().value_or(state) : state;
+}
+
 bool Field::has(FieldFlag flag) const
 {
     // In the order of FieldFlag.

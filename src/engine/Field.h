@@ -34,6 +34,7 @@ public:
     void setValues(std::vector<QString> values);
     bool isOn() const; // this check box, this one of the radio buttons
     void setOn(bool isOn);
+    QString choice() const; // that this one of the radio buttons stands for
 
     bool has(FieldFlag flag) const;
     int maxLength() const; // -1 without a limit

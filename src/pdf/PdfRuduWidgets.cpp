@@ -8,6 +8,7 @@ namespace {
 
 struct SwitchValues : WidgetValues {
     bool isOn = false;
+    QString choice;
 };
 
 // The size that the field asks for, which may be left to the reader.
@@ -71,12 +72,18 @@ std::shared_ptr<AnnotationValues> PdfRuduRadioButton::readValues() const
     auto values = std::make_shared<SwitchValues>();
     readInto(*values);
     values->isOn = ruduAnnotation().field().isOn();
+    values->choice = ruduAnnotation().field().choice();
     return values;
 }
 
 bool PdfRuduRadioButton::isSelected() const
 {
     return values<SwitchValues>()->isOn;
+}
+
+QString PdfRuduRadioButton::choice() const
+{
+    return values<SwitchValues>()->choice;
 }
 
 struct PdfRuduTextBox::Values : WidgetValues {

@@ -48,6 +48,7 @@ public:
     using PdfRuduWidgetBase::PdfRuduWidgetBase;
 
     bool isSelected() const final;
+    QString choice() const final;
 
 protected:
     std::shared_ptr<AnnotationValues> readValues() const override;

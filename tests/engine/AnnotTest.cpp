@@ -274,6 +274,24 @@ TEST(Field, oneRadioButtonIsOnAtATime)
     EXPECT_EQ(areOn(), (std::array{false, false, false}));
 }
 
+TEST(Field, aRadioButtonTellsWhatItStandsFor)
+{
+    const auto document = newDocument();
+    Annot widget = addWidget(*document);
+    const auto choice = [&](const char* state) {
+        widget.obj().put("AP", NewDict()).put("N", NewDict()).put(state, redSquare(*document));
+        return widget.field().choice();
+    };
+
+    EXPECT_EQ(choice("1"), "1");
+    Obj names = widget.obj().put("Opt", NewArray());
+    names.append(QStringLiteral("No"));
+    names.append(QStringLiteral("Yes"));
+    EXPECT_EQ(choice("1"), "Yes");
+    EXPECT_EQ(choice("2"), "2");
+    EXPECT_EQ(choice("Maybe"), "Maybe");
+}
+
 // Readers that trust an encoding for letters find no tick in the font of ticks.
 TEST(Field, madeTicksNameNoEncoding)
 {

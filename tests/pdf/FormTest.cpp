@@ -200,6 +200,7 @@ TEST_F(FormTest, aRadioButtonSwitchesTheOthersOff)
     document->update(blue, true);
     EXPECT_FALSE(red->isSelected());
     EXPECT_TRUE(blue->isSelected());
+    EXPECT_EQ(blue->choice(), "blue");
     document->update(blue, false);
     EXPECT_FALSE(blue->isSelected());
 }

@@ -52,7 +52,12 @@ std::shared_ptr<DocumentFormField> DocumentFormField::create(
         return make(CheckBox);
     if (std::dynamic_pointer_cast<IPdfWidgetSignature>(widget))
         return make(Signature);
-    return std::dynamic_pointer_cast<IPdfWidgetRadioButton>(widget) ? make(RadioButton) : nullptr;
+    if (const auto button = std::dynamic_pointer_cast<IPdfWidgetRadioButton>(widget)) {
+        const auto field = make(RadioButton);
+        field->choice = button->choice();
+        return field;
+    }
+    return nullptr;
 }
 
 DocumentFormField::DocumentFormField(

@@ -22,6 +22,7 @@ class DocumentFormField : public NotifyBase {
     Q_PROPERTY(bool isOpen READ isOpen NOTIFY isOpenChanged) // its control shows the text, not the page
     Q_PROPERTY(Kind kind MEMBER kind CONSTANT)
     Q_PROPERTY(QString name MEMBER name CONSTANT) // for people
+    Q_PROPERTY(QString choice MEMBER choice CONSTANT) // of a radio button: what tells it from the others
     Q_PROPERTY(bool isReadonly MEMBER isReadonly CONSTANT)
     Q_PROPERTY(QStringList options MEMBER options CONSTANT)
     Q_PROPERTY(int alignment MEMBER alignment CONSTANT)
@@ -50,6 +51,7 @@ public:
 
     Kind kind;
     QString name;
+    QString choice;
     bool isReadonly = false;
     QStringList options;
     int alignment = Qt::AlignLeft;

@@ -137,6 +137,7 @@ FocusScope {
             focus: true
             Keys.forwardTo: order
             Accessible.name: control.field.name
+            Accessible.description: control.field.choice
             checked: control.field.isOn
             enabled: !control.field.isReadonly
             onClicked: control.field.press()
