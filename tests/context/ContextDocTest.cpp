@@ -92,20 +92,26 @@ TEST_F(ContextDocTest, anEditCountsAsUnsavedOnceItIsWritten)
 TEST_F(ContextDocTest, editsBecomeTheirOwnDocumentWhenTheFileChangedMeanwhile)
 {
     const auto doc = openNew(2);
+    const auto date = QFileInfo(path("a.pdf")).lastModified();
     await(turn(*doc));
     await(doc->saveScratch());
-    crash();
-    createPdf("a.pdf", 3);
-    setDate("a.pdf", QDateTime::currentDateTime().addSecs(-60)); // before the last edit
+    // Before the last edit, or from a device without a clock.
+    for (const auto& newDate : {QDateTime::currentDateTime().addSecs(-60), date}) {
+        SCOPED_TRACE(newDate == date);
+        crash();
+        createPdf("a.pdf", 3);
+        setDate("a.pdf", newDate);
 
-    const auto restored = reopen();
-    EXPECT_TRUE(restored->isTemporary());
-    EXPECT_TRUE(restored->hasUnsavedChanges.value());
-    EXPECT_EQ(turns(*restored), 1);
-    EXPECT_EQ(restored->sourceName.value(), "a.pdf");
-    EXPECT_EQ(alerts, std::vector<QString>{"new a.pdf"});
-    EXPECT_TRUE(QFile::exists(path(scratchFolder + "/" + restored->sourceKey() + "/Document.pdf")));
-    EXPECT_EQ(reopen()->pageCount.value(), 3u);
+        alerts.clear();
+        const auto restored = reopen();
+        EXPECT_TRUE(restored->isTemporary());
+        EXPECT_TRUE(restored->hasUnsavedChanges.value());
+        EXPECT_EQ(turns(*restored), 1);
+        EXPECT_EQ(restored->sourceName.value(), "a.pdf");
+        EXPECT_EQ(alerts, std::vector<QString>{"new a.pdf"});
+        EXPECT_TRUE(QFile::exists(path(scratchFolder + "/" + restored->sourceKey() + "/Document.pdf")));
+        EXPECT_EQ(reopen()->pageCount.value(), 3u);
+    }
 }
 
 // As a backup or another program that copies files leaves it.

@@ -90,7 +90,9 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
 {
     co_await toPool();
     const auto sourceDate = source ? co_await source->getDateModified() : QDateTime();
-    bool isUpToDate = co_await initializeScratchFileFromScratchDir() && _sourceDate == sourceDate;
+    const auto sourceSize = sourceDate.isValid() ? qint64(co_await source->getSize()) : 0;
+    bool isUpToDate = co_await initializeScratchFileFromScratchDir() && _sourceDate == sourceDate
+        && (_sourceSize == sourceSize || _sourceSize == 0);
     if (_scratchFile) {
         _hasEdits |= hasEdits && co_await _directory->exists(noteFileName); // there before the first edit is
         if (!sourceDate.isValid())
@@ -120,6 +122,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
     if (_scratchFile->isReadOnly())
         co_await _scratchFile->setReadOnlyProperty(false);
     _sourceDate = sourceDate;
+    _sourceSize = sourceSize;
     _isSettled = false;
     co_return true;
 }
@@ -182,7 +185,8 @@ Task<bool> DocumentScratch::readNote()
     _sourceDate = QDateTime::fromString(note.section(u' ', 0, 0), Qt::ISODateWithMs);
     _notedSize = note.section(u' ', 1, 1).toLongLong();
     const auto hash = note.section(u' ', 2, 2);
-    _sourceHash = hash == editedMark.trimmed() ? QString() : hash;
+    _sourceHash = hash == editedMark.trimmed() ? QString() : hash; // an older version left an empty one out
+    _sourceSize = note.section(u' ', 3, 3).toLongLong();
     _isDamageKnown = note.contains(damageMark);
     co_return true;
 }
@@ -191,10 +195,10 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 {
     const auto file = co_await _directory->createFile(noteFileName, CollisionOption::OpenIfExists);
     const auto size = _scratchFile ? co_await _scratchFile->getSize() : 0;
-    auto note = date.toString(Qt::ISODateWithMs) + u' ' + QString::number(size);
-    if (!_sourceHash.isEmpty())
-        note += u' ' + _sourceHash;
-    if (_isDamageKnown) // never without a hash
+    // Older versions read it, too: for them the third word is the hash, even an empty one, and " edited" comes last.
+    auto note = date.toString(Qt::ISODateWithMs) + u' ' + QString::number(size) + u' ' + _sourceHash + u' '
+        + QString::number(_sourceSize);
+    if (_isDamageKnown)
         note += damageMark;
     co_await file->writeText(hasEdits ? note + editedMark : note);
     _sourceDate = date;
@@ -206,6 +210,7 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown)
 {
     _isDamageKnown = isDamageKnown;
+    _sourceSize = qint64(co_await source->getSize());
     _sourceHash = co_await hashOf(source);
     co_await noteSource(date, hasEdits);
 }

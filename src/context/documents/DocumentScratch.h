@@ -77,6 +77,7 @@ private:
     std::shared_ptr<IFile> _damagedFile;
     qint64 _notedSize = 0; // of the working copy, which has grown since or was written anew
     QDateTime _sourceDate; // none: there is no source
+    qint64 _sourceSize = 0; // 0: an older version has not noted it
     QString _sourceHash; // empty: the working copy still is what the source is
     bool _hasEdits = false;
     bool _isDamageKnown = false;
