@@ -133,6 +133,23 @@ TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersion)
     EXPECT_TRUE(alerts.empty());
 }
 
+// The working copy was written anew when it was opened.
+TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersionOfADamagedFile)
+{
+    createPdf("a.pdf", 2);
+    const QByteArray whole = contentOf("a.pdf");
+    replaceFile(path("a.pdf"), whole.first(whole.lastIndexOf("startxref")));
+    reopen();
+    ASSERT_TRUE(waitUntil([&] { return QFileInfo(path("Scratch/key a.pdf/Source.txt")).size() > 0; }));
+    ASSERT_NE(contentOf(scratch), contentOf("a.pdf"));
+    crash();
+    const auto doc = reopen();
+    await(turn(*doc));
+    await(doc->saveScratch());
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
+    EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
+}
+
 TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)
 {
     const auto doc = openNew(2);

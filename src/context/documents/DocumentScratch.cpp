@@ -6,6 +6,7 @@
 #include <framework/Steps.h>
 #include <QBuffer>
 #include <QCryptographicHash>
+#include <QFile>
 #include <QUuid>
 
 namespace {
@@ -33,15 +34,21 @@ Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> 
     co_return true;
 }
 
+// Empty when it cannot be read.
+QString hashOf(QIODevice& content)
+{
+    QCryptographicHash hash(QCryptographicHash::Md5); // against chance, not against malice
+    return hash.addData(&content) ? QString::fromLatin1(hash.result().toHex()) : QString();
+}
+
 // Of a file that cannot be read one that no other has.
 Task<QString> hashOf(std::shared_ptr<IFile> file)
 {
     try {
         const auto content = co_await file->openRead();
         co_await toPool();
-        QCryptographicHash hash(QCryptographicHash::Md5); // against chance, not against malice
-        if (hash.addData(content.get()))
-            co_return QString::fromLatin1(hash.result().toHex());
+        if (const auto hash = hashOf(*content); !hash.isEmpty())
+            co_return hash;
     } catch (const StorageError&) {
         Logger::write(std::current_exception(), true);
     }
@@ -247,8 +254,18 @@ void DocumentScratch::leaveSource()
 Task<std::shared_ptr<IPdfDocument>> DocumentScratch::openPdfFromScratch()
 {
     Guard::isNotNull(_scratchFile, "Scratch file cannot be null");
-    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty(); // the first edit or save notes a hash
-    return _pdfService->open(_scratchFile, true, isAsCopied);
+    const bool isAsCopied = !_hasEdits && _sourceHash.isEmpty(); // the first edit, save or repair notes a hash
+    co_await toPool();
+    QFile copied(_scratchFile->path());
+    copied.open(QIODevice::ReadOnly);
+    const auto document = co_await _pdfService->open(_scratchFile, true, isAsCopied);
+    // A damaged copy has been replaced by a repaired one. The source still is what the copy was.
+    if (isAsCopied && qint64(co_await _scratchFile->getSize()) != copied.size()) {
+        const auto hash = hashOf(copied);
+        co_await toUi();
+        _sourceHash = hash;
+    }
+    co_return document;
 }
 
 Task<> DocumentScratch::tryOpening(std::function<Task<>()> opening)
