@@ -148,6 +148,10 @@ TEST_F(ContextDocTest, aNewDateAloneMakesNoNewVersionOfADamagedFile)
     await(doc->saveScratch());
     setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
     EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
+
+    crash(); // as before the edit
+    EXPECT_FALSE(reopen()->isTemporary());
+    EXPECT_TRUE(alerts.empty());
 }
 
 TEST_F(ContextDocTest, editsComeBackWhenTheirFileCannotBeReadAnyMore)

@@ -114,7 +114,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
                 isUpToDate = true;
             else
                 co_return false;
-        } else if (!isUpToDate && co_await isLastCopy(source)) {
+        } else if (!isUpToDate && co_await isLastCopy(source) && !co_await isSource(source)) { // some never had an end
             co_return false;
         }
     }
