@@ -26,7 +26,9 @@ bool ViewerInput::offer(Handling process, const DocumentInput& input) const
 
 bool ViewerInput::pointerPressed(const PointerSample& press)
 {
-    _viewer.forceActiveFocus(Qt::MouseFocusReason);
+    // Until it is lifted, a finger that does not write may be the hand that rests: who types goes on typing.
+    if (press.type != PointerType::Touch || _viewer.useTouchToAnnotate())
+        _viewer.forceActiveFocus(Qt::MouseFocusReason);
     auto* const layout = _viewer.layout();
     if (layout && layout->stop() && press.type == PointerType::Touch)
         _catcher = press.pointerId;
@@ -126,6 +128,8 @@ void ViewerInput::resetCursor()
 
 void ViewerInput::pointerReleased(const PointerSample& last)
 {
+    if (last.type == PointerType::Touch)
+        _viewer.forceActiveFocus(Qt::MouseFocusReason);
     if (_scrollingPointers.erase(last.pointerId) > 0 && _viewer.layout())
         _viewer.layout()->navigation().pointerReleased(last);
 }

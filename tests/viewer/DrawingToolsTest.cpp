@@ -671,6 +671,35 @@ TEST_F(WritingToolsTest, aTextEndsWhenAnotherToolIsTaken)
     EXPECT_TRUE(only<IPdfFreeText>());
 }
 
+TEST_F(WritingToolsTest, aTextIsLeftByAPressAndNotByAHandThatRests)
+{
+    openText();
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 100}, {220, 130});
+    type("Hi");
+    desk.fingerDown(1, {250, 250}); // a moment before the pen
+    desk.pen(QEvent::TabletEnterProximity, {200, 200});
+    desk.penMove({200, 200});
+    desk.pen(QEvent::TabletLeaveProximity, {200, 200});
+    desk.fingerUp(1, {250, 250});
+    settle();
+    type(" there");
+    await(doc->openEditors.store());
+    ASSERT_TRUE(only<IPdfFreeText>());
+    EXPECT_EQ(last()->contents(), "Hi there");
+
+    // The press that calls up the window may arrive before the keys do.
+    QQuickWindow other;
+    other.show();
+    other.requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    click({250, 250});
+    EXPECT_FALSE(doc->openEditors.isEmpty());
+    desk.window.requestActivate();
+    EXPECT_TRUE(waitUntil([&] { return doc->openEditors.isEmpty(); }));
+}
+
 TEST_F(WritingToolsTest, theNextTextIsStoredAlsoWhenTheLastOneTakesItsTime)
 {
     openText();

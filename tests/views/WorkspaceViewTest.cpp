@@ -313,6 +313,27 @@ TEST_F(WorkspaceViewTest, whoComesBackByAClickIntoAFieldTypesThere)
     EXPECT_TRUE(focused->contains(focused->mapFromScene(second)) && focused != &viewer());
 }
 
+TEST_F(WorkspaceViewTest, whoLooksSomethingUpElsewhereTypesOnInHisText)
+{
+    const auto document = open(1);
+    context().tools().selectTool(ToolType::TextInsert);
+    key(Qt::Key_Escape); // the panel that comes with a file
+    tap(place({200, 400}));
+    type("one");
+    const auto tell = [&](QEvent::Type type) {
+        QFocusEvent focus(type);
+        QCoreApplication::sendEvent(view().window(), &focus);
+    };
+    tell(QEvent::FocusOut);
+    QTest::qWait(2100); // by then the page takes the keys from whoever needs them no more
+    tell(QEvent::FocusIn);
+    type(" two");
+    await(document->openEditors.finish());
+    const auto texts = document->getPage(1)->searchAnnotations({});
+    ASSERT_EQ(texts.size(), 1);
+    EXPECT_EQ(texts.front()->contents(), "one\n two\n"); // each with Enter
+}
+
 TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
 {
     const auto pages = rudu::PDFDoc::create();

@@ -11,6 +11,10 @@ FocusScope {
     readonly property real textHeight: area.contentHeight
     readonly property color ink: Qt.alpha(box.tool.color.value, box.tool.opacity.value)
     readonly property color shownInk: box.isNightMode ? Qt.rgba(1 - ink.r, 1 - ink.g, 1 - ink.b, ink.a) : ink
+    // While another window has the keys, nobody has them in this one, and they come back to where they were.
+    readonly property bool isInUse: activeFocus || Window.window !== null && Window.activeFocusItem === null
+
+    onIsInUseChanged: isInUse || box.leave()
 
     T.TextArea {
         id: area
@@ -29,7 +33,6 @@ FocusScope {
         onFontChanged: field.box?.format(textDocument)
         onTextChanged: field.box.type(text)
         onCursorRectangleChanged: field.box.follow()
-        onActiveFocusChanged: activeFocus || field.box.leave()
         Keys.onEscapePressed: field.box.discard()
         Keys.onTabPressed: field.box.finish()
         Component.onCompleted: field.box.format(textDocument)

@@ -204,7 +204,9 @@ void DocumentCode::takeFocusBack()
     if (!window || !_viewer->isEnabled() || !_viewer->isVisible())
         return;
     const auto* const focused = window->activeFocusItem();
-    if (focused && focused->property("pressed").toBool()) // a button that loses the keys meanwhile is not clicked
+    if (!focused) // another window has the keys, and this one gets them back where they were
+        return;
+    if (focused->property("pressed").toBool()) // a button that loses the keys meanwhile is not clicked
         return _focusPause.start();
     for (const auto* item = focused; item; item = item->parentItem())
         if (item == _viewer || needsFocus(*item))
