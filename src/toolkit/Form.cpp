@@ -98,9 +98,12 @@ bool Form::eventFilter(QObject* watched, QEvent* event)
     }
     case QEvent::MouseButtonPress:
     case QEvent::TabletPress:
-    case QEvent::TouchBegin:
         if (watched == _window)
             leaveFieldSoon(static_cast<QPointerEvent*>(event)->point(0).scenePosition());
+        return false;
+    case QEvent::TouchEnd: // a hand that rests is not lifted
+        if (watched == _window)
+            leaveFieldSoon(static_cast<QPointerEvent*>(event)->point(0).scenePressPosition());
         return false;
     default:
         return false;

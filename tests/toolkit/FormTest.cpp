@@ -96,8 +96,12 @@ TEST_F(FormTest, aPressElsewhereLeavesTheField)
     press(item("field"));
     type("x");
     press(item("field"));
+    desk.fingerDown(1, {350, 200}); // maybe a hand that comes to rest
     QTest::qWait(20);
     EXPECT_TRUE(item("field").hasActiveFocus());
+    desk.fingerUp(1, {350, 200});
+    EXPECT_TRUE(waitUntil([&] { return item("submit").hasActiveFocus(); }));
+    press(item("field"));
     desk.mouseDown({350, 200});
     desk.mouseUp({350, 200});
     EXPECT_TRUE(waitUntil([&] { return item("submit").hasActiveFocus(); }));
