@@ -501,6 +501,35 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
     EXPECT_TRUE(waitUntil(isFetched)); // a busy computer is too slow for the first two
 }
 
+TEST_F(WorkspaceViewTest, whereFingersWriteTheyCloseAPanelWithoutAStroke)
+{
+    const auto document = open(1);
+    context().tools().selectTool(ToolType::Pen1);
+    context().settings().useTouchToAnnotate.set(true);
+    const auto isOpen = [&] { return workspace->menuVM()->visibilityState.value() == MainMenuVisibility::Full; };
+    auto* const window = view().window();
+    press("pages");
+    desk().fingerDown(1, {600, 400});
+    desk().fingers().stationary(1).press(2, {700, 400}, window).commit();
+    for (int x = 710; x < 800; x += 10) {
+        desk().fingers().stationary(1).move(2, {x, 400}, window).commit();
+        desk().frame();
+    }
+    EXPECT_TRUE(isOpen());
+    desk().fingers().release(1, {600, 400}, window).release(2, {790, 400}, window).commit();
+    EXPECT_FALSE(isOpen());
+    await(document->lockEdits()).release();
+    EXPECT_TRUE(document->getPage(1)->searchAnnotations({}).empty());
+
+    press("pages");
+    desk().fingerDown(1, {600, 700});
+    desk().penMove({450, 300}); // it was the hand that holds the pen
+    desk().pen(QEvent::TabletLeaveProximity, {450, 300});
+    QTest::qWait(600);
+    desk().fingerUp(1, {600, 700});
+    EXPECT_TRUE(isOpen());
+}
+
 TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
 {
     const auto document = open(3);

@@ -67,8 +67,10 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
 {
     if (watched != _window || !_viewModel)
         return false;
-    if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress)
+    if (event->type() == QEvent::TabletMove || event->type() == QEvent::TabletPress) {
         _viewModel->presentation().context.tools().noticePen();
+        _isFingerForMenu = false; // it was the hand that holds the pen
+    }
     switch (event->type()) {
     case QEvent::FocusOut:
         _onlyDragsWrite = QDeadlineTimer(QDeadlineTimer::Forever);
@@ -93,7 +95,7 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     case QEvent::TouchUpdate:
         if (!isWorking(*event))
             stayAwake();
-        break;
+        return _isTouchTaken && event->type() == QEvent::TouchUpdate;
     case QEvent::KeyPress: // leads to a control that has faded
         if (const int key = static_cast<const QKeyEvent&>(*event).key(); key == Qt::Key_Tab || key == Qt::Key_Backtab)
             stayAwake();
@@ -112,23 +114,28 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         if (event->type() == QEvent::TouchBegin) {
             // Until it is lifted, it may be the hand that holds the pen, on its way to the menu.
             _isFingerForMenu = isForMenu && !PointerHub::of(*_window).isHandResting();
-            return _isFingerForMenu && isForPages;
+            _isTouchTaken = _isFingerForMenu && isForPages;
+            return _isTouchTaken;
         }
         if (isForMenu)
             closeMenu();
         break;
     }
     case QEvent::TouchEnd:
-    case QEvent::TouchCancel: {
-        const bool isLifted = event->type() == QEvent::TouchEnd && !PointerHub::of(*_window).isHandResting();
-        if (std::exchange(_isFingerForMenu, false) && isLifted)
-            closeMenu();
-        break;
-    }
+    case QEvent::TouchCancel:
+        return endTouch(*event);
     default:
         break;
     }
     return false;
+}
+
+bool WorkspaceCode::endTouch(const QEvent& event)
+{
+    const bool isLifted = event.type() == QEvent::TouchEnd;
+    if (std::exchange(_isFingerForMenu, false) && isLifted)
+        closeMenu();
+    return std::exchange(_isTouchTaken, false);
 }
 
 // A click that puts the menu away or calls up the window leaves no dot, and neither does the second one of a double

@@ -51,6 +51,7 @@ private:
     bool eventFilter(QObject* window, QEvent* event) override;
     void rest();
     bool isWorking(const QEvent& event) const; // a pen's or a finger's
+    bool endTouch(const QEvent& event); // true: it was taken from the pages
     bool holdBack(const QMouseEvent& press); // true: until one knows whether it is a click or a drag
     bool isBesideMenu(const QPointF& press) const; // and the menu is open
     void closeMenu();
@@ -67,4 +68,5 @@ private:
     QDeadlineTimer _onlyDragsWrite{0};
     std::unique_ptr<QMouseEvent> _heldPress; // until it is a click or a drag
     bool _isFingerForMenu = false; // closes it when it is lifted
+    bool _isTouchTaken = false; // from the pages, with all fingers that follow: the second one would write
 };
