@@ -530,6 +530,25 @@ TEST_F(WorkspaceViewTest, whereFingersWriteTheyCloseAPanelWithoutAStroke)
     EXPECT_TRUE(isOpen());
 }
 
+TEST_F(WorkspaceViewTest, aSmallMenuStaysForThePenAndGoesWithAFinger)
+{
+    open(1);
+    key(Qt::Key_Escape); // the panel that comes with a file
+    press("zoomLevel");
+    const auto* const controls = item("zoomLevel").parentItem()->parentItem();
+    const auto isOpen = [&] { return controls->property("isUsed").toBool(); };
+    ASSERT_TRUE(isOpen());
+    desk().fingerDown(1, {600, 700});
+    desk().penMove({450, 300});
+    desk().pen(QEvent::TabletLeaveProximity, {450, 300});
+    QTest::qWait(600);
+    desk().fingerUp(1, {600, 700});
+    EXPECT_TRUE(isOpen());
+    desk().fingerDown(2, {600, 400});
+    desk().fingerUp(2, {600, 400});
+    EXPECT_TRUE(waitUntil([&] { return !isOpen(); }));
+}
+
 TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
 {
     const auto document = open(3);
