@@ -816,6 +816,19 @@ TEST_F(FilledPageTest, whatIsTypedIntoAnOpenChoiceClosesItsOptionsAndIsKeptWhenF
     EXPECT_TRUE(field<IPdfWidgetComboBox>(0)->selected().front().endsWith("Chur"));
 }
 
+TEST_F(FilledPageTest, aHandThatComesToRestClosesNoOptions)
+{
+    openForm(1, [](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 220}, isCombo); });
+    tap({100, 90});
+    const auto* const box = desk.window.activeFocusItem();
+    const auto isOpen = [&] { return box->property("popup").value<QObject*>()->property("visible").toBool(); };
+    ASSERT_TRUE(isOpen());
+    desk.fingerDown(1, {300, 250});
+    EXPECT_TRUE(isOpen());
+    desk.fingerUp(1, {300, 250});
+    EXPECT_FALSE(isOpen());
+}
+
 TEST_F(FilledPageTest, theCaretStaysInSightInALongText)
 {
     desk.window.requestActivate();

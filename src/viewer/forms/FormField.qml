@@ -263,6 +263,7 @@ FocusScope {
                 y: box.below.y + height > box.Window.height ? -height / box.zoom : box.height
                 width: box.width * box.zoom
                 padding: 1
+                closePolicy: T.Popup.CloseOnEscape | T.Popup.CloseOnReleaseOutsideParent // as in `Flyout`
                 implicitHeight: Math.min(contentItem.implicitHeight, 6.5 * box.lineHeight) + 2 // half a line tells that there is more
                 onAboutToShow: box.below = box.mapToItem(null, Qt.rect(0, box.height, 1, 1))
                 contentItem: ListView {
