@@ -156,6 +156,38 @@ bool canAddFilesTo(const QString& folder)
     return ::faccessat(AT_FDCWD, QFile::encodeName(folder).constData(), W_OK | X_OK, AT_EACCESS) == 0;
 }
 
+// `isLong`: it takes its time, in which somebody else may save.
+void replace(const QString& path, const std::function<void(QIODevice&)>& write, bool isLong)
+{
+    const auto target = followLinks(path);
+    const auto folder = QFileInfo(target).absolutePath();
+    const auto old = statusOf(target);
+    if (old && !S_ISREG(old->st_mode))
+        throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
+    if (isReadOnlyFile(target))
+        throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
+
+    const bool isBeside = canAddFilesTo(folder);
+    if (!isBeside && !old)
+        throwStorageError(folder, errno);
+
+    const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), old.has_value(), write);
+    const auto name = QFile::encodeName(complete);
+    const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
+    // Cloud folders bring new versions at any moment.
+    if (const auto present = statusOf(target); isLong && old && present && !isSameVersion(*old, *present))
+        throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
+    if (old) {
+        if (!isBeside || old->st_nlink > 1 || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
+            return writeOver(target, complete);
+        carryAttributes(target, complete);
+        ::chmod(name.constData(), old->st_mode & 07777);
+    }
+    if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
+        throwStorageError(path, errno);
+    syncFolder(folder);
+}
+
 } // namespace
 
 void throwStorageError(const QString& path, int errorNumber)
@@ -178,37 +210,6 @@ void throwStorageError(const QString& path, int errorNumber)
     }
 }
 
-void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write)
-{
-    const auto target = followLinks(path);
-    const auto folder = QFileInfo(target).absolutePath();
-    const auto old = statusOf(target);
-    if (old && !S_ISREG(old->st_mode))
-        throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
-    if (isReadOnlyFile(target))
-        throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
-
-    const bool isBeside = canAddFilesTo(folder);
-    if (!isBeside && !old)
-        throwStorageError(folder, errno);
-
-    const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), old.has_value(), write);
-    const auto name = QFile::encodeName(complete);
-    const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
-    // A large file takes its time, and cloud folders bring new versions at any moment.
-    if (const auto present = statusOf(target); old && present && !isSameVersion(*old, *present))
-        throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
-    if (old) {
-        if (!isBeside || old->st_nlink > 1 || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
-            return writeOver(target, complete);
-        carryAttributes(target, complete);
-        ::chmod(name.constData(), old->st_mode & 07777);
-    }
-    if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
-        throwStorageError(path, errno);
-    syncFolder(folder);
-}
-
 bool isWrittenOver(const QString& path)
 {
     const auto target = followLinks(path);
@@ -218,9 +219,15 @@ bool isWrittenOver(const QString& path)
             || !canAddFilesTo(QFileInfo(target).absolutePath()));
 }
 
+void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write)
+{
+    replace(path, write, true);
+}
+
 void replaceFile(const QString& path, const QByteArray& content)
 {
-    replaceFile(path, [&](QIODevice& file) { file.write(content); });
+    const auto write = [&](QIODevice& file) { file.write(content); };
+    replace(path, write, false);
 }
 
 void removeLeftCopies(const QString& path)

@@ -14,6 +14,7 @@
 // where. A read-only file is refused, and so is one that somebody else writes meanwhile. Blocks until the disk has it:
 // not for the UI thread.
 void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write);
+// For the program's own small files: where two parts of it write one at once, the later one wins.
 void replaceFile(const QString& path, const QByteArray& content);
 bool isWrittenOver(const QString& path); // whether that may happen to this file
 // Removes the hidden files that killed programs left beside this one, right before they took its place.

@@ -180,7 +180,7 @@ Task<QString> FileWrapper::readText()
 
 Task<> FileWrapper::writeText(QString text)
 {
-    return replaceContent([content = text.toUtf8()](QIODevice& file) { file.write(content); });
+    return replaceContent([content = text.toUtf8()](const QString& path) { replaceFile(path, content); });
 }
 
 Task<> FileWrapper::appendText(QString text)
@@ -196,7 +196,8 @@ Task<> FileWrapper::appendText(QString text)
 
 Task<> FileWrapper::copyFrom(QIODevice& source)
 {
-    return replaceContent([&source, path = path()](QIODevice& file) { copyRest(path, source, file); });
+    return replaceContent(
+        [&source](const QString& path) { replaceFile(path, [&](QIODevice& file) { copyRest(path, source, file); }); });
 }
 
 Task<> FileWrapper::copyFrom(std::shared_ptr<IFile> source)
@@ -266,14 +267,14 @@ Task<> FileWrapper::rename(QString newName)
     setPath(target);
 }
 
-Task<> FileWrapper::replaceContent(std::function<void(QIODevice&)> write)
+Task<> FileWrapper::replaceContent(std::function<void(const QString&)> replace)
 {
     refuseReadOnly();
     const auto self = shared_from_this();
     const auto hold = co_await _lock.lockWrite();
     (void)co_await open(O_RDWR, Hold()); // only to see that the file is there and lets itself be written
     co_await toPool();
-    replaceFile(path(), write);
+    replace(path());
 }
 
 // Before any lock is taken: nobody waits for a refusal.

@@ -36,7 +36,7 @@ public:
 
 private:
     Task<std::unique_ptr<QIODevice>> open(int flags, Hold hold);
-    Task<> replaceContent(std::function<void(QIODevice&)> write);
+    Task<> replaceContent(std::function<void(const QString&)> replace);
     void refuseReadOnly() const;
 
     AsyncReadWriteLock _lock;
