@@ -34,8 +34,8 @@ protected:
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     }
 
-    // What a crash leaves of a folder. Its owner goes on writing: a file that goes during the copy asks for another
-    // one.
+    // What a crash leaves of a folder. Its owner goes on writing: a file that goes or shrinks during the copy asks for
+    // another one.
     void copyFolder(const QString& from, const QString& to) const
     {
         std::error_code failure;
@@ -43,7 +43,8 @@ protected:
             std::filesystem::remove_all(to.toStdString());
             std::filesystem::copy(
                 from.toStdString(), to.toStdString(), std::filesystem::copy_options::recursive, failure);
-        } while (failure == std::errc::no_such_file_or_directory && QFile::exists(from));
+        } while (
+            (failure == std::errc::no_such_file_or_directory || failure == std::errc::io_error) && QFile::exists(from));
         ASSERT_FALSE(failure) << failure.message();
     }
 
