@@ -140,7 +140,22 @@ void PointerHub::Pointer::findOnlookers(const QQuickWindow& window)
     tellOnlookers(std::move(inside));
 }
 
-PointerHub::PointerHub(QQuickWindow& window) : QObject(&window), _window(window)
+// Tells the moves while Qt polishes the window's items: what listeners change then belongs to the frame that is being
+// made. A moment earlier, it would ask for one more frame, which shows nothing new, and with a graphics card keeps the
+// next moves waiting until the screen has shown it.
+class PointerHub::FrameStart : public QQuickItem {
+public:
+    explicit FrameStart(PointerHub& hub) : _hub(hub) { setParentItem(hub._window.contentItem()); }
+
+protected:
+    void updatePolish() override { _hub.tellWaitingMoves(); }
+
+private:
+    PointerHub& _hub;
+};
+
+PointerHub::PointerHub(QQuickWindow& window)
+    : QObject(&window), _window(window), _frameStart(std::make_unique<FrameStart>(*this))
 {
     // Or Qt would drop all but the latest move of each frame. On X11 it has no effect before the application is there.
     QCoreApplication::setAttribute(Qt::AA_CompressHighFrequencyEvents, false);
@@ -225,9 +240,6 @@ bool PointerHub::filter(QEvent& event)
         return filterWheel(static_cast<QWheelEvent&>(event));
     case QEvent::NativeGesture:
         return filterTouchpad(static_cast<QNativeGestureEvent&>(event));
-    case QEvent::UpdateRequest: // a frame is about to be made: what is told now is still in it
-        tellWaitingMoves();
-        return false;
     case QEvent::Leave:
         if (const auto mouse = pointerOf(PointerType::Mouse); !mouse->isPressed)
             mouse->tellOnlookers({});
@@ -450,7 +462,8 @@ bool PointerHub::move(Pointer& pointer, const PointerSample& sample)
         pointer.waiting.clear(); // of hovering, only the latest is told
     if (!pointer.isForStockControls) {
         pointer.waiting.push_back(pointer.latest);
-        _window.requestUpdate();
+        _frameStart->polish();
+        _window.requestUpdate(); // polishing asks for no frame in an event loop that a listener has opened
     }
     return pointer.isPressed && !pointer.isForStockControls;
 }

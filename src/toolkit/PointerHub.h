@@ -76,6 +76,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    class FrameStart;
     struct Pointer;
     using Pointers = std::vector<std::shared_ptr<Pointer>>;
 
@@ -113,6 +114,7 @@ private:
     void leaveNothingLit();
 
     QQuickWindow& _window;
+    const std::unique_ptr<QQuickItem> _frameStart;
     Pointers _pointers;
     quint32 _lastId = 0;
     std::optional<PointerSample> _lastTap;
