@@ -20,6 +20,15 @@ TEST(Delay, endsInTimeOrAtOnceWhenCancelled)
     EXPECT_THROW(await(wait), CanceledError);
 }
 
+TEST(Delay, tellsWhetherATaskIsDoneInTime)
+{
+    const TaskSource<int> answer;
+    EXPECT_FALSE(await(isDoneWithin(10ms, answer.task())));
+    const auto wait = isDoneWithin(1h, answer.task());
+    answer.fail(std::make_exception_ptr(StorageError("gone")));
+    EXPECT_TRUE(await(wait));
+}
+
 TEST(Attempt, triesAgainOnlyAfterFailuresOfItsKind)
 {
     int tries = 0;

@@ -49,7 +49,7 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::restore(IContextDocDelegate& owner
 
     const auto directory = co_await scratchDir->createOrOpenDirectory(stub.sourceKey);
     doc->_scratch = std::make_shared<DocumentScratch>(directory, std::move(pdfService));
-    co_await doc->fillScratch(std::move(sourceFile), stub.isModified);
+    co_await doc->fillScratch(std::move(sourceFile), stub);
     if (const auto& damaged = doc->_scratch->damagedFile())
         owner.alertEditsLost(doc->sourceName.value(), damaged->path());
     const bool isWithoutSource = !doc->_sourceFile;
@@ -82,7 +82,7 @@ std::shared_ptr<ThumbCache> ContextDoc::createThumbCache(std::shared_ptr<IDirect
     return std::make_shared<ThumbCache>(renderThumb, std::move(directory));
 }
 
-Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits)
+Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextDocStub stub)
 {
     if (!sourceFile) {
         if (!co_await _scratch->initializeScratchFileFromScratchDir())
@@ -93,9 +93,10 @@ Task<> ContextDoc::fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool has
     if (!_isTemporary) // otherwise it is a file of the program's own
         _fileName = sourceFile->name;
     _sourceName.set(_fileName);
-    if (!_isTemporary && sourceFile->data)
-        co_await readFileFacts(sourceFile->data); // before the copy: whoever writes the file from now on is noticed
-    if (co_await _scratch->initialize(sourceFile->data, hasEdits)) {
+    const auto file = stub.isSourceSilent ? nullptr : sourceFile->data;
+    if (!_isTemporary && file)
+        co_await readFileFacts(file); // before the copy: whoever writes the file from now on is noticed
+    if (co_await _scratch->initialize(file, stub.isModified)) {
         _sourceFile = std::move(sourceFile);
         if (_isTemporary)
             co_return;

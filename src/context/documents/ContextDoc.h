@@ -35,6 +35,7 @@ struct ContextDocStub {
     bool isModified = true;
     QString sourceKey;
     QString fileName = {}; // names a document without a file; its title does where this is empty
+    bool isSourceSilent = false; // not remembered: nobody asks its disk, which does not answer
 };
 
 // The places between which a reader has jumped.
@@ -214,7 +215,7 @@ private:
     static Task<QByteArray> renderThumbnail(
         std::weak_ptr<ContextDoc> weak, quint32 pageNumber, quint32 width, quint32 height, std::stop_token token);
 
-    Task<> fillScratch(std::shared_ptr<UserPdfFile> sourceFile, bool hasEdits);
+    Task<> fillScratch(std::shared_ptr<UserPdfFile> sourceFile, ContextDocStub stub);
     Task<> openPdf();
     Task<> makeReady();
     std::shared_ptr<ThumbCache> createThumbCache(std::shared_ptr<IDirectory> directory);

@@ -31,46 +31,6 @@ QJsonObject toRecord(const ContextDocStub& stub)
 // The disk of a user's file may sleep or be slow, and one on the network may not answer for hours.
 constexpr std::chrono::seconds longestSearch(5);
 
-template <class T> Task<> stopAfter(Task<T> task, std::stop_source waiting)
-{
-    try {
-        (void)co_await task;
-    } catch (...) { // whoever needs the result hears of it
-    }
-    waiting.request_stop();
-}
-
-// Whether the task is done within this time. It goes on in any case.
-template <class T> Task<bool> isDoneWithin(std::chrono::milliseconds time, Task<T> task)
-{
-    const std::stop_source waiting;
-    stopAfter(task, waiting).forget();
-    try {
-        co_await delay(time, waiting.get_token());
-    } catch (const CanceledError&) { // it is done
-    }
-    co_return task.isDone();
-}
-
-// Their records have no file yet: the documents came back as they were in their working copies.
-void tellOfSilentDisks(const std::vector<std::shared_ptr<ContextDoc>>& docs, IFileService& files, INotification& user)
-{
-    QStringList names;
-    for (const auto& doc : docs) {
-        const auto& source = doc->sourceFile();
-        if (!source || source->data)
-            continue;
-        source->data = files.getRememberedFile(source->key); // which is asked when it is needed
-        names << source->name;
-    }
-    if (names.isEmpty())
-        return;
-    const auto message = QStringLiteral("%1\n\nYou see what Quillmark had of them last. Go on as usual, and save when "
-                                        "their disk or network is back.");
-    user.alert(QStringLiteral("Some files do not answer"), message.arg(names.join(u'\n')), SeverityLevel::Information)
-        .forget();
-}
-
 Task<> returnMemoryOfClosedDocument()
 {
     co_await toPool();
@@ -109,11 +69,12 @@ Task<> DocumentsController::restoreTabs()
     std::vector<Task<Doc>> restorations;
     QStringList missing;
     QStringList withoutFile;
+    QStringList silent;
     std::set<QString> keys;
     const auto restore = [&](const std::vector<ContextDocStub>& stubs) {
         for (const ContextDocStub& stub : stubs)
             if (!stub.sourceKey.isEmpty() && keys.insert(stub.sourceKey).second)
-                restorations.push_back(restoreTab(stub, missing, withoutFile));
+                restorations.push_back(restoreTab(stub, missing, withoutFile, silent));
     };
     const auto forgotten = co_await findForgottenDocuments();
     restore(co_await readStubs());
@@ -125,7 +86,8 @@ Task<> DocumentsController::restoreTabs()
         alertNotRestored(missing);
     if (!withoutFile.isEmpty())
         alertFilesGone(withoutFile);
-    tellOfSilentDisks(docs, *serviceFactory().createFileService(), context().notifications());
+    if (!silent.isEmpty())
+        alertFilesSilent(silent);
     bool isOneSelected = false;
     for (const Doc& doc : docs)
         doc->isSelected = doc->isSelected && !doc->hasEndedProgram() && !std::exchange(isOneSelected, true);
@@ -162,12 +124,12 @@ Task<std::vector<ContextDocStub>> DocumentsController::findForgottenDocuments()
 // The documents themselves are opened when they are shown first. Nothing when a tab cannot come back: the working copy
 // stays where it is, for the next start.
 Task<DocumentsController::Doc> DocumentsController::restoreTab(
-    ContextDocStub stub, QStringList& missing, QStringList& withoutFile)
+    ContextDocStub stub, QStringList& missing, QStringList& withoutFile, QStringList& silent)
 {
     try {
         std::shared_ptr<UserPdfFile> source;
         if (!stub.isTemporary)
-            source = co_await findSource(stub.sourceKey);
+            source = co_await findSource(stub.sourceKey, stub.isSourceSilent);
         const bool isFileGone = !source && !stub.isTemporary;
         stub.isTemporary = !source;
         const auto scratch = co_await _scratchLock.lock(stub.sourceKey);
@@ -178,6 +140,8 @@ Task<DocumentsController::Doc> DocumentsController::restoreTab(
             co_await doc->ensurePdfDocIsReady();
         if (isFileGone && !isForgotten && doc->hasUnsavedChanges.value())
             withoutFile << stub.fileName;
+        if (source && stub.isSourceSilent)
+            silent << doc->sourceName.value();
         co_return doc;
     } catch (...) {
         Logger::write(std::current_exception(), true, QStringLiteral("Failed to restore the tab ") + stub.sourceKey);
@@ -226,25 +190,31 @@ void DocumentsController::alertFilesGone(const QStringList& names)
         .forget();
 }
 
-Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key)
+void DocumentsController::alertFilesSilent(const QStringList& names)
+{
+    const auto message = QStringLiteral("%1\n\nYou see what Quillmark had of them last. Go on as usual, and save when "
+                                        "their disk or network is back.");
+    context()
+        .notifications()
+        .alert(QStringLiteral("Some files do not answer"), message.arg(names.join(u'\n')), SeverityLevel::Information)
+        .forget();
+}
+
+Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, bool& isSilent)
 {
     const auto recent = co_await context().files().getRecent(key);
     const auto files = serviceFactory().createFileService();
     const auto finding = files->getFile(key);
-    const bool isSilent = !co_await isDoneWithin(longestSearch, finding);
-    std::shared_ptr<IFile> file;
-    if (!isSilent)
-        file = co_await finding;
+    isSilent = !co_await isDoneWithin(longestSearch, finding);
+    auto file = isSilent ? nullptr : co_await finding;
     if (!file)
         file = files->getRememberedFile(key); // its disk is unplugged, or silent
     if (!file)
         co_return nullptr;
-    if (recent.isSuccessful() && !isSilent)
+    if (recent.isSuccessful())
         co_return recent.result;
     const auto source = UserPdfFile::create(file);
     source->key = key;
-    if (isSilent)
-        source->data = nullptr; // nobody asks it
     co_return source;
 }
 

@@ -55,11 +55,12 @@ private:
     Task<> restoreTabs();
     Task<std::vector<ContextDocStub>> readStubs();
     Task<std::vector<ContextDocStub>> findForgottenDocuments();
-    Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing, QStringList& withoutFile);
+    Task<Doc> restoreTab(ContextDocStub stub, QStringList& missing, QStringList& withoutFile, QStringList& silent);
     Task<bool> openRestored(Doc doc);
     void alertNotRestored(const QStringList& names);
     void alertFilesGone(const QStringList& names);
-    Task<std::shared_ptr<UserPdfFile>> findSource(QString key);
+    void alertFilesSilent(const QStringList& names);
+    Task<std::shared_ptr<UserPdfFile>> findSource(QString key, bool& isSilent);
     Task<> saveTabs();
 
     // Creating
