@@ -31,6 +31,16 @@ QJsonObject toRecord(const ContextDocStub& stub)
 // The disk of a user's file may sleep or be slow, and one on the network may not answer for hours.
 constexpr std::chrono::seconds longestSearch(5);
 
+// Asks more than whether it is there: for a while, a share that is gone may tell that from memory.
+Task<std::shared_ptr<IFile>> findAnswering(std::shared_ptr<IFileService> files, QString key)
+{
+    const auto file = co_await files->getFile(key);
+    co_await toPool();
+    if (file)
+        (void)file->dateCreated();
+    co_return file;
+}
+
 Task<> returnMemoryOfClosedDocument()
 {
     co_await toPool();
@@ -204,7 +214,7 @@ Task<std::shared_ptr<UserPdfFile>> DocumentsController::findSource(QString key, 
 {
     const auto recent = co_await context().files().getRecent(key);
     const auto files = serviceFactory().createFileService();
-    const auto finding = files->getFile(key);
+    const auto finding = findAnswering(files, key);
     isSilent = !co_await isDoneWithin(longestSearch, finding);
     auto file = isSilent ? nullptr : co_await finding;
     if (!file)
