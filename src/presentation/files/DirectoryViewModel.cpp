@@ -48,7 +48,13 @@ Task<> DirectoryViewModel::followSelection(bool isSelected)
         const auto turn = co_await _listingLock.lock();
         co_await parts->clearAndDisposeAll();
     }
-    if (!isSelected || !this->isSelected())
+    if (!isSelected)
+        co_return;
+    const auto folder = directory()->data;
+    co_await toPool();
+    (void)folder->dateCreated(); // who watches it asks its disk on the UI thread: it has to answer here first
+    co_await toUi();
+    if (!this->isSelected())
         co_return;
     // Before the listing: a file that comes during it is noticed by one of the two.
     const auto onChanged = [weak = std::weak_ptr(self)] {
@@ -57,7 +63,7 @@ Task<> DirectoryViewModel::followSelection(bool isSelected)
                 folder->onContentChanged().forget();
         });
     };
-    _contentChanged = directory()->data->subscribeChanged(onChanged);
+    _contentChanged = folder->subscribeChanged(onChanged);
     co_await startLoading();
     if (!isDisposed() && this->isSelected())
         selectRemembered();
