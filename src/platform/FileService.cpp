@@ -1,3 +1,4 @@
+#include <framework/Delay.h>
 #include <framework/Guard.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
@@ -8,9 +9,15 @@
 #include <platform/FileWrapper.h>
 
 #include <filesystem>
+#include <QFileSystemModel>
 #include <QGuiApplication>
+#include <QLineEdit>
+#include <QSettings>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <QWindow>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -32,6 +39,22 @@ QString lastFolderPath()
     return DirectoryWrapper::createLocal()->path() + QStringLiteral("/LastFolder.txt");
 }
 
+// Also reads it, as a dialog does: a share that is gone may tell for a while, from memory, that it is there.
+Task<bool> isFolder(QString path)
+{
+    co_await toPool();
+    std::error_code failure;
+    const std::filesystem::directory_iterator content(QFile::encodeName(path).toStdString(), failure);
+    co_return !failure;
+}
+
+// Where Qt's own dialogs keep the folder that the last one has shown.
+const QString& withoutLastFolder(const QString& folder)
+{
+    QSettings(QSettings::UserScope, QStringLiteral("QtProject")).remove(QStringLiteral("FileDialog/lastVisited"));
+    return folder;
+}
+
 // What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
 QString patterns(const std::vector<QString>& extensions)
 {
@@ -51,6 +74,18 @@ QString filterOf(const std::vector<QString>& extensions)
         : accepts(".pdf")              ? QStringLiteral("PDF files and pictures")
                                        : QStringLiteral("Pictures");
     return QStringLiteral("%1 (%2)").arg(name, patterns(extensions));
+}
+
+// Qt's own dialog waits at its end, on the UI thread, for all that it still looks at: first each disk has to answer.
+Task<> destroy(QFileDialog* dialog)
+{
+    co_await toUi();
+    if (dialog->findChild<QFileSystemModel*>()) {
+        co_await toPool();
+        (void)QStorageInfo::mountedVolumes();
+        co_await toUi();
+    }
+    delete dialog;
 }
 
 // Shows the desktop's own dialog where there is one. Empty when the user cancels.
@@ -112,14 +147,29 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 
 } // namespace
 
-QString lastFolder()
+Task<QString> folderForDialog(QStringList wanted)
 {
     QFile note(lastFolderPath());
-    const QString last = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
-    if (QFileInfo(last).isDir())
-        return last;
-    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
-    return QFileInfo::exists(documents) ? documents : QDir::homePath();
+    if (note.open(QIODevice::ReadOnly))
+        wanted << QString::fromUtf8(note.readAll());
+    wanted << QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    wanted.removeDuplicates();
+    for (const auto& folder : wanted) {
+        const auto search = isFolder(folder);
+        if (co_await isDoneWithin(1s, search) && co_await search)
+            co_return folder;
+    }
+    co_return QDir::homePath();
+}
+
+FileDialog::FileDialog(QWidget* parent, const QString& folder) : QFileDialog(parent, {}, withoutLastFolder(folder)) { }
+
+void FileDialog::done(int result)
+{
+    QFileDialog::done(result);
+    if (auto* name = findChild<QLineEdit*>())
+        name->setCompleter(nullptr); // its list may still open when the dialog has gone
+    setDirectory(QString()); // the next one begins with a look at it
 }
 
 FileService::FileService()
@@ -128,17 +178,18 @@ FileService::FileService()
 {
 }
 
-std::shared_ptr<QFileDialog> FileService::createDialog(QFileDialog::FileMode mode)
+Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMode mode, QString folder)
 {
-    auto dialog = makeShared<QFileDialog>();
+    const auto self = shared_from_this();
+    const auto begin = co_await folderForDialog({folder, _lastFolder});
+    const std::shared_ptr<QFileDialog> dialog(
+        new FileDialog(nullptr, begin), [](QFileDialog* ended) { destroy(ended).forget(); });
     dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
-    dialog->setDirectory(_lastFolder.isEmpty() ? lastFolder() : _lastFolder);
     QObject::connect(dialog.get(), &QFileDialog::filesSelected, dialog.get(),
-        [self = shared_from_this()](
-            const QStringList& chosen) { self->rememberFolder(QFileInfo(chosen.first()).absolutePath()).forget(); });
-    return dialog;
+        [self](const QStringList& chosen) { self->rememberFolder(QFileInfo(chosen.first()).absolutePath()).forget(); });
+    co_return dialog;
 }
 
 Task<> FileService::rememberFolder(QString folder)
@@ -162,7 +213,7 @@ std::vector<QString> FileService::supportedImageFileTypes() const
 
 Task<std::shared_ptr<IFile>> FileService::browseForFile(std::vector<QString> fileTypes)
 {
-    const auto dialog = createDialog(QFileDialog::ExistingFile);
+    const auto dialog = co_await createDialog(QFileDialog::ExistingFile);
     dialog->setNameFilter(filterOf(fileTypes));
     const auto chosen = co_await choose(dialog);
     if (chosen.isEmpty())
@@ -172,7 +223,7 @@ Task<std::shared_ptr<IFile>> FileService::browseForFile(std::vector<QString> fil
 
 Task<std::vector<std::shared_ptr<IFile>>> FileService::browseForFiles(std::vector<QString> fileTypes)
 {
-    const auto dialog = createDialog(QFileDialog::ExistingFiles);
+    const auto dialog = co_await createDialog(QFileDialog::ExistingFiles);
     dialog->setNameFilter(filterOf(fileTypes));
     std::vector<std::shared_ptr<IFile>> files;
     const auto chosen = co_await choose(dialog);
@@ -183,23 +234,21 @@ Task<std::vector<std::shared_ptr<IFile>>> FileService::browseForFiles(std::vecto
 
 Task<std::shared_ptr<IFile>> FileService::browseForSave(std::vector<FileTypeChoice> fileTypes)
 {
-    return chooseTarget(createDialog(QFileDialog::AnyFile), std::move(fileTypes));
+    co_return co_await chooseTarget(co_await createDialog(QFileDialog::AnyFile), std::move(fileTypes));
 }
 
 Task<std::shared_ptr<IFile>> FileService::browseForSave(
     std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder)
 {
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
-    const auto dialog = createDialog(QFileDialog::AnyFile);
-    if (QFileInfo(folder).isDir())
-        dialog->setDirectory(folder);
+    const auto dialog = co_await createDialog(QFileDialog::AnyFile, std::move(folder));
     dialog->selectFile(safeFileName(suggestedName));
-    return chooseTarget(dialog, std::move(fileTypes));
+    co_return co_await chooseTarget(dialog, std::move(fileTypes));
 }
 
 Task<std::shared_ptr<IDirectory>> FileService::browseForDirectory()
 {
-    const auto dialog = createDialog(QFileDialog::Directory);
+    const auto dialog = co_await createDialog(QFileDialog::Directory);
     dialog->setOption(QFileDialog::ShowDirsOnly);
     const auto chosen = co_await choose(dialog);
     if (chosen.isEmpty())

@@ -6,7 +6,16 @@
 
 #include <QFileDialog>
 
-QString lastFolder(); // where a dialog for files begins: where the user has chosen one last, also before a restart
+// Where a dialog for files begins: in the first of these folders that answers, or else where the user has chosen one
+// last, also before a restart.
+Task<QString> folderForDialog(QStringList wanted = {});
+// Looks at that folder alone. Qt's own dialogs look at first at the one that the last of them has shown, also in
+// another program: on the UI thread, where nobody may wait for a share.
+class FileDialog : public QFileDialog {
+public:
+    FileDialog(QWidget* parent, const QString& folder);
+    void done(int result) override;
+};
 const std::vector<QString>& pictureTypes(); // how the names of pictures end that the program takes
 
 // The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.
@@ -40,7 +49,7 @@ public:
         std::shared_ptr<IDirectory> directory, std::vector<QString> fileTypes) override;
 
 private:
-    std::shared_ptr<QFileDialog> createDialog(QFileDialog::FileMode mode);
+    Task<std::shared_ptr<QFileDialog>> createDialog(QFileDialog::FileMode mode, QString folder = {});
     Task<> rememberFolder(QString folder);
     Task<> saveFutureAccess();
     // The path under the token if an item is there; an entry whose item is gone leaves the list.

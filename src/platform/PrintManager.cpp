@@ -11,7 +11,6 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
-#include <QFileDialog>
 #include <QFormLayout>
 #include <QGuiApplication>
 #include <QHBoxLayout>
@@ -284,16 +283,22 @@ private:
         constexpr int dotsPerInch[] = {300, 150, 600};
         PrintOrder order{settings(), quint32(_firstPage.value()), quint32(_lastPage.value()),
             dotsPerInch[_quality ? _quality->currentIndex() : 0], _copies.value(), _printer->currentText(), {}};
-        isToFile() ? chooseFile(order) : place(order);
+        isToFile() ? askForFile(this, order).forget() : place(order);
     }
 
-    void chooseFile(PrintOrder order)
+    static Task<> askForFile(QPointer<PrintDialog> dialog, PrintOrder order)
     {
-        auto* chooser = new QFileDialog(this);
+        const auto folder = co_await folderForDialog();
+        if (dialog)
+            dialog->chooseFile(order, folder);
+    }
+
+    void chooseFile(PrintOrder order, const QString& folder)
+    {
+        auto* chooser = new FileDialog(this, folder);
         chooser->setAttribute(Qt::WA_DeleteOnClose);
         chooser->setAcceptMode(QFileDialog::AcceptSave);
         chooser->setNameFilter(QStringLiteral("*.pdf"));
-        chooser->setDirectory(lastFolder());
         // Pictures of the pages must not take the place of the document itself.
         chooser->selectFile(withoutPdf(safeFileName(_running->job.title)) + QStringLiteral(", printed.pdf"));
         connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& typed) mutable {

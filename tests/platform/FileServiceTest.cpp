@@ -3,21 +3,58 @@
 #include <framework/Errors.h>
 #include <platform/FileService.h>
 
+#include <fcntl.h>
 #include <QApplication>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <sys/mount.h>
+#include <thread>
+#include <unistd.h>
 
 namespace {
 
 using FileServiceTest = Disk;
 
+// Null when none comes.
 QFileDialog* openDialog()
 {
-    for (auto* widget : QApplication::topLevelWidgets())
-        if (auto* dialog = qobject_cast<QFileDialog*>(widget); dialog && dialog->isVisible())
-            return dialog;
-    return nullptr;
+    QFileDialog* found = nullptr;
+    waitUntil([&] {
+        for (auto* widget : QApplication::topLevelWidgets())
+            if (auto* dialog = qobject_cast<QFileDialog*>(widget); dialog && dialog->isVisible())
+                found = dialog;
+        return found;
+    });
+    return found;
 }
+
+// A share on the network that does not answer. It fails after some seconds, so that whoever waits for it comes back.
+class SilentShare {
+public:
+    explicit SilentShare(const QString& folder)
+        : _folder(folder.toStdString()), _device(::open("/dev/fuse", O_RDWR | O_CLOEXEC))
+    {
+        const auto options = "fd=" + std::to_string(_device) + ",rootmode=40000,user_id=0,group_id=0";
+        isMounted = _device >= 0 && ::mount("share", _folder.c_str(), "fuse", 0, options.c_str()) == 0;
+        _end = std::jthread([this](std::stop_token token) {
+            for (int i = 0; i < 500 && !token.stop_requested(); ++i)
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            ::close(_device);
+        });
+    }
+    ~SilentShare()
+    {
+        _end = {};
+        ::umount2(_folder.c_str(), MNT_DETACH);
+    }
+
+    bool isMounted = false;
+
+private:
+    const std::string _folder;
+    const int _device;
+    std::jthread _end;
+};
 
 } // namespace
 
@@ -124,8 +161,31 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_EQ(openDialog()->directory().path(), QDir(path("")).path()); // where the user was last
     openDialog()->reject();
     EXPECT_FALSE(await(cancelled));
-    EXPECT_TRUE(waitUntil([&] { return QDir(lastFolder()) == QDir(path("")); })) << "the next run begins elsewhere";
+    EXPECT_TRUE(waitUntil([&] { return QDir(await(folderForDialog())) == QDir(path("")); }))
+        << "the next run begins elsewhere";
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
+}
+
+TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
+{
+    const auto service = makeShared<FileService>();
+    QDir().mkpath(path("share"));
+    QFile note(service->localStore()->path() + "/LastFolder.txt");
+    ASSERT_TRUE(note.open(QIODevice::WriteOnly) && note.write(path("share").toUtf8()) > 0);
+    note.close();
+    const SilentShare share(path("share"));
+    if (!share.isMounted)
+        GTEST_SKIP() << "only root may mount a share";
+
+    QElapsedTimer time;
+    time.start();
+    const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "a", path("share"));
+    auto* dialog = openDialog();
+    ASSERT_TRUE(dialog);
+    EXPECT_NE(dialog->directory().path(), path("share"));
+    dialog->reject();
+    EXPECT_FALSE(await(choosing));
+    EXPECT_LT(time.elapsed(), 4000);
 }
 
 TEST_F(FileServiceTest, aFolderArrivesItemByItem)

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QFile>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPainter>
 #include <QPushButton>
@@ -50,7 +51,7 @@ QString printToFile(PrintManager& manager, PrintJob job, const QString& path)
     QFileDialog* chooser = nullptr;
     EXPECT_TRUE(waitUntil([&] { return (chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())); }));
     const auto suggested = QFileInfo(chooser->selectedFiles().value(0)).fileName();
-    chooser->selectFile(path);
+    chooser->findChild<QLineEdit*>()->setText(path);
     static_cast<QDialog*>(chooser)->accept();
     return suggested;
 }
