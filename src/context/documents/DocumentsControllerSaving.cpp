@@ -6,6 +6,7 @@
 #include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
+#include <framework/Delay.h>
 #include <framework/ObservableWaits.h>
 #include <framework/SafeName.h>
 #include <services/IFileService.h>
@@ -15,6 +16,15 @@
 #include <QFileInfo>
 
 namespace {
+
+// Enough for a disk that sleeps. The writing itself may take as long as it does: a slow one is not cut off.
+constexpr std::chrono::seconds longestSilence(10);
+
+Task<> openOnce(std::shared_ptr<IFile> file)
+{
+    co_await toPool();
+    (void)co_await file->openRead();
+}
 
 Task<bool> hasAnnotations(std::shared_ptr<IPdfDocForView> document)
 {
@@ -86,7 +96,9 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     auto& notifications = context().notifications();
     auto saving = co_await beginSaving(document);
     const auto place = placeOf(*document);
-    if (co_await document->isSourceChangedElsewhere()) {
+    const auto source = document->sourceFile();
+    const bool isSilent = source && !co_await isDoneWithin(longestSilence, openOnce(source->data));
+    if (!isSilent && co_await document->isSourceChangedElsewhere()) {
         const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
                                             "it, those changes are lost.");
         const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
@@ -101,6 +113,8 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     QString message;
     std::exception_ptr failure;
     try {
+        if (isSilent)
+            throw StorageError(QStringLiteral("Its disk or network does not answer."));
         co_await document->openEditors.store();
         if (!co_await confirmForSignature(document, false))
             co_return ContextResponseType::Canceled;
