@@ -60,7 +60,7 @@ bool isShown(const QQuickItem* item)
     return item && item->window() && item->isVisible() && item->isEnabled();
 }
 
-// The panel, list or screen in which an item lies.
+// The panel, list or screen in which an item lies: a focus scope, as no row of a list may be.
 QQuickItem* partAround(const QQuickItem& item)
 {
     QQuickItem* part = item.parentItem();
