@@ -181,7 +181,8 @@ FileService::FileService()
 Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMode mode, QString folder)
 {
     const auto self = shared_from_this();
-    const auto begin = co_await folderForDialog({folder, _lastFolder});
+    const QStringList wanted{folder, _lastFolder};
+    const auto begin = co_await folderForDialog(wanted);
     const std::shared_ptr<QFileDialog> dialog(
         new FileDialog(nullptr, begin), [](QFileDialog* ended) { destroy(ended).forget(); });
     dialog->setWindowTitle(QStringLiteral("Open"));
