@@ -29,6 +29,7 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
     // Until it is lifted, a finger that does not write may be the hand that rests: who types goes on typing.
     if (press.type != PointerType::Touch || _viewer.useTouchToAnnotate())
         _viewer.forceActiveFocus(Qt::MouseFocusReason);
+    _keysAtPress = _viewer.window()->activeFocusItem();
     auto* const layout = _viewer.layout();
     if (layout && layout->stop() && press.type == PointerType::Touch)
         _catcher = press.pointerId;
@@ -128,7 +129,9 @@ void ViewerInput::resetCursor()
 
 void ViewerInput::pointerReleased(const PointerSample& last)
 {
-    if (last.type == PointerType::Touch)
+    // Not from what has been opened meanwhile, such as a dialog.
+    const bool isSame = !_keysAtPress || _keysAtPress == _viewer.window()->activeFocusItem();
+    if (last.type == PointerType::Touch && isSame && _viewer.isEnabled())
         _viewer.forceActiveFocus(Qt::MouseFocusReason);
     if (_scrollingPointers.erase(last.pointerId) > 0 && _viewer.layout())
         _viewer.layout()->navigation().pointerReleased(last);

@@ -46,6 +46,7 @@ private:
 
     DocumentViewer& _viewer;
     std::set<quint32> _scrollingPointers; // those that nobody else wanted
+    QPointer<QQuickItem> _keysAtPress; // who had them
     quint32 _catcher = 0; // the finger that stopped the pages last
     std::optional<PointerSample> _firstFinger; // that a tool has taken
     Qt::CursorShape _cursor = Qt::ArrowCursor;

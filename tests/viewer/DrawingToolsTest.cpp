@@ -700,6 +700,20 @@ TEST_F(WritingToolsTest, aTextIsLeftByAPressAndNotByAHandThatRests)
     EXPECT_TRUE(waitUntil([&] { return doc->openEditors.isEmpty(); }));
 }
 
+TEST_F(WritingToolsTest, aLiftedFingerTakesNoKeysFromWhatWasOpenedMeanwhile)
+{
+    openText();
+    desk.window.requestActivate();
+    QQuickItem dialog(desk.window.contentItem());
+    desk.fingerDown(1, {250, 250});
+    dialog.forceActiveFocus();
+    desk.fingerUp(1, {250, 250});
+    EXPECT_TRUE(dialog.hasActiveFocus());
+    desk.fingerDown(1, {250, 250});
+    desk.fingerUp(1, {250, 250});
+    EXPECT_FALSE(dialog.hasActiveFocus());
+}
+
 TEST_F(WritingToolsTest, theNextTextIsStoredAlsoWhenTheLastOneTakesItsTime)
 {
     openText();
