@@ -322,6 +322,11 @@ TEST_F(ContextDocTest, noticesWhoeverElseWritesTheSource)
     EXPECT_FALSE(await(doc->isSourceChangedElsewhere()));
     createPdf("a.pdf", 3);
     EXPECT_TRUE(await(doc->isSourceChangedElsewhere()));
+    const auto theirs = contentOf("a.pdf");
+    EXPECT_THROW(await(doc->saveToSourceAndRefresh()), StorageError);
+    EXPECT_EQ(contentOf("a.pdf"), theirs);
+    await(doc->saveToSourceAndRefresh(true));
+    EXPECT_NE(contentOf("a.pdf"), theirs);
 }
 
 TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)

@@ -179,11 +179,12 @@ public:
     Task<> saveScratch();
     // Writes the document as it is now into another file, also without the pages that carry no annotation: the open
     // document loses these once the file is written. The answer tells `updateSourceFile` what the file holds.
-    Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(
-        std::shared_ptr<IFile> file, bool isOptimized = false, bool isAnnotatedPagesOnly = false);
+    // `isWatched`: fails when somebody else has written the source meanwhile.
+    Task<std::shared_ptr<SavePoint>> saveScratchAndCopyTo(std::shared_ptr<IFile> file, bool isOptimized = false,
+        bool isAnnotatedPagesOnly = false, bool isWatched = false);
     Task<> copyTo(std::shared_ptr<IFile> file); // for others: the document goes on as it is
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy); // a file so written, ready for use
-    Task<> saveToSourceAndRefresh();
+    Task<> saveToSourceAndRefresh(bool isReplacing = false); // also what somebody else has written
     // Whether the source is better left alone, because the file would lack what only other programs can read. Then the
     // document has no source any more.
     Task<bool> leaveSourceIfNeeded();

@@ -106,7 +106,7 @@ Task<bool> ContextDoc::writeScratch()
 }
 
 Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
-    std::shared_ptr<IFile> file, bool isOptimized, bool isAnnotatedPagesOnly)
+    std::shared_ptr<IFile> file, bool isOptimized, bool isAnnotatedPagesOnly, bool isWatched)
 {
     const auto self = sharedFrom(this);
     co_await ensurePdfDocIsReady();
@@ -124,6 +124,10 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         const auto saved = noteSavePoint();
         const auto content = co_await openWhole(isOptimized || isWrittenAnew.value_or(false));
         edits.release();
+        co_await toUi();
+        if (isWatched && co_await isSourceChangedElsewhere()) // by now: a large file or a question takes its time
+            throw StorageError(
+                QStringLiteral("“%1” was changed by another application at the same moment.").arg(file->path()));
         co_await file->copyFrom(*content);
         co_return saved;
     }
@@ -193,12 +197,12 @@ Task<std::shared_ptr<IPdfDocument>> ContextDoc::openCopy(std::shared_ptr<IFile> 
     return _scratch->openCopy(std::move(copy), _password);
 }
 
-Task<> ContextDoc::saveToSourceAndRefresh()
+Task<> ContextDoc::saveToSourceAndRefresh(bool isReplacing)
 {
     const auto self = sharedFrom(this);
     Guard::isValid(_sourceFile != nullptr, QStringLiteral("The document has no file yet: save it under a name."));
     const auto file = _sourceFile->data;
-    const auto saved = co_await saveScratchAndCopyTo(file);
+    const auto saved = co_await saveScratchAndCopyTo(file, false, false, !isReplacing);
     co_await readFileFacts(file);
     resetChangeCounter(saved);
     co_await noteSource();

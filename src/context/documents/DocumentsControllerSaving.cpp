@@ -97,6 +97,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     auto saving = co_await beginSaving(document);
     const auto place = placeOf(*document);
     const auto source = document->sourceFile();
+    bool isReplacing = false; // what somebody else has written
     const bool isSilent = source && !co_await isDoneWithin(longestSilence, openOnce(source->data));
     if (!isSilent && co_await document->isSourceChangedElsewhere()) {
         const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
@@ -107,6 +108,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
             co_return ContextResponseType::Canceled;
         if (!*isReplaced)
             co_return std::nullopt;
+        isReplacing = true;
     }
 
     QString title;
@@ -120,7 +122,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
             co_return ContextResponseType::Canceled;
         if (co_await document->leaveSourceIfNeeded())
             co_return std::nullopt;
-        co_await document->saveToSourceAndRefresh();
+        co_await document->saveToSourceAndRefresh(isReplacing);
         document->setSavingState(LoadingState::LoadSuccessful);
         co_return ContextResponseType::Successful;
     } catch (const AccessDeniedError&) {
