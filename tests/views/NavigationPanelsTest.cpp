@@ -7,7 +7,11 @@
 #include <presentation/dialogs/ImportPagesFormViewModel.h>
 #include <presentation/dialogs/MarkupFilterFormViewModel.h>
 #include <presentation/workspace/WorkspaceViewModel.h>
+#include <QAccessible>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
 #include <QTest>
+#include <QtGui/private/qguiapplication_p.h>
 #include <support/PresentationFixture.h>
 #include <support/TextPdf.h>
 #include <viewer/DocumentViewer.h>
@@ -177,6 +181,28 @@ TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
     viewer().forceActiveFocus();
     open(Qt::Key_B, "bookmarks", 8);
     EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); })) << "the button that was pressed last has the keys";
+}
+
+// A list learns its rows last of all, and a screen reader reads out at once what appears.
+TEST_F(NavigationPanelsTest, nobodyHearsThatAFullListIsEmpty)
+{
+    static QStringList heard;
+    bookmark("Water", 7);
+    open(Qt::Key_B, "bookmarks", 1);
+    press("searchTab");
+    auto& desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
+    desktop.setActive(true);
+    const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
+        auto* const told = event->accessibleInterface();
+        if (told && told->role() == QAccessible::Notification && !told->state().invisible)
+            heard << told->text(QAccessible::Name);
+    });
+    press("bookmarksTab");
+    const auto isShown = [&] { return view().findChild<QQuickItem*>("bookmarks"); };
+    EXPECT_TRUE(waitUntil(isShown));
+    QAccessible::installUpdateHandler(before);
+    desktop.setActive(false);
+    EXPECT_EQ(heard, QStringList());
 }
 
 TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)

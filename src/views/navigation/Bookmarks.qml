@@ -139,7 +139,7 @@ FocusScope {
     ListSign {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
-        isListEmpty: list.count === 0
+        isListEmpty: list.count === 0 && panel.viewModel.bookmarks.flattenedCollection.count === 0
         emptyText: "This document has no bookmarks yet."
     }
 }

@@ -7,7 +7,7 @@ Item {
     id: sign
 
     property int loadingState: LoadingState.Idle
-    property bool isListEmpty: true
+    property bool isListEmpty: false // as its model says, too: a list counts its rows late, and what appears here is read out
     property string emptyText
 
     property bool isLate: false // loading takes so long that it needs a sign

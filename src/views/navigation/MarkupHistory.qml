@@ -62,7 +62,7 @@ FocusScope {
     ListSign {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
-        isListEmpty: list.count === 0
+        isListEmpty: list.count === 0 && panel.viewModel.results.count === 0
         emptyText: panel.viewModel.isFiltered ? "No annotation matches the filter." : "This document has no annotations yet."
     }
 }

@@ -136,7 +136,7 @@ FocusScope {
     ListSign {
         anchors.fill: list
         loadingState: panel.viewModel.loadingState
-        isListEmpty: list.count === 0
+        isListEmpty: list.count === 0 && panel.viewModel.results.count === 0
         emptyText: "Nothing was found. Annotations, form fields and pictures are not searched."
     }
 }
