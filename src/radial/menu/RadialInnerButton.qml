@@ -33,7 +33,10 @@ RadialPart {
         containmentMask: sector
         onPressed: isByFinger || control.pressed() // a finger may be a hand that comes to rest: it is to be lifted
         onTapped: finish(control.clicked)
-        onDoubleClicked: finish(control.clickedAgain) // all that comes of a finger's second quick tap
+        onDoubleClicked: { // all that comes of a finger's second quick tap
+            finish(control.clickedAgain)
+            isResting = true // its release is no third one
+        }
 
         function finish(told: var) {
             if (isByFinger)

@@ -14,6 +14,10 @@ MouseArea {
         isByFinger = press.source === Qt.MouseEventSynthesizedByQt
         isResting = false
     }
+    onReleased: end => { // a finger does not click when a pen points elsewhere meanwhile
+        if (isByFinger && !containsMouse && !isResting && contains(Qt.point(end.x, end.y)))
+            tapped()
+    }
     onClicked: isResting || tapped()
 
     Timer { // `pressAndHold` does not come when a pen points elsewhere meanwhile
