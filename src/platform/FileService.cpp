@@ -91,6 +91,8 @@ Task<> destroy(QFileDialog* dialog)
 // Shows the desktop's own dialog where there is one. Empty when the user cancels.
 Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
 {
+    if (QGuiApplication::modalWindow()) // asked for twice while a slow disk was looked at
+        co_return QStringList();
     const TaskSource<QStringList> answer;
     QObject::connect(dialog.get(), &QDialog::finished, [answer, dialog = dialog.get()](int result) {
         answer.complete(result == QDialog::Accepted ? dialog->selectedFiles() : QStringList());
