@@ -294,6 +294,27 @@ TEST(PDFRasterizer, annotationsWithoutAnAppearanceAreDrawnAndTheDocumentStaysAsI
     EXPECT_FALSE(ink.appearance());
 }
 
+// Some programs give them no number, and leave the drawing to the reader.
+TEST(PDFRasterizer, annotationsThatStandInThePagesListItselfAreDrawnAndStayAsTheyAre)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Annot ink(page.obj().put("Annots", NewArray()).append(NewDict()));
+    ink.obj().put("Subtype", Name{"Ink"});
+    ink.obj().put("Rect", Rectangle2D(0, 0, 100, 50));
+    ink.setInkStrokes({{{0, 25}, {100, 25}}});
+    ink.setColor(Color{0, 0, 1});
+    ink.setBorderWidth(10);
+    page.appendAnnot(document->createAnnot(AnnotType::Link, {90, 40, 95, 45}));
+    for (const double x : {0, 20}) {
+        appendMark(page, {x, 0});
+        const Picture picture = draw(page, {0, 0, 100, 50});
+        EXPECT_EQ(picture.pixel(50, 25), blue);
+        EXPECT_EQ(picture.pixel(int(x) + 5, 5), blue);
+        EXPECT_FALSE(page.annots().front().obj().find("AP"));
+    }
+}
+
 TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
 {
     const auto document = PDFDoc::create();

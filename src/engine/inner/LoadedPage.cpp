@@ -7,9 +7,9 @@ namespace rudu::inner {
 
 namespace {
 
-LoadedPage load(const Page& page)
+LoadedPage load(const Page& page, bool isForDocument)
 {
-    const WithoutEndlessDrawings guard(page);
+    const WithoutEndlessDrawings guard(page, isForDocument);
     PageTree pages(*page.obj().document());
     const auto indexOf = [&] {
         const int number = pages.numberOf(page);
@@ -29,7 +29,7 @@ LoadedPage load(const Page& page)
 
 } // namespace
 
-LoadedPage::LoadedPage(const Page& page) : LoadedPage(load(page)) { }
+LoadedPage::LoadedPage(const Page& page, bool isForDocument) : LoadedPage(load(page, isForDocument)) { }
 
 LoadedPage::LoadedPage(pdf_document* pdf, int index)
     : _page(call([&](fz_context* context) { return &pdf_load_page(context, pdf, index)->super; }))

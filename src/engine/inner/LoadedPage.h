@@ -13,7 +13,7 @@ inline fz_matrix toMuPdf(const Matrix2D& m)
 // A page as MuPDF reads it, to be used under its document's mutex.
 class LoadedPage {
 public:
-    explicit LoadedPage(const Page& page);
+    explicit LoadedPage(const Page& page, bool isForDocument = false); // as `WithoutEndlessDrawings` has it
     LoadedPage(pdf_document* pdf, int index);
 
     pdf_page* get() const { return reinterpret_cast<pdf_page*>(_page.get()); }

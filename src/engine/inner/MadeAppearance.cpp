@@ -16,7 +16,7 @@ void draw(const Page& page, const Annot& annot)
     const EditLock lock(document);
     // In a document without any change MuPDF draws only for itself, and forgets it again. So this one comes first.
     annot.obj().put("P", page.obj());
-    const LoadedPage loaded(page);
+    const LoadedPage loaded(page, true);
     edit(document, [&](fz_context* context, auto) {
         pdf_obj* const wanted = raw(annot.obj());
         const auto isWanted = [&](pdf_obj* object) {
@@ -71,7 +71,7 @@ void makeAppearance(const Page& page, const Annot& annot)
     Obj alone = Access::adopt(*page.obj().document(), makeObject(*page.obj().document(), NewArray()).release());
     alone.append(annot.obj());
     const LentEntry others(page.obj(), "Annots", raw(alone));
-    const WithoutEndlessDrawings guard(page);
+    const WithoutEndlessDrawings guard(page, true);
     // Letters that MuPDF's fonts do not have are written over a text without any.
     const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();
     if (needsOwnFonts(text)) {
@@ -92,10 +92,14 @@ void makeAppearance(const Page& page, const Annot& annot)
     }
 }
 
-WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page)
+WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page, bool isForDocument)
 {
     std::vector<Annot> annots = page.annots();
-    if (std::erase_if(annots, [](const Annot& annot) { return annot.type() == AnnotType::Link; }) > 0) {
+    const auto isLeftOut = [&](const Annot& annot) {
+        const bool wouldKeepDrawing = !isForDocument && annot.obj().number() == 0 && !annot.appearance();
+        return annot.type() == AnnotType::Link || wouldKeepDrawing;
+    };
+    if (std::erase_if(annots, isLeftOut) > 0) {
         const ObjHold others = makeObject(*page.obj().document(), NewArray());
         call([&](fz_context* context) {
             for (const Annot& annot : annots)

@@ -150,15 +150,18 @@ public:
         };
         for (const Annot& annot : _page.annots()) {
             if (isAt(annotation, annot)) {
-                if (!add(annotation, false))
+                if (!add(annotation, annot, false))
                     return false;
                 annotation = call([&](fz_context* context) { return pdf_next_annot(context, annotation); });
             } else if (isAt(field, annot)) {
-                if (!add(field, true))
+                if (!add(field, annot, true))
                     return false;
                 field = call([&](fz_context* context) { return pdf_next_widget(context, field); });
             } else if (annot.type() == AnnotType::Link && (!_isForPaper || annot.isPrinted())) {
                 paintFrame(annot, deviceFor(false));
+            } else if (annot.isValid() && annot.obj().number() == 0 && isLeftToReader(annot)) {
+                if (!add(nullptr, annot, annot.type() == AnnotType::Widget)) // MuPDF does not see it
+                    return false;
             }
         }
         return true;
@@ -205,10 +208,8 @@ private:
         return _open->device();
     }
 
-    bool add(pdf_annot* shown, bool isField)
+    bool add(pdf_annot* shown, const Annot& annot, bool isField)
     {
-        const Annot annot(Access::share(
-            *_page.obj().document(), call([&](fz_context* context) { return pdf_annot_obj(context, shown); })));
         if (_isForPaper && !annot.isPrinted())
             return true;
         const fz_matrix turn = toMuPdf(annot.uprightTurn(_page.rotation()));
@@ -223,7 +224,7 @@ private:
             if (const ObjHold resources = resourcesWithTick(annot.appearance()))
                 tick.emplace(annot.appearance(), "Resources", resources.get());
         fz_device& device = deviceFor(isField);
-        if (isField && isFillable(shown))
+        if (isField && shown && isFillable(shown))
             _fillable.push_back(call([&](fz_context* context) {
                 return pdf_dict_get_rect(context, pdf_annot_obj(context, shown), PDF_NAME(Rect));
             }));
