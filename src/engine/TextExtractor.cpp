@@ -11,7 +11,9 @@
 #include <cmath>
 #include <map>
 #include <numbers>
+#include <ranges>
 #include <span>
+#include <unordered_map>
 
 namespace rudu {
 
@@ -235,35 +237,73 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
     return fragment;
 }
 
-// Some programs make a text bold by printing it twice, a hair apart.
+// Some programs make a text bold by printing it again and again, a hair apart, each time cut into other lines.
 class PrintedTexts {
 public:
-    // False for one that stands there already.
-    bool add(const inner::TextFragment& fragment)
+    void add(inner::TextFragment fragment)
     {
-        if (fragment.letters.empty())
-            return true;
-        std::size_t text = 0;
-        for (const inner::Letter& letter : fragment.letters)
-            text = qHash(letter.code, text);
-        const TextQuad2D& first = fragment.letters.front().quad;
-        const Point2D place = first.point1;
-        const double hair = std::max(0.12 * (first.point4 - place).length(), 0.01);
-        const auto cellAt = [&](double x, double y) {
-            return qHashMulti(text, std::floor((place.x + x) / (2 * hair)), std::floor((place.y + y) / (2 * hair)));
-        };
-        for (const double x : {-hair, hair})
-            for (const double y : {-hair, hair})
-                for (auto [other, end] = std::as_const(_places).equal_range(cellAt(x, y)); other != end; ++other)
-                    if ((*other - place).length() < hair)
-                        return false;
-        _places.insert(cellAt(0, 0), place);
-        return true;
+        std::vector<Spot*> spots;
+        std::erase_if(fragment.letters, [&](const inner::Letter& letter) {
+            Spot& spot = spotOf(letter);
+            // All letters of one glyph may lie in one place, and who cannot be read may be any letter.
+            if (spot.lastLine == _lines.size())
+                return letter.quad.point1 != letter.quad.point2 && letter.code != QChar::ReplacementCharacter;
+            spot.lastLine = _lines.size();
+            ++spot.lineCount;
+            spots.push_back(&spot);
+            return false;
+        });
+        _lines.push_back({std::move(fragment), std::move(spots)});
+    }
+
+    // Without the lines whose letters all stand in others, too.
+    std::vector<inner::TextFragment> take()
+    {
+        std::vector<inner::TextFragment> fragments;
+        for (auto& [fragment, spots] : _lines | std::views::reverse)
+            if (std::ranges::all_of(spots, [](const Spot* spot) { return spot->lineCount > 1; }))
+                std::ranges::for_each(spots, [](Spot* spot) { --spot->lineCount; });
+            else
+                fragments.push_back(std::move(fragment));
+        std::ranges::reverse(fragments);
+        return fragments;
     }
 
 private:
-    // By their letters and a small cell of the page: a map may hold the same text many thousand times.
-    QMultiHash<std::size_t, Point2D> _places;
+    // Where a letter stands, once or more often.
+    struct Spot {
+        Point2D place;
+        std::size_t lineCount = 0;
+        std::size_t lastLine = SIZE_MAX;
+    };
+    struct Line {
+        inner::TextFragment fragment;
+        std::vector<Spot*> spots;
+    };
+
+    Spot& spotOf(const inner::Letter& letter)
+    {
+        const TextQuad2D& quad = letter.quad;
+        const Point2D place = quad.point1;
+        const double height = (quad.point4 - place).length();
+        const double width = (quad.point2 - place).length();
+        // Of narrow letters, the next one stands closer than that.
+        const double hair = std::max(width > 0 ? std::min(0.12 * height, 0.5 * width) : 0.12 * height, 0.001);
+        const auto cellAt = [&](double x, double y) {
+            return qHashMulti(
+                0, letter.code, std::floor((place.x + x) / (2 * hair)), std::floor((place.y + y) / (2 * hair)));
+        };
+        for (const double x : {-hair, hair})
+            for (const double y : {-hair, hair})
+                for (auto [spot, end] = _spots.equal_range(cellAt(x, y)); spot != end; ++spot)
+                    if ((spot->second.place - place).length() < hair)
+                        return spot->second;
+        return _spots.emplace(cellAt(0, 0), Spot{place})->second;
+    }
+
+    std::vector<Line> _lines;
+    // By their letter and a small cell of the page: a map may hold the same one many thousand times.
+    std::unordered_multimap<std::size_t, Spot> _spots;
 };
 
 } // namespace
@@ -282,8 +322,8 @@ TextExtractor::TextExtractor(const Page& page)
         for (const fz_stext_block* block = text->first_block; block; block = block->next)
             if (block->type == FZ_STEXT_BLOCK_TEXT)
                 for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
-                    if (auto fragment = toFragment(*line, toPage, visible); printed.add(fragment))
-                        fragments.push_back(std::move(fragment));
+                    printed.add(toFragment(*line, toPage, visible));
+        fragments = printed.take();
     }
     _lines = inner::arrange(fragments);
 }

@@ -262,6 +262,9 @@ TEST(Text, whatIsPrintedTwiceToLookBoldIsReadOnce)
     Text text;
     const QByteArray twice = "20 100 Td (bold) Tj 0.3 0 Td (bold) Tj 0 -12 Td (bold) Tj ";
     EXPECT_EQ(readingOrder(text.append(twice + line(20, 100, "bold") + line(60, 100, "bold"))), "bold bold/bold");
+    // Each time cut in another way, or without some letters.
+    EXPECT_EQ(
+        readingOrder(text.append(line(20, 100, "No") + line(20, 100, "No. 12:") + line(20, 100, "No. 1"))), "No. 12:");
 }
 
 TEST(Text, whatCannotBeSeenIsNotRead)
