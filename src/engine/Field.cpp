@@ -194,9 +194,9 @@ void drawText(Obj field, const QString& text, WidgetPages& pages)
             field.erase("V");
     });
     const bool needsOwnFonts = inner::needsOwnFonts(text);
-    field.put("V", needsOwnFonts ? QString() : text);
     for (Obj& widget : widgetsOf(field))
         if (const Page page = pages.pageOf(widget)) {
+            field.put("V", needsOwnFonts ? QString() : inner::withBrokenWords(Annot(widget), text));
             widget.erase("AP"); // MuPDF would draw into it, and other fields may have the same
             inner::makeAppearance(page, Annot(widget));
             if (needsOwnFonts)

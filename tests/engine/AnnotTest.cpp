@@ -416,6 +416,23 @@ TEST(Field, newTextIsDrawnUprightOnATurnedPage)
     }
 }
 
+TEST(Field, theEndOfAWordThatIsTooLongForOneLineIsSeen)
+{
+    for (const QString& letter : {QStringLiteral("H"), QStringLiteral("Ж")}) {
+        const auto document = newDocument();
+        Annot widget = addWidget(*document);
+        widget.obj().put("FT", Name{"Tx"});
+        widget.obj().put("T", QStringLiteral("text"));
+        widget.obj().put("Ff", 1 << 12); // several lines
+        const auto draw = [&](const QString& end) {
+            widget.field().setText(letter.repeated(20) + end);
+            widget.field().refreshAppearance();
+            return pixels(document->page(1));
+        };
+        EXPECT_NE(draw("A"), draw("B")) << letter.toStdString();
+    }
+}
+
 // Some files name a field as its own parent, and others below it.
 TEST(Field, aFieldAboveItselfIsFilledIn)
 {

@@ -18,7 +18,19 @@ constexpr double usualFontSize = 12;
 constexpr double lineSpacing = 1.15;
 constexpr double baselineLift = 0.2; // of the font size, above the lower edge of the line
 
-// Each line as wide as it may be: it breaks between words, and between any two letters where a script has no spaces.
+QStringList piecesOf(const QString& text, QTextBoundaryFinder::BoundaryType type)
+{
+    QStringList pieces;
+    QTextBoundaryFinder finder(type, text);
+    for (qsizetype start = 0, end = finder.toNextBoundary(); end > start; end = finder.toNextBoundary()) {
+        pieces += text.mid(start, end - start);
+        start = end;
+    }
+    return pieces;
+}
+
+// Each line as wide as it may be: it breaks between words, and between any two letters where a script has no spaces or
+// a word is too long for one line.
 QStringList wrapped(const QString& text, const QString& family, double width)
 {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n?|\n"));
@@ -26,9 +38,7 @@ QStringList wrapped(const QString& text, const QString& family, double width)
     for (const QString& paragraph : text.split(lineEnd)) {
         lines += QString();
         double lineWidth = 0;
-        QTextBoundaryFinder finder(QTextBoundaryFinder::Line, paragraph);
-        for (qsizetype start = 0, end = finder.toNextBoundary(); end > start; end = finder.toNextBoundary()) {
-            const QString piece = paragraph.mid(start, end - start);
+        const auto add = [&](const QString& piece) {
             const double pieceWidth = widthOfLine(piece, family);
             if (lineWidth > 0 && lineWidth + pieceWidth > width) {
                 lines += QString();
@@ -36,8 +46,12 @@ QStringList wrapped(const QString& text, const QString& family, double width)
             }
             lines.back() += piece;
             lineWidth += pieceWidth;
-            start = end;
-        }
+        };
+        for (const QString& piece : piecesOf(paragraph, QTextBoundaryFinder::Line))
+            if (widthOfLine(piece.trimmed(), family) <= width)
+                add(piece);
+            else
+                std::ranges::for_each(piecesOf(piece, QTextBoundaryFinder::Grapheme), add);
     }
     return lines;
 }
@@ -48,6 +62,22 @@ bool needsOwnFonts(const QString& text)
 {
     const QString windowsLetters = QStringLiteral("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
     return std::ranges::any_of(text, [&](QChar c) { return c.unicode() > 0xFF && !windowsLetters.contains(c); });
+}
+
+QString withBrokenWords(const Annot& widget, const QString& text)
+{
+    const Field field = widget.field();
+    if (field.type() != FieldType::Text || !field.has(FieldFlag::Multiline))
+        return text;
+    const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
+    const QString family = QString::fromLatin1(look.font);
+    const bool isSideways = widget.obj().find("MK").find("R").asInt().value_or(0) % 180 != 0;
+    const double room = isSideways ? widget.bounds().height() : widget.bounds().width();
+    const double width = (room - 4 * widget.borderWidth()) / (look.fontSize > 0 ? look.fontSize : usualFontSize);
+    const QStringList words = text.split(QRegularExpression(QStringLiteral("\\s+")));
+    const bool isTooLong =
+        std::ranges::any_of(words, [&](const QString& word) { return widthOfLine(word, family) > width; });
+    return isTooLong ? wrapped(text, family, width).join('\n') : text;
 }
 
 void drawOwnText(Annot annot, const QString& text)

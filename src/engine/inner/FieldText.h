@@ -7,6 +7,9 @@ namespace rudu::inner {
 // Whether MuPDF would draw this text with fonts that stand in no file, or leave letters out.
 bool needsOwnFonts(const QString& text);
 
+// The text as MuPDF can draw it in this field: it breaks lines at spaces only, and of a longer word the end is cut off.
+QString withBrokenWords(const Annot& widget, const QString& text);
+
 // Writes the text into the picture of an empty text field, combo box or free text, with all fonts that it needs.
 void drawOwnText(Annot annot, const QString& text);
 
