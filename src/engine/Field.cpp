@@ -236,6 +236,12 @@ void drawAnew(const Field& shown, WidgetPages& pages)
     }
 }
 
+// Fonts that do not say which letters they have may lack all others.
+bool isInEveryFont(QChar letter)
+{
+    return letter.unicode() < 0x7F;
+}
+
 // Some forms ask each reader to draw their fields anew, and most readers leave out letters that the form's font does
 // not have, or ticks. From then on all fields bring their drawings along.
 void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
@@ -456,7 +462,7 @@ void Field::refreshAppearance()
     const inner::EditLock lock(*_widget.document());
     WidgetPages pages;
     drawAnew(*this, pages);
-    if (isSwitch(type()) || (inner::showsValue(*this) && inner::needsOwnFonts(text())))
+    if (isSwitch(type()) || (inner::showsValue(*this) && !std::ranges::all_of(text(), isInEveryFont)))
         drawWhatIsLeftToReaders(*_widget.document(), pages);
 }
 

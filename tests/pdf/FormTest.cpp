@@ -114,17 +114,26 @@ TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
 }
 
 // Readers that draw the fields by themselves, as the form asks them to, leave out letters that its font does not have.
+// A font that does not name its letters has those of English.
 TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
 {
-    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
-    addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("city")).obj().put("V", QByteArray("Gdansk"));
-    addWidget(*engine, 1, {100, 600, 300, 630}, "Tx", QStringLiteral("name"));
-    engine->catalog().find("AcroForm").put("NeedAppearances", true);
-    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
-    document->update(field<IPdfWidgetTextBox>(*document, 1, 1), QStringLiteral("Wałęsa"));
-    const QByteArray saved = document->ruduDocument()->saveToBuffer();
-    qpdf::expectValid(saved);
-    EXPECT_EQ(poppler::text(saved), QStringLiteral("Gdansk Wałęsa"));
+    for (const QString& name : {QStringLiteral("Wałęsa"), QStringLiteral("Müller")}) {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+        addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("city")).obj().put("V", QByteArray("Gdansk"));
+        addWidget(*engine, 1, {100, 600, 300, 630}, "Tx", QStringLiteral("name"));
+        rudu::Obj form = engine->catalog().find("AcroForm");
+        form.put("NeedAppearances", true);
+        rudu::Obj fonts = form.put("DR", rudu::NewDict()).put("Font", rudu::NewDict());
+        rudu::Obj font = fonts.put("Helv", rudu::NewDict());
+        font.put("Type", rudu::Name{"Font"});
+        font.put("Subtype", rudu::Name{"Type1"});
+        font.put("BaseFont", rudu::Name{"Helvetica"});
+        const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+        document->update(field<IPdfWidgetTextBox>(*document, 1, 1), name);
+        const QByteArray saved = document->ruduDocument()->saveToBuffer();
+        qpdf::expectValid(saved);
+        EXPECT_EQ(poppler::text(saved), QStringLiteral("Gdansk ") + name);
+    }
 }
 
 // Some programs name the states of a check box, but draw neither.
