@@ -216,11 +216,23 @@ struct ElementWriter::Content {
             const double indent = -line.width * text.fontSize * inner::shareBefore(text.alignment);
             operators.write("Td", indent - start.x, start.y);
             start = {indent, -text.lineHeight};
+            if (!line.text.isEmpty())
+                operators.append("/Span << /ActualText <" + inner::toPdfText(line.text).toHex() + "> >> BDC\n");
+            double rise = 0;
             for (const inner::TextRun& run : line.runs) {
                 operators.append('/' + nameOf("Font", run.font) + ' ');
                 operators.write("Tf", text.fontSize);
+                if (run.shift.y != rise)
+                    operators.write("Ts", text.rise + run.shift.y * text.fontSize);
+                rise = run.shift.y;
+                if (run.shift.x != 0)
+                    operators.append('[' + QByteArray::number(-1000 * run.shift.x, 'f', 1) + "] TJ\n");
                 operators.append('<' + run.codes.toHex() + "> Tj\n");
             }
+            if (rise != 0)
+                operators.write("Ts", text.rise);
+            if (!line.text.isEmpty())
+                operators.append("EMC\n");
         }
         operators.write("ET");
     }

@@ -81,6 +81,27 @@ TEST_F(FormTest, lettersOfEveryScriptStandInTheFileAndNoOthers)
     }
 }
 
+// Points take no room and part no letters; a vowel may stand before the letter that it follows, or join it.
+TEST_F(FormTest, lettersLookAsTheyDoBesideEachOther)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"))
+        .obj()
+        .put("DA", QByteArray("/Helv 20 Tf"));
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const auto widthOf = [&](const char* text) {
+        document->update(field<IPdfWidgetTextBox>(*document, 1, 0), QString::fromUtf8(text));
+        const QImage drawn = poppler::draw(document->ruduDocument()->saveToBuffer()).copy(102, 72, 190, 26);
+        int width = drawn.width();
+        while (width > 0 && drawn.copy(width - 1, 0, 1, 26) == drawn.copy(189, 0, 1, 26))
+            --width;
+        return width;
+    };
+    EXPECT_NEAR(widthOf("العَرَبِيَّة"), widthOf("العربية"), 1);
+    EXPECT_LT(widthOf("क्ष"), 0.8 * widthOf("कष"));
+    EXPECT_NEAR(widthOf("co\u00ADop"), widthOf("coop"), 1);
+}
+
 // Only the font of symbols has them, and it is no file from which single letters could be taken.
 TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
 {

@@ -61,7 +61,8 @@ QStringList wrapped(const QString& text, const QString& family, double width)
 bool needsOwnFonts(const QString& text)
 {
     const QString windowsLetters = QStringLiteral("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
-    return std::ranges::any_of(text, [&](QChar c) { return c.unicode() > 0xFF && !windowsLetters.contains(c); });
+    return std::ranges::any_of(text,
+        [&](QChar c) { return c == QChar(QChar::SoftHyphen) || (c.unicode() > 0xFF && !windowsLetters.contains(c)); });
 }
 
 QString withBrokenWords(const Annot& widget, const QString& text)

@@ -58,9 +58,10 @@ QByteArray charactersOf(const Glyphs& glyphs)
                      "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
                      "/CMapName /Adobe-Identity-UCS def /CMapType 2 def\n"
                      "1 begincodespacerange <0000> <FFFF> endcodespacerange\n";
+    constexpr QChar wordJoiner(0x2060); // invisible: for parts of letters, which would else be "�"
     QStringEncoder encode(QStringConverter::Utf16BE);
     for (const auto& [glyph, text] : glyphs) {
-        const QByteArray code = encode(text);
+        const QByteArray code = encode(text.isEmpty() ? QString(wordJoiner) : text);
         map += "1 beginbfchar <" + QByteArray::number(glyph, 16).rightJustified(4, '0') + "> <" + code.toHex()
             + "> endbfchar\n";
     }

@@ -3,6 +3,10 @@
 #include <engine/inner/FontSubset.h>
 #include <engine/inner/TextLetters.h>
 
+#include <algorithm>
+#include <cmath>
+#include <QStringList>
+
 namespace rudu::inner {
 
 namespace {
@@ -41,16 +45,23 @@ Obj embedWhole(PDFDoc& document, fz_font* font)
         edit(document, [&](fz_context* context, pdf_document* pdf) { return pdf_add_cid_font(context, pdf, font); }));
 }
 
+bool runsToTheLeft(QChar letter)
+{
+    return letter.direction() == QChar::DirR || letter.direction() == QChar::DirAL;
+}
+
 } // namespace
 
 std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family)
 {
     const FontHold font = fontOf(family);
+    const QStringList texts = text.split(QChar('\n'));
     std::vector<std::vector<DrawnLetter>> lines;
     std::map<fz_font*, Glyphs> glyphs;
-    for (const QString& line : text.split(QChar('\n')))
+    for (const QString& line : texts)
         for (const DrawnLetter& letter : lines.emplace_back(lettersOf(line, font.get())))
-            glyphs[letter.font].emplace(letter.glyph, letter.text);
+            if (QString& known = glyphs[letter.font][letter.glyph]; known.isEmpty())
+                known = letter.text;
 
     std::map<fz_font*, Obj> embedded;
     for (const auto& [used, itsGlyphs] : glyphs)
@@ -58,17 +69,31 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
             used == font.get() || !openFace(used) ? embedWhole(document, used) : embedSubset(document, used, itsGlyphs);
 
     std::vector<EncodedLine> result;
-    for (const std::vector<DrawnLetter>& letters : lines) {
+    for (std::size_t i = 0; i < lines.size(); ++i) {
         EncodedLine& line = result.emplace_back();
+        QString inOrder;
         const fz_font* present = nullptr;
-        for (const DrawnLetter& letter : letters) {
-            if (letter.font != present)
-                line.runs.emplace_back(embedded[letter.font]);
+        double end = 0; // of the run, which goes by the widths in the font
+        for (const DrawnLetter& letter : lines[i]) {
+            constexpr double hair = 0.001;
+            Point2D shift(line.width + letter.shift.x - end, letter.shift.y);
+            if (std::abs(shift.x) < hair)
+                shift.x = 0;
+            if (letter.font != present || shift.x != 0 || line.runs.back().shift.y != shift.y)
+                line.runs.push_back({embedded[letter.font], {}, shift});
             present = letter.font;
             // Letters go by their number in the font, in two bytes.
             line.runs.back().codes.append(char(letter.glyph >> 8)).append(char(letter.glyph));
+            end = line.width + letter.shift.x + call([&](fz_context* context) {
+                return double(fz_advance_glyph(context, letter.font, letter.glyph, 0));
+            });
             line.width += letter.width;
+            inOrder += glyphs[letter.font][letter.glyph];
         }
+        const QString& whole = texts[qsizetype(i)];
+        const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.shift != Point2D(); });
+        if ((isMoved || inOrder != whole) && std::ranges::none_of(whole, runsToTheLeft)) // that, readers turn around
+            line.text = whole;
     }
     return result;
 }

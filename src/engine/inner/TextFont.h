@@ -9,11 +9,13 @@ namespace rudu::inner {
 struct TextRun {
     Obj font;
     QByteArray codes;
+    Point2D shift; // from the end of the run before it, and above the baseline; at a font size of 1
 };
 
 struct EncodedLine {
     std::vector<TextRun> runs;
     double width = 0; // at a font size of 1
+    QString text; // only where readers could not tell it by the order and the places of the letters
 };
 
 // Each line of the text in the font that stands in for the family, and in those that help out with letters which it

@@ -1,7 +1,9 @@
 #include <engine/inner/TextLetters.h>
 
 #include <algorithm>
+#include <map>
 #include <QList>
+#include <span>
 #include <string>
 
 namespace rudu::inner {
@@ -41,46 +43,104 @@ std::vector<Stretch> stretchesOf(const QString& line)
     return stretches;
 }
 
-DrawnLetter letterOf(char32_t character, fz_font* font)
+// What only tells the letters beside it how to look, or where a line may end.
+bool isInvisible(char32_t character)
+{
+    const bool isSelector = character >= 0xFE00 && character <= 0xFE0F;
+    const bool isFormat = character >= 0x200B && QChar::category(character) == QChar::Other_Format;
+    return isSelector || isFormat || character == QChar::SoftHyphen;
+}
+
+char32_t characterOf(const DrawnLetter& letter)
+{
+    return letter.text.toUcs4().front();
+}
+
+// Whether it depends on the letters beside this one what they look like, or where they stand.
+bool changesOthers(const DrawnLetter& letter)
+{
+    constexpr char32_t tatweel = 0x640; // makes an Arabic word wider
+    const char32_t character = characterOf(letter);
+    return QChar::isMark(character) || isInvisible(character) || character == tatweel;
+}
+
+// The letter before it, if any, lends its font to a mark: only there the two know of each other.
+DrawnLetter letterOf(char32_t character, fz_font* font, fz_font* before)
 {
     DrawnLetter letter;
     letter.text = QStringView(QChar::fromUcs4(character)).toString(); // `QString::fromUcs4` drops U+FEFF
     call([&](fz_context* context) {
-        letter.glyph = fz_encode_character_with_fallback(context, font, int(character), 0, FZ_LANG_UNSET, &letter.font);
+        if (before && changesOthers(letter))
+            letter.glyph = fz_encode_character(context, before, int(character));
+        if (letter.glyph > 0 || (before && isInvisible(character)))
+            letter.font = before;
+        else
+            letter.glyph =
+                fz_encode_character_with_fallback(context, font, int(character), 0, FZ_LANG_UNSET, &letter.font);
         letter.width = double(fz_advance_glyph(context, letter.font, letter.glyph, 0));
     });
     return letter;
 }
 
-// The letters of one font from left to right, in the forms that they have beside each other.
-std::vector<DrawnLetter> joined(const std::vector<DrawnLetter>& letters)
+// Tells what each glyph of a group stands for: the letter that it shows by itself, or those that are left.
+void nameGlyphs(std::span<DrawnLetter> glyphs, std::span<const DrawnLetter> letters)
 {
-    const FaceHold face = openFace(letters.front().font);
-    if (!face)
-        return {letters.rbegin(), letters.rend()};
+    std::multimap<int, DrawnLetter*> nameless;
+    for (DrawnLetter& glyph : glyphs)
+        nameless.emplace(glyph.glyph, &glyph);
+    QString left;
+    for (const DrawnLetter& letter : letters) {
+        if (isInvisible(characterOf(letter)))
+            continue;
+        if (const auto same = nameless.find(letter.glyph); same != nameless.end()) {
+            same->second->text = letter.text;
+            nameless.erase(same);
+        } else {
+            left += letter.text;
+        }
+    }
+    const auto first = std::ranges::find(glyphs, QString(), &DrawnLetter::text);
+    (first == glyphs.end() ? glyphs.back() : *first).text += left;
+}
+
+// The letters of one font from left to right, in the forms and at the places that they have beside each other.
+std::vector<DrawnLetter> joined(std::vector<DrawnLetter> letters, bool isToTheLeft)
+{
+    const bool isPlain = !isToTheLeft && std::ranges::none_of(letters, changesOthers);
+    const FaceHold face = isPlain ? FaceHold() : openFace(letters.front().font);
+    if (!face) {
+        std::erase_if(letters, [](const DrawnLetter& letter) { return isInvisible(characterOf(letter)); });
+        if (isToTheLeft)
+            std::ranges::reverse(letters);
+        return letters;
+    }
     const HarfBuzzFont font(hb_font_create(face.get()));
     const HarfBuzzBuffer buffer(hb_buffer_create());
     for (std::size_t i = 0; i < letters.size(); ++i)
-        hb_buffer_add(buffer.get(), letters[i].text.toUcs4().front(), unsigned(i));
+        hb_buffer_add(buffer.get(), characterOf(letters[i]), unsigned(i));
     hb_buffer_set_content_type(buffer.get(), HB_BUFFER_CONTENT_TYPE_UNICODE);
     hb_buffer_set_cluster_level(buffer.get(), HB_BUFFER_CLUSTER_LEVEL_MONOTONE_CHARACTERS);
-    hb_buffer_set_direction(buffer.get(), HB_DIRECTION_RTL);
+    hb_buffer_set_flags(buffer.get(),
+        hb_buffer_flags_t(HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES | HB_BUFFER_FLAG_DO_NOT_INSERT_DOTTED_CIRCLE));
+    hb_buffer_set_direction(buffer.get(), isToTheLeft ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
     hb_buffer_guess_segment_properties(buffer.get());
     hb_shape(font.get(), buffer.get(), nullptr, 0);
 
-    unsigned count = 0;
-    const hb_glyph_info_t* const glyphs = hb_buffer_get_glyph_infos(buffer.get(), &count);
+    const std::size_t count = hb_buffer_get_length(buffer.get());
+    const std::span glyphs(hb_buffer_get_glyph_infos(buffer.get(), nullptr), count);
+    const std::span places(hb_buffer_get_glyph_positions(buffer.get(), nullptr), count);
+    const double unit = 1.0 / hb_face_get_upem(face.get());
     std::vector<DrawnLetter> result;
-    std::size_t end = letters.size();
-    for (unsigned i = 0; i < count; ++i) {
-        DrawnLetter& letter = result.emplace_back();
-        letter.font = letters.front().font;
-        letter.glyph = int(glyphs[i].codepoint);
-        letter.width =
-            call([&](fz_context* context) { return double(fz_advance_glyph(context, letter.font, letter.glyph, 0)); });
-        for (std::size_t k = glyphs[i].cluster; k < end; ++k) // two letters may share a form
-            letter.text += letters[k].text;
-        end = std::min<std::size_t>(end, glyphs[i].cluster);
+    for (std::size_t i = 0; i < count; ++i)
+        result.push_back({letters.front().font, int(glyphs[i].codepoint), {}, places[i].x_advance * unit,
+            {places[i].x_offset * unit, places[i].y_offset * unit}});
+    for (std::size_t first = 0, last = 0; first < count; first = last) { // letters may share glyphs
+        while (last < count && glyphs[last].cluster == glyphs[first].cluster)
+            ++last;
+        const std::size_t next = isToTheLeft ? first - 1 : last; // beyond either end for the last letters
+        const std::size_t end = next < count ? glyphs[next].cluster : letters.size();
+        nameGlyphs(std::span(result).subspan(first, last - first),
+            std::span(letters).subspan(glyphs[first].cluster, end - glyphs[first].cluster));
     }
     return result;
 }
@@ -98,23 +158,23 @@ FaceHold openFace(fz_font* font)
 
 std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font)
 {
+    constexpr std::size_t longestPiece = 1000; // HarfBuzz would take a minute for a letter with 100,000 marks
     std::vector<DrawnLetter> letters;
     for (const Stretch& stretch : stretchesOf(line)) {
         const bool isToTheLeft = stretch.level % 2 != 0;
-        std::vector<DrawnLetter> own;
-        for (const char32_t character : stretch.text)
-            own.push_back(letterOf(isToTheLeft ? QChar::mirroredChar(character) : character, font));
-        if (!isToTheLeft) {
-            letters.insert(letters.end(), own.begin(), own.end());
-            continue;
+        std::vector<std::vector<DrawnLetter>> pieces; // of one font each
+        fz_font* before = nullptr;
+        for (const char32_t character : stretch.text) {
+            DrawnLetter letter = letterOf(isToTheLeft ? QChar::mirroredChar(character) : character, font, before);
+            if (letter.font != before || pieces.back().size() == longestPiece)
+                pieces.emplace_back();
+            before = letter.font;
+            pieces.back().push_back(std::move(letter));
         }
-        for (auto last = own.end(); last != own.begin();) {
-            const auto isOther = [&](const DrawnLetter& letter) { return letter.font != (last - 1)->font; };
-            const auto first = std::find_if(std::make_reverse_iterator(last), own.rend(), isOther).base();
-            const std::vector<DrawnLetter> part = joined({first, last});
-            letters.insert(letters.end(), part.begin(), part.end());
-            last = first;
-        }
+        if (isToTheLeft)
+            std::ranges::reverse(pieces);
+        for (std::vector<DrawnLetter>& piece : pieces)
+            std::ranges::move(joined(std::move(piece), isToTheLeft), std::back_inserter(letters));
     }
     return letters;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <engine/inner/Context.h>
+#include <geometry/Point2D.h>
 
 #include <harfbuzz/hb.h>
 #include <QString>
@@ -18,11 +19,13 @@ using FaceHold = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
 struct DrawnLetter {
     fz_font* font = nullptr;
     int glyph = 0;
-    QString text; // what it stands for
-    double width = 0; // at a font size of 1
+    QString text; // what it stands for; empty for a part of the letter beside it
+    double width = 0; // at a font size of 1, up to the next one
+    Point2D shift; // from where it would stand by itself: marks lie above and below other letters
 };
 
-// The letters of a line from left to right, each from the font or from one that has it. Arabic ones are joined.
+// The letters of a line from left to right, each from the font or from one that has it, in the forms and at the places
+// that they have beside each other.
 std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font);
 
 // Null for fonts that are no OpenType files.
