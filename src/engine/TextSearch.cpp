@@ -21,12 +21,22 @@ constexpr std::pair<char16_t, char16_t> alike[] = {{0x2018, u'\''}, {0x2019, u'\
     {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
     {0x06A9, 0x0643}, {0x06BE, 0x0647}};
 
+// What draws nothing but tells letters to part, as in Persian, or makes an Arabic word wider. Pages lack it where
+// people type it, and the other way around.
+bool isFiller(QChar letter)
+{
+    constexpr QChar tatweel(0x640);
+    return letter == tatweel || (letter.category() == QChar::Other_Format && letter != QChar(QChar::SoftHyphen));
+}
+
 // The letters by which a letter is found: without its case, its ligature, its typographic form.
 QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
 {
     const char16_t code = letter.unicode();
     if (code < 0x80)
         return QChar(sensitivity == Qt::CaseInsensitive ? letter.toLower() : letter);
+    if (isFiller(letter))
+        return {};
     const auto* const plain = std::ranges::find(alike, code, &std::pair<char16_t, char16_t>::first);
     if (plain != std::end(alike))
         return QChar(plain->second);
@@ -208,7 +218,8 @@ TextSearch::TextSearch(PDFDoc& document, const QString& pattern, bool isCaseSens
     _state->sensitivity = isCaseSensitive ? Qt::CaseSensitive : Qt::CaseInsensitive;
     _state->matchWord = matchWord;
     for (const QChar letter : pattern.simplified())
-        _state->pattern += fold(letter, _state->sensitivity);
+        if (letter != QChar(QChar::SoftHyphen))
+            _state->pattern += fold(letter, _state->sensitivity);
 }
 
 TextSearch::~TextSearch() = default;
