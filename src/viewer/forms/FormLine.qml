@@ -21,6 +21,9 @@ T.TextField {
     maximumLength: field.maxLength
     horizontalAlignment: isComb ? TextInput.AlignLeft : field.alignment
     verticalAlignment: TextInput.AlignVCenter
+    // Thai, Hindi and others make the line higher: it reaches beyond the field, so that the letters stay where they are.
+    topPadding: (height - metrics.height) / 2
+    bottomPadding: height - contentHeight - topPadding
     leftPadding: 2
     rightPadding: 2
     color: isComb ? "transparent" : ink
@@ -42,6 +45,7 @@ T.TextField {
         function onValueChanged() { line.text = line.field.text }
     }
 
+    FontMetrics { id: metrics; font: line.font }
     TextMetrics { id: letter; text: "0"; font { family: "monospace"; pixelSize: line.field.fontSize } }
     // qmllint disable unqualified
     Repeater { // over letters that are all as wide as the cells, and cannot be seen
