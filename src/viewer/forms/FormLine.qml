@@ -14,6 +14,8 @@ T.TextField {
     readonly property string family: "Arial" // as the page has it
     readonly property bool isComb: field.cells > 0
     readonly property real cell: width / field.cells
+    // With what an input method still composes. Rare letters have two codes, but one cell.
+    readonly property var letters: [...text.slice(0, cursorPosition), ...preeditText, ...text.slice(cursorPosition)]
 
     focus: true
     Accessible.name: name
@@ -55,7 +57,7 @@ T.TextField {
             x: index * line.cell
             width: line.cell
             height: line.height
-            text: line.text.charAt(index)
+            text: line.letters[index] || ""
             textFormat: Text.PlainText
             color: line.ink
             horizontalAlignment: Text.AlignHCenter
