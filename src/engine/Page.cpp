@@ -1,5 +1,6 @@
 #include <engine/Page.h>
 
+#include <engine/inner/FieldText.h>
 #include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageContent.h>
 #include <engine/inner/PageTree.h>
@@ -291,8 +292,9 @@ void Page::flatten(const std::vector<Annot>& annots)
             content += takeBackground(field, *this);
     }
     for (const Annot& annot : annots)
-        if (const Obj form = annot.appearance(); form && !annot.isHidden())
-            content += paintInto(annot.bounds(), form, annot.uprightTurn(rotation()), *this);
+        for (const Obj& form : {annot.appearance(), inner::wordsBehindShapes(annot)})
+            if (form && !annot.isHidden())
+                content += paintInto(annot.bounds(), form, annot.uprightTurn(rotation()), *this);
     if (!content.isEmpty())
         inner::addContent(*this, content, inner::Layer::Above);
 

@@ -4,6 +4,7 @@
 #include <document/SearchQueries.h>
 #include <engine/ElementBuilder.h>
 #include <engine/ElementWriter.h>
+#include <engine/TextSearch.h>
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
 #include <support/Poppler.h>
@@ -120,6 +121,32 @@ TEST_F(FlatteningTest, textsWithoutAPictureKeepLettersOfEveryScript)
         const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
         document->flattenAnnotations({1}, false);
         EXPECT_EQ(poppler::text(document->ruduDocument()->saveToBuffer()), QString::fromUtf8(letters));
+    }
+}
+
+// Our own texts are drawn as shapes, which nobody could find or copy any more.
+TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
+{
+    for (const int degrees : {0, 90, 270}) {
+        const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+        rudu::Annot text = engine->createAnnot(AnnotType::FreeText, {100, 100, 400, 400});
+        text.setContents(QStringLiteral("Größe"));
+        text.obj().put("DA", QByteArray("0 g /Helv 20 Tf"));
+        text.obj().put("Rotate", degrees);
+        rudu::Obj shapes = engine->createStream("100 100 9 9 re f");
+        shapes.put("BBox", text.bounds());
+        text.setAppearance(shapes);
+        engine->page(1).appendAnnot(text);
+        const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
+        const QByteArray before = document->ruduDocument()->saveToBuffer();
+        document->flattenAnnotations({1}, false);
+        const QByteArray after = document->ruduDocument()->saveToBuffer();
+        EXPECT_LE(poppler::difference(before, after), 2);
+        rudu::TextSearch search(*document->ruduDocument(), QStringLiteral("größe"), false, false);
+        ASSERT_EQ(search.run(), rudu::TextSearch::Result::Found) << degrees;
+        const Point2D start = search.hit().quads.front().point1; // the upper left corner, for the reader
+        const Point2D corner = degrees == 0 ? Point2D(100, 400) : degrees == 90 ? Point2D(100, 100) : Point2D(400, 400);
+        EXPECT_LT((start - corner).length(), 30) << degrees << ' ' << start.toString().toStdString();
     }
 }
 

@@ -1,9 +1,11 @@
 #include <engine/inner/FieldText.h>
 
 #include <engine/ElementBuilder.h>
+#include <engine/ElementReader.h>
 #include <engine/ElementWriter.h>
 #include <engine/inner/TextFont.h>
 #include <engine/PDFDoc.h>
+#include <geometry/ICanvasService.h>
 
 #include <algorithm>
 #include <QRegularExpression>
@@ -131,6 +133,36 @@ void drawOwnText(Annot annot, const QString& text)
         write(text, {left, baseline}, alignment);
     }
     annot.setAppearance(writer.finishForm(box, matrix));
+}
+
+Obj wordsBehindShapes(const Annot& annot)
+{
+    const Obj drawing = annot.appearance();
+    const Rectangle2D box = drawing.find("BBox").asRectangle().value_or(Rectangle2D());
+    if (annot.type() != AnnotType::FreeText || annot.contents().isEmpty() || !box.hasDimensions())
+        return {};
+    const ElementReader shapes(drawing);
+    const auto isShape = [](const Element& element) { return element.type == Element::Type::Path; };
+    if (shapes.elements().empty() || !std::ranges::all_of(shapes.elements(), isShape))
+        return {};
+
+    const DefaultAppearance look = annot.defaultAppearance().value_or(DefaultAppearance());
+    const double fontSize = look.fontSize > 0 ? look.fontSize : usualFontSize;
+    const QString family = QStringLiteral("Helvetica");
+    const int turn = annot.obj().find("Rotate").asInt().value_or(0);
+    const Dimensions size(box.width(), box.height());
+    const Dimensions upright = turn % 180 == 0 ? size : size.rotated();
+    PDFDoc& document = *annot.obj().document();
+    Element words = ElementBuilder(document).createText(
+        wrapped(annot.contents(), family, upright.width() / fontSize).join('\n'), family, fontSize);
+    words.text.lineHeight = fontSize * ICanvasService::lineHeight;
+    words.text.mode = TextMode::Invisible;
+    const Point2D start(-upright.width() / 2, upright.height() / 2 - 0.8 * words.text.lineHeight);
+    words.state.transform = Matrix2D::createTranslation(start) * Matrix2D::createRotation(Angle::fromDegrees(turn))
+        * Matrix2D::createTranslation(box.center());
+    ElementWriter writer(document);
+    writer.write(words);
+    return writer.finishForm(box, drawing.find("Matrix").asMatrix().value_or(Matrix2D()));
 }
 
 } // namespace rudu::inner

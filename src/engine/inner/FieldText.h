@@ -13,4 +13,8 @@ QString withBrokenWords(const Annot& widget, const QString& text);
 // Writes the text into the picture of an empty text field, combo box or free text, with all fonts that it needs.
 void drawOwnText(Annot annot, const QString& text);
 
+// The words of a free text whose letters are mere shapes, where these stand: seen by nobody, but found and copied. Null
+// for all others.
+Obj wordsBehindShapes(const Annot& annot);
+
 } // namespace rudu::inner
