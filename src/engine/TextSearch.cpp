@@ -21,6 +21,11 @@ constexpr std::pair<char16_t, char16_t> alike[] = {{0x2018, u'\''}, {0x2019, u'\
     {0x2010, u'-'}, {0x2011, u'-'}, {0x2013, u'-'}, {0x2212, u'-'}, {0x06CC, 0x064A}, {0x0649, 0x064A},
     {0x06A9, 0x0643}, {0x06BE, 0x0647}};
 
+// What Unicode does not take apart. Strokes and a missing dot are accents here, so that who types none finds them, too.
+constexpr std::pair<char16_t, const char16_t*> parts[] = {{0xDF, u"ss\u0335"}, {0x1E9E, u"SS\u0335"},
+    {0xD8, u"O\u0335"}, {0xF8, u"o\u0335"}, {0x110, u"D\u0335"}, {0x111, u"d\u0335"}, {0x131, u"i\u0335"},
+    {0x141, u"L\u0335"}, {0x142, u"l\u0335"}};
+
 // What draws nothing but tells letters to part, as in Persian, or makes an Arabic word wider. Pages lack it where
 // people type it, and the other way around.
 bool isFiller(QChar letter)
@@ -40,7 +45,9 @@ QString fold(QChar letter, Qt::CaseSensitivity sensitivity)
     const auto* const plain = std::ranges::find(alike, code, &std::pair<char16_t, char16_t>::first);
     if (plain != std::end(alike))
         return QChar(plain->second);
-    const QString form = QString(letter).normalized(QString::NormalizationForm_KD);
+    const auto* const known = std::ranges::find(parts, code, &std::pair<char16_t, const char16_t*>::first);
+    const QString form = known != std::end(parts) ? QString::fromUtf16(known->second)
+                                                  : QString(letter).normalized(QString::NormalizationForm_KD);
     return sensitivity == Qt::CaseInsensitive ? form.toCaseFolded() : form;
 }
 
