@@ -30,6 +30,7 @@ double follow(double start, double end, double viewStart, double viewEnd)
 DocumentViewer::DocumentViewer(QQuickItem* parent)
     : QQuickItem(parent), _forms(std::make_unique<DocumentFormLayer>(*this))
 {
+    setFlag(ItemHasContents); // or Qt would not tell that the window has come to another screen
     setActiveFocusOnTab(true);
     PointerHub::listen(*this, _input);
     _wheelTurned = _wheel.turned.subscribe([this] { whenFree([this] { takeRotation(); }); });

@@ -12,7 +12,11 @@ namespace {
 class Viewer : public DocumentViewer {
 public:
     using DocumentViewer::DocumentViewer;
-    void moveToScreenWith(double pixelRatio) { itemChange(ItemDevicePixelRatioHasChanged, pixelRatio); }
+    void moveToScreenWith(double pixelRatio)
+    {
+        if (flags() & ItemHasContents) // Qt tells no others
+            itemChange(ItemDevicePixelRatioHasChanged, pixelRatio);
+    }
 };
 
 class DocumentViewerTest : public ContextTest {
