@@ -337,12 +337,17 @@ bool PointerHub::filterWheel(const QWheelEvent& event)
         && route.offer([&](PointerListener& listener) { return listener.wheelTurned(event); }).has_value();
 }
 
+// Each step tells what has been added to the scale that the gesture began with.
 bool PointerHub::filterTouchpad(const QNativeGestureEvent& event)
 {
+    constexpr double smallest = 0.01;
+    if (event.gestureType() == Qt::BeginNativeGesture)
+        _touchpadScale = 1;
     if (event.gestureType() != Qt::ZoomNativeGesture)
         return false;
+    const double before = std::exchange(_touchpadScale, std::max(_touchpadScale + event.value(), smallest));
     const Point2D center = toPortable(event.position());
-    const PinchStep step{center, center, 1 + event.value()};
+    const PinchStep step{center, center, _touchpadScale / before};
     const auto offer = [&](PointerListener& listener) { return listener.pinched(step); };
     return PointerRoute::find(_window, center, "passesWheel").offer(offer).has_value();
 }

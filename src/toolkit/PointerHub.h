@@ -125,6 +125,7 @@ private:
     };
     std::optional<Press> _lastPress; // the first of a double click, maybe
     bool _isPassingOn = false;
+    double _touchpadScale = 1; // of two fingers there, since they came down
 
     bool _isPenInRange = false;
     QDeadlineTimer _handRests{0};

@@ -228,8 +228,9 @@ TEST(PointerHub, twoFingersPinch)
     page.scale = 1;
     QNativeGestureEvent touchpad(
         Qt::ZoomNativeGesture, QPointingDevice::primaryPointingDevice(), 2, {90, 90}, {90, 90}, {90, 90}, 0.25, {});
-    QCoreApplication::sendEvent(&desk.window, &touchpad);
-    EXPECT_NEAR(page.scale, 1.25, 1e-6);
+    for (int step = 0; step < 4; ++step)
+        QCoreApplication::sendEvent(&desk.window, &touchpad);
+    EXPECT_NEAR(page.scale, 2, 1e-6);
 }
 
 TEST(PointerHub, writingHandIsIgnored)
