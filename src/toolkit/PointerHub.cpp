@@ -6,6 +6,7 @@
 #include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QScopedValueRollback>
+#include <QScreen>
 #include <QStyleHints>
 #include <ranges>
 
@@ -18,8 +19,15 @@ constexpr auto handRestsAfterPen = 500ms;
 constexpr auto silentPenLeaves = 10s;
 // How far apart the two taps of a double tap may be: a finger does not find the same spot again.
 constexpr double doubleTapDistance = 30;
+
 // How far from its pen a hand lies on the screen.
-constexpr double handReach = 400;
+double handReach(const QQuickWindow& window)
+{
+    constexpr double inches = 4.2; // to its heel
+    constexpr double coarsest = 96; // not all screens know how large they are
+    constexpr double finest = 200;
+    return inches * std::clamp(window.screen()->physicalDotsPerInch(), coarsest, finest);
+}
 
 PointerListener* alive(const std::weak_ptr<PointerListener>& listener)
 {
@@ -455,7 +463,7 @@ bool PointerHub::isOfWritingHand(const Pointer& finger)
     if (finger.type != PointerType::Touch || !isHandResting())
         return false;
     const auto pen = pointerOf(PointerType::Pen);
-    if (pen->isPressed || finger.pressed.point.distanceTo(pen->latest.point) <= handReach)
+    if (pen->isPressed || finger.pressed.point.distanceTo(pen->latest.point) <= handReach(_window))
         return true;
     return !finger.route.isStockControl() && finger.route.meets(PointerRoute::find(_window, pen->latest.point));
 }
@@ -584,7 +592,7 @@ void PointerHub::takeBackHandAt(const Point2D& pen)
     Pointers hand;
     for (const auto& finger : pressedFingers()) {
         const bool isNew = !std::exchange(finger->hasMetPen, true);
-        if (isNew && finger->isForStockControls && finger->pressed.point.distanceTo(pen) <= handReach)
+        if (isNew && finger->isForStockControls && finger->pressed.point.distanceTo(pen) <= handReach(_window))
             hand.push_back(finger);
     }
     takeBack(hand);
