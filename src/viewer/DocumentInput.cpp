@@ -86,7 +86,7 @@ Circle2D DocumentInput::pageRegion() const
             return 1;
         }
     };
-    return {pagePoint(), reach() / _viewer->displayScale()};
+    return {pagePoint(), reach() / _viewer->layoutScale()};
 }
 
 QQuickItem* DocumentInput::captureTarget(bool inPage) const

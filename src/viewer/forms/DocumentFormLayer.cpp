@@ -33,7 +33,7 @@ void DocumentFormLayer::keepInSight()
 
 void DocumentFormLayer::tellView(const Control& control) const
 {
-    control.item->setProperty("pixel", 1 / _viewer.displayScale());
+    control.item->setProperty("pixel", 1 / _viewer.layoutScale());
     control.item->setProperty("isNight", _viewer.isNightMode());
 }
 
