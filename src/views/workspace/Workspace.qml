@@ -186,6 +186,7 @@ FocusScope {
         RadialMenu {
             id: radialMenu
             objectName: "radialMenu"
+            readonly property bool passesWheel: true // whoever has taken a tool there scrolls on
             container: freeRegion
             pages: documentRegion
             // Beside the zoom buttons, also where there are no favourites above these. In a narrow window over them.
