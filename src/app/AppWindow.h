@@ -3,6 +3,7 @@
 #include "App.h"
 
 #include <toolkit/FocusKeeper.h>
+#include <toolkit/lists/ListWheel.h>
 
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -33,4 +34,5 @@ private:
     std::shared_ptr<SplashViewModel> _splash;
     std::unique_ptr<QQuickWindow> _window; // goes before the state that it shows
     std::unique_ptr<FocusKeeper> _focusKeeper;
+    ListWheel _listWheel;
 };

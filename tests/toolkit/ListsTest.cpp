@@ -1,10 +1,12 @@
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QSignalSpy>
+#include <support/Await.h>
 #include <support/Desk.h>
 #include <toolkit/FocusKeeper.h>
 #include <toolkit/lists/ListReorder.h>
 #include <toolkit/lists/ListSelection.h>
+#include <toolkit/lists/ListWheel.h>
 #include <toolkit/NumberEntry.h>
 #include <toolkit/PointerHub.h>
 
@@ -242,6 +244,33 @@ TEST_F(ListsTest, theHandThatHoldsThePenMovesNoItem)
         desk.fingers().stationary(1).move(2, {100, y}, &desk.window).commit();
     desk.fingers().stationary(1).release(2, {100, 130}, &desk.window).commit();
     EXPECT_EQ(text(items), "bcadefghij");
+}
+
+TEST_F(ListsTest, theWheelScrollsByTheSameWayEachTime)
+{
+    const ListWheel wheel;
+    create(R"(Flickable {
+        width: 400; height: 300; contentHeight: 1000
+        Flickable { objectName: "inner"; width: 400; height: 280; contentHeight: 980 } })");
+    const auto* const innerList = view->findChild<QQuickItem*>("inner");
+    const auto isAt = [](const QQuickItem& list, double place) {
+        return std::abs(list.property("contentY").toDouble() - place) < 0.01;
+    };
+    const struct {
+        int angle, steps;
+        double inner, outer;
+    } turns[] = {
+        {-120, 1, 100, 0}, {-120, 3, 400, 0}, {-120, 1, 500, 0}, // no further after a quick turn
+        {-15, 16, 700, 0}, // a touchpad
+        {-120, 2, 700, 200}, {120, 1, 600, 200}, // beyond the end, and back
+    };
+    for (const auto& [angle, steps, inner, outer] : turns) {
+        for (int i = 0; i < steps; ++i) {
+            QWheelEvent step({50, 10}, {50, 10}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
+            QCoreApplication::sendEvent(&desk.window, &step);
+        }
+        EXPECT_TRUE(waitUntil([&] { return isAt(*innerList, inner) && isAt(*view, outer); }, 2000)) << inner;
+    }
 }
 
 TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)

@@ -1,0 +1,73 @@
+#include <toolkit/lists/ListWheel.h>
+
+#include <cmath>
+#include <QGuiApplication>
+#include <QtQuick/private/qquickflickable_p.h>
+
+namespace {
+
+double bounded(const QQuickFlickable& list, double place)
+{
+    const double first = list.originY() - list.topMargin();
+    const double last = list.originY() + list.contentHeight() + list.bottomMargin() - list.height();
+    return qBound(first, place, qMax(first, last));
+}
+
+} // namespace
+
+ListWheel::ListWheel()
+{
+    qGuiApp->installEventFilter(this);
+}
+
+// Qt offers each step to the items under the pointer until one takes it: to none behind a dialog, and to the list
+// around another one only where that has ended.
+bool ListWheel::eventFilter(QObject* watched, QEvent* event)
+{
+    constexpr double notch = 120;
+    auto* const list = event->type() == QEvent::Wheel ? qobject_cast<QQuickFlickable*>(watched) : nullptr;
+    if (!list || !list->isInteractive())
+        return false;
+    const auto& wheel = static_cast<const QWheelEvent&>(*event);
+    const double wayOfNotch = qMin(100.0, list->height() / 2); // as in documents, but past nothing unseen
+    // A touchpad that tells when it is touched is followed exactly.
+    if (wheel.phase() != Qt::NoScrollPhase || !turn(*list, -wheel.angleDelta().y() / notch * wayOfNotch))
+        return false;
+    event->accept();
+    return true;
+}
+
+// False where there is no way to go.
+bool ListWheel::turn(QQuickFlickable& list, double way)
+{
+    const bool isGliding = _list == &list && state() == Running;
+    const double place = list.contentY();
+    const double wayLeft = bounded(list, place + way + (isGliding ? _wayLeft : 0)) - place;
+    if (way == 0 || (!isGliding && qFuzzyIsNull(wayLeft)))
+        return false;
+    _wayLeft = wayLeft;
+    if (isGliding)
+        return true;
+    stop();
+    _list = &list;
+    _time = 0;
+    Q_EMIT list.movementStarted(); // whatever else brings it to a place lets go
+    start();
+    return true;
+}
+
+void ListWheel::updateCurrentTime(int time)
+{
+    constexpr double slownessMs = 50;
+    auto* const list = qobject_cast<QQuickFlickable*>(_list);
+    if (!list)
+        return stop();
+    const int ms = time - std::exchange(_time, time);
+    const double way = std::abs(_wayLeft) < 0.5 ? _wayLeft : _wayLeft * (1 - std::exp(-ms / slownessMs));
+    const double wanted = list->contentY() + way;
+    const double place = bounded(*list, wanted);
+    list->setContentY(place);
+    _wayLeft -= way;
+    if (_wayLeft == 0 || place != wanted)
+        stop();
+}
