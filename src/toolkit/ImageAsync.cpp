@@ -152,7 +152,8 @@ Task<> ImageAsync::fetch(QSize size, std::stop_token token)
         if (!isFirst && _updateDelay > 0)
             co_await delay(std::chrono::milliseconds(_updateDelay), token);
         const auto turn = co_await oneAtATime->lock(token);
-        const auto place = co_await places().wait(token);
+        auto place = co_await places().wait(token);
+        const std::stop_callback leaving(token, [&place] { place.release(); }); // a share may not answer for hours
         const auto handler = self ? _imageHandler : nullptr;
         if (!handler || token.stop_requested())
             co_return;

@@ -161,9 +161,10 @@ TEST_F(ImageAsyncTest, atMostAHundredAreMadeAtOnce)
     EXPECT_TRUE(waitUntil([&] { return asked.size() >= 100; }));
     QTest::qWait(20);
     EXPECT_EQ(asked.size(), 100);
+    images[50]->setImageHandler(nullptr); // makes room, also while its picture does not come
+    EXPECT_TRUE(waitUntil([&] { return asked.size() == 101; }));
     gate->complete();
     EXPECT_TRUE(waitToLoad(*images[101]));
-    EXPECT_EQ(asked.size(), 101);
 }
 
 TEST_F(ImageAsyncTest, fillsItsItemAsAsked)

@@ -81,6 +81,7 @@ private:
     std::optional<DataCollection<UserDirectory>> _directories;
 
     KeyedAsyncLock<size_t> _openLock; // by the file's hash
+    KeyedAsyncLock<QString> _askingLock; // for the picture that is there, which takes a look at the file; by its key
     KeyedAsyncLock<QString> _thumbnailLock; // by the file's key, or its path
     AsyncSemaphore _thumbnailSlots{3}; // pictures drawn at a time
     AsyncLock _areManyLock; // the user is being asked

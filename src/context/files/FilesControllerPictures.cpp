@@ -134,6 +134,8 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     auto& pictures = serviceFactory();
     const QString key = file->key;
     if (!key.isEmpty()) {
+        // While a share does not answer, whoever comes back to the list waits in line, and can leave it again.
+        const auto asking = co_await _askingLock.lock(key, token);
         const auto cached = co_await pictures.cachedThumbnailRead(key, pageNumber, width, height, token);
         if (!cached.isEmpty() && isLargeEnough(cached, width, height))
             co_return cached;
