@@ -12,6 +12,7 @@
 #include <QFileSystemModel>
 #include <QGuiApplication>
 #include <QLineEdit>
+#include <QPointer>
 #include <QSettings>
 #include <QStandardPaths>
 #include <QStorageInfo>
@@ -97,8 +98,6 @@ Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
     QObject::connect(dialog.get(), &QDialog::finished, [answer, dialog = dialog.get()](int result) {
         answer.complete(result == QDialog::Accepted ? dialog->selectedFiles() : QStringList());
     });
-    dialog->winId(); // creates the window that the dialog belongs to
-    dialog->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
     dialog->open();
     co_return co_await answer.task();
 }
@@ -184,9 +183,12 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
 {
     const auto self = shared_from_this();
     const QStringList wanted{folder, _lastFolder};
+    const QPointer window(QGuiApplication::focusWindow()); // the user may turn to another program until it opens
     const auto begin = co_await folderForDialog(wanted);
     const std::shared_ptr<QFileDialog> dialog(
         new FileDialog(nullptr, begin), [](QFileDialog* ended) { destroy(ended).forget(); });
+    dialog->winId(); // creates the window that the dialog belongs to
+    dialog->windowHandle()->setTransientParent(window);
     dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
