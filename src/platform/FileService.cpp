@@ -49,12 +49,26 @@ Task<bool> isFolder(QString path)
     co_return !failure;
 }
 
-// Where Qt's own dialogs keep the folder that the last one has shown.
+// Where Qt's own dialogs keep the folder that the last one has shown, also in another program. The next begins with a
+// look at it.
 const QString& withoutLastFolder(const QString& folder)
 {
     QSettings(QSettings::UserScope, QStringLiteral("QtProject")).remove(QStringLiteral("FileDialog/lastVisited"));
     return folder;
 }
+
+class FileDialog : public QFileDialog {
+public:
+    explicit FileDialog(const QString& folder) : QFileDialog(nullptr, {}, withoutLastFolder(folder)) { }
+
+    void done(int result) override
+    {
+        QFileDialog::done(result);
+        if (auto* name = findChild<QLineEdit*>())
+            name->setCompleter(nullptr); // its list may still open when the dialog has gone
+        setDirectory(QString()); // the next one begins with a look at it
+    }
+};
 
 // What a dialog's filter takes: desktops disagree on whether "*.pdf" is also "*.PDF".
 QString patterns(const std::vector<QString>& extensions)
@@ -163,14 +177,13 @@ Task<QString> folderForDialog(QStringList wanted)
     co_return QDir::homePath();
 }
 
-FileDialog::FileDialog(QWidget* parent, const QString& folder) : QFileDialog(parent, {}, withoutLastFolder(folder)) { }
-
-void FileDialog::done(int result)
+std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* window)
 {
-    QFileDialog::done(result);
-    if (auto* name = findChild<QLineEdit*>())
-        name->setCompleter(nullptr); // its list may still open when the dialog has gone
-    setDirectory(QString()); // the next one begins with a look at it
+    const std::shared_ptr<QFileDialog> dialog(
+        new FileDialog(folder), [](QFileDialog* ended) { destroy(ended).forget(); });
+    dialog->winId(); // creates the window that the dialog belongs to
+    dialog->windowHandle()->setTransientParent(window);
+    return dialog;
 }
 
 FileService::FileService()
@@ -185,10 +198,7 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
     const QStringList wanted{folder, _lastFolder};
     const QPointer window(QGuiApplication::focusWindow()); // the user may turn to another program until it opens
     const auto begin = co_await folderForDialog(wanted);
-    const std::shared_ptr<QFileDialog> dialog(
-        new FileDialog(nullptr, begin), [](QFileDialog* ended) { destroy(ended).forget(); });
-    dialog->winId(); // creates the window that the dialog belongs to
-    dialog->windowHandle()->setTransientParent(window);
+    const auto dialog = makeFileDialog(begin, window);
     dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::HideNameFilterDetails);

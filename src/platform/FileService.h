@@ -9,13 +9,9 @@
 // Where a dialog for files begins: in the first of these folders that answers, or else where the user has chosen one
 // last, also before a restart.
 Task<QString> folderForDialog(QStringList wanted = {});
-// Looks at that folder alone. Qt's own dialogs look at first at the one that the last of them has shown, also in
-// another program: on the UI thread, where nobody may wait for a share.
-class FileDialog : public QFileDialog {
-public:
-    FileDialog(QWidget* parent, const QString& folder);
-    void done(int result) override;
-};
+// A dialog above this window. It begins with a look at this folder alone, and its end waits for no disk: Qt's own
+// dialogs ask others, too, on the UI thread, where nobody may wait for a share.
+std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* window);
 const std::vector<QString>& pictureTypes(); // how the names of pictures end that the program takes
 
 // The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.

@@ -289,19 +289,18 @@ private:
     static Task<> askForFile(QPointer<PrintDialog> dialog, PrintOrder order)
     {
         const auto folder = co_await folderForDialog();
-        if (dialog)
+        if (dialog && !(dialog->_chooser && dialog->_chooser->isVisible())) // asked for twice meanwhile
             dialog->chooseFile(order, folder);
     }
 
     void chooseFile(PrintOrder order, const QString& folder)
     {
-        auto* chooser = new FileDialog(this, folder);
-        chooser->setAttribute(Qt::WA_DeleteOnClose);
-        chooser->setAcceptMode(QFileDialog::AcceptSave);
-        chooser->setNameFilter(QStringLiteral("*.pdf"));
+        _chooser = makeFileDialog(folder, windowHandle());
+        _chooser->setAcceptMode(QFileDialog::AcceptSave);
+        _chooser->setNameFilter(QStringLiteral("*.pdf"));
         // Pictures of the pages must not take the place of the document itself.
-        chooser->selectFile(withoutPdf(safeFileName(_running->job.title)) + QStringLiteral(", printed.pdf"));
-        connect(chooser, &QFileDialog::fileSelected, this, [this, order](const QString& typed) mutable {
+        _chooser->selectFile(withoutPdf(safeFileName(_running->job.title)) + QStringLiteral(", printed.pdf"));
+        connect(_chooser.get(), &QFileDialog::fileSelected, this, [this, order](const QString& typed) mutable {
             // The dialog asked about replacing the name as it was typed, not the one with an ending.
             const bool hasEnding = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
             const auto wanted = hasEnding ? typed : typed + QStringLiteral(".pdf");
@@ -313,7 +312,7 @@ private:
             order.fileName = name;
             place(order);
         });
-        chooser->open();
+        _chooser->open();
     }
 
     void place(const PrintOrder& order)
@@ -339,6 +338,7 @@ private:
     QCheckBox* _border = nullptr;
     QComboBox* _scaleType = nullptr;
     int _previewNumber = 0;
+    std::shared_ptr<QFileDialog> _chooser; // for the file to print to
 };
 
 } // namespace
