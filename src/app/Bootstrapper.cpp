@@ -82,6 +82,7 @@ Task<> Bootstrapper::executeStrappingOfBoot(StartSwitches switches)
     if (switches.isRecentFilesDisabled)
         settings.isRecentFilesDisabled.set(*switches.isRecentFilesDisabled);
     _workspace = makeShared<WorkspaceViewModel>(createPresentationServices(services), *_context);
+    QObject::connect(_workspace.get(), &ViewModelBase::isActiveChanged, [start = _start] { start.complete(); });
 }
 
 Task<AppContextSettings> Bootstrapper::createServices()
@@ -97,7 +98,7 @@ Task<AppContextSettings> Bootstrapper::createServices()
     // One service for the whole program: a message that waits for its turn needs it for as long.
     std::shared_ptr<IDialogService> dialogs = std::make_shared<TerminalDialogService>();
     if (hasUser())
-        dialogs = std::make_shared<SheetDialogService>([this] { return _workspace; });
+        dialogs = std::make_shared<SheetDialogService>([this] { return _workspace; }, _start.task());
     services.dialogServiceFactory = [dialogs] { return dialogs; };
     const auto alert = [dialogs](
                            const QString& title, const QString& message) { dialogs->send(title, message).forget(); };

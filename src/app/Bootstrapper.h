@@ -44,6 +44,7 @@ private:
     const QJsonObject _deployment;
     const Reporting _reporting; // listens to the log from the first line to the last
     AsyncLock _locker;
+    const TaskSource<> _start; // done when the workspace is active
     std::shared_ptr<AppContext> _context;
     std::shared_ptr<WorkspaceViewModel> _workspace;
 };

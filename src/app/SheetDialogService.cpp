@@ -2,6 +2,12 @@
 
 #include <presentation/dialogs/MessageViewModel.h>
 
+Task<> SheetDialogService::send(QString title, QString message, QString dismissLabel)
+{
+    co_await _start;
+    co_await DialogService::send(std::move(title), std::move(message), std::move(dismissLabel));
+}
+
 Task<int> SheetDialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
 {
     const auto workspace = _workspace();

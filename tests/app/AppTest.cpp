@@ -6,7 +6,6 @@
 #include <QApplication>
 #include <QDialog>
 #include <QImage>
-#include <QMessageBox>
 #include <SheetDialogService.h>
 #include <support/ProgramFixture.h>
 
@@ -195,9 +194,10 @@ TEST_F(AppTest, noticesAreReadOneAfterTheOtherWhereTheDesktopShowsNone)
     const QStringList notices{"Unable to save", "Unable to undo"};
     for (const QString& notice : notices)
         services.toastService->create(notice, false, false, {});
+    await(app.onLaunched()); // they wait for the window
     for (const QString& notice : notices) {
-        const auto box = [] { return qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); };
-        ASSERT_TRUE(waitUntil([&] { return box() && box()->informativeText().contains(notice); }));
-        box()->reject();
+        const auto sheet = [&] { return dynamic_cast<MessageViewModel*>(workspace()->dialogVM()); };
+        ASSERT_TRUE(waitUntil([&] { return sheet() && sheet()->message == notice; }));
+        sheet()->commandAnswer.execute(0);
     }
 }
