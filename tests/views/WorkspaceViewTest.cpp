@@ -329,6 +329,7 @@ TEST_F(WorkspaceViewTest, whoLooksSomethingUpElsewhereTypesOnInHisText)
     tell(QEvent::FocusIn);
     type(" two");
     await(document->openEditors.finish());
+    EXPECT_TRUE(viewer().hasActiveFocus()); // the keys turn pages again
     const auto texts = document->getPage(1)->searchAnnotations({});
     ASSERT_EQ(texts.size(), 1);
     EXPECT_EQ(texts.front()->contents(), "one\n two\n"); // each with Enter

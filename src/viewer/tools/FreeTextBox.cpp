@@ -56,6 +56,8 @@ bool FreeTextBox::isNightMode() const
 
 void FreeTextBox::close()
 {
+    if (_item && _viewer && _item->hasFocus())
+        _viewer->setFocus(true); // who comes back to the document has the keys on its pages
     if (_item)
         _page->unplace(*_item);
     _item.reset();
