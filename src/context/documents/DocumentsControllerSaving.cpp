@@ -188,10 +188,11 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     if (!target)
         co_return ContextResponseType::Canceled;
 
-    auto saving = co_await beginSaving(document);
+    Hold saving;
     std::exception_ptr failure;
     bool isRefused = false;
     try {
+        saving = co_await beginSaving(document); // refused when it was closed while a slow disk kept the dialog waiting
         co_await document->openEditors.finish();
         if (options.isAnnotatedPagesOnly && !co_await hasAnnotations(document)) {
             if (!co_await confirmAllPages(QStringLiteral("save"))) {
