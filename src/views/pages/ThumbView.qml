@@ -117,6 +117,7 @@ FocusScope {
         }
         Connections {
             target: list.view
+            function onMovementStarted() { pageOptions.isInserting || options.close() } // or it would hang beside another page
             function onContentYChanged() { visiblePages.running || visiblePages.start() }
             function onCountChanged() { visiblePages.running || visiblePages.start() }
         }
