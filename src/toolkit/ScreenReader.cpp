@@ -10,12 +10,19 @@ namespace {
 constexpr auto controls = {QAccessible::Button, QAccessible::CheckBox, QAccessible::ComboBox, QAccessible::EditableText,
     QAccessible::ListItem, QAccessible::PageTab, QAccessible::RadioButton, QAccessible::Slider, QAccessible::SpinBox};
 
-// As under a hand. One that stayed open would go on speaking of what was chosen before.
+// As under a hand. One that stayed open would go on speaking of what was chosen before. But a list of choices may have
+// been opened in a menu, which stays.
 void closeMenusBeside(const QQuickItem& pressed)
 {
-    const auto* const menus = tryFindChild(pressed.window()->contentItem(), "QQuickOverlay");
-    for (const QPointer<QQuickItem> menu : menus ? menus->childItems() : QList<QQuickItem*>())
-        if (menu && menu->isVisible() && !menu->isAncestorOf(&pressed))
+    const auto* const layer = tryFindChild(pressed.window()->contentItem(), "QQuickOverlay");
+    const auto menus = layer ? layer->childItems() : QList<QQuickItem*>();
+    QList<QPointer<QQuickItem>> beside(menus.begin(), menus.end());
+    for (const QQuickItem* around = &pressed; around;) {
+        const bool isMenu = beside.removeAll(around) > 0;
+        around = isMenu ? around->parent()->property("parent").value<QQuickItem*>() : around->parentItem();
+    }
+    for (const auto& menu : beside)
+        if (menu && menu->isVisible())
             QMetaObject::invokeMethod(menu->parent(), "close");
 }
 

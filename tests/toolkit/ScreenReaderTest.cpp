@@ -107,13 +107,22 @@ TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialo
         property string typed
         property int count: 0
         property bool isMenuOpen: menu.opened
+        property Item size: size
+        property Item entry: size.popup.contentItem.currentItem
         PushButton { onClicked: ++count }
         TextBox { focus: true; value: ""; onEdited: text => typed = text }
-        PushButton { onClicked: menu.open(); Flyout { id: menu; ListItem { text: "Delete page 3" } } }
+        PushButton { onClicked: menu.open(); Flyout { id: menu; Choice { id: size; model: ["A4", "A5"] } } }
     })");
     auto& button = *QAccessible::queryAccessibleInterface(&desk.window)->child(0)->actionInterface();
     press(*view->childItems().last());
     ASSERT_TRUE(waitUntil([&] { return view->property("isMenuOpen").toBool(); }));
+    for (const char* const part : {"size", "entry"}) { // a list that opens in a menu leaves that open
+        QQuickItem* pressed = nullptr;
+        ASSERT_TRUE(waitUntil([&] { return (pressed = view->property(part).value<QQuickItem*>()); }));
+        QAccessible::queryAccessibleInterface(pressed)->actionInterface()->doAction(
+            QAccessibleActionInterface::pressAction());
+    }
+    EXPECT_TRUE(view->property("isMenuOpen").toBool());
     view->childItems().at(1)->forceActiveFocus();
     QTest::keyClick(&desk.window, Qt::Key_7);
     button.doAction(QAccessibleActionInterface::pressAction());
