@@ -2,6 +2,7 @@
 
 #include <drawing/Conversions.h>
 #include <toolkit/PointerRoute.h>
+#include <toolkit/ViewHelpers.h>
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -328,6 +329,8 @@ bool PointerHub::filterTouch(const QTouchEvent& event)
     }
     if (pressedFingers().empty())
         leaveNothingLit();
+    if (event.type() == QEvent::TouchBegin && !others.empty())
+        freePopups(event.pointingDevice());
     if (others.size() == event.points().size())
         return false;
     if (!others.empty()) {
@@ -382,6 +385,16 @@ void PointerHub::passOn(const QTabletEvent& pen)
     passAs(QEvent::MouseButtonPress);
     if (pointerOf(PointerType::Pen)->isSecondPress)
         passAs(QEvent::MouseButtonDblClick);
+}
+
+// Qt's pop-ups hear no other finger until the one that they know is lifted. They are not told when its touch is
+// cancelled, nor when they have gone meanwhile: then it would be so the next time.
+void PointerHub::freePopups(const QPointingDevice* screen)
+{
+    QTouchEvent cancel(QEvent::TouchCancel, screen);
+    const auto* const layer = tryFindChild(_window.contentItem(), "QQuickOverlay");
+    for (auto* const popup : layer ? layer->childItems() : QList<QQuickItem*>())
+        QCoreApplication::sendEvent(popup, &cancel);
 }
 
 std::shared_ptr<PointerHub::Pointer> PointerHub::pointerOf(PointerType type, int deviceId)
@@ -609,8 +622,10 @@ void PointerHub::takeBack(const Pointers& fingers)
     for (const QInputDevice* device : QInputDevice::devices()) {
         if (device->type() != QInputDevice::DeviceType::TouchScreen)
             continue;
-        QTouchEvent stop(QEvent::TouchCancel, static_cast<const QPointingDevice*>(device));
+        const auto* const screen = static_cast<const QPointingDevice*>(device);
+        QTouchEvent stop(QEvent::TouchCancel, screen);
         passOn(stop);
+        freePopups(screen);
     }
 }
 

@@ -91,6 +91,7 @@ private:
     bool filterTouchpad(const QNativeGestureEvent& event);
     void passOn(QEvent& event);
     void passOn(const QTabletEvent& pen);
+    void freePopups(const QPointingDevice* screen);
 
     std::shared_ptr<Pointer> pointerOf(PointerType type, int deviceId = 0);
     Pointers pressedFingers() const;

@@ -502,6 +502,22 @@ TEST_F(WorkspaceViewTest, twoTapsOfAFingerFetchTheMenu)
     EXPECT_TRUE(waitUntil(isFetched)); // a busy computer is too slow for the first two
 }
 
+TEST_F(WorkspaceViewTest, aSmallMenuHearsFingersAlsoAfterOneThatCameWhileItFaded)
+{
+    open(1);
+    key(Qt::Key_Escape); // the panel that comes with a file
+    const auto* const controls = item("zoomLevel").parentItem()->parentItem();
+    for (const int finger : {1, 3}) {
+        press("zoomLevel");
+        ASSERT_TRUE(controls->property("isUsed").toBool());
+        desk().fingerDown(finger, {600, 400});
+        desk().fingerUp(finger, {600, 400});
+        desk().fingerDown(finger + 1, {600, 400});
+        EXPECT_TRUE(waitUntil([&] { return !controls->property("isUsed").toBool(); }));
+        desk().fingerUp(finger + 1, {600, 400});
+    }
+}
+
 TEST_F(WorkspaceViewTest, whereFingersWriteTheyCloseAPanelWithoutAStroke)
 {
     const auto document = open(1);

@@ -123,22 +123,17 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
     }
     case QEvent::TouchEnd:
     case QEvent::TouchCancel:
-        return endTouch(*event);
+        return endTouch(event->type() == QEvent::TouchEnd);
     default:
         break;
     }
     return false;
 }
 
-bool WorkspaceCode::endTouch(QEvent& event)
+bool WorkspaceCode::endTouch(bool isLifted)
 {
-    const bool isLifted = event.type() == QEvent::TouchEnd;
     if (std::exchange(_isFingerForMenu, false) && isLifted)
         closeMenu();
-    // Qt does not tell its pop-ups that a touch was cancelled: they would wait for that finger, and hear no other.
-    const auto* const popups = isLifted ? nullptr : popupLayer();
-    for (auto* const popup : popups ? popups->childItems() : QList<QQuickItem*>())
-        QCoreApplication::sendEvent(popup, &event);
     return std::exchange(_isTouchTaken, false);
 }
 
@@ -169,13 +164,8 @@ bool WorkspaceCode::isBesideMenu(const QPointF& press) const
     if (!_menu || !_viewModel->menuVM()->commandHide.isEnabled() || _viewModel->dialogVM()
         || _menu->contains(_menu->mapFromScene(press)))
         return false;
-    const auto* const popups = popupLayer();
+    const auto* const popups = tryFindChild(_window->contentItem(), "QQuickOverlay");
     return !popups || !popups->childAt(press.x(), press.y()); // one of the menu's own may reach beyond it
-}
-
-QQuickItem* WorkspaceCode::popupLayer() const
-{
-    return tryFindChild(_window->contentItem(), "QQuickOverlay");
 }
 
 void WorkspaceCode::closeMenu()

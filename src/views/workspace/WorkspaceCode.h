@@ -51,10 +51,9 @@ private:
     bool eventFilter(QObject* window, QEvent* event) override;
     void rest();
     bool isWorking(const QEvent& event) const; // a pen's or a finger's
-    bool endTouch(QEvent& event); // true: it was taken from the pages
+    bool endTouch(bool isLifted); // true: it was taken from the pages
     bool holdBack(const QMouseEvent& press); // true: until one knows whether it is a click or a drag
     bool isBesideMenu(const QPointF& press) const; // and the menu is open
-    QQuickItem* popupLayer() const; // null before the first one
     void closeMenu();
     bool leavesDots() const; // the tool in hand
     void passOnDrag(const QMouseEvent& move);
