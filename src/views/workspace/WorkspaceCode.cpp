@@ -102,25 +102,15 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         break;
     case QEvent::MouseButtonPress:
         return holdBack(static_cast<const QMouseEvent&>(*event));
-    case QEvent::TabletPress:
-    case QEvent::TouchBegin: {
-        const QPointF press = static_cast<QPointerEvent*>(event)->point(0).scenePosition();
-        const bool isForPages = isWorking(*event) && isOnPages(press);
-        if (isForPages)
-            rest();
-        else if (isAwake())
-            stayAwake(); // it may be one of several taps on what would fade
-        const bool isForMenu = isBesideMenu(press);
-        if (event->type() == QEvent::TouchBegin) {
-            // Until it is lifted, it may be the hand that holds the pen, on its way to the menu.
-            _isFingerForMenu = isForMenu && !PointerHub::of(*_window).isHandResting();
-            _isTouchTaken = _isFingerForMenu && isForPages;
-            return _isTouchTaken;
-        }
-        if (isForMenu)
+    case QEvent::TabletPress: {
+        const auto& pen = static_cast<const QTabletEvent&>(*event);
+        noticePress(pen);
+        if (isBesideMenu(pen.scenePosition()))
             closeMenu();
         break;
     }
+    case QEvent::TouchBegin:
+        return beginTouch(static_cast<const QTouchEvent&>(*event));
     case QEvent::TouchEnd:
     case QEvent::TouchCancel:
         return endTouch(event->type() == QEvent::TouchEnd);
@@ -128,6 +118,26 @@ bool WorkspaceCode::eventFilter(QObject* watched, QEvent* event)
         break;
     }
     return false;
+}
+
+bool WorkspaceCode::noticePress(const QPointerEvent& event)
+{
+    const bool isForPages = isWorking(event) && isOnPages(event.points().first().scenePosition());
+    if (isForPages)
+        rest();
+    else if (isAwake())
+        stayAwake(); // it may be one of several taps on what would fade
+    return isForPages;
+}
+
+// A finger closes the menu only when it is lifted: until then, it may be the hand that holds the pen, on its way there.
+bool WorkspaceCode::beginTouch(const QTouchEvent& event)
+{
+    const bool isForPages = noticePress(event);
+    const QPointF press = event.points().first().scenePosition();
+    _isFingerForMenu = isBesideMenu(press) && !PointerHub::of(*_window).isHandResting();
+    _isTouchTaken = _isFingerForMenu && isForPages;
+    return _isTouchTaken;
 }
 
 bool WorkspaceCode::endTouch(bool isLifted)

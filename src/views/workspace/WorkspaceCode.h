@@ -51,7 +51,10 @@ private:
     bool eventFilter(QObject* window, QEvent* event) override;
     void rest();
     bool isWorking(const QEvent& event) const; // a pen's or a finger's
-    bool endTouch(bool isLifted); // true: it was taken from the pages
+    bool noticePress(const QPointerEvent& event); // true: it works on a page
+    // Each answers whether the touch is kept from the pages.
+    bool beginTouch(const QTouchEvent& event);
+    bool endTouch(bool isLifted);
     bool holdBack(const QMouseEvent& press); // true: until one knows whether it is a click or a drag
     bool isBesideMenu(const QPointF& press) const; // and the menu is open
     void closeMenu();
