@@ -218,6 +218,27 @@ TEST_F(ControlsTest, whatIsTypedAfterTabTakesThePlaceOfTheText)
     }
 }
 
+TEST_F(ControlsTest, aClickIntoANumberSelectsIt)
+{
+    for (const char* type : {"SimpleNumericTextBox { value: 87 }", "NumericTextBox { value: 87 }"}) {
+        const auto isSelected = [&] { return desk.window.activeFocusItem()->property("selectedText") == "87"; };
+        show("Item { " + QByteArray(type) + " }");
+        press(*view->childItems().first());
+        EXPECT_TRUE(waitUntil(isSelected)) << type;
+        view.reset();
+
+        show("Item { " + QByteArray(type) + " }"); // so does a drag over it, also from its end
+        const QRectF box = view->childItems().first()->boundingRect();
+        desk.mouseDown(box.center() + QPointF(15, 0));
+        QCoreApplication::processEvents();
+        desk.mouseMove(box.center() - QPointF(15, 0));
+        desk.mouseUp(box.center() - QPointF(15, 0));
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(isSelected()) << type;
+        view.reset();
+    }
+}
+
 TEST_F(ControlsTest, whoOpensAFlyoutWithTheKeysGoesOnInIt)
 {
     show(R"(PushButton {

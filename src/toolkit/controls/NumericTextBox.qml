@@ -58,6 +58,7 @@ FocusScope {
         horizontalAlignment: Text.AlignHCenter
         Accessible.name: control.Accessible.name
         inputMethodHints: Qt.ImhDigitsOnly
+        isNumber: true
         onTextEdited: show(entry.type(text))
         onEditingFinished: show(entry.leave(text))
         Keys.onUpPressed: step(1)

@@ -46,6 +46,7 @@ FocusScope {
         horizontalAlignment: Text.AlignHCenter
         Accessible.name: control.Accessible.name
         inputMethodHints: Qt.ImhFormattedNumbersOnly
+        isNumber: true
         onEditingFinished: text = entry.commit(text)
     }
 }

@@ -8,10 +8,12 @@ T.TextField {
 
     property var value
     property bool wrong: false // what stands here cannot be taken
+    property bool isNumber: false // who clicks into it wants another one
 
     signal edited(string value)
 
     property bool _isTyping: false
+    property bool _isEntered: false // by the latest press
 
     function showValue() {
         _isTyping = false
@@ -50,6 +52,8 @@ T.TextField {
         else if (focusReason !== Qt.MouseFocusReason && focusReason !== Qt.ActiveWindowFocusReason && focusReason !== Qt.PopupFocusReason)
             selectAll() // what is typed now takes its place
     }
+    onPressed: _isEntered = !activeFocus
+    onReleased: if (isNumber && _isEntered && selectedText === "") Qt.callLater(selectAll) // qmllint disable
 
     TextTouch { }
     Label {
