@@ -116,22 +116,27 @@ TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
 // Other programs fill in the values alone, and leave it to the reader to draw them.
 TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
 {
-    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
-    rudu::Annot widget = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("sum"));
-    widget.field().setText(QStringLiteral("0.00"));
-    widget.field().refreshAppearance();
-    widget.obj().put("V", QStringLiteral("1250.00"));
-    engine->catalog().find("AcroForm").put("NeedAppearances", true);
-    const QByteArray filledIn = engine->saveToBuffer();
+    for (const bool isAbove : {false, true}) { // the field, of which the widget is one of several places
+        const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+        rudu::Obj field = isAbove ? addParentField(*engine, "Tx", QStringLiteral("sum")) : rudu::Obj();
+        rudu::Annot widget = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("sum"), 0, field);
+        if (!isAbove)
+            field = widget.obj();
+        widget.field().setText(QStringLiteral("0.00"));
+        widget.field().refreshAppearance();
+        field.put("V", QStringLiteral("1250.00"));
+        engine->catalog().find("AcroForm").put("NeedAppearances", true);
+        const QByteArray filledIn = engine->saveToBuffer();
 
-    const auto merged = rudu::PDFDoc::create();
-    merged->appendPage(merged->importPages(*rudu::PDFDoc::open(filledIn), {1}, false).front());
-    EXPECT_EQ(poppler::text(merged->saveToBuffer()), QStringLiteral("1250.00"));
-    const auto document = open(QStringLiteral("form.pdf"), filledIn);
-    const QByteArray shown = await(document->renderThumbnail(1, 600, 800, {}));
-    document->flattenAnnotations({1}, true);
-    EXPECT_EQ(poppler::text(document->ruduDocument()->saveToBuffer()), QStringLiteral("1250.00"));
-    EXPECT_EQ(await(document->renderThumbnail(1, 600, 800, {})), shown);
+        const auto merged = rudu::PDFDoc::create();
+        merged->appendPage(merged->importPages(*rudu::PDFDoc::open(filledIn), {1}, false).front());
+        EXPECT_EQ(poppler::text(merged->saveToBuffer()), QStringLiteral("1250.00"));
+        const auto document = open(QStringLiteral("form.pdf"), filledIn);
+        const QByteArray shown = await(document->renderThumbnail(1, 600, 800, {}));
+        document->flattenAnnotations({1}, true);
+        EXPECT_EQ(poppler::text(document->ruduDocument()->saveToBuffer()), QStringLiteral("1250.00"));
+        EXPECT_EQ(await(document->renderThumbnail(1, 600, 800, {})), shown);
+    }
 }
 
 // Readers that draw the fields by themselves, as the form asks them to, leave out letters that its font does not have.

@@ -14,7 +14,7 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
 {
     ObjHold copy(call([&](fz_context* context) { return pdf_copy_dict(context, annot); }));
     call([&](fz_context* context) {
-        for (const char* const key : {"FT", "Ff", "V", "DA", "Q", "MaxLen", "Opt"}) {
+        for (const char* const key : {"T", "FT", "Ff", "V", "DA", "Q", "MaxLen", "Opt"}) {
             pdf_obj* const name = pdf_new_name(context, key);
             pdf_obj* value = pdf_dict_get_inheritable(context, copy.get(), name);
             if (!value)
