@@ -114,6 +114,7 @@ Obj putValue(Obj field, const Value& value)
     for (Obj& widget : widgetsOf(field))
         if (widget != field && widget.find("V"))
             widget.erase("V");
+    field.erase("RV"); // the same text with its fonts, which some readers would go on showing
     return field.put("V", value);
 }
 
@@ -172,6 +173,20 @@ QString translated(
 {
     const auto found = std::ranges::find(options, text, from);
     return found == options.end() ? text : (*found).*to;
+}
+
+// Long texts may stand in a stream.
+QString textIn(const Obj& value)
+{
+    if (!value.isStream() || inner::mayRead(*value.document(), 1) == 0)
+        return value.asText().value_or(QString());
+    const PDFDoc& document = *value.document();
+    try {
+        const Obj text = inner::Access::adopt(document, inner::makeObject(document, value.streamData()).release());
+        return text.asText().value_or(QString());
+    } catch (const EngineError&) { // a damaged one must not keep the other fields from being read
+        return {};
+    }
 }
 
 // Null when nothing was typed into this password field.
@@ -310,7 +325,7 @@ QString Field::text() const
         const std::vector<QString> options = selected();
         return options.empty() ? QString() : options.front();
     }
-    return fieldOf(_widget).find("V").asText().value_or(QString());
+    return textIn(fieldOf(_widget).find("V"));
 }
 
 void Field::setText(const QString& text)

@@ -139,6 +139,21 @@ TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
     }
 }
 
+// Some programs keep a long text in a stream, and the same with its fonts beside it.
+TEST_F(FormTest, aTextInAStreamIsGoneOnWith)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    rudu::Obj story = addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("story")).obj();
+    story.put("V", engine->createStream("Once upon"));
+    story.put("RV", engine->createStream("<p>Once upon</p>"));
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    const auto box = field<IPdfWidgetTextBox>(*document, 1, 0);
+    document->update(box, box->text() + QStringLiteral(" a time"));
+    const QByteArray saved = document->ruduDocument()->saveToBuffer();
+    EXPECT_EQ(poppler::text(saved), QStringLiteral("Once upon a time"));
+    EXPECT_FALSE(rudu::PDFDoc::open(saved)->fields().front().widget().obj().find("RV"));
+}
+
 // Readers that draw the fields by themselves, as the form asks them to, leave out letters that its font does not have.
 // A font that does not name its letters has those of English.
 TEST_F(FormTest, lettersOfEveryScriptReachOthersWhateverTheFormAsksFor)
