@@ -434,7 +434,7 @@ TEST(Field, theEndOfAWordThatIsTooLongForOneLineIsSeen)
 }
 
 // Some files name a field as its own parent, and others below it.
-TEST(Field, aFieldAboveItselfIsFilledIn)
+TEST(Field, aFieldAboveItselfIsShownAndFilledIn)
 {
     const auto document = newDocument();
     Annot upper = addWidget(*document);
@@ -445,6 +445,7 @@ TEST(Field, aFieldAboveItselfIsFilledIn)
     upper.obj().put("Kids", NewArray());
     Annot lower = addWidget(*document, upper.obj());
     lower.obj().put("T", QStringLiteral("lower"));
+    EXPECT_NO_THROW(pixels(document->page(1)));
     EXPECT_EQ(lower.field().name(), "upper.lower");
     EXPECT_EQ(lower.field().text(), "");
     lower.field().setText("Joan");

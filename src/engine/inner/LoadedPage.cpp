@@ -7,33 +7,47 @@ namespace rudu::inner {
 
 namespace {
 
-LoadedPage load(const Page& page, bool isForDocument)
+// Some files name a field as the one above it. MuPDF refuses to show its page.
+std::forward_list<LentEntry> withoutLoops(const Page& page)
 {
-    const WithoutEndlessDrawings guard(page, isForDocument);
-    PageTree pages(*page.obj().document());
-    const auto indexOf = [&] {
-        const int number = pages.numberOf(page);
-        if (number == 0)
-            throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
-        return number - 1;
-    };
-    pdf_document* const pdf = Access::pdf(*page.obj().document());
-    try {
-        return {pdf, indexOf()};
-    } catch (const EngineError&) {
-        // MuPDF walks through the tree by itself, and meets damage that we could pass over.
-        pages.straighten();
-        return {pdf, indexOf()};
+    std::forward_list<LentEntry> lent;
+    for (const Annot& annot : page.annots()) {
+        Obj node = annot.obj();
+        for (int level = 0; level < 100 && node.isDict(); ++level) {
+            const Obj above = node.find("Parent");
+            if (above == node)
+                lent.emplace_front(node, "Parent", nullptr);
+            node = above == node ? Obj() : above;
+        }
     }
+    return lent;
 }
 
 } // namespace
 
-LoadedPage::LoadedPage(const Page& page, bool isForDocument) : LoadedPage(load(page, isForDocument)) { }
-
-LoadedPage::LoadedPage(pdf_document* pdf, int index)
-    : _page(call([&](fz_context* context) { return &pdf_load_page(context, pdf, index)->super; }))
+LoadedPage::LoadedPage(const Page& page, bool isForDocument)
+    : _loops(withoutLoops(page)), _page(load(page, isForDocument))
 {
+}
+
+LoadedPage::Hold LoadedPage::load(const Page& page, bool isForDocument)
+{
+    const WithoutEndlessDrawings guard(page, isForDocument);
+    PageTree pages(*page.obj().document());
+    pdf_document* const pdf = Access::pdf(*page.obj().document());
+    const auto loadFromTree = [&] {
+        const int number = pages.numberOf(page);
+        if (number == 0)
+            throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
+        return Hold(call([&](fz_context* context) { return &pdf_load_page(context, pdf, number - 1)->super; }));
+    };
+    try {
+        return loadFromTree();
+    } catch (const EngineError&) {
+        // MuPDF walks through the tree by itself, and meets damage that we could pass over.
+        pages.straighten();
+        return loadFromTree();
+    }
 }
 
 fz_matrix LoadedPage::toPageSpace() const

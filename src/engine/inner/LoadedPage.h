@@ -1,7 +1,9 @@
 #pragma once
 
-#include <engine/inner/Context.h>
+#include <engine/inner/Document.h>
 #include <engine/Page.h>
+
+#include <forward_list>
 
 namespace rudu::inner {
 
@@ -14,14 +16,18 @@ inline fz_matrix toMuPdf(const Matrix2D& m)
 class LoadedPage {
 public:
     explicit LoadedPage(const Page& page, bool isForDocument = false); // as `WithoutEndlessDrawings` has it
-    LoadedPage(pdf_document* pdf, int index);
 
     pdf_page* get() const { return reinterpret_cast<pdf_page*>(_page.get()); }
     // MuPDF turns pages upright while it runs them. This takes it back.
     fz_matrix toPageSpace() const;
 
 private:
-    std::unique_ptr<fz_page, Drop<fz_drop_page>> _page;
+    using Hold = std::unique_ptr<fz_page, Drop<fz_drop_page>>;
+
+    static Hold load(const Page& page, bool isForDocument);
+
+    const std::forward_list<LentEntry> _loops;
+    const Hold _page;
 };
 
 } // namespace rudu::inner
