@@ -149,6 +149,19 @@ TEST(Annot, datesKeepTheirOffsetWithinWhatClocksHave)
     }
 }
 
+// Some programs take objects out of a file that others still name.
+TEST(Annot, whatNamesAMissingObjectIsShown)
+{
+    const auto document = newDocument();
+    Annot plain = document->createAnnot(AnnotType::Square, {60, 60, 80, 80});
+    plain.setInteriorColor(Color{1, 0, 0});
+    plain.obj().put("Xa", Name{"aaaaaaaa"});
+    document->page(1).appendAnnot(plain);
+    QByteArray file = document->saveToBuffer();
+    ASSERT_TRUE(file.contains("/Xa/aaaaaaaa"));
+    EXPECT_EQ(pixel(PDFDoc::open(file.replace("/Xa/aaaaaaaa", "/OC 900 0 R "))->page(1), 70, 70), red);
+}
+
 TEST(Annot, flatteningKeepsThePictureWhereItWas)
 {
     const auto document = newDocument();

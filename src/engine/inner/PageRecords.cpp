@@ -235,14 +235,18 @@ private:
         std::optional<LentEntry> secret;
         if (const Field field = annot.field(); field.has(FieldFlag::Password))
             secret.emplace(annot.obj(), "V", makeObject(*_page.obj().document(), field.text()).get());
-        const Annot twin = _scratch.drawCopy(annot);
-        const ReadLock lock(*twin.obj().document());
-        const LoadedPage loaded(_scratch.page());
-        pdf_annot* const drawn = call([&](fz_context* context) {
-            pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
-            return annotation ? annotation : pdf_first_widget(context, loaded.get());
-        });
-        return !drawn || paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, _cancel);
+        try {
+            const Annot twin = _scratch.drawCopy(annot);
+            const ReadLock lock(*twin.obj().document());
+            const LoadedPage loaded(_scratch.page());
+            pdf_annot* const drawn = call([&](fz_context* context) {
+                pdf_annot* const annotation = pdf_first_annot(context, loaded.get());
+                return annotation ? annotation : pdf_first_widget(context, loaded.get());
+            });
+            return !drawn || paint(drawn, fz_concat(loaded.toPageSpace(), turn), device, _cancel);
+        } catch (const EngineError&) { // a damaged one must not keep the page from being shown
+            return true;
+        }
     }
 
     const Page& _page;

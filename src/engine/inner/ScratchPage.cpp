@@ -25,6 +25,10 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
         }
         for (const char* const key : {"P", "Parent", "Popup", "IRT", "AP"})
             pdf_dict_dels(context, copy.get(), key);
+        // What names an object that the file does not have counts as null, but cannot be copied.
+        for (int i = pdf_dict_len(context, copy.get()) - 1; i >= 0; --i)
+            if (pdf_is_null(context, pdf_dict_get_val(context, copy.get(), i)))
+                pdf_dict_del(context, copy.get(), pdf_dict_get_key(context, copy.get(), i));
     });
     return copy;
 }
