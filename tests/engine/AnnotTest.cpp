@@ -467,6 +467,17 @@ TEST(Field, aFieldAboveItselfIsShownAndFilledIn)
     EXPECT_EQ(upper.field().text(), "Jane");
 }
 
+TEST(Field, aStateThatIsNoNameKeepsNoPageFromBeingShown)
+{
+    const auto document = newDocument();
+    Annot box = addWidget(*document);
+    box.obj().put("FT", Name{"Btn"});
+    box.obj().put("T", QStringLiteral("agreed"));
+    box.obj().put("AP", NewDict()).put("N", NewDict()).put("Yes", redSquare(*document));
+    box.obj().put("AS", QByteArray("Yes"));
+    EXPECT_NO_THROW(pixels(document->page(1)));
+}
+
 // A program that copies pages may leave their fields with the name of the page that they came from.
 TEST(Field, newTextIsDrawnWhereTheFieldStands)
 {

@@ -7,12 +7,16 @@ namespace rudu::inner {
 
 namespace {
 
-// Some files name a field as the one above it. MuPDF refuses to show its page.
-std::forward_list<LentEntry> withoutLoops(const Page& page)
+// MuPDF refuses a page where a field names itself as the one above it, as in some files, or where the state of a box is
+// no name. A name that is an object of its own it does not find.
+std::forward_list<LentEntry> withoutWhatIsRefused(const Page& page)
 {
     std::forward_list<LentEntry> lent;
     for (const Annot& annot : page.annots()) {
         Obj node = annot.obj();
+        if (const Obj state = node.find("AS"); state && (!state.asName() || state.number() > 0))
+            lent.emplace_front(
+                node, "AS", state.asName() ? makeObject(*node.document(), Name{*state.asName()}).get() : nullptr);
         for (int level = 0; level < 100 && node.isDict(); ++level) {
             const Obj above = node.find("Parent");
             if (above == node)
@@ -26,7 +30,7 @@ std::forward_list<LentEntry> withoutLoops(const Page& page)
 } // namespace
 
 LoadedPage::LoadedPage(const Page& page, bool isForDocument)
-    : _loops(withoutLoops(page)), _page(load(page, isForDocument))
+    : _mended(withoutWhatIsRefused(page)), _page(load(page, isForDocument))
 {
 }
 

@@ -26,7 +26,7 @@ private:
 
     static Hold load(const Page& page, bool isForDocument);
 
-    const std::forward_list<LentEntry> _loops;
+    const std::forward_list<LentEntry> _mended;
     const Hold _page;
 };
 
