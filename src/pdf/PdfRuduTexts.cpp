@@ -39,6 +39,37 @@ std::optional<rudu::DefaultAppearance> drawnStyleOf(const rudu::Annot& freeText)
     return style;
 }
 
+struct Frame {
+    std::optional<rudu::Color> fill;
+    std::optional<rudu::Color> stroke;
+};
+
+// What other programs have drawn behind the words, whatever their entries say. Our own drawings have no words, but
+// their outlines; and a callout has an arrow, too.
+std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
+{
+    if (!freeText.appearance().find("Resources").find("Font") || !freeText.leader().empty())
+        return std::nullopt;
+    const rudu::ElementReader drawing(freeText.appearance());
+    const Rectangle2D box = freeText.appearance().find("BBox").asRectangle().value_or(Rectangle2D());
+    const auto isLine = [&](const rudu::Element& element) { // under the words
+        const Path2D drawn(element.path.clone(element.state.transform));
+        return drawn.computeBounds().shortestSide() < box.shortestSide() / 4;
+    };
+    Frame frame;
+    for (const rudu::Element& element : drawing.elements()) {
+        if (element.type == rudu::Element::Type::Text)
+            return frame;
+        if (element.path.figures.empty())
+            continue;
+        if (element.isFilled && !frame.fill && !isLine(element))
+            frame.fill = element.state.fillColor;
+        if (element.isStroked && !frame.stroke)
+            frame.stroke = element.state.strokeColor;
+    }
+    return std::nullopt;
+}
+
 // Between the bounds and the box of the text: left, top, right, bottom.
 using Margins = std::array<double, 4>;
 
@@ -115,11 +146,14 @@ std::shared_ptr<AnnotationValues> PdfRuduFreeText::readValues() const
     values->foreground = RuduExtensions::toPortable(style.fill, values->opacity);
     if (values->foreground.isTransparent())
         values->foreground = ColorPalette::black;
-    if (const auto color = ruduAnnotation().color())
+    const auto frame = drawnFrameOf(ruduAnnotation());
+    if (const auto color = frame ? frame->fill : ruduAnnotation().color())
         values->background = RuduExtensions::toPortable(*color, values->opacity);
-    values->border = RuduExtensions::toPortable(style.stroke, values->opacity);
+    values->border =
+        RuduExtensions::toPortable(frame ? frame->stroke.value_or(style.stroke) : style.stroke, values->opacity);
     values->leaderWidth = static_cast<float>(ruduAnnotation().borderWidth());
-    if (ruduObject().find("BS") || ruduObject().find("Border")) // else there would be a border by default
+    const bool hasBorder = ruduObject().find("BS") || ruduObject().find("Border"); // else there would be one by default
+    if (hasBorder && (!frame || frame->stroke))
         values->borderWidth = values->leaderWidth;
     values->margins = marginsOf(ruduAnnotation());
     values->leader = ruduAnnotation().leader();
@@ -210,8 +244,21 @@ bool PdfRuduFreeText::isOnlyDrawn()
 
 void PdfRuduFreeText::leaveDrawing()
 {
-    if (drawnStyleOf(ruduAnnotation()))
-        RuduExtensions::setTextStyle(ruduAnnotation(), style());
+    rudu::Annot annotation = ruduAnnotation();
+    const auto frame = drawnFrameOf(annotation);
+    const std::optional<TextStyle> text = drawnStyleOf(annotation) ? std::optional(style()) : std::nullopt;
+    if (frame) {
+        annotation.setColor(frame->fill);
+        if (frame->stroke) {
+            rudu::DefaultAppearance entry = entryStyleOf(annotation);
+            entry.stroke = *frame->stroke;
+            annotation.setDefaultAppearance(entry);
+        } else {
+            annotation.setBorderWidth(0);
+        }
+    }
+    if (text)
+        RuduExtensions::setTextStyle(annotation, *text);
 }
 
 // Of the box on the page, for the reader.

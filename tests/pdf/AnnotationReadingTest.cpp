@@ -306,7 +306,7 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
         entries.put("C", std::vector<double>{1, 1, 0});
         entries.put("Rotate", 90);
         entries.put("Contents", QStringLiteral("Hello"));
-        draw(entries, "BT /F 9 Tf 0 0 1 rg (Hello) Tj ET", {0, 0, 30, 200}, {});
+        draw(entries, "1 1 0 rg 0 0 30 200 re f BT /F 9 Tf 0 0 1 rg (Hello) Tj ET", {0, 0, 30, 200}, {});
         addFont(entries);
     });
     EXPECT_EQ(text->foreground(), ColorPalette::blue);
@@ -320,6 +320,27 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
     // Five letters from the lower left corner upwards, as on a page that is turned by a quarter.
     EXPECT_EQ(
         Path2D(painted[1].path.clone(painted[1].state.transform)).computeBounds(), Rectangle2D(100, 100, 120, 150));
+}
+
+TEST_F(AnnotationReadingTest, textsOfOthersKeepTheFrameThatOnlyTheirDrawingTells)
+{
+    const auto text = addForeignAs<IPdfFreeText>(AnnotType::FreeText, {100, 100, 300, 130}, [](rudu::Obj& entries) {
+        entries.put("DA", QByteArray("/Helv 9 Tf 0 0 1 rg"));
+        entries.put("C", std::vector<double>{0, 0, 0}); // of the words, for some programs
+        entries.put("BS", rudu::NewDict()).put("W", 2);
+        entries.put("Contents", QStringLiteral("Hello"));
+        const char* const line = "0 0 1 rg 0 8 20 1 re f "; // under the words
+        draw(entries, line + QByteArray("1 1 0 rg 1 0 0 RG 2 w 1 1 198 28 re B BT /F 9 Tf 0 0 1 rg (Hello) Tj ET"),
+            {0, 0, 200, 30}, {});
+        addFont(entries);
+    });
+    for (const double width : {1.5, 1 / 1.2}) { // the first stretching replaces the drawing
+        _document->transformElements({text}, Matrix2D::createScale(width, 1, {100, 100}));
+        const rudu::Element frame = rudu::ElementReader(drawingOf(text)).elements().at(0);
+        EXPECT_EQ(frame.state.fillColor, (rudu::Color{1, 1, 0}));
+        EXPECT_EQ(frame.state.strokeColor, (rudu::Color{1, 0, 0}));
+        EXPECT_EQ(text->foreground(), ColorPalette::blue);
+    }
 }
 
 TEST_F(AnnotationReadingTest, aCalloutOfOthersGoesOnPointingAtItsPlace)
