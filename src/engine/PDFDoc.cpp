@@ -8,6 +8,7 @@
 #include <engine/inner/WithoutRemoved.h>
 #include <framework/ReplaceFile.h>
 
+#include <algorithm>
 #include <functional>
 #include <QBuffer>
 #include <QFile>
@@ -24,11 +25,28 @@ namespace {
 
 using DocumentHold = std::unique_ptr<pdf_document, inner::Drop<pdf_drop_document>>;
 
+// MuPDF repairs a list of objects that it cannot read, but believes one that leaves out the pages: where an update
+// names itself as the one before, or all numbers are one too high. Without a key, nothing is known of a protected file.
+void findLostPages(pdf_document* pdf)
+{
+    call([&](fz_context* context) {
+        pdf_obj* const trailer = pdf_trailer(context, pdf);
+        if (pdf_dict_get(context, trailer, PDF_NAME(Encrypt))
+            || pdf_is_dict(context, pdf_dict_getp(context, trailer, "Root/Pages")) || pdf_was_repaired(context, pdf))
+            return;
+        pdf_repair_xref(context, pdf);
+        std::fill_n(pdf->xref_index, pdf->max_xref_len, 0); // there is one section now
+        pdf_repair_obj_stms(context, pdf);
+        pdf_repair_trailer(context, pdf);
+    });
+}
+
 DocumentHold openPdf(const std::shared_ptr<inner::Source>& source)
 {
     const inner::StreamHold stream = inner::Source::openStream(source);
     DocumentHold pdf(call([&](fz_context* context) { return pdf_open_document_with_stream(context, stream.get()); }));
     inner::findHiddenObjects(pdf.get());
+    findLostPages(pdf.get());
     return pdf;
 }
 

@@ -678,6 +678,22 @@ TEST(PDFDoc, damageThatIsFoundLateLosesNoEdits)
     }
 }
 
+TEST(PDFDoc, findsThePagesThatTheListOfObjectsLeavesOut)
+{
+    const QByteArray file = newDocument(3)->saveToBuffer();
+    const QByteArray update = "xref\n0 0\ntrailer\n<</Size 9/Root 1 0 R/Prev %1>>\nstartxref\n%1\n%%EOF\n";
+    QByteArray onItself = file + update;
+    onItself.replace("%1", QByteArray::number(file.size()));
+    QByteArray oneTooHigh = file;
+    oneTooHigh.replace("xref\n0 ", "xref\n1 ");
+    for (const QByteArray& odd : {onItself, oneTooHigh}) {
+        const auto document = PDFDoc::open(odd);
+        EXPECT_EQ(order(*document), (std::vector{1, 2, 3}));
+        addNote(*document, 1, "new");
+        EXPECT_EQ(notes(PDFDoc::open(document->saveToBuffer())->page(1)), (std::vector<QString>{"new"}));
+    }
+}
+
 // An empty one would take the place of the user's file.
 TEST(PDFDoc, noFileIsWrittenWithoutACatalog)
 {
