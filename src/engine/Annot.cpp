@@ -11,7 +11,7 @@
 
 namespace rudu {
 
-using inner::dictAt;
+using inner::ownDictAt;
 
 namespace {
 
@@ -300,7 +300,7 @@ double Annot::borderWidth() const
 void Annot::setBorderWidth(double width)
 {
     const inner::EditLock lock(*_dictionary.document());
-    Obj style = dictAt(_dictionary, "BS");
+    Obj style = ownDictAt(_dictionary, "BS");
     style.put("W", width);
     if (!style.find("S"))
         style.put("S", Name{"S"});
@@ -323,7 +323,7 @@ double Annot::borderEffectIntensity() const
 void Annot::setBorderEffectIntensity(double intensity)
 {
     const inner::EditLock lock(*_dictionary.document());
-    dictAt(_dictionary, "BE").put("I", intensity);
+    ownDictAt(_dictionary, "BE").put("I", intensity);
 }
 
 bool Annot::isCloudy() const
@@ -334,7 +334,7 @@ bool Annot::isCloudy() const
 void Annot::setCloudy(bool isCloudy)
 {
     const inner::EditLock lock(*_dictionary.document());
-    dictAt(_dictionary, "BE").put("S", Name{isCloudy ? "C" : "S"});
+    ownDictAt(_dictionary, "BE").put("S", Name{isCloudy ? "C" : "S"});
 }
 
 std::vector<TextQuad2D> Annot::quads() const

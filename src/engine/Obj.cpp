@@ -160,6 +160,18 @@ Obj inner::dictAt(Obj dictionary, const char* key)
     return found.isDict() ? found : dictionary.put(key, NewDict());
 }
 
+Obj inner::ownDictAt(Obj dictionary, const char* key)
+{
+    const Obj found = dictionary.find(key);
+    if (found.isDict() && found.number() == 0)
+        return found;
+    Obj own = dictionary.put(key, NewDict());
+    for (const char* entry : {"W", "S", "D", "I"}) // of borders and their effects; else it might hold what holds it
+        if (const Obj value = found.find(entry))
+            own.put(entry, value);
+    return own;
+}
+
 inner::ObjHold inner::makeObject(const PDFDoc& document, const Value& value)
 {
     return std::visit(Maker{document, Access::pdf(document)}, value.content());

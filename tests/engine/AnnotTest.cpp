@@ -107,6 +107,29 @@ TEST(Annot, readsOddEntriesWithinTheirBounds)
     EXPECT_FALSE(annot.isValid());
 }
 
+// Copied pages, and files that were made small, have one border for many annotations.
+TEST(Annot, editsOnlyItsOwnBorder)
+{
+    const auto document = newDocument();
+    const Obj border = document->createObject(NewDict());
+    std::vector<Annot> annots;
+    for (int i = 0; i < 2; ++i) {
+        annots.push_back(document->createAnnot(AnnotType::Square, {10, 10, 20, 20}));
+        annots.back().obj().put("BS", border);
+        annots.back().obj().put("BE", border);
+    }
+    annots[0].setBorderWidth(5);
+    annots[0].setCloudy(true);
+    EXPECT_EQ(annots[0].borderWidth(), 5);
+    EXPECT_TRUE(annots[0].isCloudy());
+    EXPECT_EQ(annots[1].borderWidth(), 1);
+    EXPECT_FALSE(annots[1].isCloudy());
+
+    annots[0].obj().put("BS", annots[0].obj()); // a trap: the border is the annotation itself
+    annots[0].setBorderWidth(7);
+    EXPECT_FALSE(annots[0].obj().find("BS").find("BS"));
+}
+
 // A page that somebody has written on for days makes a large file. A trap is a small one.
 TEST(Annot, aLimitOnReadingLeavesWhatTheFileHoldsOnce)
 {

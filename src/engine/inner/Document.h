@@ -98,6 +98,8 @@ int indexIn(const Obj& list, const Obj& entry);
 
 // The dictionary under this key, made when it is missing.
 Obj dictAt(Obj dictionary, const char* key);
+// The same for what is about to change: a dictionary with a number may belong to others, too, so it is copied.
+Obj ownDictAt(Obj dictionary, const char* key);
 
 // A damaged list of annotations may also name pages, their content or fonts, which do not go when annotations go.
 bool isAnnotation(fz_context* context, pdf_obj* object);

@@ -179,7 +179,7 @@ void setText(Annot& annot, const Part& part, const QString& text)
 {
     if (textOf(annot, part) == text)
         return;
-    Obj home = part.innerKey ? dictAt(annot.obj(), part.key) : annot.obj();
+    Obj home = part.innerKey ? ownDictAt(annot.obj(), part.key) : annot.obj();
     home.put(part.innerKey ? part.innerKey : part.key, toValue(text, part.form));
 }
 
