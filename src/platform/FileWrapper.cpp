@@ -288,7 +288,7 @@ void copyContent(const QString& from, const QString& to)
 {
     QFile source(from);
     source.open(openDescriptor(from, O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-    QFile target(to);
+    WholeWrites<QFile> target(to);
     target.open(openDescriptor(to, O_WRONLY | O_TRUNC), QIODevice::WriteOnly | QIODevice::Unbuffered,
         QFileDevice::AutoCloseHandle);
     // Some disks only note that both files have the same content. What the system does not copy is left to the loop.
