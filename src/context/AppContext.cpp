@@ -4,9 +4,35 @@
 #include <framework/Steps.h>
 #include <services/FileLoggingService.h>
 
+#include <QFileInfo>
+#include <sys/file.h>
+
 using namespace std::chrono_literals;
 
 namespace {
+
+// Some shares know no locks.
+bool canLock(const QFile& file)
+{
+    return ::flock(file.handle(), LOCK_EX | LOCK_NB) == 0 || (errno != ENOLCK && errno != ENOSYS && errno != ENOTSUP);
+}
+
+// Removes a lock that nobody holds any more. Where nobody can hold one, its process must have gone, from this computer.
+bool removeLeftLock(QLockFile& lock)
+{
+    if (lock.removeStaleLockFile())
+        return true;
+    QFile file(lock.fileName());
+    qint64 process = 0;
+    QString device;
+    QString program;
+    if (!file.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) || canLock(file)
+        || !lock.getLockInfo(&process, &device, &program) || device != QSysInfo::machineHostName()
+        || !file.readAll().contains(QSysInfo::machineUniqueId())) // many computers have the same name
+        return false;
+    const QFileInfo running(QStringLiteral("/proc/%1/exe").arg(process));
+    return !running.symLinkTarget().contains(program) && file.remove();
+}
 
 // Waits for a program that is ending: its window has gone, but it still stores what its user did.
 Task<std::unique_ptr<QLockFile>> lockData(QString folder)
@@ -23,7 +49,7 @@ Task<std::unique_ptr<QLockFile>> lockData(QString folder)
                     .arg(folder));
         // What a crash left behind before the device got another name looks like the lock of a neighbour's program. It
         // can be removed only when nobody holds it.
-        if (attempt == childrensStart && lock->removeStaleLockFile())
+        if (attempt == childrensStart && removeLeftLock(*lock))
             continue;
         if (attempt == longestEnd)
             throw InvalidOperationError(
