@@ -38,7 +38,7 @@ SessionEvents::SessionEvents(Handlers handlers, QDBusConnection systemBus)
 {
     watchSignals();
     if (qGuiApp)
-        connect(qGuiApp, &QGuiApplication::commitDataRequest, this, [this] { _handlers.end(); });
+        qGuiApp->installEventFilter(this);
     if (!_bus.isConnected())
         return;
     _bus.connect(service, path, manager, QStringLiteral("PrepareForSleep"), this, SLOT(onPrepareForSleep(bool)));
@@ -67,6 +67,16 @@ void SessionEvents::watchSignals()
     });
     for (const int signal : endingSignals)
         std::signal(signal, noteSignal);
+}
+
+// A session that ends tells X11 programs to quit. Before, it lets them store their work, and may go on after that; here
+// everything is stored at any time.
+bool SessionEvents::eventFilter(QObject* receiver, QEvent* event)
+{
+    const bool isEnding = receiver == qGuiApp && event->type() == QEvent::Quit;
+    if (isEnding) // in order, not in the middle of a word
+        _handlers.end();
+    return isEnding;
 }
 
 void SessionEvents::onPrepareForSleep(bool isFallingAsleep)

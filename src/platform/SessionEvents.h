@@ -22,6 +22,8 @@ public:
     explicit SessionEvents(Handlers handlers, QDBusConnection systemBus = QDBusConnection::systemBus());
     ~SessionEvents() override;
 
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
 private:
     Q_SLOT void onPrepareForSleep(bool isFallingAsleep);
     void watchSignals();
