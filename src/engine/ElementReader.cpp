@@ -392,6 +392,7 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
     handlePaths(*processor);
     handleText(*processor);
     handleObjects(*processor);
+    inner::readLayers(inner::Access::pdf(document));
     try {
         inner::read(document, [&](fz_context* context, pdf_document* pdf) {
             pdf_process_contents(

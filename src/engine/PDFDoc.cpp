@@ -391,6 +391,8 @@ void PDFDoc::saveAs(const QString& path, Unused unused)
             _state->source->detachFrom(QFile(path));
     });
     const inner::ReadLock lock(*this);
+    if (_state->source)
+        _state->source->setPath({}); // what it led to may have gone
     _state->savedRevision = revision;
 }
 
@@ -407,6 +409,8 @@ bool PDFDoc::saveChanges(const QString& path)
     if (!_state->changes)
         _state->changes = std::make_unique<inner::ChangeLog>(*this);
     _state->changes->save(path);
+    const inner::ReadLock lock(*this);
+    _state->source->setPath(path);
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include <engine/ElementWriter.h>
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
+#include <engine/PDFDraw.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
 #include <QCryptographicHash>
@@ -117,6 +118,49 @@ void writeLargeFile(const QString& path, const QString& password)
     addNote(*made, 1, "first");
     const QByteArray content = made->saveToBuffer();
     replaceFile(path, password.isEmpty() ? content : qpdf::encrypted(content, password, password));
+}
+
+// On a disk that goes away: what is open there stays dead, also when the disk is back.
+class LostFile : public QFile {
+public:
+    using QFile::QFile;
+    bool isLost = false;
+
+protected:
+    qint64 readData(char* data, qint64 size) override { return isLost ? -1 : QFile::readData(data, size); }
+};
+
+TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
+{
+    for (const bool isEditedBefore : {false, true}) {
+        const QTemporaryDir folder;
+        const QString path = folder.filePath("copy.pdf");
+        writeLargeFile(path, {});
+        const auto made = PDFDoc::open(path);
+        made->page(3).obj().put("Contents", made->catalog().find("Noise"));
+        made->saveAs(path);
+        const auto file = std::make_shared<LostFile>(path);
+        ASSERT_TRUE(file->open(QIODevice::ReadOnly | QIODevice::Unbuffered));
+        const auto document = PDFDoc::open(file);
+        if (isEditedBefore) {
+            addNote(*document, 1, "second");
+            document->saveChanges(path);
+        }
+
+        file->isLost = true;
+        QFile::rename(path, path + ".away");
+        EXPECT_THROW(PDFDraw().toPng(document->page(3), 30, 10), StorageError); // no half page
+        EXPECT_THROW(document->saveToBuffer(), StorageError);
+        replaceFile(path, newDocument(1)->saveToBuffer()); // somebody else's
+        EXPECT_THROW(document->saveToBuffer(), StorageError);
+        QFile::remove(path);
+        QFile::copy(path + ".away", path);
+        addNote(*document, 1, "last");
+        document->saveChanges(path);
+        const auto again = PDFDoc::open(path);
+        EXPECT_EQ(notes(again->page(1)).size(), isEditedBefore ? 3u : 2u);
+        EXPECT_EQ(again->catalog().find("Noise").streamData().size(), 200000);
+    }
 }
 
 TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)

@@ -99,10 +99,14 @@ void ChangeLog::begin(const QString& path)
     _revision = 0;
     _chain = 0;
     takeOverSections();
+    const auto isOpenedFile = [&] {
+        const ReadLock lock(_document);
+        return isSameFile(source.handle(), path) && QFileInfo(path).size() == source.size();
+    };
 
     // The mark of an empty section tells where the opened bytes end, even if the first real one is torn.
     const QByteArray start = markOf({});
-    if (isSameFile(source.handle(), path) && QFileInfo(path).size() == source.size()) {
+    if (isOpenedFile()) {
         openFile(path);
         _end = source.size();
         write(start);

@@ -191,8 +191,10 @@ void inner::Store::empty()
 
 void inner::throwCaught(fz_context* context, const std::source_location& place)
 {
-    throw EngineError(
-        codeOf(fz_caught(context)), QStringLiteral("mupdf"), QString::fromUtf8(fz_caught_message(context)), place);
+    const auto message = QString::fromUtf8(fz_caught_message(context));
+    if (fz_caught(context) == FZ_ERROR_TRYLATER) // the document is not damaged
+        throw StorageError(message);
+    throw EngineError(codeOf(fz_caught(context)), QStringLiteral("mupdf"), message, place);
 }
 
 } // namespace rudu

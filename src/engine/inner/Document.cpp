@@ -35,17 +35,21 @@ public:
         return call([&](fz_context* context) { return pdf_was_repaired(context, _state.pdf) != 0; });
     }
 
-    void run()
+    // Fails while the disk is away. Then nothing has happened yet.
+    void read()
     {
-        std::vector<int> unreadable;
         for (int number = 1; number < _count; ++number)
             if (!damageOf(number).isEmpty())
-                unreadable.push_back(number);
+                _unreadable.push_back(number);
+    }
+
+    void run()
+    {
         _state.wasRepaired = isRepaired();
         _state.pdf->repair_attempted = 1; // from now on MuPDF leaves the document as it is
 
         // One lost object is no reason to refuse to save all others.
-        for (const int number : unreadable)
+        for (const int number : _unreadable)
             if (const QString damage = damageOf(number);
                 damage.endsWith(QStringLiteral("was not found in its object stream"))) {
                 // There it is null, for everybody.
@@ -187,6 +191,7 @@ private:
 
     State& _state;
     int _count;
+    std::vector<int> _unreadable;
     std::vector<bool> _isFound; // whether a reference to this number names its generation
     std::unordered_map<int, int> _expectedGenerations; // by the other references
     std::unordered_set<int> _annotationLists;
@@ -225,6 +230,16 @@ int encryptionNumber(pdf_document* pdf)
     return call([&](fz_context* context) {
         return pdf_to_num(context, pdf_dict_gets(context, pdf_trailer(context, pdf), "Encrypt"));
     });
+}
+
+void readLayers(pdf_document* pdf)
+{
+    try {
+        call([&](fz_context* context) { pdf_read_ocg(context, pdf); });
+    } catch (const StorageError&) {
+        pdf->ocg = nullptr;
+        throw;
+    }
 }
 
 void mendFilters(pdf_document* pdf, pdf_obj* stream)
@@ -270,9 +285,13 @@ EditLock::EditLock(const PDFDoc& document) : _lock(document)
     State& state = Access::state(document);
     if (state.isSettled || state.isLocked)
         return;
-    state.isSettled = true;
     Mending mending(state);
     const bool wasRepaired = mending.isRepaired();
+    mending.read();
+    // MuPDF repairs a document once. When the disk failed in the middle of that, most of it is missing for good.
+    if (mending.isRepaired() && state.source && state.source->hasFailed())
+        throw StorageError(QStringLiteral("The document could not be read completely. Close it and open it again."));
+    state.isSettled = true;
     mending.run();
     _hasRepaired = state.wasRepaired && !wasRepaired;
     // The repaired document may have another tree, but the reader sees these pages.

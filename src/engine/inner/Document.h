@@ -154,6 +154,10 @@ private:
 // The number of the description of the encryption, which never changes. 0 when it stands in the trailer.
 int encryptionNumber(pdf_document* pdf);
 
+// Called before the content of a page or form is read: parts of it may belong to layers. MuPDF would read those in the
+// middle of it, and when the disk fails then, go on with what it has freed.
+void readLayers(pdf_document* pdf);
+
 // MuPDF spoils some streams when it saves them. Called with the stream's reference, before it is saved.
 void mendFilters(pdf_document* pdf, pdf_obj* stream);
 

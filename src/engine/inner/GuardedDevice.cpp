@@ -1,5 +1,7 @@
 #include <engine/inner/GuardedDevice.h>
 
+#include <engine/inner/Source.h>
+
 namespace rudu::inner {
 
 namespace {
@@ -153,6 +155,8 @@ std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
 {
     const DeviceHold device = guard(target, cancel);
+    int& missing = cancel.cookie()->incomplete;
+    missing = 0;
     try {
         call([&](fz_context* context) { run(context, device.get()); });
     } catch (const EngineError&) {
@@ -160,6 +164,8 @@ std::optional<Effort> runGuarded(
     }
     if (cancel.isSet())
         return std::nullopt;
+    if (missing > 0) // what the disk did not give just now; nobody may keep the rest for the whole
+        throw StorageError(QString::fromUtf8(Source::awayText));
     const GuardedDevice& guard = guardOf(device.get());
     return Effort{maxCalls - guard.callsLeft, guard.pictureBytes};
 }

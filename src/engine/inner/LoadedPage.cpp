@@ -45,6 +45,7 @@ LoadedPage::Hold LoadedPage::load(const Page& page, bool isForDocument)
             throw InvalidOperationError(QStringLiteral("The page has no place in its document: insert it first."));
         return Hold(call([&](fz_context* context) { return &pdf_load_page(context, pdf, number - 1)->super; }));
     };
+    readLayers(pdf);
     try {
         return loadFromTree();
     } catch (const EngineError&) {

@@ -8,6 +8,8 @@ namespace rudu::inner {
 
 namespace {
 
+constexpr qint64 endSize = 4096;
+
 // The place of one reader in the source.
 struct Reader {
     std::shared_ptr<Source> source;
@@ -23,8 +25,8 @@ int readOn(fz_context* context, fz_stream* stream, size_t)
     auto* const reader = static_cast<Reader*>(stream->state);
     const qint64 count = reader->source->read(
         reader->offset, reinterpret_cast<char*>(reader->begin()), qint64(reader->buffer.size()) - 1);
-    if (count < 0)
-        fz_throw(context, FZ_ERROR_GENERIC, "the file cannot be read any more");
+    if (count < 0) // of any other error MuPDF makes the end of the file, and repairs the document to what is left
+        fz_throw(context, FZ_ERROR_TRYLATER, Source::awayText);
     if (count == 0)
         return EOF;
     reader->offset += count;
@@ -71,13 +73,42 @@ StreamHold Source::openStream(std::shared_ptr<Source> source)
     return stream;
 }
 
+Source::Source(std::shared_ptr<QIODevice> device) : _device(std::move(device)), _size(_device->size())
+{
+    const auto* const file = qobject_cast<const QFile*>(_device.get());
+    if (!file || !_device->seek(std::max<qint64>(0, _size - endSize)))
+        return;
+    _path = file->fileName();
+    _end = _device->read(endSize);
+}
+
 qint64 Source::read(qint64 offset, char* target, qint64 count)
 {
     if (offset >= _size)
         return 0;
-    if (_device->pos() != offset && !_device->seek(offset))
-        return -1;
-    return _device->read(target, qMin(count, _size - offset));
+    const auto readOnce = [&] {
+        const bool isThere = _device->pos() == offset || _device->seek(offset);
+        return isThere ? _device->read(target, qMin(count, _size - offset)) : -1;
+    };
+    qint64 done = readOnce();
+    if (done < 0 && findAgain())
+        done = readOnce();
+    _hasFailed |= done < 0;
+    return done;
+}
+
+// What was open on a disk that goes away stays dead, also when the disk is back. A PDF ends with the places of its
+// objects: by that it is known again.
+bool Source::findAgain()
+{
+    if (_path.isEmpty() || _end.isEmpty())
+        return false;
+    auto file = std::make_shared<QFile>(_path);
+    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered) || !file->seek(_size - _end.size())
+        || file->read(_end.size()) != _end)
+        return false;
+    _device = std::move(file);
+    return true;
 }
 
 void Source::copyTo(QIODevice& target, qint64 size)
@@ -86,7 +117,7 @@ void Source::copyTo(QIODevice& target, qint64 size)
     for (qint64 offset = 0; offset < size;) {
         const qint64 count = read(offset, block.data(), qMin(block.size(), size - offset));
         if (count <= 0)
-            throw StorageError(QStringLiteral("The document cannot be read any more. Save it under another name."));
+            throw StorageError(QString::fromUtf8(awayText));
         if (target.write(block.constData(), count) != count)
             throw StorageError(QStringLiteral("Cannot write the document: %1").arg(target.errorString()));
         offset += count;

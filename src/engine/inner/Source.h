@@ -11,7 +11,10 @@ namespace rudu::inner {
 // The bytes that a document was opened from. They stay as they are for as long as the document is open.
 class Source {
 public:
-    explicit Source(std::shared_ptr<QIODevice> device) : _device(std::move(device)), _size(_device->size()) { }
+    static constexpr char awayText[] =
+        "Quillmark cannot read its copy of the document. Is the disk with your home folder still there?";
+
+    explicit Source(std::shared_ptr<QIODevice> device);
 
     // A reader of its own: several may stand at different places, as long as one thread reads at a time.
     static StreamHold openStream(std::shared_ptr<Source> source);
@@ -20,13 +23,20 @@ public:
     qint64 read(qint64 offset, char* target, qint64 count);
     void copyTo(QIODevice& target) { copyTo(target, _size); }
     void copyTo(QIODevice& target, qint64 size); // the first so many bytes
+    bool hasFailed() const { return _hasFailed; } // at any time
     int handle() const; // of the file; -1 when there is none
     // Keeps the bytes in memory, because the device is about to be overwritten.
     void detachFrom(const QIODevice& device);
+    void setPath(const QString& path) { _path = path; } // of a file that begins with these bytes; or none
 
 private:
+    bool findAgain();
+
     std::shared_ptr<QIODevice> _device;
     qint64 _size;
+    QString _path;
+    QByteArray _end;
+    bool _hasFailed = false;
 };
 
 } // namespace rudu::inner
