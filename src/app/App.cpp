@@ -3,6 +3,7 @@
 #include <framework/Delay.h>
 #include <framework/Hold.h>
 #include <framework/KnownValue.h>
+#include <framework/ObservableWaits.h>
 #include <platform/FileWrapper.h>
 #include <QFileInfo>
 
@@ -183,6 +184,25 @@ Task<> App::onResuming()
         co_return;
     co_await workspace().activate();
     _bootstrapper.context().analytics().trackEvent(AnalyticsCategory::App, QStringLiteral("Resuming"));
+}
+
+// Whoever is typing, or is being asked something, goes on after it. So nothing ends, but the last words are stored now.
+Task<> App::onFallingAsleep()
+{
+    if (!isRunning())
+        co_return;
+    const auto keep = [](std::shared_ptr<ContextDoc> document) -> Task<> {
+        co_await withLoggedFailure(document->openEditors.store()); // the other edits are kept all the same
+        const auto edits = co_await document->lockEdits(); // after those that still run
+        co_await document->saveScratch();
+    };
+    const auto documents = _bootstrapper.context().documents().tabbedDocs().items();
+    std::vector<Task<>> savings;
+    for (const auto& document : documents)
+        savings.push_back(withLoggedFailure(keep(document)));
+    co_await all(std::move(savings));
+    for (const auto& document : documents) // the disk of the user's file may be gone after the sleep
+        co_await whileIs(document->savingState, LoadingState::Loading);
 }
 
 void App::onOrientationChanged(Qt::ScreenOrientation orientation)

@@ -31,10 +31,10 @@ public:
     // Done when the workspace is there; a `CanceledError` when the user closes the window before.
     Task<> launched() const { return _launched.task(); }
 
-    // The program may end after this, or sleep and go on. False: the user would rather go on than lose what cannot be
-    // stored.
+    // The program may end after this, or go on. False: the user would rather go on than lose what cannot be stored.
     Task<bool> onSuspending();
     Task<> onResuming();
+    Task<> onFallingAsleep(); // the computer, which may not wake up again
     void onOrientationChanged(Qt::ScreenOrientation orientation); // somebody turns their tablet
 
 private:

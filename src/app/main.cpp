@@ -150,9 +150,8 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
         instance->serve(serveOthers);
     QObject::connect(window.window().screen(), &QScreen::primaryOrientationChanged, &window.window(),
         [&](Qt::ScreenOrientation orientation) { app.onOrientationChanged(orientation); });
-    const auto sleep = [&]() -> Task<> { co_await app.onSuspending(); };
-    session.emplace(
-        SessionEvents::Handlers{.end = endProgram, .sleep = sleep, .wake = [&] { return app.onResuming(); }});
+    session.emplace(SessionEvents::Handlers{
+        .end = endProgram, .sleep = [&] { return app.onFallingAsleep(); }, .wake = [&] { return app.onResuming(); }});
     if (!picturePath.isEmpty()) {
         co_await openings.front();
         co_await takePicture(window.window(), picturePath);

@@ -91,10 +91,8 @@ void SessionEvents::onPrepareForSleep(bool isFallingAsleep)
 
 Task<> SessionEvents::fallAsleep()
 {
-    const QPointer self(this);
+    const auto delay = std::exchange(_delay, {}); // of this time: the next one has its own
     co_await withLoggedFailure(_handlers.sleep());
-    if (self)
-        _delay = {};
 }
 
 // Where nobody grants it, the program stores what it can in the time that there is.
