@@ -24,7 +24,8 @@ constexpr std::pair<char16_t, char16_t> alike[] = {{0x2018, u'\''}, {0x2019, u'\
 // What Unicode does not take apart. Strokes and a missing dot are accents here, so that who types none finds them, too.
 constexpr std::pair<char16_t, const char16_t*> parts[] = {{0xDF, u"ss\u0335"}, {0x1E9E, u"SS\u0335"},
     {0xD8, u"O\u0335"}, {0xF8, u"o\u0335"}, {0x110, u"D\u0335"}, {0x111, u"d\u0335"}, {0x131, u"i\u0335"},
-    {0x141, u"L\u0335"}, {0x142, u"l\u0335"}};
+    {0x141, u"L\u0335"}, {0x142, u"l\u0335"}, {0xC6, u"AE\u0335"}, {0xE6, u"ae\u0335"}, {0x152, u"OE\u0335"},
+    {0x153, u"oe\u0335"}};
 
 // What draws nothing but tells letters to part, as in Persian, or makes an Arabic word wider. Pages lack it where
 // people type it, and the other way around.

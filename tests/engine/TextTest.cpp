@@ -344,10 +344,11 @@ TEST(TextSearch, findsPageByPageWhatIsAskedFor)
         + line(77, 700, "\\302") + line(77, 700, "es resumes"));
     EXPECT_EQ(search(text, "resumes", false, true).size(), 2);
     EXPECT_EQ(search(text, QString::fromUtf8("résumé")).size(), 1);
-    text.append(line(50, 700, "Wa\\370cz, Hauptstra\\373e, Walcz, Masse"));
+    text.append(line(50, 700, "Wa\\370cz, Hauptstra\\373e, Walcz, Masse, c\\372ur"));
     EXPECT_EQ(search(text, "walcz").size(), 2);
     EXPECT_EQ(search(text, QString::fromUtf8("wałcz")).size(), 1);
     EXPECT_EQ(search(text, "HAUPTSTRASSE").size(), 1);
+    EXPECT_EQ(search(text, "coeur").size(), 1);
     EXPECT_EQ(search(text, QString::fromUtf8("maße")).size(), 0);
 
     text.append(line(50, 700, "pages 34-") + line(50, 688, "35 of it"));
