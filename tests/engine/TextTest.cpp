@@ -295,7 +295,7 @@ TEST(Text, formsWithinFormsEnd)
 TEST(TextSearch, findsArabicWordsWithoutTheirPointsAndWithPersianLetters)
 {
     Text text;
-    const Page page = text.append("/P 10 Tf [(ac) 500 (db)] TJ");
+    const Page page = text.append("/P 10 Tf [(ac) 500 (db)] TJ 0 20 Td [(bf) 285 (gb)] TJ");
     page.obj()
         .find("Resources")
         .find("Font")
@@ -303,10 +303,12 @@ TEST(TextSearch, findsArabicWordsWithoutTheirPointsAndWithPersianLetters)
         .put("ToUnicode",
             text.document->createStream(
                 "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <00> <ff> "
-                "endcodespacerange 4 beginbfchar <61> <06cc> <62> <06be> <63> <064e> <64> <0640> endbfchar endcmap"));
+                "endcodespacerange 6 beginbfchar <61> <06cc> <62> <06be> <63> <064e> <64> <0640> "
+                "<66> <200c> <67> <0633> endbfchar endcmap"));
     EXPECT_EQ(search(text, "هي").size(), 1);
     EXPECT_EQ(search(text, "هَي").size(), 1);
     EXPECT_EQ(search(text, "ه\u200Cي").size(), 1); // two letters that do not join, as in Persian
+    EXPECT_EQ(search(text, "هسه").size(), 1); // parted by a blank with a letter over it
 }
 
 TEST(TextSearch, findsPageByPageWhatIsAskedFor)

@@ -109,9 +109,10 @@ double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>
     return 4 * letters >= 3 * std::ssize(glyphs) && usual < cellGap ? usual : 0;
 }
 
+// Or what only tells letters to part, as in Persian: some programs print a blank for it, and the next letter over that.
 bool isPoint(const Glyph& glyph)
 {
-    return QChar::isMark(glyph.letter->code);
+    return QChar::isMark(glyph.letter->code) || QChar::category(glyph.letter->code) == QChar::Other_Format;
 }
 
 // Fonts draw the vowel points of a right-to-left script anywhere near their letter. They follow it in a text that is
