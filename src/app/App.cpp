@@ -186,12 +186,15 @@ Task<> App::onResuming()
     _bootstrapper.context().analytics().trackEvent(AnalyticsCategory::App, QStringLiteral("Resuming"));
 }
 
-// Whoever is typing, or is being asked something, goes on after it. So nothing ends, but the last words are stored now.
+// Whoever is typing, or is being asked something, goes on after it. So only a stroke ends, and the last words are
+// stored now.
 Task<> App::onFallingAsleep()
 {
     if (!isRunning())
         co_return;
     const auto keep = [](std::shared_ptr<ContextDoc> document) -> Task<> {
+        if (auto* const view = document->view())
+            co_await withLoggedFailure(view->finishOpenEditors()); // the fields of a form stay open
         co_await withLoggedFailure(document->openEditors.store()); // the other edits are kept all the same
         const auto edits = co_await document->lockEdits(); // after those that still run
         co_await document->saveScratch();

@@ -40,6 +40,26 @@ public:
     void show(WorkspaceViewModel&) override { ++shown; }
 };
 
+// Has the pen on the page, and a text open.
+class BusyReader : public IDocumentView, public IOpenEditor {
+public:
+    QStringList done;
+
+    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+    void showRegion(quint32, const Rectangle2D&) override { }
+    Task<> finishOpenEditors() override { return note("stroke ended"); }
+    Task<> storeOpenEditors() override { return completedTask(); }
+    Task<> commit() override { return note("text ended"); }
+    Task<> store() override { return note("text stored"); }
+
+private:
+    Task<> note(const char* what)
+    {
+        done << what;
+        return completedTask();
+    }
+};
+
 // The program as the desktop starts it, with dialogs that the test answers.
 class AppTest : public ProgramTest, public Bootstrapper {
 protected:
@@ -185,6 +205,27 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));
     qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
     EXPECT_EQ(await(third), std::nullopt);
+}
+
+TEST_F(AppTest, whoeverIsBusyWhenTheComputerFallsAsleepGoesOnAfterIt)
+{
+    await(app.onLaunched());
+    await(app.processVoiceCommands("CreateSinglePage", {"A4"}));
+    const auto reader = std::make_shared<BusyReader>();
+    tabs().at(0)->attachView(*reader);
+    tabs().at(0)->openEditors.keep(reader);
+    SheetDialogService dialogs([this] { return workspace(); });
+    const auto question = dialogs.confirm("Save Changes?", "", "Save", "Cancel", Enter::Accepts);
+    ASSERT_TRUE(waitUntil([&] { return workspace()->dialogVM() != nullptr; }));
+
+    await(app.onFallingAsleep());
+    EXPECT_EQ(reader->done, QStringList({"stroke ended", "text stored"}));
+    EXPECT_FALSE(question.isDone());
+
+    tabs().at(0)->openEditors.drop(*reader);
+    tabs().at(0)->detachView(*reader);
+    workspace()->commandCancelDialog.execute();
+    await(question);
 }
 
 TEST_F(AppTest, noticesAreReadOneAfterTheOtherWhereTheDesktopShowsNone)
