@@ -452,20 +452,23 @@ TEST(Field, newTextIsDrawnUprightOnATurnedPage)
     }
 }
 
-TEST(Field, theEndOfAWordThatIsTooLongForOneLineIsSeen)
+TEST(Field, allLettersOfAWordThatIsTooLongForOneLineAreSeen)
 {
-    for (const QString& letter : {QStringLiteral("H"), QStringLiteral("Ж")}) {
+    for (const auto& [letter, font] : {std::pair("a", "Helv"), {"a", "TimesNewRoman"}, {"Ж", "Helv"}}) {
         const auto document = newDocument();
         Annot widget = addWidget(*document);
         widget.obj().put("FT", Name{"Tx"});
         widget.obj().put("T", QStringLiteral("text"));
         widget.obj().put("Ff", 1 << 12); // several lines
-        const auto draw = [&](const QString& end) {
-            widget.field().setText(letter.repeated(20) + end);
+        widget.obj().put("DA", QByteArray("/") + font + " 12 Tf");
+        const QString text = QString(letter).repeated(35);
+        const auto draw = [&](int place, const QString& other) {
+            widget.field().setText(QString(text).replace(place, 1, other));
             widget.field().refreshAppearance();
             return pixels(document->page(1));
         };
-        EXPECT_NE(draw("A"), draw("B")) << letter.toStdString();
+        for (int i = 0; i < text.size(); ++i)
+            EXPECT_NE(draw(i, "A"), draw(i, "B")) << letter << ' ' << font << ' ' << i;
     }
 }
 

@@ -73,7 +73,9 @@ QString withBrokenWords(const Annot& widget, const QString& text)
     if (field.type() != FieldType::Text || !field.has(FieldFlag::Multiline))
         return text;
     const DefaultAppearance look = widget.defaultAppearance().value_or(DefaultAppearance());
-    const QString family = QString::fromLatin1(look.font);
+    // MuPDF draws in Helvetica all that does not go by exactly these names.
+    const bool isHelvetica = look.font != "Cour" && look.font != "TiRo";
+    const QString family = isHelvetica ? QStringLiteral("Helvetica") : QString::fromLatin1(look.font);
     const bool isSideways = widget.obj().find("MK").find("R").asInt().value_or(0) % 180 != 0;
     const double room = isSideways ? widget.bounds().height() : widget.bounds().width();
     const double width = (room - 4 * widget.borderWidth()) / (look.fontSize > 0 ? look.fontSize : usualFontSize);
