@@ -472,6 +472,26 @@ TEST(Field, allLettersOfAWordThatIsTooLongForOneLineAreSeen)
     }
 }
 
+// Some letters reach higher and lower than those of English.
+TEST(Field, textThatFillsItsFieldIsSeenWithAllMarks)
+{
+    for (const char* const text : {"ที่นี่", "Ể", "ស្ត្រី", "မြန်မာ"}) {
+        const auto document = newDocument();
+        Annot widget = addWidget(*document);
+        widget.setBounds({5, 40, 95, 60});
+        widget.setBorderWidth(1);
+        widget.obj().put("FT", Name{"Tx"});
+        widget.obj().put("T", QStringLiteral("text"));
+        widget.field().setText(QString::fromUtf8(text));
+        widget.field().refreshAppearance();
+        const std::vector<uchar> drawn = pixels(document->page(1));
+        for (const int edge : {40, 59}) {
+            const auto row = std::span(drawn).subspan(std::size_t(edge * size) * 4, std::size_t(size) * 4);
+            EXPECT_EQ(std::ranges::count(row, 0xFF), row.size()) << text << ' ' << edge;
+        }
+    }
+}
+
 // Some files name a field as its own parent, and others below it.
 TEST(Field, aFieldAboveItselfIsShownAndFilledIn)
 {

@@ -107,7 +107,11 @@ void drawOwnText(Annot annot, const QString& text)
     const double height = std::max(1.0, box.height() - 4 * border);
     const bool isMultiline =
         annot.type() == AnnotType::FreeText || (field.type() == FieldType::Text && field.has(FieldFlag::Multiline));
-    const double largest = std::min(height, width / std::max(0.01, widthOfLine(text, family)));
+    // Marks may stand high above the letters, and far below.
+    const Rectangle2D line = isMultiline ? Rectangle2D() : boundsOfLine(text, family);
+    const double above = std::max(1 - baselineLift, line.maxY());
+    const double below = std::max(baselineLift, -line.minY());
+    const double largest = std::min(height / (above + below), width / std::max(0.01, line.width()));
     const double fontSize = look.fontSize > 0 ? look.fontSize : isMultiline ? usualFontSize : largest;
 
     const auto write = [&](const QString& part, const Point2D& origin, CharacterAlignment alignment) {
@@ -120,7 +124,7 @@ void drawOwnText(Annot annot, const QString& text)
     };
     const CharacterAlignment alignment = field.alignment();
     const double left = 2 * border + width * shareBefore(alignment);
-    const double baseline = (box.height() - fontSize) / 2 + fontSize * baselineLift;
+    const double baseline = (box.height() + (below - above) * fontSize) / 2;
     if (isMultiline) {
         const QString lines = wrapped(text, family, width / fontSize).join('\n');
         write(lines, {left, box.height() - 2 * border - fontSize}, alignment);

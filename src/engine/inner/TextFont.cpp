@@ -107,4 +107,21 @@ double widthOfLine(const QString& line, const QString& family)
     return width;
 }
 
+Rectangle2D boundsOfLine(const QString& line, const QString& family)
+{
+    const FontHold font = fontOf(family);
+    Rectangle2D bounds;
+    double width = 0;
+    for (const DrawnLetter& letter : lettersOf(line, font.get())) {
+        width += letter.width;
+        // Of most fonts MuPDF gives each glyph the bounds of the largest one.
+        const std::unique_ptr<fz_path, Drop<fz_drop_path>> shape(call(
+            [&](fz_context* context) { return fz_outline_glyph(context, letter.font, letter.glyph, fz_identity); }));
+        const fz_rect ink = shape ? fz_bound_path(context(), shape.get(), nullptr, fz_identity) : fz_empty_rect;
+        if (!fz_is_empty_rect(ink))
+            bounds = bounds.unite({0, letter.shift.y + ink.y0, width, letter.shift.y + ink.y1});
+    }
+    return bounds.unite(Point2D(width, 0));
+}
+
 } // namespace rudu::inner

@@ -22,6 +22,8 @@ struct EncodedLine {
 // lacks. All are embedded, so that the text looks the same everywhere.
 std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family);
 double widthOfLine(const QString& line, const QString& family); // at a font size of 1
+// That wide, and as far above and below the line as its letters reach.
+Rectangle2D boundsOfLine(const QString& line, const QString& family);
 
 // How much of the free space stands before a line, or how much of the line before its origin.
 constexpr double shareBefore(CharacterAlignment alignment)
