@@ -46,7 +46,8 @@ std::vector<Stretch> stretchesOf(const QString& line)
 // What only tells the letters beside it how to look, or where a line may end.
 bool isInvisible(char32_t character)
 {
-    const bool isSelector = character >= 0xFE00 && character <= 0xFE0F;
+    const bool isSelector =
+        (character >= 0xFE00 && character <= 0xFE0F) || (character >= 0xE0100 && character <= 0xE01EF);
     const bool isFormat = character >= 0x200B && QChar::category(character) == QChar::Other_Format;
     return isSelector || isFormat || character == QChar::SoftHyphen;
 }
