@@ -101,6 +101,7 @@ TEST_F(FormTest, lettersLookAsTheyDoBesideEachOther)
     EXPECT_LT(widthOf("क्ष"), 0.8 * widthOf("कष"));
     EXPECT_NEAR(widthOf("co\u00ADop"), widthOf("coop"), 1);
     EXPECT_NEAR(widthOf("葛\U000E0100城"), widthOf("葛城"), 1);
+    EXPECT_NEAR(widthOf("u\u0308 \u1112\u1161\u11AB"), widthOf("ü 한"), 1);
 }
 
 // Only the font of symbols has them, and it is no file from which single letters could be taken.

@@ -25,11 +25,18 @@ std::vector<Stretch> stretchesOf(const QString& line)
     const auto collect = [](const uint32_t* text, std::size_t length, int level, int, void* result) {
         static_cast<std::vector<Stretch>*>(result)->push_back({std::u32string(text, text + length), level});
     };
-    const QList<uint> text = line.toUcs4();
+    std::vector<uint> text;
+    for (const uint letter : line.toUcs4())
+        // Some programs write "ü" in two parts, and Korean in three.
+        if (uint whole = 0;
+            !text.empty() && hb_unicode_compose(hb_unicode_funcs_get_default(), text.back(), letter, &whole))
+            text.back() = whole;
+        else
+            text.push_back(letter);
     fz_bidi_direction direction = FZ_BIDI_NEUTRAL; // that of the first letter which has one
     if (!text.empty())
         call([&](fz_context* context) {
-            fz_bidi_fragment_text(context, text.data(), std::size_t(text.size()), &direction, collect, &stretches, 0);
+            fz_bidi_fragment_text(context, text.data(), text.size(), &direction, collect, &stretches, 0);
         });
     // What is deeper inside is turned around once more.
     const int deepest = stretches.empty() ? 0 : std::ranges::max(stretches, {}, &Stretch::level).level;
