@@ -212,7 +212,8 @@ struct ElementWriter::Content {
         operators.write("Ts", text.rise);
         operators.write("Tr", int(text.mode));
         Point2D start;
-        for (const inner::EncodedLine& line : inner::encodeText(*document, text.text, text.fontFamily)) {
+        const bool isSeen = text.mode != TextMode::Invisible;
+        for (const inner::EncodedLine& line : inner::encodeText(*document, text.text, text.fontFamily, isSeen)) {
             const double indent = -line.width * text.fontSize * inner::shareBefore(text.alignment);
             operators.write("Td", indent - start.x, start.y);
             start = {indent, -text.lineHeight};

@@ -130,7 +130,7 @@ TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
     for (const int degrees : {0, 90, 270}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
         rudu::Annot text = engine->createAnnot(AnnotType::FreeText, {100, 100, 400, 400});
-        text.setContents(QStringLiteral("Größe"));
+        text.setContents(QStringLiteral("Größe हिन्दी"));
         text.obj().put("DA", QByteArray("0 g /Helv 20 Tf"));
         text.obj().put("Rotate", degrees);
         rudu::Obj shapes = engine->createStream("100 100 9 9 re f");
@@ -147,6 +147,8 @@ TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
         const Point2D start = search.hit().quads.front().point1; // the upper left corner, for the reader
         const Point2D corner = degrees == 0 ? Point2D(100, 400) : degrees == 90 ? Point2D(100, 100) : Point2D(400, 400);
         EXPECT_LT((start - corner).length(), 30) << degrees << ' ' << start.toString().toStdString();
+        rudu::TextSearch hindi(*document->ruduDocument(), QStringLiteral("हिन्दी"), false, false);
+        EXPECT_EQ(hindi.run(), rudu::TextSearch::Result::Found); // though a vowel is seen before its consonant
     }
 }
 

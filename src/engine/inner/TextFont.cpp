@@ -52,14 +52,14 @@ bool runsToTheLeft(QChar letter)
 
 } // namespace
 
-std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family)
+std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family, bool isSeen)
 {
     const FontHold font = fontOf(family);
     const QStringList texts = text.split(QChar('\n'));
     std::vector<std::vector<DrawnLetter>> lines;
     std::map<fz_font*, Glyphs> glyphs;
     for (const QString& line : texts)
-        for (const DrawnLetter& letter : lines.emplace_back(lettersOf(line, font.get())))
+        for (const DrawnLetter& letter : lines.emplace_back(lettersOf(line, font.get(), isSeen)))
             if (QString& known = glyphs[letter.font][letter.glyph]; known.isEmpty())
                 known = letter.text;
 

@@ -20,7 +20,7 @@ struct EncodedLine {
 
 // Each line of the text in the font that stands in for the family, and in those that help out with letters which it
 // lacks. All are embedded, so that the text looks the same everywhere.
-std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family);
+std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const QString& family, bool isSeen);
 double widthOfLine(const QString& line, const QString& family); // at a font size of 1
 // That wide, and as far above and below the line as its letters reach.
 Rectangle2D boundsOfLine(const QString& line, const QString& family);

@@ -112,9 +112,9 @@ void nameGlyphs(std::span<DrawnLetter> glyphs, std::span<const DrawnLetter> lett
 }
 
 // The letters of one font from left to right, in the forms and at the places that they have beside each other.
-std::vector<DrawnLetter> joined(std::vector<DrawnLetter> letters, bool isToTheLeft)
+std::vector<DrawnLetter> joined(std::vector<DrawnLetter> letters, bool isToTheLeft, bool isSeen)
 {
-    const bool isPlain = !isToTheLeft && std::ranges::none_of(letters, changesOthers);
+    const bool isPlain = !isSeen || (!isToTheLeft && std::ranges::none_of(letters, changesOthers));
     const FaceHold face = isPlain ? FaceHold() : openFace(letters.front().font);
     if (!face) {
         std::erase_if(letters, [](const DrawnLetter& letter) { return isInvisible(characterOf(letter)); });
@@ -164,7 +164,7 @@ FaceHold openFace(fz_font* font)
     return FaceHold(hb_face_count(file.get()) > 0 ? hb_face_create(file.get(), 0) : nullptr);
 }
 
-std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font)
+std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font, bool isSeen)
 {
     constexpr std::size_t longestPiece = 1000; // HarfBuzz would take a minute for a letter with 100,000 marks
     std::vector<DrawnLetter> letters;
@@ -182,7 +182,7 @@ std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font)
         if (isToTheLeft)
             std::ranges::reverse(pieces);
         for (std::vector<DrawnLetter>& piece : pieces)
-            std::ranges::move(joined(std::move(piece), isToTheLeft), std::back_inserter(letters));
+            std::ranges::move(joined(std::move(piece), isToTheLeft, isSeen), std::back_inserter(letters));
     }
     return letters;
 }

@@ -25,8 +25,8 @@ struct DrawnLetter {
 };
 
 // The letters of a line from left to right, each from the font or from one that has it, in the forms and at the places
-// that they have beside each other.
-std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font);
+// that they have beside each other. Those that nobody sees stay as they are, for readers find them best so.
+std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font, bool isSeen = true);
 
 // Null for fonts that are no OpenType files.
 FaceHold openFace(fz_font* font);
