@@ -16,10 +16,9 @@ struct FontFile {
     bool isPostScript = false; // its outlines alone, or else a whole TrueType file
 };
 
-QByteArray postScriptOutlines(hb_face_t* face)
+BlobHold postScriptOutlines(hb_face_t* face)
 {
-    const BlobHold table(hb_face_reference_table(face, HB_TAG('C', 'F', 'F', ' ')));
-    return {hb_blob_get_data(table.get(), nullptr), hb_blob_get_length(table.get())};
+    return BlobHold(hb_face_reference_table(face, HB_TAG('C', 'F', 'F', ' ')));
 }
 
 FontFile cutOut(fz_font* font, const Glyphs& glyphs)
@@ -35,19 +34,16 @@ FontFile cutOut(fz_font* font, const Glyphs& glyphs)
     // PostScript outlines are found by the numbers that they had, wherever they stand. Places kept free for all that
     // is left out would take 50 kB.
     FontFile result;
-    result.isPostScript = !postScriptOutlines(whole.get()).isEmpty();
+    result.isPostScript = hb_blob_get_length(postScriptOutlines(whole.get()).get()) > 0;
     hb_subset_input_set_flags(
         wanted.get(), HB_SUBSET_FLAGS_NO_HINTING | (result.isPostScript ? 0u : HB_SUBSET_FLAGS_RETAIN_GIDS));
     const FaceHold subset(hb_subset_or_fail(whole.get(), wanted.get()));
     if (!subset)
         throw EngineError(EngineError::Code::Generic, QStringLiteral("subset"),
             QStringLiteral("The letters of '%1' cannot be embedded.").arg(QLatin1String(font->name)));
-    if (result.isPostScript) {
-        result.content = postScriptOutlines(subset.get());
-    } else {
-        const BlobHold trueType(hb_face_reference_blob(subset.get()));
-        result.content = {hb_blob_get_data(trueType.get(), nullptr), hb_blob_get_length(trueType.get())};
-    }
+    const BlobHold content =
+        result.isPostScript ? postScriptOutlines(subset.get()) : BlobHold(hb_face_reference_blob(subset.get()));
+    result.content = {hb_blob_get_data(content.get(), nullptr), hb_blob_get_length(content.get())};
     return result;
 }
 
