@@ -3,6 +3,7 @@
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
 #include <engine/Outline.h>
+#include <QClipboard>
 #include <QQmlEngine>
 #include <QQmlExtensionPlugin>
 #include <support/Widgets.h>
@@ -506,6 +507,21 @@ TEST_F(FilledPageTest, whatIsTakenBackIsNotWritten)
     type("b");
     await(viewer.finishOpenEditors());
     EXPECT_EQ(field<IPdfWidgetTextBox>(4)->text(), "a\nb");
+}
+
+// Other readers would leave out the ends of its lines.
+TEST_F(FilledPageTest, anAddressIsPastedIntoOneLine)
+{
+    desk.window.requestActivate();
+    tap({100, 190});
+    type("CH");
+    QTest::keyClick(&desk.window, Qt::Key_Home);
+    QGuiApplication::clipboard()->setText(QStringLiteral("Weg 5\n4001 Basel"));
+    QTest::keySequence(&desk.window, QKeySequence::Paste);
+    type(" ");
+    EXPECT_EQ(desk.window.activeFocusItem()->property("text"), "Weg 5 4001 Basel CH");
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Weg 5 4001 Basel CH");
 }
 
 TEST_F(FilledPageTest, aTextThatIsOnlyLookedAtStaysAsItIs)

@@ -144,6 +144,8 @@ void DocumentFormField::type(const QString& text)
     if (kind != Lines) // an address may be pasted here; other readers leave out the ends of its lines
         _typed = editableLines(text).replace(u'\n', u' ');
     _document->openEditors.noteTyping();
+    if (_typed != text)
+        Q_EMIT valueChanged();
 }
 
 // Whoever asks while it is being written waits for the same edit.

@@ -17,9 +17,14 @@ T.TextField {
     // With what an input method still composes. Rare letters have two codes, but one cell.
     readonly property var letters: [...text.slice(0, cursorPosition), ...preeditText, ...text.slice(cursorPosition)]
 
+    function show(value) { // somebody may be typing in the middle
+        const behind = length - cursorPosition
+        text = value
+        cursorPosition = length - behind
+    }
+
     focus: true
     Accessible.name: name
-    text: field.text
     maximumLength: field.maxLength
     horizontalAlignment: isComb ? TextInput.AlignLeft : field.alignment
     verticalAlignment: TextInput.AlignVCenter
@@ -39,12 +44,13 @@ T.TextField {
     font.family: isComb ? "monospace" : family
     font.pixelSize: field.fontSize
     font.letterSpacing: isComb ? cell - letter.advanceWidth : field.characterSpacing
+    Component.onCompleted: text = field.text
     onActiveFocusChanged: activeFocus && (focusReason === Qt.TabFocusReason || focusReason === Qt.BacktabFocusReason) && selectAll()
 
     TextTouch { }
     Connections {
         target: line.field
-        function onValueChanged() { line.text = line.field.text }
+        function onValueChanged() { line.text === line.field.text || line.show(line.field.text) }
     }
 
     FontMetrics { id: metrics; font: line.font }
