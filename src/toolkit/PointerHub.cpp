@@ -329,7 +329,9 @@ bool PointerHub::filterTouch(const QTouchEvent& event)
     }
     if (pressedFingers().empty())
         leaveNothingLit();
-    if (event.type() == QEvent::TouchBegin && !others.empty())
+    // The writing hand may rest on the screen all the while: a touch does not begin with the other one's finger.
+    const auto isNew = [](const QEventPoint& finger) { return finger.state() == QEventPoint::Pressed; };
+    if (!others.empty() && std::ranges::all_of(others, isNew))
         freePopups(event.pointingDevice());
     if (others.size() == event.points().size())
         return false;

@@ -507,14 +507,23 @@ TEST_F(WorkspaceViewTest, aSmallMenuHearsFingersAlsoAfterOneThatCameWhileItFaded
     open(1);
     key(Qt::Key_Escape); // the panel that comes with a file
     const auto* const controls = item("zoomLevel").parentItem()->parentItem();
+    constexpr int writingHand = 9; // rests on the screen beside its pen
+    desk().pen(QEvent::TabletMove, {100, 500}, Qt::NoButton);
+    desk().fingerDown(writingHand, {150, 550});
+    const auto otherHand = [&] {
+        auto fingers = desk().fingers();
+        fingers.stationary(writingHand);
+        return fingers;
+    };
+    const QPoint beside(600, 400);
     for (const int finger : {1, 3}) {
         press("zoomLevel");
         ASSERT_TRUE(controls->property("isUsed").toBool());
-        desk().fingerDown(finger, {600, 400});
-        desk().fingerUp(finger, {600, 400});
-        desk().fingerDown(finger + 1, {600, 400});
+        otherHand().press(finger, beside).commit();
+        otherHand().release(finger, beside).commit();
+        otherHand().press(finger + 1, beside).commit();
         EXPECT_TRUE(waitUntil([&] { return !controls->property("isUsed").toBool(); }));
-        desk().fingerUp(finger + 1, {600, 400});
+        otherHand().release(finger + 1, beside).commit();
     }
 }
 
