@@ -225,12 +225,18 @@ TEST(PointerHub, twoFingersPinch)
     desk.fingerUp(2, {250, 100});
     EXPECT_EQ(page.heard(), "released moved released");
 
-    page.scale = 1;
-    QNativeGestureEvent touchpad(
-        Qt::ZoomNativeGesture, QPointingDevice::primaryPointingDevice(), 2, {90, 90}, {90, 90}, {90, 90}, 0.25, {});
-    for (int step = 0; step < 4; ++step)
-        QCoreApplication::sendEvent(&desk.window, &touchpad);
-    EXPECT_NEAR(page.scale, 2, 1e-6);
+    const auto touchpad = [&](Qt::NativeGestureType type, double value) {
+        QNativeGestureEvent event(
+            type, QPointingDevice::primaryPointingDevice(), 2, {90, 90}, {90, 90}, {90, 90}, value, {});
+        QCoreApplication::sendEvent(&desk.window, &event);
+    };
+    for (int gesture = 0; gesture < 2; ++gesture) {
+        page.scale = 1;
+        touchpad(Qt::BeginNativeGesture, 0);
+        for (int step = 0; step < 4; ++step)
+            touchpad(Qt::ZoomNativeGesture, 0.25);
+        EXPECT_NEAR(page.scale, 2, 1e-6);
+    }
 }
 
 TEST(PointerHub, writingHandIsIgnored)
