@@ -3,6 +3,7 @@
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
 #include <engine/PDFDraw.h>
+#include <engine/TextExtractor.h>
 #include <framework/ReplaceFile.h>
 #include <QBuffer>
 #include <QCryptographicHash>
@@ -234,6 +235,20 @@ TEST(PDFDoc, whatIsAddedIsPacked)
         ASSERT_TRUE(again->unlock(password));
         EXPECT_EQ(again->page(1).obj().find("Drawing").streamData(), drawing);
     }
+}
+
+// MuPDF does not see all that stands on a page while it reads it. A signed file must not name such pages as changed.
+TEST(PDFDoc, aPageThatWasOnlyLookedAtIsNotAddedAgain)
+{
+    const auto made = newDocument(2);
+    made->page(1).appendAnnot(made->createAnnot(AnnotType::Link, {10, 10, 30, 30}));
+    const QByteArray file = made->saveToBuffer();
+    const auto document = PDFDoc::open(file);
+    const TextExtractor look(document->page(1));
+    addNote(*document, 2, "new");
+    const QByteArray saved = document->saveToBuffer();
+    ASSERT_TRUE(saved.startsWith(file));
+    EXPECT_EQ(saved.sliced(file.size()).count("/MediaBox"), 1);
 }
 
 // What the user's file said stays as it is. But what somebody took away can be read nowhere in it.

@@ -3,6 +3,8 @@
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/PageTree.h>
 
+#include <QScopeGuard>
+
 namespace rudu::inner {
 
 State::State()
@@ -308,14 +310,14 @@ LentEntry::LentEntry(const Obj& dictionary, const char* key, pdf_obj* value)
 void LentEntry::put(pdf_obj* value) const
 {
     pdf_document* const pdf = Access::pdf(*_dictionary.document());
-    const int attempted = std::exchange(pdf->repair_attempted, 1);
+    const int before = std::exchange(pdf->repair_in_progress, 1); // what MuPDF does then counts as no change
+    const auto restore = qScopeGuard([&] { pdf->repair_in_progress = before; });
     call([&](fz_context* context) {
         if (value)
             pdf_dict_puts(context, raw(_dictionary), _key, value);
         else
             pdf_dict_dels(context, raw(_dictionary), _key);
     });
-    pdf->repair_attempted = attempted;
 }
 
 void contentChanged(const Page& page)
