@@ -315,6 +315,46 @@ TEST(PDFRasterizer, annotationsThatStandInThePagesListItselfAreDrawnAndStayAsThe
     }
 }
 
+// Whoever prints a form to sign it by hand wants its line, not MuPDF's flag.
+TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
+{
+    for (const bool isNumbered : {true, false}) {
+        const auto document = PDFDoc::create();
+        Page page = appendPage(*document);
+        const Value entries = isNumbered ? Value(document->createObject(NewDict())) : Value(NewDict());
+        Annot field(page.obj().put("Annots", NewArray()).append(entries));
+        field.obj().put("Subtype", Name{"Widget"});
+        field.obj().put("FT", Name{"Sig"});
+        field.obj().put("T", QByteArray("name"));
+        field.obj().put("F", 4); // printed
+        field.setBounds({0, 0, 100, 50});
+        Obj drawing = document->createStream("0 0 1 rg 0 0 100 50 re f");
+        drawing.put("BBox", Rectangle2D(0, 0, 100, 50));
+        field.setAppearance(drawing);
+        for (const bool isForPaper : {false, true}) {
+            PDFRasterizer rasterizer;
+            rasterizer.setForPaper(isForPaper);
+            EXPECT_EQ(draw(page, {0, 0, 100, 50}, 1, std::move(rasterizer)).pixel(50, 25), blue) << isNumbered;
+        }
+    }
+}
+
+// Many forms draw a box only as ticked.
+TEST(PDFRasterizer, aBoxWithoutATickHasItsBackgroundAlsoBesideALink)
+{
+    const auto document = PDFDoc::create();
+    Page page = appendPage(*document);
+    Annot box = document->createAnnot(AnnotType::Widget, {0, 0, 50, 50});
+    box.obj().put("FT", Name{"Btn"});
+    box.obj().put("T", QByteArray("agreed"));
+    box.obj().put("MK", NewDict()).put("BG", std::vector<double>{0, 0, 1});
+    box.obj().put("AP", NewDict()).put("N", NewDict()).put("Yes", document->createStream({}));
+    box.obj().put("AS", Name{"Off"});
+    page.appendAnnot(box);
+    page.appendAnnot(document->createAnnot(AnnotType::Link, {90, 40, 95, 45}));
+    EXPECT_EQ(draw(page, {0, 0, 100, 50}).pixel(25, 25), blue);
+}
+
 TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
 {
     const auto document = PDFDoc::create();

@@ -96,8 +96,7 @@ WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page, bool isForDocum
 {
     std::vector<Annot> annots = page.annots();
     const auto isLeftOut = [&](const Annot& annot) {
-        const bool wouldKeepDrawing = !isForDocument && annot.obj().number() == 0 && !annot.appearance();
-        return annot.type() == AnnotType::Link || wouldKeepDrawing;
+        return annot.type() == AnnotType::Link || (!isForDocument && !annot.appearance());
     };
     if (std::erase_if(annots, isLeftOut) > 0) {
         const ObjHold others = makeObject(*page.obj().document(), NewArray());
@@ -112,6 +111,8 @@ WithoutEndlessDrawings::WithoutEndlessDrawings(const Page& page, bool isForDocum
             _lent.emplace_front(annot.obj(), "QuadPoints", nullptr);
         if (const int flags = fieldFlagsOf(annot); flags & combFlag && !annot.field().has(FieldFlag::Comb))
             _lent.emplace_front(annot.obj(), "Ff", makeObject(*page.obj().document(), flags & ~combFlag).get());
+        if (!isForDocument && annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature)
+            _lent.emplace_front(annot.obj(), "V", makeObject(*page.obj().document(), NewDict()).get());
     }
 }
 

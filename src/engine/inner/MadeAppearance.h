@@ -14,8 +14,8 @@ void makeAppearance(const Page& page, const Annot& annot);
 // under a text is a part of the text's height wide: without a height, waves fill the memory. So do cells for two
 // billion letters. MuPDF sees neither the places of such texts nor such cells as long as this object lives.
 //
-// Nor does it see annotations without an appearance that stand in the page's list itself, without a number: what it
-// drew for its own use would stay there, half forgotten. Unless `isForDocument`: then the drawing is meant to stay.
+// Nor does it see annotations without an appearance, and it takes fields for signed: what it drew for its own use would
+// hide the drawing of a field, and be half forgotten. Unless `isForDocument`: then the drawing is meant to stay.
 class WithoutEndlessDrawings {
 public:
     explicit WithoutEndlessDrawings(const Page& page, bool isForDocument = false);

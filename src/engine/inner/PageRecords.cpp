@@ -124,13 +124,10 @@ void paintFrame(const Annot& link, fz_device& device)
     });
 }
 
-bool isFillable(pdf_annot* field)
+bool isFillable(const Annot& annot)
 {
-    return call([&](fz_context* context) {
-        return pdf_widget_type(context, field) > PDF_WIDGET_TYPE_BUTTON
-            && !(pdf_annot_field_flags(context, field) & PDF_FIELD_IS_READ_ONLY)
-            && !(pdf_annot_flags(context, field) & (PDF_ANNOT_IS_HIDDEN | PDF_ANNOT_IS_NO_VIEW));
-    });
+    const Field field = annot.field();
+    return field.type() > FieldType::PushButton && !field.has(FieldFlag::ReadOnly) && !annot.isHidden();
 }
 
 // Records what lies on the page's content. MuPDF keeps fields apart from other annotations, and links from both: each
@@ -159,7 +156,7 @@ public:
                 field = call([&](fz_context* context) { return pdf_next_widget(context, field); });
             } else if (annot.type() == AnnotType::Link && (!_isForPaper || annot.isPrinted())) {
                 paintFrame(annot, deviceFor(false));
-            } else if (annot.isValid() && annot.obj().number() == 0 && isLeftToReader(annot)) {
+            } else if (annot.isValid() && annot.type() != AnnotType::Popup && !annot.appearance()) {
                 if (!add(nullptr, annot, annot.type() == AnnotType::Widget)) // MuPDF does not see it
                     return false;
             }
@@ -224,11 +221,10 @@ private:
             if (const ObjHold resources = resourcesWithTick(annot.appearance()))
                 tick.emplace(annot.appearance(), "Resources", resources.get());
         fz_device& device = deviceFor(isField);
-        if (isField && shown && isFillable(shown))
-            _fillable.push_back(call([&](fz_context* context) {
-                return pdf_dict_get_rect(context, pdf_annot_obj(context, shown), PDF_NAME(Rect));
-            }));
-        if (!isLeftToReader(annot))
+        if (isField && isFillable(annot))
+            _fillable.push_back(call(
+                [&](fz_context* context) { return pdf_dict_get_rect(context, raw(annot.obj()), PDF_NAME(Rect)); }));
+        if (shown && !isLeftToReader(annot))
             return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
         if (isIdleFlag(annot))
             return true;
