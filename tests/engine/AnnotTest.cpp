@@ -185,6 +185,18 @@ TEST(Annot, whatNamesAMissingObjectIsShown)
     EXPECT_EQ(pixel(PDFDoc::open(file.replace("/Xa/aaaaaaaa", "/OC 900 0 R "))->page(1), 70, 70), red);
 }
 
+// MuPDF takes all of the page for its place.
+TEST(Annot, withoutAPlaceItCoversNothing)
+{
+    const auto document = newDocument();
+    Annot annot = document->createAnnot(AnnotType::Stamp, {60, 60, 80, 80});
+    annot.setAppearance(redSquare(*document));
+    document->page(1).appendAnnot(annot);
+    EXPECT_EQ(pixel(document->page(1), 70, 70), red);
+    annot.obj().erase("Rect");
+    EXPECT_EQ(pixel(document->page(1), 70, 70), white);
+}
+
 TEST(Annot, flatteningKeepsThePictureWhereItWas)
 {
     const auto document = newDocument();

@@ -216,6 +216,9 @@ private:
         std::optional<LentEntry> lent;
         if (lentFlags != flags)
             lent.emplace(annot.obj(), "F", makeObject(*_page.obj().document(), lentFlags).get());
+        std::optional<LentEntry> place; // MuPDF takes all of the page for a missing one
+        if (!annot.obj().find("Rect").isArray())
+            place.emplace(annot.obj(), "Rect", makeObject(*_page.obj().document(), Rectangle2D()).get());
         std::optional<LentEntry> tick;
         if (isField && isSwitch(annot.field().type()))
             if (const ObjHold resources = resourcesWithTick(annot.appearance()))
