@@ -525,6 +525,15 @@ TEST(Field, aFieldAboveItselfIsShownAndFilledIn)
     EXPECT_EQ(upper.field().text(), "Jane");
 }
 
+TEST(Field, fieldsThatAreAboveEachOtherKeepNoPageFromBeingShown)
+{
+    const auto document = newDocument();
+    Annot one = addWidget(*document);
+    one.obj().put("Kids", NewArray());
+    one.obj().put("Parent", addWidget(*document, one.obj()).obj());
+    EXPECT_NO_THROW(pixels(document->page(1)));
+}
+
 TEST(Field, aStateThatIsNoNameKeepsNoPageFromBeingShown)
 {
     const auto document = newDocument();

@@ -3,25 +3,29 @@
 #include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageTree.h>
 
+#include <algorithm>
+
 namespace rudu::inner {
 
 namespace {
 
-// MuPDF refuses a page where a field names itself as the one above it, as in some files, or where the state of a box is
-// no name. A name that is an object of its own it does not find.
+// MuPDF refuses a page where the fields above one lead round in a circle, as in some files, or where the state of a box
+// is no name. A name that is an object of its own it does not find.
 std::forward_list<LentEntry> withoutWhatIsRefused(const Page& page)
 {
     std::forward_list<LentEntry> lent;
     for (const Annot& annot : page.annots()) {
-        Obj node = annot.obj();
+        const Obj node = annot.obj();
         if (const Obj state = node.find("AS"); state && (!state.asName() || state.number() > 0))
             lent.emplace_front(
                 node, "AS", state.asName() ? makeObject(*node.document(), Name{*state.asName()}).get() : nullptr);
-        for (int level = 0; level < 100 && node.isDict(); ++level) {
-            const Obj above = node.find("Parent");
-            if (above == node)
-                lent.emplace_front(node, "Parent", nullptr);
-            node = above == node ? Obj() : above;
+        std::vector<Obj> way = {node};
+        while (const Obj above = way.back().find("Parent")) {
+            if (way.size() == deepestObject || std::ranges::find(way, above) != way.end()) {
+                lent.emplace_front(way.back(), "Parent", nullptr);
+                break;
+            }
+            way.push_back(above);
         }
     }
     return lent;
