@@ -64,6 +64,11 @@ protected:
         return row && row->property("checked").toBool();
     }
     double offset() const { return grid->property("contentY").toDouble(); }
+    void turnWheel(const QPointF& place, int angle)
+    {
+        QWheelEvent step(place, place, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&desk.window, &step);
+    }
 
     ObservableCollectionX<QString> items{{"a", "b", "c", "d", "e", "f", "g", "h", "i", "j"}};
     ObservableCollectionX<QString> selected;
@@ -265,12 +270,25 @@ TEST_F(ListsTest, theWheelScrollsByTheSameWayEachTime)
         {-120, 2, 700, 200}, {120, 1, 600, 200}, // beyond the end, and back
     };
     for (const auto& [angle, steps, inner, outer] : turns) {
-        for (int i = 0; i < steps; ++i) {
-            QWheelEvent step({50, 10}, {50, 10}, {}, {0, angle}, {}, {}, Qt::NoScrollPhase, false);
-            QCoreApplication::sendEvent(&desk.window, &step);
-        }
+        for (int i = 0; i < steps; ++i)
+            turnWheel({50, 10}, angle);
         EXPECT_TRUE(waitUntil([&] { return isAt(*innerList, inner) && isAt(*view, outer); }, 2000)) << inner;
     }
+}
+
+// Qt brings a list to a whole pixel, and so beyond the end of one whose rows are as high as their letters.
+TEST_F(ListsTest, theWheelLeadsBackFromBeyondTheEnd)
+{
+    const ListWheel wheel;
+    create(R"(Flickable {
+        width: 400; height: 300; contentHeight: 1000
+        Flickable { objectName: "inner"; width: 400; height: 280; contentHeight: 979.8 } })");
+    auto* const innerList = view->findChild<QQuickItem*>("inner");
+    innerList->setProperty("contentY", 700);
+    turnWheel({50, 10}, -120);
+    EXPECT_TRUE(waitUntil([&] { return view->property("contentY").toDouble() > 99; }, 2000));
+    turnWheel({50, 10}, 120);
+    EXPECT_TRUE(waitUntil([&] { return innerList->property("contentY").toDouble() < 601; }, 2000));
 }
 
 TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)

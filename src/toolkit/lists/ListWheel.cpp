@@ -43,7 +43,7 @@ bool ListWheel::turn(QQuickFlickable& list, double way)
     const bool isGliding = _list == &list && state() == Running;
     const double place = list.contentY();
     const double wayLeft = bounded(list, place + way + (isGliding ? _wayLeft : 0)) - place;
-    if (way == 0 || (!isGliding && qFuzzyIsNull(wayLeft)))
+    if (way == 0 || (!isGliding && wayLeft / way < 1e-9)) // Qt's whole pixel may lie beyond the end
         return false;
     _wayLeft = wayLeft;
     if (isGliding)
@@ -64,10 +64,8 @@ void ListWheel::updateCurrentTime(int time)
         return stop();
     const int ms = time - std::exchange(_time, time);
     const double way = std::abs(_wayLeft) < 0.5 ? _wayLeft : _wayLeft * (1 - std::exp(-ms / slownessMs));
-    const double wanted = list->contentY() + way;
-    const double place = bounded(*list, wanted);
-    list->setContentY(place);
+    list->setContentY(bounded(*list, list->contentY() + way));
     _wayLeft -= way;
-    if (_wayLeft == 0 || place != wanted)
+    if (_wayLeft == 0)
         stop();
 }
