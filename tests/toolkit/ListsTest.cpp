@@ -291,6 +291,23 @@ TEST_F(ListsTest, theWheelLeadsBackFromBeyondTheEnd)
     EXPECT_TRUE(waitUntil([&] { return innerList->property("contentY").toDouble() < 601; }, 2000));
 }
 
+// In a list of choices, the row that comes under the mouse brings itself into sight.
+TEST_F(ListsTest, theWheelDoesNotRunThroughAListThatFollowsIt)
+{
+    ListWheel wheel;
+    create(R"(Flickable {
+        function showLastRow() { contentY = 44 * Math.ceil((contentY + height) / 44) - height }
+        width: 100; height: 300; contentHeight: 4400; onContentYChanged: Qt.callLater(showLastRow) })");
+    turnWheel({50, 290}, -120);
+    wheel.pause();
+    for (int ms = 16; ms < 400; ms += 16) {
+        wheel.setCurrentTime(ms);
+        QCoreApplication::processEvents();
+    }
+    EXPECT_GT(view->property("contentY").toDouble(), 20);
+    EXPECT_LT(view->property("contentY").toDouble(), 150);
+}
+
 TEST_F(ListsTest, scrollsToAnItemAndComesBackToItsPlace)
 {
     items.clear();

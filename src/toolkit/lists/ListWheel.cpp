@@ -46,6 +46,7 @@ bool ListWheel::turn(QQuickFlickable& list, double way)
     if (way == 0 || (!isGliding && wayLeft / way < 1e-9)) // Qt's whole pixel may lie beyond the end
         return false;
     _wayLeft = wayLeft;
+    _place = place;
     if (isGliding)
         return true;
     stop();
@@ -59,12 +60,15 @@ bool ListWheel::turn(QQuickFlickable& list, double way)
 void ListWheel::updateCurrentTime(int time)
 {
     constexpr double slownessMs = 50;
+    constexpr double rounding = 1; // of Qt's own
     auto* const list = qobject_cast<QQuickFlickable*>(_list);
-    if (!list)
+    // Where the row under the mouse brings itself into sight, going on would reach the next one, and so the end.
+    if (!list || std::abs(list->contentY() - _place) > rounding)
         return stop();
     const int ms = time - std::exchange(_time, time);
     const double way = std::abs(_wayLeft) < 0.5 ? _wayLeft : _wayLeft * (1 - std::exp(-ms / slownessMs));
     list->setContentY(bounded(*list, list->contentY() + way));
+    _place = list->contentY();
     _wayLeft -= way;
     if (_wayLeft == 0)
         stop();

@@ -24,5 +24,6 @@ private:
 
     QPointer<QObject> _list; // glides while this runs
     double _wayLeft = 0;
+    double _place = 0; // to which it was brought
     int _time = 0; // since it began, in milliseconds
 };
