@@ -88,6 +88,19 @@ TEST_F(PagesTest, theStripActsOnTheSelectedPages)
     EXPECT_EQ(document->getPage(7)->rotation(), PageRotation::Clockwise90);
 }
 
+TEST_F(PagesTest, aPagesMenuClosesWhenThePagesAreScrolled)
+{
+    resize(1300, 600);
+    show(*manager, "PageManager");
+    auto& menu = *view().findChild<QObject*>("pageMenu");
+    row("grid", 0).forceActiveFocus();
+    QTest::keyClick(&desk().window, Qt::Key_Menu);
+    ASSERT_TRUE(waitUntil([&] { return menu.property("opened").toBool(); }));
+    row("grid", 0).forceActiveFocus();
+    QTest::keyClick(&desk().window, Qt::Key_End);
+    EXPECT_TRUE(waitUntil([&] { return !menu.property("visible").toBool(); }));
+}
+
 TEST_F(PagesTest, thePanelShowsThePageInViewAndLeadsToOthers)
 {
     resize(256, 700);

@@ -117,8 +117,10 @@ FocusScope {
         }
         Connections {
             target: list.view
-            function onMovementStarted() { pageOptions.isInserting || options.close() } // or it would hang beside another page
-            function onContentYChanged() { visiblePages.running || visiblePages.start() }
+            function onContentYChanged() {
+                visiblePages.running || visiblePages.start()
+                pageOptions.isInserting || options.close() // or it would hang beside another page
+            }
             function onCountChanged() { visiblePages.running || visiblePages.start() }
         }
         Connections {
