@@ -237,6 +237,17 @@ TEST_F(ControlsTest, aClickIntoANumberSelectsIt)
         EXPECT_TRUE(isSelected()) << type;
         view.reset();
     }
+
+    show("Item { SimpleNumericTextBox { value: 4.5 } }"); // and a double click, also on its point
+    const QPointF centre = view->childItems().first()->boundingRect().center();
+    desk.mouseDown(centre);
+    desk.mouseUp(centre);
+    QCoreApplication::processEvents();
+    desk.mouseDown(centre);
+    desk.mouse(QEvent::MouseButtonDblClick, centre, Qt::LeftButton);
+    desk.mouseUp(centre);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(desk.window.activeFocusItem()->property("selectedText"), "4.5");
 }
 
 TEST_F(ControlsTest, whoOpensAFlyoutWithTheKeysGoesOnInIt)

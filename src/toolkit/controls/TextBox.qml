@@ -56,6 +56,10 @@ T.TextField {
     onReleased: if (isNumber && _isEntered && selectedText === "") Qt.callLater(selectAll) // qmllint disable
 
     TextTouch { }
+    TapHandler { // by itself, a double click may select no more than the point
+        enabled: control.isNumber
+        onDoubleTapped: Qt.callLater(control.selectAll) // qmllint disable
+    }
     Label {
         anchors { fill: parent; leftMargin: control.leftPadding; rightMargin: control.rightPadding }
         visible: control.text === "" && control.preeditText === ""
