@@ -92,6 +92,17 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
 }
 
+TEST_F(SavingTest, aDocumentThatWasClosedBeforeItsDialogCameLeavesNoEmptyFile)
+{
+    const auto doc = openTab("a.pdf");
+    EXPECT_EQ(close(doc), Response::Successful);
+    replaceFile(path("b.pdf"), QByteArray()); // made by the dialog
+    pick("b.pdf");
+    EXPECT_EQ(saveAs(doc), Response::Failed);
+    EXPECT_EQ(user().shown.back(), QString("Unable to save|“%1”\n\nThe document has been closed.").arg(path("b.pdf")));
+    EXPECT_FALSE(QFile::exists(path("b.pdf")));
+}
+
 TEST_F(SavingTest, aFullHomeFolderKeepsNobodyFromSavingElsewhere)
 {
     const auto doc = openTab("a.pdf");

@@ -192,7 +192,9 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     std::exception_ptr failure;
     bool isRefused = false;
     try {
-        saving = co_await beginSaving(document); // refused when it was closed while a slow disk kept the dialog waiting
+        // A slow disk keeps the dialog waiting.
+        Guard::isValid(!document->isClosed(), QStringLiteral("The document has been closed."));
+        saving = co_await beginSaving(document);
         co_await document->openEditors.finish();
         if (options.isAnnotatedPagesOnly && !co_await hasAnnotations(document)) {
             if (!co_await confirmAllPages(QStringLiteral("save"))) {
