@@ -420,12 +420,16 @@ void PDFDoc::cutTornChanges(const QString& path)
     if (!file.open(QIODevice::ReadOnly))
         throw StorageError(QStringLiteral("Cannot open “%1”: %2").arg(path, file.errorString()));
     const qint64 size = file.size();
-    uchar* const bytes = size > 0 ? file.map(0, size) : nullptr;
-    if (!bytes)
+    const auto readEnd = [&](qint64 count) { // mapped, a bad sector in it would end the program
+        QByteArray end(count, Qt::Uninitialized);
+        if (!file.seek(size - count) || file.read(end.data(), count) != count)
+            throw StorageError(QStringLiteral("Cannot read “%1”: %2").arg(path, file.errorString()));
+        return end;
+    };
+    constexpr qint64 mostlyEnough = 1 << 20;
+    if (inner::ChangeLog::endsWithSection(readEnd(std::min(size, mostlyEnough))))
         return;
-    const qint64 whole =
-        inner::ChangeLog::wholeSize(QByteArray::fromRawData(reinterpret_cast<const char*>(bytes), size));
-    file.unmap(bytes);
+    const qint64 whole = inner::ChangeLog::wholeSize(readEnd(size));
     if (whole < size && !QFile::resize(path, whole))
         throw StorageError(QStringLiteral("Cannot write “%1”.").arg(path));
 }

@@ -40,9 +40,16 @@ bool ChangeLog::isPossibleFor(const PDFDoc& document)
     return state.source && !state.isLocked && !state.wasRepaired;
 }
 
+bool ChangeLog::endsWithSection(const QByteArray& content)
+{
+    // In a text that is shorter than its pattern, Qt searches outside of it.
+    const qsizetype at = content.size() < markSize ? -1 : content.lastIndexOf(markStart);
+    return at >= 0 && markOf(content.mid(at + markSize)) == content.mid(at, markSize);
+}
+
 qint64 ChangeLog::wholeSize(const QByteArray& content)
 {
-    if (content.size() < markSize) // in a text that is shorter than its pattern, Qt searches outside of it
+    if (content.size() < markSize)
         return content.size();
     bool isTorn = !content.endsWith("%%EOF\n");
     qint64 wholeEnd = 0;

@@ -14,6 +14,8 @@ class ChangeLog {
 public:
     // A repaired document lacks the table of objects that the sections build on.
     static bool isPossibleFor(const PDFDoc& document);
+    // Whether the last thing in it is a section that was written to its end.
+    static bool endsWithSection(const QByteArray& content);
     // The size of this content without a last section that was not written to its end.
     static qint64 wholeSize(const QByteArray& content);
     // Whether nothing but such sections follows from here on.
