@@ -409,9 +409,14 @@ bool PDFDoc::saveChanges(const QString& path)
     if (!_state->changes)
         _state->changes = std::make_unique<inner::ChangeLog>(*this);
     _state->changes->save(path);
-    const inner::ReadLock lock(*this);
     _state->source->setPath(path);
     return true;
+}
+
+void PDFDoc::followFile(const QString& path)
+{
+    if (_state->source)
+        _state->source->setPath(path);
 }
 
 void PDFDoc::cutTornChanges(const QString& path)

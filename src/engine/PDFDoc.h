@@ -62,6 +62,7 @@ public:
     // this returns. Nobody else may write the file, and the document counts as modified as before. False: this document
     // can only be written whole.
     bool saveChanges(const QString& path);
+    void followFile(const QString& path); // the working copy has moved. Waits for nobody
     static void cutTornChanges(const QString& path); // drops the end of a working copy that a crash has torn
     // The file has grown by changes since it was written whole, also before it was opened.
     bool hasGrown() const;

@@ -403,6 +403,8 @@ Task<> PdfRuduDocument::saveAs(std::shared_ptr<IFile> target)
 void PdfRuduDocument::followFile(std::shared_ptr<IFile> moved)
 {
     Guard::isNotNull(moved, "moved");
+    if (const auto engine = _engine.get())
+        engine->followFile(moved->path()); // where it is found again after its disk was away
     _file.set(std::move(moved));
 }
 

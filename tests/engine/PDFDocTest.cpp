@@ -135,18 +135,21 @@ TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
 {
     for (const bool isEditedBefore : {false, true}) {
         const QTemporaryDir folder;
-        const QString path = folder.filePath("copy.pdf");
-        writeLargeFile(path, {});
-        const auto made = PDFDoc::open(path);
+        const QString opened = folder.filePath("opened.pdf");
+        writeLargeFile(opened, {});
+        const auto made = PDFDoc::open(opened);
         made->page(3).obj().put("Contents", made->catalog().find("Noise"));
-        made->saveAs(path);
-        const auto file = std::make_shared<LostFile>(path);
+        made->saveAs(opened);
+        const auto file = std::make_shared<LostFile>(opened);
         ASSERT_TRUE(file->open(QIODevice::ReadOnly | QIODevice::Unbuffered));
         const auto document = PDFDoc::open(file);
         if (isEditedBefore) {
             addNote(*document, 1, "second");
-            document->saveChanges(path);
+            document->saveChanges(opened);
         }
+        const QString path = folder.filePath("copy.pdf");
+        QFile::rename(opened, path);
+        document->followFile(path);
 
         file->isLost = true;
         QFile::rename(path, path + ".away");

@@ -101,14 +101,24 @@ qint64 Source::read(qint64 offset, char* target, qint64 count)
 // objects: by that it is known again.
 bool Source::findAgain()
 {
-    if (_path.isEmpty() || _end.isEmpty())
+    const QString path = [&] {
+        const std::lock_guard lock(_pathMutex);
+        return _path;
+    }();
+    if (path.isEmpty() || _end.isEmpty())
         return false;
-    auto file = std::make_shared<QFile>(_path);
+    auto file = std::make_shared<QFile>(path);
     if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered) || !file->seek(_size - _end.size())
         || file->read(_end.size()) != _end)
         return false;
     _device = std::move(file);
     return true;
+}
+
+void Source::setPath(const QString& path)
+{
+    const std::lock_guard lock(_pathMutex);
+    _path = path;
 }
 
 void Source::copyTo(QIODevice& target, qint64 size)

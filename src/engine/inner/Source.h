@@ -3,6 +3,7 @@
 #include <engine/inner/Context.h>
 
 #include <memory>
+#include <mutex>
 #include <QFile>
 #include <QIODevice>
 
@@ -27,13 +28,14 @@ public:
     int handle() const; // of the file; -1 when there is none
     // Keeps the bytes in memory, because the device is about to be overwritten.
     void detachFrom(const QIODevice& device);
-    void setPath(const QString& path) { _path = path; } // of a file that begins with these bytes; or none
+    void setPath(const QString& path); // of a file that begins with these bytes; or none. From any thread
 
 private:
     bool findAgain();
 
     std::shared_ptr<QIODevice> _device;
     qint64 _size;
+    std::mutex _pathMutex;
     QString _path;
     QByteArray _end;
     bool _hasFailed = false;
