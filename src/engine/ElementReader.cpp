@@ -402,6 +402,8 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
     } catch (const EngineError& error) {
         return error.message();
     }
+    if (collector.cookie()->incomplete > 0) // whoever takes the rest for the whole writes no more than that
+        throw StorageError(QString::fromUtf8(inner::Source::awayText));
     inner::mayRead(document, collector.effort());
     return collector.cookie()->abort ? QStringLiteral("The drawing is too large.") : QString();
 }

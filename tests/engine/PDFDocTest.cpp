@@ -1,4 +1,5 @@
 #include <engine/ElementBuilder.h>
+#include <engine/ElementReader.h>
 #include <engine/ElementWriter.h>
 #include <engine/Field.h>
 #include <engine/PDFDoc.h>
@@ -154,6 +155,7 @@ TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
         file->isLost = true;
         QFile::rename(path, path + ".away");
         EXPECT_THROW(PDFDraw().toPng(document->page(3), 30, 10), StorageError); // no half page
+        EXPECT_THROW(ElementReader(document->page(3)), StorageError);
         EXPECT_THROW(document->saveToBuffer(), StorageError);
         replaceFile(path, newDocument(1)->saveToBuffer()); // somebody else's
         EXPECT_THROW(document->saveToBuffer(), StorageError);
