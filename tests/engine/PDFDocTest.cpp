@@ -126,15 +126,16 @@ void writeLargeFile(const QString& path, const QString& password)
 class LostFile : public QFile {
 public:
     using QFile::QFile;
-    bool isLost = false;
+    std::optional<qint64> answer; // once it is lost
 
 protected:
-    qint64 readData(char* data, qint64 size) override { return isLost ? -1 : QFile::readData(data, size); }
+    qint64 readData(char* data, qint64 size) override { return answer ? *answer : QFile::readData(data, size); }
 };
 
 TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
 {
-    for (const bool isEditedBefore : {false, true}) {
+    const std::pair<bool, qint64> cases[] = {{false, -1}, {true, -1}, {false, 0}}; // the last file has been cut
+    for (const auto& [isEditedBefore, answer] : cases) {
         const QTemporaryDir folder;
         const QString opened = folder.filePath("opened.pdf");
         writeLargeFile(opened, {});
@@ -152,7 +153,7 @@ TEST(PDFDoc, aDocumentStaysWholeWhileItsDiskIsAway)
         QFile::rename(opened, path);
         document->followFile(path);
 
-        file->isLost = true;
+        file->answer = answer;
         QFile::rename(path, path + ".away");
         EXPECT_THROW(PDFDraw().toPng(document->page(3), 30, 10), StorageError); // no half page
         EXPECT_THROW(ElementReader(document->page(3)), StorageError);

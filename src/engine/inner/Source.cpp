@@ -91,10 +91,10 @@ qint64 Source::read(qint64 offset, char* target, qint64 count)
         return isThere ? _device->read(target, qMin(count, _size - offset)) : -1;
     };
     qint64 done = readOnce();
-    if (done < 0 && findAgain())
+    if (done <= 0 && findAgain()) // a server that crashed may also come back with less of the file
         done = readOnce();
-    _hasFailed |= done < 0;
-    return done;
+    _hasFailed |= done <= 0;
+    return done > 0 ? done : -1;
 }
 
 // What was open on a disk that goes away stays dead, also when the disk is back. A PDF ends with the places of its
