@@ -129,24 +129,30 @@ TEST_F(FlatteningTest, wordsAreFoundWhereTheyAreSeen)
 {
     for (const int degrees : {0, 90, 270}) {
         const auto engine = rudu::PDFDoc::open(numberedPdf(1));
-        rudu::Annot text = engine->createAnnot(AnnotType::FreeText, {100, 100, 400, 400});
-        text.setContents(QStringLiteral("Größe हिन्दी"));
-        text.obj().put("DA", QByteArray("0 g /Helv 20 Tf"));
-        text.obj().put("Rotate", degrees);
-        rudu::Obj shapes = engine->createStream("100 100 9 9 re f");
-        shapes.put("BBox", text.bounds());
-        text.setAppearance(shapes);
-        engine->page(1).appendAnnot(text);
+        for (const QString& words : {QStringLiteral("Größe हिन्दी"), QStringLiteral("\nשלום")}) {
+            rudu::Annot text = engine->createAnnot(AnnotType::FreeText, {100, 100, 400, 400});
+            text.setContents(words);
+            text.obj().put("DA", QByteArray("0 g /Helv 20 Tf"));
+            text.obj().put("Rotate", degrees);
+            rudu::Obj shapes = engine->createStream("100 100 9 9 re f");
+            shapes.put("BBox", text.bounds());
+            text.setAppearance(shapes);
+            engine->page(1).appendAnnot(text);
+        }
         const auto document = open(QStringLiteral("a.pdf"), engine->saveToBuffer());
         const QByteArray before = document->ruduDocument()->saveToBuffer();
         document->flattenAnnotations({1}, false);
         const QByteArray after = document->ruduDocument()->saveToBuffer();
         EXPECT_LE(poppler::difference(before, after), 2);
-        rudu::TextSearch search(*document->ruduDocument(), QStringLiteral("größe"), false, false);
-        ASSERT_EQ(search.run(), rudu::TextSearch::Result::Found) << degrees;
-        const Point2D start = search.hit().quads.front().point1; // the upper left corner, for the reader
-        const Point2D corner = degrees == 0 ? Point2D(100, 400) : degrees == 90 ? Point2D(100, 100) : Point2D(400, 400);
-        EXPECT_LT((start - corner).length(), 30) << degrees << ' ' << start.toString().toStdString();
+        const auto startOf = [&](const QString& word) {
+            rudu::TextSearch search(*document->ruduDocument(), word, false, false);
+            const bool isFound = search.run() == rudu::TextSearch::Result::Found;
+            return isFound ? search.hit().quads.front().point1 : Point2D();
+        };
+        const Point2D left = degrees == 0 ? Point2D(100, 400) : degrees == 90 ? Point2D(100, 100) : Point2D(400, 400);
+        const Point2D right = degrees == 0 ? Point2D(400, 400) : degrees == 90 ? Point2D(100, 400) : Point2D(400, 100);
+        EXPECT_LT((startOf(QStringLiteral("größe")) - left).length(), 30) << degrees;
+        EXPECT_LT((startOf(QStringLiteral("שלום")) - right).length(), 50) << degrees; // on the second line
         rudu::TextSearch hindi(*document->ruduDocument(), QStringLiteral("हिन्दी"), false, false);
         EXPECT_EQ(hindi.run(), rudu::TextSearch::Result::Found); // though a vowel is seen before its consonant
     }

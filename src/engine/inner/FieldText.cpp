@@ -163,7 +163,9 @@ Obj wordsBehindShapes(const Annot& annot)
         wrapped(annot.contents(), family, upright.width() / fontSize).join('\n'), family, fontSize);
     words.text.lineHeight = fontSize * ICanvasService::lineHeight;
     words.text.mode = TextMode::Invisible;
-    const Point2D start(-upright.width() / 2, upright.height() / 2 - 0.8 * words.text.lineHeight);
+    words.text.alignment = annot.contents().isRightToLeft() ? CharacterAlignment::Right : CharacterAlignment::Left;
+    const Point2D start(upright.width() * (shareBefore(words.text.alignment) - 0.5),
+        upright.height() / 2 - 0.8 * words.text.lineHeight);
     words.state.transform = Matrix2D::createTranslation(start) * Matrix2D::createRotation(Angle::fromDegrees(turn))
         * Matrix2D::createTranslation(box.center());
     ElementWriter writer(document);
