@@ -315,6 +315,27 @@ TEST(PDFRasterizer, annotationsThatStandInThePagesListItselfAreDrawnAndStayAsThe
     }
 }
 
+// MuPDF meets the damage while it reads the page. Then it repairs the file, and another object has the box's number.
+TEST(PDFRasterizer, aPageShowsThoughItsRepairTakesABoxAway)
+{
+    QByteArray file = "%PDF-1.7\n";
+    QByteArray table = "xref\n0 7\n0000000000 65535 f \n";
+    const auto add = [&](int number, const QByteArray& content) {
+        table += QByteArray::number(file.size()).rightJustified(10, '0') + " 00000 n \n";
+        file += QByteArray::number(number) + " 0 obj\n" + content + "\nendobj\n";
+    };
+    add(1, "<</Type/Catalog/Pages 2 0 R>>");
+    add(2, "<</Type/Pages/Count 1/Kids[3 0 R]>>");
+    add(3, "<</Type/Page/Parent 2 0 R/MediaBox[0 0 100 50]/Resources 5 0 R/Contents 4 0 R/Annots[6 0 R]>>");
+    add(4, "<</Length 27>>stream\n0 0 1 rg 0 0 100 50 re f  \nendstream");
+    table += "0000000003 00000 n \n"; // the resources, which are somewhere else
+    add(6, "<</Subtype/Widget/FT/Btn/AS 1/Rect[0 0 9 9]/AP<</N<</On 4 0 R>>>>>>");
+    file += "5 0 obj\n<<>>\nendobj\n6 0 obj\n(no box)\nendobj\n";
+    const QByteArray start = QByteArray::number(file.size());
+    file += table + "trailer\n<</Size 7/Root 1 0 R>>\nstartxref\n" + start + "\n%%EOF\n";
+    EXPECT_EQ(draw(PDFDoc::open(file)->page(1), {0, 0, 100, 50}).pixel(50, 25), blue);
+}
+
 // Whoever prints a form to sign it by hand wants its line, not MuPDF's flag.
 TEST(PDFRasterizer, aFieldForASignatureKeepsItsOwnDrawing)
 {

@@ -307,6 +307,15 @@ LentEntry::LentEntry(const Obj& dictionary, const char* key, pdf_obj* value)
     put(value);
 }
 
+LentEntry::~LentEntry()
+{
+    try {
+        put(raw(_value));
+    } catch (const Error&) {
+        // MuPDF has repaired the document meanwhile, and found no dictionary under this number any more.
+    }
+}
+
 void LentEntry::put(pdf_obj* value) const
 {
     pdf_document* const pdf = Access::pdf(*_dictionary.document());

@@ -197,7 +197,7 @@ void setContent(const Obj& stream, const QByteArray& data);
 class LentEntry {
 public:
     LentEntry(const Obj& dictionary, const char* key, pdf_obj* value);
-    ~LentEntry() { put(raw(_value)); }
+    ~LentEntry();
     LentEntry(const LentEntry&) = delete;
     LentEntry& operator=(const LentEntry&) = delete;
 
