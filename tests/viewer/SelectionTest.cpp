@@ -813,6 +813,21 @@ TEST_F(FilledPageTest, aChoiceTakesATextOfTheUsersOwnOnlyWhereItMay)
     }
 }
 
+// With other blanks it would be a text of the user's own, and the file would lack the option's value.
+TEST_F(FilledPageTest, anOptionThatIsTypedStaysThisOption)
+{
+    constexpr int takesOwnText = 1 << 18;
+    const QString amount = QStringLiteral("1\u00A0000");
+    openForm(1, [&](rudu::PDFDoc& pdf) {
+        addTowns(pdf, {50, 200, 150, 220}, isCombo | takesOwnText);
+        pdf.page(1).annot(0).obj().find("Opt").append(amount);
+    });
+    ASSERT_TRUE(viewer.enterForm());
+    type("1"); // the box completes it
+    await(viewer.finishOpenEditors());
+    EXPECT_EQ(field<IPdfWidgetComboBox>(0)->selected(), std::vector{amount});
+}
+
 TEST_F(FilledPageTest, whatIsTypedIntoAnOpenChoiceClosesItsOptionsAndIsKeptWhenFinishedLate)
 {
     constexpr int takesOwnText = 1 << 18;

@@ -141,7 +141,8 @@ void DocumentFormField::type(const QString& text)
     if (text == this->text()) // the field has only opened
         return;
     _typed = text;
-    if (kind != Lines) // an address may be pasted here; other readers leave out the ends of its lines
+    // An address may be pasted here. Other readers leave out the ends of its lines.
+    if (kind != Lines && !options.contains(text))
         _typed = editableLines(text).replace(u'\n', u' ');
     _document->openEditors.noteTyping();
     if (_typed != text)
