@@ -222,12 +222,7 @@ void drawText(Obj field, const QString& text, WidgetPages& pages)
 void drawAnew(const Field& shown, WidgetPages& pages)
 {
     const FieldType kind = shown.type();
-    Obj node = shown.widget().obj();
-    const Obj field = fieldOf(node);
-    for (int level = 0; level < 100 && above(node); ++level)
-        node = above(node);
-    if (node.find("Parent") == node)
-        node.erase("Parent"); // MuPDF would draw nothing
+    const Obj field = fieldOf(shown.widget().obj());
     if (kind == FieldType::Choice && !shown.has(FieldFlag::Combo)) {
         for (const Obj& widget : widgetsOf(field))
             inner::drawListBox(Field(widget));
