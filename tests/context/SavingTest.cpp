@@ -103,6 +103,19 @@ TEST_F(SavingTest, aDocumentThatWasClosedBeforeItsDialogCameLeavesNoEmptyFile)
     EXPECT_FALSE(QFile::exists(path("b.pdf")));
 }
 
+TEST_F(SavingTest, whoeverSavesADocumentThatIsBeingClosedHearsWhyThatFails)
+{
+    const auto doc = openTab("a.pdf");
+    doc->setSavingState(LoadingState::Loading);
+    const auto closing = documents().removeContextDoc(doc, /*forceClose=*/true);
+    pick("b.pdf");
+    const auto saving = documents().saveDocumentAs(doc, {});
+    doc->setSavingState(LoadingState::LoadSuccessful);
+    await(closing);
+    EXPECT_FALSE(await(saving).isSuccessful());
+    EXPECT_EQ(user().shown.back(), QString("Unable to save|“%1”\n\nThe document has been closed.").arg(path("b.pdf")));
+}
+
 TEST_F(SavingTest, aFullHomeFolderKeepsNobodyFromSavingElsewhere)
 {
     const auto doc = openTab("a.pdf");

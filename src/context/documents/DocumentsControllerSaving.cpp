@@ -192,6 +192,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     std::exception_ptr failure;
     bool isRefused = false;
     try {
+        co_await whileSaving(document);
         // A slow disk keeps the dialog waiting.
         Guard::isValid(!document->isClosed(), QStringLiteral("The document has been closed."));
         saving = co_await beginSaving(document);
