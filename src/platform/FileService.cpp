@@ -35,9 +35,11 @@ QString futureAccessPath(const IDirectory& folder)
     return path;
 }
 
+// Does not look whether the data folder is there: who has lost that needs a dialog to save elsewhere.
 QString lastFolderPath()
 {
-    return DirectoryWrapper::createLocal()->path() + QStringLiteral("/LastFolder.txt");
+    const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    return data + QStringLiteral("/quillmark/LastFolder.txt");
 }
 
 // Also reads it, as a dialog does: a share that is gone may tell for a while, from memory, that it is there.

@@ -188,6 +188,15 @@ TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
     EXPECT_LT(time.elapsed(), 4000);
 }
 
+TEST_F(FileServiceTest, aDialogOpensAlsoWhenTheHomeFolderIsAway)
+{
+    const QByteArray data = qgetenv("XDG_DATA_HOME");
+    qputenv("XDG_DATA_HOME", create("no folder").toUtf8());
+    const auto folder = folderForDialog({path("")});
+    qputenv("XDG_DATA_HOME", data);
+    EXPECT_EQ(await(folder), path(""));
+}
+
 TEST_F(FileServiceTest, aFolderArrivesItemByItem)
 {
     for (int i = 0; i < 25; ++i)
