@@ -5,16 +5,24 @@
 
 namespace {
 
-QString withoutSpaces(QString text)
+// Without spaces, and in the digits that all languages know: Persian and Japanese keyboards write others.
+QString plain(QString text)
 {
-    return text.removeIf([](QChar letter) { return letter.isSpace(); });
+    text.removeIf([](QChar letter) { return letter.isSpace(); });
+    for (QChar& letter : text)
+        if (letter.isDigit())
+            letter = QChar(u'0' + letter.digitValue());
+    return text;
 }
 
-// Point and comma both begin a fraction, whatever the desktop's language, unless they can only stand between thousands.
+// Point and comma, also the Arabic one, begin a fraction, whatever the desktop's language, unless they can only stand
+// between thousands.
 double parseFraction(QString text, bool& isNumber)
 {
     const double number = QLocale().toDouble(text, &isNumber);
-    return isNumber && !text.startsWith(u'0') ? number : QLocale::c().toDouble(text.replace(u',', u'.'), &isNumber);
+    return isNumber && !text.startsWith(u'0')
+        ? number
+        : QLocale::c().toDouble(text.replace(u',', u'.').replace(u'٫', u'.'), &isNumber);
 }
 
 std::optional<double> parse(const QString& text, bool isWhole)
@@ -28,7 +36,7 @@ std::optional<double> parse(const QString& text, bool isWhole)
 
 QString NumberEntry::type(const QString& text)
 {
-    const QString typed = withoutSpaces(text);
+    const QString typed = plain(text);
     if (typed.isEmpty() || typed == u'-' || typed == u'+')
         return typed;
     const auto number = parse(typed, true);
@@ -43,12 +51,12 @@ QString NumberEntry::type(const QString& text)
 
 QString NumberEntry::leave(const QString& text)
 {
-    return take(std::clamp(parse(withoutSpaces(text), true).value_or(value), from, to));
+    return take(std::clamp(parse(plain(text), true).value_or(value), from, to));
 }
 
 QString NumberEntry::step(const QString& text, int by)
 {
-    return take(std::clamp(parse(withoutSpaces(text), true).value_or(value) + by, from, to));
+    return take(std::clamp(parse(plain(text), true).value_or(value) + by, from, to));
 }
 
 QString NumberEntry::commit(const QString& text)
@@ -72,7 +80,7 @@ QString NumberEntry::print(double number)
 
 std::optional<double> NumberEntry::read(const QString& text)
 {
-    return parse(withoutSpaces(text), false);
+    return parse(plain(text), false);
 }
 
 QString NumberEntry::take(double number)

@@ -382,6 +382,8 @@ TEST(NumberEntry, repairsWhatIsTyped)
              Case{1, 10, "x", "5", 5, "5"},
              Case{1, 10, "-", "-", 5, "5"},
              Case{1, 100, "1 2", "12", 12, "12"},
+             Case{1, 100, "۲۰", "20", 20, "20"}, // by a Persian keyboard
+             Case{1, 100, "２０", "20", 20, "20"}, // by a Japanese one
              Case{10, 99, "4", "4", 5, "10"}, // on the way to 45
              Case{10, 39, "4", "10", 10, "10"},
              Case{-99, -10, "-4", "-4", 5, "-10"},
@@ -392,7 +394,7 @@ TEST(NumberEntry, repairsWhatIsTyped)
         entry.to = max;
         entry.value = 5;
         QObject::connect(&entry, &NumberEntry::edited, [&](double number) { entry.value = number; });
-        const QString text = entry.type(typed);
+        const QString text = entry.type(QString::fromUtf8(typed));
         EXPECT_EQ(text, shown) << typed;
         EXPECT_EQ(entry.value, value) << typed;
         EXPECT_EQ(entry.leave(text), left) << typed;
@@ -402,13 +404,13 @@ TEST(NumberEntry, repairsWhatIsTyped)
 TEST(NumberEntry, takesPointAndCommaInEveryLanguage)
 {
     const QLocale before;
-    for (const char* const language : {"en_US", "de_DE"}) {
+    for (const char* const language : {"en_US", "de_DE", "fa_IR"}) {
         QLocale::setDefault(QLocale(QLatin1String(language)));
-        for (const char* const typed : {"2.5", "2,5", "0.998", "0,998"}) {
+        for (const char* const typed : {"2.5", "2,5", "۲٫۵", "0.998", "0,998"}) {
             NumberEntry entry;
             QObject::connect(&entry, &NumberEntry::edited, [&](double number) { entry.value = number; });
-            entry.commit(QLatin1String(typed));
-            EXPECT_EQ(entry.value, typed[0] == '2' ? 2.5 : 0.998) << language << ' ' << typed;
+            entry.commit(QString::fromUtf8(typed));
+            EXPECT_EQ(entry.value, typed[0] == '0' ? 0.998 : 2.5) << language << ' ' << typed;
         }
     }
     QLocale::setDefault(before);

@@ -1,13 +1,12 @@
 #include <views/workspace/PageIndicatorCode.h>
 
+#include <toolkit/NumberEntry.h>
+
 #include <algorithm>
-#include <QLocale>
 
 void PageIndicatorCode::submit(const QString& text)
 {
-    bool isNumber = false;
-    const uint number = QLocale().toUInt(text.trimmed(), &isNumber);
-    if (isNumber)
-        Q_EMIT pageChanged(static_cast<int>(std::min<uint>(std::max(number, 1U), std::max(_pageCount, 0))));
+    if (const auto number = NumberEntry::read(text))
+        Q_EMIT pageChanged(static_cast<int>(std::clamp<double>(*number, std::min(_pageCount, 1), _pageCount)));
     Q_EMIT submitted();
 }
