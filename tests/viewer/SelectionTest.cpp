@@ -522,6 +522,10 @@ TEST_F(FilledPageTest, anAddressIsPastedIntoOneLine)
     EXPECT_EQ(desk.window.activeFocusItem()->property("text"), "Weg 5 4001 Basel CH");
     await(viewer.finishOpenEditors());
     EXPECT_EQ(field<IPdfWidgetTextBox>(0)->text(), "Weg 5 4001 Basel CH");
+    for (const char* const text : {"Weg 5 4001 BaselCH", "CH"}) {
+        QTest::keySequence(&desk.window, QKeySequence::Undo);
+        EXPECT_EQ(desk.window.activeFocusItem()->property("text"), text);
+    }
 }
 
 TEST_F(FilledPageTest, aTextThatIsOnlyLookedAtStaysAsItIs)

@@ -19,7 +19,14 @@ T.TextField {
 
     function show(value) { // somebody may be typing in the middle
         const behind = length - cursorPosition
-        text = value
+        const plain = written => written.replace(/\r\n|\s/g, " ")
+        if (plain(text) === plain(value)) { // the line ends of what was just pasted: all of it stays one step to take back
+            undo()
+            remove(0, length)
+            insert(0, value)
+        } else {
+            text = value
+        }
         cursorPosition = length - behind
     }
 
