@@ -443,7 +443,10 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
     // It was meant for what the first one has closed, not for what lies behind. But whoever closes a row of a list may
     // go on with the next one, which comes up under the pointer.
     const bool isNextRow = pointer.route.isStockControl() && first && first->part && first->part->isAncestorOf(top);
-    const bool isLate = isSecond && !isShown(first->taker) && !isNextRow;
+    // And a pen whose first stroke has closed a small menu goes on writing.
+    const bool isNextStroke =
+        sample.type == PointerType::Pen && first && first->taker && first->taker->inherits("QQuickOverlay");
+    const bool isLate = isSecond && !isShown(first->taker) && !isNextRow && !isNextStroke;
     if (isLate || isOfWritingHand(pointer)) {
         pointer.route = {};
         return true;

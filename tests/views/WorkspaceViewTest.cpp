@@ -575,6 +575,24 @@ TEST_F(WorkspaceViewTest, aSmallMenuStaysForThePenAndGoesWithAFinger)
     EXPECT_TRUE(waitUntil([&] { return !isOpen(); }));
 }
 
+TEST_F(WorkspaceViewTest, onlyTheStrokeThatClosesASmallMenuIsLost)
+{
+    const auto document = open(1);
+    key(Qt::Key_Escape); // the panel that comes with a file
+    context().tools().selectTool(ToolType::Pen1);
+    press("zoomLevel");
+    const auto* const controls = item("zoomLevel").parentItem()->parentItem();
+    const auto write = [&](const QPointF& begin) {
+        desk().penDown(begin);
+        desk().penMove(begin + QPointF(0, 15));
+        desk().penUp(begin + QPointF(0, 15));
+    };
+    write({600, 400});
+    ASSERT_TRUE(waitUntil([&] { return !controls->property("isUsed").toBool(); }));
+    write({610, 400}); // as quickly as one writes
+    EXPECT_TRUE(waitUntil([&] { return !document->getPage(1)->searchAnnotations({}).empty(); }));
+}
+
 TEST_F(WorkspaceViewTest, theWritingHandSpoilsNothing)
 {
     const auto document = open(3);
