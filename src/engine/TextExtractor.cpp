@@ -60,6 +60,35 @@ void readBlanksToo(fz_device& device)
     };
 }
 
+// Some fonts have no widths, above all the unseen ones over scanned pages. The file tells how wide their letters are.
+void measure(fz_context* context, fz_font& font, int glyph)
+{
+    if (!font.ft_face || !font.width_table || glyph >= font.glyph_count
+        || fz_advance_glyph(context, &font, glyph, 0) != 0)
+        return;
+    const short width = glyph < font.width_count ? font.width_table[glyph] : font.width_default;
+    float& known = font.advance_cache[glyph >> 8][glyph & 0xFF]; // by `fz_advance_glyph`
+    known = std::max(known, float(width) / 1000);
+}
+
+// Set in the code of a letter that shares the glyph of the one before it.
+constexpr int sameGlyph = 1 << 24;
+
+// What the device reads by this function, it reads with both.
+template <auto function> void prepare(fz_device& device)
+{
+    static const auto read = device.*function;
+    device.*function = [](fz_context* context, fz_device* target, const fz_text* text, auto... arguments) {
+        for (const fz_text_span* span = text->head; span; span = span->next)
+            for (fz_text_item& item : std::span(span->items, std::size_t(span->len)))
+                if (item.gid < 0)
+                    item.ucs |= sameGlyph;
+                else if (item.ucs != ' ')
+                    measure(context, *span->font, item.gid);
+        read(context, target, text, arguments...);
+    };
+}
+
 TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upright)
 {
     TextHold text(call([](fz_context* context) { return fz_new_stext_page(context, fz_infinite_rect); }));
@@ -67,6 +96,11 @@ TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix up
         const fz_stext_options options = {FZ_STEXT_PRESERVE_LIGATURES | FZ_STEXT_INHIBIT_SPACES, 1};
         return fz_new_stext_device(context, text.get(), &options);
     }));
+    prepare<&fz_device::fill_text>(*device);
+    prepare<&fz_device::stroke_text>(*device);
+    prepare<&fz_device::clip_text>(*device);
+    prepare<&fz_device::clip_stroke_text>(*device);
+    prepare<&fz_device::ignore_text>(*device);
     readBlanksToo(*device);
     inner::Cancel never;
     inner::runGuarded(*device, never, [&](fz_context* context, fz_device* guarded) {
@@ -151,29 +185,36 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
         bottomRight.interpolate(topRight, top), bottomLeft.interpolate(topLeft, top)};
 }
 
-// The letters of one glyph: the first has its whole width, the others none. They become the ligature that they are, or
-// share the width.
-void joinGlyph(std::vector<inner::Letter>& letters, std::size_t first)
+bool isRightToLeft(char32_t letter)
+{
+    return letter >= 0x590 && letter < 0x900; // with its points, which have no direction of their own
+}
+
+// Letters that share one place: the ligature that they are, or each with its part of the width, and marks on theirs.
+// They come as one reads them, and go as they stand from left to right.
+std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& text)
 {
     static const std::map<std::u32string, char32_t> ligatures = {
         {U"ff", 0xFB00}, {U"fi", 0xFB01}, {U"fl", 0xFB02}, {U"ffi", 0xFB03}, {U"ffl", 0xFB04}, {U"st", 0xFB06}};
-    std::u32string text;
-    for (std::size_t i = first; i < letters.size(); ++i)
-        text += letters[i].code;
-    const TextQuad2D whole = letters[first].quad;
-    if (const auto found = ligatures.find(text); found != ligatures.end()) {
-        letters.resize(first + 1);
-        letters[first].code = found->second;
-        return;
+    if (const auto found = ligatures.find(text); found != ligatures.end())
+        return {{found->second, place}};
+    const auto isNoMark = [](char32_t letter) { return !QChar::isMark(letter); };
+    constexpr std::ptrdiff_t one = 1; // where marks stand alone
+    const double width = 1 / double(std::max(one, std::ranges::count_if(text, isNoMark)));
+    const bool isTurned = std::ranges::any_of(text, isRightToLeft);
+    std::vector<inner::Letter> letters;
+    std::ptrdiff_t count = 0;
+    for (const char32_t letter : text) {
+        count += std::ptrdiff_t(isNoMark(letter));
+        const double to = width * double(std::max(one, count));
+        const double from = isTurned ? 1 - to : to - width;
+        letters.push_back({letter,
+            {place.point1.interpolate(place.point2, from), place.point1.interpolate(place.point2, from + width),
+                place.point4.interpolate(place.point3, from + width), place.point4.interpolate(place.point3, from)}});
     }
-    const QChar::Direction direction = QChar::direction(text.front());
-    if (direction == QChar::DirR || direction == QChar::DirAL)
-        std::ranges::reverse(text); // the first one stands at the right
-    const auto part = [&](std::size_t i) { return double(i) / double(text.size()); };
-    for (std::size_t i = 0; i < text.size(); ++i)
-        letters[first + i] = {text[i],
-            {whole.point1.interpolate(whole.point2, part(i)), whole.point1.interpolate(whole.point2, part(i + 1)),
-                whole.point4.interpolate(whole.point3, part(i + 1)), whole.point4.interpolate(whole.point3, part(i))}};
+    if (isTurned)
+        std::ranges::reverse(letters);
+    return letters;
 }
 
 // The mark that an accent by itself is above or below a letter.
@@ -215,25 +256,33 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
     if (fragment.angle == -180)
         fragment.angle = 180;
 
-    std::size_t glyph = 0;
+    std::vector<inner::Letter>& letters = fragment.letters;
+    std::u32string glyph; // the letters of the last one
+    TextQuad2D place;
     const auto endGlyph = [&] {
-        if (fragment.letters.size() > glyph + 1)
-            joinGlyph(fragment.letters, glyph);
-        glyph = fragment.letters.size();
+        if (glyph.size() == 1)
+            letters.push_back({glyph.front(), place});
+        else if (!glyph.empty())
+            std::ranges::copy(share(place, glyph), std::back_inserter(letters));
+        glyph.clear();
     };
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
+        const int code = c->c & ~sameGlyph;
         const TextQuad2D quad = toQuad(*c, line, toPage);
-        if (c->c < 0x20 || !visible.contains(quad.bounds().center()))
-            continue;
-        const bool hasWidth = quad.point1 != quad.point2;
-        if (hasWidth || QChar::isMark(char32_t(c->c)))
+        // Without a width, only marks stand for themselves, and the end of "لا" in some fonts.
+        const bool hasPlace =
+            quad.point1 != quad.point2 || QChar::isMark(char32_t(code)) || isRightToLeft(char32_t(code));
+        if (hasPlace && !(c->c & sameGlyph))
             endGlyph();
-        for (const char32_t letter : plainLetters(c->c))
-            fragment.letters.push_back({letter, quad});
-        fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
+        if (code >= 0x20 && visible.contains(quad.bounds().center())) {
+            if (glyph.empty())
+                place = quad;
+            glyph += plainLetters(code);
+            fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
+        }
     }
     endGlyph();
-    joinAccents(fragment.letters);
+    joinAccents(letters);
     return fragment;
 }
 
