@@ -110,9 +110,12 @@ double letterSpacing(const std::vector<Glyph>& glyphs, const std::vector<double>
 }
 
 // Or what only tells letters to part, as in Persian: some programs print a blank for it, and the next letter over that.
+// Or the end of "لا", which some fonts draw as a letter without a width, over the other.
 bool isPoint(const Glyph& glyph)
 {
-    return QChar::isMark(glyph.letter->code) || QChar::category(glyph.letter->code) == QChar::Other_Format;
+    const auto& [code, quad] = *glyph.letter;
+    return QChar::isMark(code) || QChar::category(code) == QChar::Other_Format
+        || (isRightToLeftLetter(code) && quad.point1 == quad.point2);
 }
 
 // Fonts draw the vowel points of a right-to-left script anywhere near their letter. They follow it in a text that is
