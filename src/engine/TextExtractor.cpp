@@ -3,6 +3,7 @@
 #include <engine/inner/Document.h>
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
+#include <engine/inner/MeantTexts.h>
 #include <engine/inner/TextLayout.h>
 
 #include <QMultiHash>
@@ -89,7 +90,7 @@ template <auto function> void prepare(fz_device& device)
     };
 }
 
-TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upright)
+TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix upright, inner::MeantTexts& meant)
 {
     TextHold text(call([](fz_context* context) { return fz_new_stext_page(context, fz_infinite_rect); }));
     const inner::DeviceHold device(call([&](fz_context* context) {
@@ -107,6 +108,7 @@ TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix up
         const ProcessorHold processor(
             pdf_new_run_processor(context, guarded, upright, "View", nullptr, nullptr, never.cookie()));
         ignoreAllButText(*processor);
+        meant.listenTo(context, *processor, *text);
         call([&](fz_context*) {
             pdf_process_contents(context, processor.get(), pdf, pdf_page_resources(context, page.get()),
                 pdf_page_contents(context, page.get()), never.cookie()); // without one, nothing stops it
@@ -217,6 +219,39 @@ std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& 
     return letters;
 }
 
+// Whether these letters may stand for that text. Where the file says something else than the font, and not only more or
+// less, it is wrong: some programs count the letters of Arabic words from the wrong end. But it knows which blanks are
+// hyphens that the line does not need, or part two letters of a Persian word.
+bool canMean(std::span<const inner::Letter> letters, const std::u32string& text)
+{
+    const auto isReadable = [](char32_t letter) {
+        return letter != QChar::ReplacementCharacter
+            && (QChar::isPrint(letter) || QChar::category(letter) == QChar::Other_Format);
+    };
+    const auto isInText = [&](char32_t letter) { return text.find(letter) != text.npos; };
+    const auto isDrawn = [&](char32_t letter) {
+        return std::ranges::find(letters, letter, &inner::Letter::code) != letters.end();
+    };
+    return std::ranges::all_of(text, isReadable)
+        && (!std::ranges::all_of(letters, isReadable, &inner::Letter::code) || std::ranges::all_of(text, isDrawn)
+            || std::ranges::all_of(letters, isInText, &inner::Letter::code)
+            || text.find_first_not_of(U"\u00AD\u200C") == text.npos);
+}
+
+// The letters from the first one on stand for this text.
+void setText(std::vector<inner::Letter>& letters, std::size_t first, const std::u32string& text)
+{
+    const std::span drawn = std::span(letters).subspan(first);
+    if (drawn.empty() || !canMean(drawn, text))
+        return;
+    const auto width = [](const inner::Letter& letter) { return (letter.quad.point2 - letter.quad.point1).length(); };
+    TextQuad2D place = std::ranges::max_element(drawn, {}, width)->quad;
+    for (const inner::Letter& letter : drawn)
+        place = place.unite(letter.quad);
+    letters.resize(first);
+    std::ranges::copy(share(place, text), std::back_inserter(letters));
+}
+
 // The mark that an accent by itself is above or below a letter.
 char16_t markOf(char32_t accent)
 {
@@ -247,7 +282,8 @@ void joinAccents(std::vector<inner::Letter>& letters)
             letters.erase(letters.begin() + std::ptrdiff_t(i));
 }
 
-inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, const Rectangle2D& visible)
+inner::TextFragment toFragment(
+    const fz_stext_line& line, inner::MeantTexts& meant, fz_matrix toPage, const Rectangle2D& visible)
 {
     inner::TextFragment fragment;
     const fz_point direction = fz_transform_vector(line.dir, toPage);
@@ -266,6 +302,8 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
             std::ranges::copy(share(place, glyph), std::back_inserter(letters));
         glyph.clear();
     };
+    const inner::MeantTexts::Text* text = nullptr;
+    std::size_t textStart = 0;
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
         const int code = c->c & ~sameGlyph;
         const TextQuad2D quad = toQuad(*c, line, toPage);
@@ -274,11 +312,20 @@ inner::TextFragment toFragment(const fz_stext_line& line, fz_matrix toPage, cons
             quad.point1 != quad.point2 || QChar::isMark(char32_t(code)) || isRightToLeft(char32_t(code));
         if (hasPlace && !(c->c & sameGlyph))
             endGlyph();
+        if (const auto* const next = meant.startingWith(*c)) {
+            endGlyph();
+            text = next;
+            textStart = letters.size();
+        }
         if (code >= 0x20 && visible.contains(quad.bounds().center())) {
             if (glyph.empty())
                 place = quad;
             glyph += plainLetters(code);
             fragment.fontSize = std::max(fragment.fontSize, double(c->size * fz_matrix_expansion(toPage)));
+        }
+        if (text && text->last == c) {
+            endGlyph();
+            setText(letters, textStart, text->letters);
         }
     }
     endGlyph();
@@ -365,13 +412,14 @@ TextExtractor::TextExtractor(const Page& page)
         const inner::ReadLock lock(document);
         const inner::LoadedPage loaded(page);
         const fz_matrix toPage = loaded.toPageSpace();
-        const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage));
+        inner::MeantTexts meant;
+        const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage), meant);
         const Rectangle2D visible = page.cropBox();
         PrintedTexts printed;
         for (const fz_stext_block* block = text->first_block; block; block = block->next)
             if (block->type == FZ_STEXT_BLOCK_TEXT)
                 for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
-                    printed.add(toFragment(*line, toPage, visible));
+                    printed.add(toFragment(*line, meant, toPage, visible));
         fragments = printed.take();
     }
     _lines = inner::arrange(fragments);

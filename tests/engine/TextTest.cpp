@@ -262,6 +262,28 @@ TEST(Text, anAccentAndItsLetterAreOne)
     EXPECT_EQ(readingOrder(text.document->page(1)), "früh naïf Ét");
 }
 
+TEST(Text, lettersStandForWhatTheFileSaysOfThem)
+{
+    const auto meant = [](const QByteArray& text, const QByteArray& drawn) {
+        return "/Span << /ActualText " + text + " >> BDC (" + drawn + ") Tj EMC ";
+    };
+    const struct {
+        QByteArray content;
+        const char* read;
+    } cases[] = {
+        {"20 20 Td (i) Tj " + meant("(n)", "nn") + "(to) Tj", "into"}, // a letter in two parts
+        {"20 20 Td (of) Tj " + meant("(fice)", "fe") + "(r) Tj", "officer"},
+        {"20 20 Td " + meant("(noon)", "onno") + "(s) Tj", "noons"}, // as a vowel of Hindi stands before its letter
+        {"20 20 Td (so) Tj " + meant("<feff00ad>", " ") + "(fort) Tj", "so\u00ADfort"},
+        {"20 20 Td " + meant("(x)", "a") + "(bc) Tj", "abc"}, // some programs are wrong about plain letters
+        {"20 20 Td /Span << /ActualText (one) >> BDC " + meant("(x)", "on") + "EMC (s) Tj", "ones"},
+    };
+    for (const auto& row : cases) {
+        Text text;
+        EXPECT_EQ(readingOrder(text.append(row.content)), row.read) << row.content.toStdString();
+    }
+}
+
 TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
 {
     Text text;

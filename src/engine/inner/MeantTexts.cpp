@@ -1,0 +1,64 @@
+#include <engine/inner/MeantTexts.h>
+
+#include <cstring>
+#include <QString>
+
+namespace rudu::inner {
+
+MeantTexts::~MeantTexts()
+{
+    fz_set_user_context(context(), nullptr);
+}
+
+void MeantTexts::listenTo(fz_context* context, pdf_processor& processor, const fz_stext_page& page)
+{
+    _page = &page;
+    fz_set_user_context(context, this);
+    processor.op_BMC = [](fz_context* context, pdf_processor* p, const char*) { begin(context, p, ""); };
+    processor.op_BDC = [](fz_context* context, pdf_processor* p, const char*, pdf_obj*, pdf_obj* properties) {
+        begin(context, p, pdf_dict_get_text_string(context, properties, PDF_NAME(ActualText)));
+    };
+    processor.op_EMC = end;
+}
+
+void MeantTexts::begin(fz_context* context, pdf_processor* processor, const char* text)
+{
+    auto& self = *static_cast<MeantTexts*>(fz_user_context(context));
+    if (self._depth > 0) {
+        ++self._depth;
+        return;
+    }
+    constexpr std::size_t longest = 2000; // bytes; nobody says more of one line
+    const std::size_t size = strnlen(text, longest);
+    if (size == 0 || size == longest || size > self._room)
+        return;
+    processor->op_ET(context, processor); // what was read before would come later
+    self._room -= size;
+    self._open.assign(text, size);
+    self._before = self.lastLetter();
+    self._depth = 1;
+}
+
+void MeantTexts::end(fz_context* context, pdf_processor* processor)
+{
+    auto& self = *static_cast<MeantTexts*>(fz_user_context(context));
+    if (self._depth == 0 || --self._depth > 0)
+        return;
+    processor->op_ET(context, processor);
+    if (const fz_stext_char* const last = self.lastLetter(); last != self._before)
+        self._texts.push_back({self._before, last, QString::fromStdString(self._open).toStdU32String()});
+}
+
+const fz_stext_char* MeantTexts::lastLetter() const
+{
+    const fz_stext_block* const block = _page->last_block;
+    return block && block->u.t.last_line ? block->u.t.last_line->last_char : nullptr;
+}
+
+const MeantTexts::Text* MeantTexts::startingWith(const fz_stext_char& letter)
+{
+    const fz_stext_char* const before = std::exchange(_asked, &letter);
+    return _next < _texts.size() && _texts[_next].before == before ? &_texts[_next++] : nullptr;
+}
+
+} // namespace rudu::inner
