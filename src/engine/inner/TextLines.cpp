@@ -46,6 +46,31 @@ bool belongsTo(const Row& row, const Piece& piece)
            });
 }
 
+std::ptrdiff_t countPairs(const std::vector<Letter>& letters, bool areTurned)
+{
+    std::ptrdiff_t pairs = 0;
+    std::ptrdiff_t open = 0;
+    for (const Letter& letter : letters) {
+        const QChar::Category kind = QChar::category(areTurned ? QChar::mirroredChar(letter.code) : letter.code);
+        if (kind == QChar::Punctuation_Open || kind == QChar::Punctuation_InitialQuote) {
+            ++open;
+        } else if ((kind == QChar::Punctuation_Close || kind == QChar::Punctuation_FinalQuote) && open > 0) {
+            --open;
+            ++pairs;
+        }
+    }
+    return pairs;
+}
+
+// A bracket goes by what it looks like. In a right-to-left text some programs tell what it means instead: then, seen
+// from left to right, they match only when they are turned.
+void nameBrackets(std::vector<Letter>& letters)
+{
+    if (countPairs(letters, true) > countPairs(letters, false))
+        for (Letter& letter : letters)
+            letter.code = QChar::mirroredChar(letter.code);
+}
+
 // Letters of a right-to-left script come from left to right, as they stand on the page. Each run of them is turned, and
 // if they are the most, the order of the runs as well.
 void putInReadingOrder(std::vector<Letter>& letters)
@@ -53,6 +78,7 @@ void putInReadingOrder(std::vector<Letter>& letters)
     const auto count = std::ranges::count_if(letters, isRightToLeftLetter, &Letter::code);
     if (count == 0)
         return;
+    nameBrackets(letters);
     const bool isMostly = count > std::ranges::count_if(letters, isLeftToRightLetter, &Letter::code);
     const auto turn = [](auto begin, auto end) {
         std::reverse(begin, end);
