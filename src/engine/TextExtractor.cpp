@@ -151,7 +151,8 @@ fz_quad withHeight(fz_quad quad, const fz_stext_line& line, float size)
 constexpr double descent = 0.25;
 constexpr double ascent = 0.9;
 
-// Of a font that tells hardly any height: a mark on its text would be a hair.
+// Of a font that tells hardly any height, or no depth, as the unseen one over scans: a mark on its text would be a
+// hair, or leave out the lower ends of its letters.
 TextQuad2D usualQuad(const fz_stext_char& c, const fz_stext_line& line, const Point2D& width, fz_matrix transform)
 {
     const fz_point way = fz_transform_vector({line.dir.y * c.size, -line.dir.x * c.size}, transform);
@@ -172,12 +173,14 @@ TextQuad2D toQuad(const fz_stext_char& c, const fz_stext_line& line, fz_matrix t
     const Point2D topLeft = toPoint(quad.ul, transform);
     constexpr double deepest = 0.42; // of the height of a font for text
     constexpr double lowest = 0.6; // sizes of the font
+    constexpr double shallowest = 0.02;
     constexpr double highest = 2;
     const double size = double(c.size * fz_matrix_expansion(transform));
     const double height = (topLeft - bottomLeft).length();
-    if (line.wmode == 0 && height < lowest * size && !c.font->t3procs)
-        return usualQuad(c, line, bottomRight - bottomLeft, transform);
     const double below = (toPoint(c.origin, transform) - bottomLeft).length();
+    const bool isKnown = height >= lowest * size && below >= shallowest * size;
+    if (line.wmode == 0 && !isKnown && !c.font->t3procs)
+        return usualQuad(c, line, bottomRight - bottomLeft, transform);
     const bool isTall = height > highest * size && !c.font->t3procs;
     if (line.wmode == 1 || (below < deepest * height && !isTall))
         return {bottomLeft, bottomRight, topRight, topLeft};

@@ -133,38 +133,43 @@ TEST(Text, lettersOfFormulasAreAsHighAsOthers)
     EXPECT_TRUE(box.equals({20, 97.5, 25, 109}, 0.1)) << box.toString().toStdString();
 }
 
-// What was read on a scanned page lies over it unseen, in a font whose glyphs have neither shape nor width.
-TEST(Text, wordsOverAScanAreAsWideAsTheFileSaysNotAsTheirFont)
+// What was read on a scanned page lies over it unseen. The glyphs of its font have neither shape nor depth, in older
+// files neither height nor width.
+TEST(Text, wordsOverAScanAreWhereOneSeesThem)
 {
-    Text text;
-    const Page page = text.append("/S 10 Tf 3 Tr 1 0 0 1 20 100 Tm <00610073> Tj 13 0 Td <0069006e> Tj");
-    Obj font = text.document->createObject(NewDict());
-    page.obj().find("Resources").find("Font").put("S", font);
-    font.put("Type", Name{"Font"});
-    font.put("Subtype", Name{"Type0"});
-    font.put("BaseFont", Name{"Unseen"});
-    font.put("Encoding", Name{"Identity-H"});
-    font.put("ToUnicode",
-        text.document->createStream("/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <0000> "
-                                    "<ffff> endcodespacerange 1 beginbfrange <0000> <ffff> <0000> endbfrange endcmap"));
-    Obj descendant = font.put("DescendantFonts", NewArray()).append(NewDict());
-    descendant.put("Type", Name{"Font"});
-    descendant.put("Subtype", Name{"CIDFontType2"});
-    descendant.put("BaseFont", Name{"Unseen"});
-    descendant.put("CIDToGIDMap", text.document->createStream(QByteArray("\0\1", 2).repeated(128)));
-    descendant.put("DW", 500);
-    Obj descriptor = descendant.put("FontDescriptor", NewDict());
-    descriptor.put("Type", Name{"FontDescriptor"});
-    descriptor.put("FontName", Name{"Unseen"});
-    descriptor.put("Flags", 4);
-    descriptor.put("FontFile2",
-        text.document->createStream(qUncompress(QByteArray::fromBase64(
-            "AAAA+HjaY2BkYGBgY3BgYGJQSM+pTGOAgBwQkZGamILEN8sACkD5S4BYJSO3pALKPwEyJSc/GSZ/AcTPTawogPJvALECA8guRohAPL/NV"
-            "wYG5hcMuAEH0E0QANb3/z8etYxYRZhwawAA4nwTZg=="))));
+    constexpr const char* fonts[] = {"AAAA+HjaY2BkYGBgY3BgYGJQSM+pTGOAgBwQkZGamILEN8sACkD5S4BYJSO3pALKPwEyJSc/GSZ/"
+                                     "AcTPTawogPJvALECA8guRohAPL/NVwYG5hcMuAEH0E0QANb3/z8etYxYRZhwawAA4nwTZg==",
+        "AAAA+HjaY2BkYGBgY3BgYGJQSM+pTGOAgBwQkZGamILEN8sACkD5S4BYJSO3pALKPwEyJSc/GSZ/AcTPTawogPJvALECA8guRohAPL/"
+        "NVwYG5hcMuAEH0E0QwAhS+f8/HrWMjF/QRYCYCbcGAFfAFUU="};
+    for (const char* const program : fonts) {
+        Text text;
+        const Page page = text.append("/S 10 Tf 3 Tr 1 0 0 1 20 100 Tm <00610073> Tj 13 0 Td <0069006e> Tj");
+        Obj font = text.document->createObject(NewDict());
+        page.obj().find("Resources").find("Font").put("S", font);
+        font.put("Type", Name{"Font"});
+        font.put("Subtype", Name{"Type0"});
+        font.put("BaseFont", Name{"Unseen"});
+        font.put("Encoding", Name{"Identity-H"});
+        font.put("ToUnicode",
+            text.document->createStream(
+                "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <0000> <ffff> "
+                "endcodespacerange 1 beginbfrange <0000> <ffff> <0000> endbfrange endcmap"));
+        Obj descendant = font.put("DescendantFonts", NewArray()).append(NewDict());
+        descendant.put("Type", Name{"Font"});
+        descendant.put("Subtype", Name{"CIDFontType2"});
+        descendant.put("BaseFont", Name{"Unseen"});
+        descendant.put("CIDToGIDMap", text.document->createStream(QByteArray(256, '\0'))); // always the first glyph
+        descendant.put("DW", 500);
+        Obj descriptor = descendant.put("FontDescriptor", NewDict());
+        descriptor.put("Type", Name{"FontDescriptor"});
+        descriptor.put("FontName", Name{"Unseen"});
+        descriptor.put("Flags", 4);
+        descriptor.put("FontFile2", text.document->createStream(qUncompress(QByteArray::fromBase64(program))));
 
-    EXPECT_EQ(readingOrder(page), "as in");
-    const Rectangle2D box = TextExtractor(page).lines().at(0).words.at(1).quads.at(1).bounds();
-    EXPECT_TRUE(box.equals({38, 97.5, 43, 109}, 0.1)) << box.toString().toStdString();
+        EXPECT_EQ(readingOrder(page), "as in");
+        const Rectangle2D box = TextExtractor(page).lines().at(0).words.at(1).quads.at(1).bounds();
+        EXPECT_TRUE(box.equals({38, 97.5, 43, 109}, 0.1)) << box.toString().toStdString();
+    }
 }
 
 TEST(Text, columnsAreReadOneAfterTheOtherAndTablesByTheirRows)
