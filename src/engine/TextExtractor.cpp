@@ -5,6 +5,7 @@
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/MeantTexts.h>
 #include <engine/inner/TextLayout.h>
+#include <engine/inner/TextLetters.h>
 
 #include <QMultiHash>
 
@@ -74,18 +75,23 @@ void measure(fz_context* context, fz_font& font, int glyph)
 
 // Set in the code of a letter that shares the glyph of the one before it.
 constexpr int sameGlyph = 1 << 24;
+// Set in the code of a letter that the file does not name: the rest is its glyph.
+constexpr int unnamed = 1 << 25;
 
-// What the device reads by this function, it reads with both.
+// What the device reads by this function, it reads with all of these.
 template <auto function> void prepare(fz_device& device)
 {
     static const auto read = device.*function;
     device.*function = [](fz_context* context, fz_device* target, const fz_text* text, auto... arguments) {
         for (const fz_text_span* span = text->head; span; span = span->next)
             for (fz_text_item& item : std::span(span->items, std::size_t(span->len)))
-                if (item.gid < 0)
+                if (item.gid < 0) {
                     item.ucs |= sameGlyph;
-                else if (item.ucs != ' ')
+                } else if (item.ucs != ' ') {
                     measure(context, *span->font, item.gid);
+                    if (item.ucs == FZ_REPLACEMENT_CHARACTER)
+                        item.ucs = unnamed | item.gid;
+                }
         read(context, target, text, arguments...);
     };
 }
@@ -285,8 +291,24 @@ void joinAccents(std::vector<inner::Letter>& letters)
             letters.erase(letters.begin() + std::ptrdiff_t(i));
 }
 
-inner::TextFragment toFragment(
-    const fz_stext_line& line, inner::MeantTexts& meant, fz_matrix toPage, const Rectangle2D& visible)
+// Letters that the file does not name: their fonts may.
+class NamesByFont {
+public:
+    int of(fz_font* font, int glyph)
+    {
+        const auto [found, isNew] = _fonts.try_emplace(font);
+        if (isNew && !font->flags.ft_substitute)
+            found->second = inner::lettersIn(font);
+        const auto letter = found->second.find(glyph);
+        return letter == found->second.end() ? FZ_REPLACEMENT_CHARACTER : int(letter->second);
+    }
+
+private:
+    std::unordered_map<fz_font*, std::unordered_map<int, char32_t>> _fonts;
+};
+
+inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& meant, NamesByFont& names,
+    fz_matrix toPage, const Rectangle2D& visible)
 {
     inner::TextFragment fragment;
     const fz_point direction = fz_transform_vector(line.dir, toPage);
@@ -308,7 +330,7 @@ inner::TextFragment toFragment(
     const inner::MeantTexts::Text* text = nullptr;
     std::size_t textStart = 0;
     for (const fz_stext_char* c = line.first_char; c; c = c->next) {
-        const int code = c->c & ~sameGlyph;
+        const int code = c->c & unnamed ? names.of(c->font, c->c & ~unnamed) : c->c & ~sameGlyph;
         const TextQuad2D quad = toQuad(*c, line, toPage);
         // Without a width, only marks stand for themselves, and the end of "لا" in some fonts.
         const bool hasPlace =
@@ -418,11 +440,12 @@ TextExtractor::TextExtractor(const Page& page)
         inner::MeantTexts meant;
         const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage), meant);
         const Rectangle2D visible = page.cropBox();
+        NamesByFont names;
         PrintedTexts printed;
         for (const fz_stext_block* block = text->first_block; block; block = block->next)
             if (block->type == FZ_STEXT_BLOCK_TEXT)
                 for (const fz_stext_line* line = block->u.t.first_line; line; line = line->next)
-                    printed.add(toFragment(*line, meant, toPage, visible));
+                    printed.add(toFragment(*line, meant, names, toPage, visible));
         fragments = printed.take();
     }
     _lines = inner::arrange(fragments);

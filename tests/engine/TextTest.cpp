@@ -134,13 +134,14 @@ TEST(Text, lettersOfFormulasAreAsHighAsOthers)
 }
 
 // What was read on a scanned page lies over it unseen. The glyphs of its font have neither shape nor depth, in older
-// files neither height nor width.
+// files neither height nor width. Only the font names the letters here.
 TEST(Text, wordsOverAScanAreWhereOneSeesThem)
 {
-    constexpr const char* fonts[] = {"AAAA+HjaY2BkYGBgY3BgYGJQSM+pTGOAgBwQkZGamILEN8sACkD5S4BYJSO3pALKPwEyJSc/GSZ/"
-                                     "AcTPTawogPJvALECA8guRohAPL/NVwYG5hcMuAEH0E0QANb3/z8etYxYRZhwawAA4nwTZg==",
-        "AAAA+HjaY2BkYGBgY3BgYGJQSM+pTGOAgBwQkZGamILEN8sACkD5S4BYJSO3pALKPwEyJSc/GSZ/AcTPTawogPJvALECA8guRohAPL/"
-        "NVwYG5hcMuAEH0E0QwAhS+f8/HrWMjF/QRYCYCbcGAFfAFUU="};
+    constexpr const char* fonts[] = {
+        "AAAC/HjaY2BkYGBgZ3BgYGIwSM5NLGCAgBog1knPqUyD8leAiIzUxBQkvlkGUADKfwDEKhm5JRUQLiMLkHiVk58MlWf8AOLnJlZAzWe6AyQUQ"
+        "BIMzAwgF/AwsID5LEAI4hf//w8kE8EkI8QIOIshnt/mKwMD8wsG3IAD6B8GhD6wObgAI8MoGJ4AFLMluKUB6a4dIQ==",
+        "AAAC/HjaY2BkYGBgZ3BgYGIwSM5NLGCAgBog1knPqUyD8leAiIzUxBQkvlkGUADKfwDEKhm5JRUQLiMLkHiVk58MlWf8AOLnJlZAzWe6AyQUQ"
+        "BIMzAwgF/AwsID5LEAI4hf//w8kE8EkI8QIOIshnt/mKwMD8wsG3IAD6B8GmD7mF2BzcAFGhlEwPAEoZktwSwMA0tUeCw=="};
     for (const char* const program : fonts) {
         Text text;
         const Page page = text.append("/S 10 Tf 3 Tr 1 0 0 1 20 100 Tm <00610073> Tj 13 0 Td <0069006e> Tj");
@@ -150,15 +151,11 @@ TEST(Text, wordsOverAScanAreWhereOneSeesThem)
         font.put("Subtype", Name{"Type0"});
         font.put("BaseFont", Name{"Unseen"});
         font.put("Encoding", Name{"Identity-H"});
-        font.put("ToUnicode",
-            text.document->createStream(
-                "/CIDInit /ProcSet findresource begin 1 begincmap 1 begincodespacerange <0000> <ffff> "
-                "endcodespacerange 1 beginbfrange <0000> <ffff> <0000> endbfrange endcmap"));
         Obj descendant = font.put("DescendantFonts", NewArray()).append(NewDict());
         descendant.put("Type", Name{"Font"});
         descendant.put("Subtype", Name{"CIDFontType2"});
         descendant.put("BaseFont", Name{"Unseen"});
-        descendant.put("CIDToGIDMap", text.document->createStream(QByteArray(256, '\0'))); // always the first glyph
+        descendant.put("CIDToGIDMap", Name{"Identity"});
         descendant.put("DW", 500);
         Obj descriptor = descendant.put("FontDescriptor", NewDict());
         descriptor.put("Type", Name{"FontDescriptor"});

@@ -164,6 +164,22 @@ FaceHold openFace(fz_font* font)
     return FaceHold(hb_face_count(file.get()) > 0 ? hb_face_create(file.get(), 0) : nullptr);
 }
 
+std::unordered_map<int, char32_t> lettersIn(fz_font* font)
+{
+    std::unordered_map<int, char32_t> letters;
+    if (const FaceHold face = openFace(font)) {
+        const HarfBuzzFont glyphs(hb_font_create(face.get()));
+        const std::unique_ptr<hb_set_t, Destroy<hb_set_destroy>> codes(hb_set_create());
+        hb_face_collect_unicodes(face.get(), codes.get());
+        constexpr hb_codepoint_t end = 0x20000; // of all but rare Chinese letters; a font may claim to have a million
+        hb_codepoint_t glyph = 0;
+        for (hb_codepoint_t code = HB_SET_VALUE_INVALID; hb_set_next(codes.get(), &code) && code < end;)
+            if (QChar::isPrint(code) && hb_font_get_nominal_glyph(glyphs.get(), code, &glyph))
+                letters.try_emplace(int(glyph), code);
+    }
+    return letters;
+}
+
 std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font, bool isSeen)
 {
     constexpr std::size_t longestPiece = 1000; // HarfBuzz would take a minute for a letter with 100,000 marks

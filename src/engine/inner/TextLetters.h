@@ -5,6 +5,7 @@
 
 #include <harfbuzz/hb.h>
 #include <QString>
+#include <unordered_map>
 #include <vector>
 
 namespace rudu::inner {
@@ -30,5 +31,7 @@ std::vector<DrawnLetter> lettersOf(const QString& line, fz_font* font, bool isSe
 
 // Null for fonts that are no OpenType files.
 FaceHold openFace(fz_font* font);
+// The letters that the font has, by their glyphs. Empty for fonts that are no OpenType files.
+std::unordered_map<int, char32_t> lettersIn(fz_font* font);
 
 } // namespace rudu::inner
