@@ -10,14 +10,17 @@ namespace {
 
 void setPaint(rudu::GraphicsState& state, const VectorElementBase2D& element)
 {
+    // What is not painted is not transparent either: some printers get a page with transparency as one picture.
     state.strokeColor = RuduExtensions::toRudu(element.stroke);
-    state.strokeOpacity = element.stroke.alpha() / 255.0;
+    if (element.hasStroke())
+        state.strokeOpacity = element.stroke.alpha() / 255.0;
     state.lineWidth = element.strokeThickness;
     state.miterLimit = element.miterLimit();
     state.lineCap = element.startCap;
     state.lineJoin = element.lineJoin;
     state.fillColor = RuduExtensions::toRudu(element.fill);
-    state.fillOpacity = element.fill.alpha() / 255.0;
+    if (element.hasFill())
+        state.fillOpacity = element.fill.alpha() / 255.0;
     state.blendMode = element.blendMode;
     state.transform = element.transform;
 }

@@ -89,8 +89,10 @@ TEST_F(AppearanceWritingTest, onlyVisiblePaintIsWritten)
         path.stroke = row.stroke;
         path.strokeThickness = row.thickness;
         std::vector<std::pair<bool, bool>> painted;
-        for (const Element& element : writtenElements({0, 0, 9, 9}, path))
+        for (const Element& element : writtenElements({0, 0, 9, 9}, path)) {
             painted.emplace_back(element.isFilled, element.isStroked);
+            EXPECT_EQ(std::min(element.state.fillOpacity, element.state.strokeOpacity), 1) << "transparent";
+        }
         EXPECT_EQ(painted, row.painted) << row.fill.value << ' ' << row.stroke.value << ' ' << row.thickness;
     }
 }
