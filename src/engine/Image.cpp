@@ -98,7 +98,11 @@ ImageHold withSeparateMask(fz_pixmap& pixels)
                 color[i] = alpha ? uchar(std::min(255, (from[i] * 255 + alpha / 2) / alpha)) : 0;
         }
     }
-    return pack(*colors, pack(*opacity).get());
+    // Some programs give opaque pictures a transparency, too. Some printers would get the page as one picture.
+    const uchar* const alphas = opacity->samples;
+    const bool isOpaque =
+        std::all_of(alphas, alphas + opacity->stride * opacity->h, [](uchar alpha) { return alpha == 255; });
+    return pack(*colors, isOpaque ? nullptr : pack(*opacity).get());
 }
 
 ImageHold packWhole(fz_pixmap& pixels)

@@ -185,6 +185,20 @@ TEST(Element, anImageKeepsItsPixelsAndTransparency)
     EXPECT_THROW(form.builder.createImage("no picture"), EngineError);
 }
 
+TEST(Element, anOpaqueImageGetsNoMask)
+{
+    QImage picture(3, 2, QImage::Format_ARGB32);
+    picture.fill(Qt::red);
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    picture.save(&file, "PNG");
+    Form form;
+    form.writer.write(form.builder.createImage(file.data()));
+    const Obj image = form.writer.finishForm({0, 0, 3, 2}).find("Resources").find("XObject").find("X0");
+    EXPECT_TRUE(image.isStream());
+    EXPECT_FALSE(image.find("SMask"));
+}
+
 TEST(Element, textIsWrittenLineByLineInAnEmbeddedFont)
 {
     Form form;
