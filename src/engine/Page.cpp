@@ -1,5 +1,6 @@
 #include <engine/Page.h>
 
+#include <engine/ElementWriter.h>
 #include <engine/inner/FieldText.h>
 #include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PageContent.h>
@@ -286,10 +287,15 @@ void Page::flatten(const std::vector<Annot>& annots)
         writtenOn.push_back(annot.bounds());
     }
     QByteArray content;
-    for (const Annot& field : fields()) {
-        const auto isOver = [box = field.bounds()](const Rectangle2D& area) { return area.intersectsWith(box); };
-        if (!gone.contains(inner::placeOf(field.obj())) && std::ranges::any_of(writtenOn, isOver))
-            content += takeBackground(field, *this);
+    for (Annot& field : fields()) {
+        const Rectangle2D box = field.bounds();
+        const auto isOver = [&](const Rectangle2D& area) { return area.intersectsWith(box); };
+        if (gone.contains(inner::placeOf(field.obj())) || std::ranges::none_of(writtenOn, isOver))
+            continue;
+        content += takeBackground(field, *this);
+        const auto isWithin = [&](const Rectangle2D& area) { return box.contains(area.center()); };
+        if (isUnsigned(field) && std::ranges::any_of(writtenOn, isWithin)) // else the flag would come back
+            field.setAppearance(ElementWriter(*_dictionary.document()).finishForm({0, 0, box.width(), box.height()}));
     }
     for (const Annot& annot : annots)
         for (const Obj& form : {annot.appearance(), inner::wordsBehindShapes(annot)})

@@ -392,11 +392,16 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
     EXPECT_FALSE(isBlank());
     ASSERT_TRUE(field.isPrinted());
     EXPECT_TRUE(isBlank(true));
-    const Annot ink = document->createAnnot(AnnotType::Ink, {40, 10, 120, 20}); // beyond the edge, as people sign
+    Annot ink = document->createAnnot(AnnotType::Ink, {40, 10, 120, 20}); // beyond the edge, as people sign
+    ink.setAppearance(document->createStream({}));
     page.appendAnnot(ink);
     EXPECT_TRUE(isBlank());
     page.removeAnnot(ink);
     EXPECT_FALSE(isBlank());
+    page.appendAnnot(ink);
+    page.flatten({ink});
+    EXPECT_TRUE(isBlank());
+    field.obj().erase("AP");
     page.flatten({field});
     EXPECT_TRUE(isBlank());
 }
