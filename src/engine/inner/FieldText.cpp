@@ -131,8 +131,8 @@ void drawOwnText(Annot annot, const QString& text)
     } else if (field.has(FieldFlag::Comb) && field.maxLength() > 0) {
         const double cell = (box.width() - 2 * border) / field.maxLength();
         double middle = border + cell / 2;
-        for (const char32_t letter : text.toUcs4()) {
-            write(QString::fromUcs4(&letter, 1), {middle, baseline}, CharacterAlignment::Center);
+        for (const QString& letter : piecesOf(text, QTextBoundaryFinder::Grapheme)) { // with its marks
+            write(letter, {middle, baseline}, CharacterAlignment::Center);
             middle += cell;
         }
     } else {
