@@ -8,6 +8,7 @@
 #include <pdf/PdfRuduAppearance.h>
 
 #include <algorithm>
+#include <QRegularExpression>
 
 namespace {
 
@@ -54,6 +55,19 @@ QString labelOf(const DataAppearance::Ptr& drawing)
 {
     const auto texts = drawing ? drawing->text() : std::vector<Text2D>();
     return texts.size() == 1 ? texts.front().text() : QString();
+}
+
+// Whether this says the same as the label, and is no comment. Other programs write "2.50 m" for "2,5m".
+bool isLabel(const QString& contents, const QString& label)
+{
+    static const QRegularExpression size(QStringLiteral("^(\\d+)[.,]?(\\d*)\\s*(\\D+)$"));
+    const auto said = size.match(contents.trimmed());
+    const auto measured = size.match(label);
+    const auto numberIn = [](const auto& match) { return (match.captured(1) + '.' + match.captured(2)).toDouble(); };
+    const double rounding = std::pow(10, -std::min(said.capturedLength(2), measured.capturedLength(2))) / 2;
+    return contents == label
+        || (said.hasMatch() && said.captured(3) == measured.captured(3)
+            && std::abs(numberIn(said) - numberIn(measured)) <= rounding);
 }
 
 // Neither stretches nor mirrors.
@@ -167,7 +181,7 @@ void PdfRuduMarkupBase::redraw(const DataAppearance::Ptr& before, const DataAppe
     else
         draw(now);
     const QString label = labelOf(now);
-    if (!label.isEmpty() && (contents().isEmpty() || contents() == labelOf(before))) // else it is a comment
+    if (!label.isEmpty() && (contents().isEmpty() || isLabel(contents(), labelOf(before)))) // else it is a comment
         updateContents(label);
 }
 

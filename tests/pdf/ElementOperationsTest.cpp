@@ -593,10 +593,15 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
 {
     const auto inches = DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2);
     const auto measured = add(line(inches));
-    const auto commented = add(line(inches));
-    const auto comment = DataAnnotationBase::createFrom(commented);
-    comment->setContents(QStringLiteral("Too long"));
-    _document->update({comment});
+    const auto addWith = [&](const QString& contents) {
+        const auto added = add(line(inches));
+        const auto changed = DataAnnotationBase::createFrom(added);
+        changed->setContents(contents);
+        _document->update({changed});
+        return added;
+    };
+    const auto commented = addWith(QStringLiteral("3 in"));
+    const auto foreign = addWith(QStringLiteral("1 in"));
     const auto plain = add(line());
     EXPECT_EQ(measured->contents(), QStringLiteral("1.00in"));
 
@@ -604,11 +609,12 @@ TEST_F(ElementOperationsTest, measuredShapesFollowTheScaleOfTheirRegion)
     viewport->setMeasurement(DataMeasure::createNew(1, LengthUnit::Inches, 2, LengthUnit::Feet, 2));
     Elements added;
     EXPECT_EQ(announced([&] { added = _document->addElements({viewport}); }),
-        Events({"Update1x2", "Add1x1 viewport", "doc"}));
+        Events({"Update1x3", "Add1x1 viewport", "doc"}));
     _document->addElements({viewport});
     EXPECT_EQ(page()->searchViewports().size(), 1);
     EXPECT_EQ(measured->contents(), QStringLiteral("2.00ft"));
-    EXPECT_EQ(commented->contents(), QStringLiteral("Too long"));
+    EXPECT_EQ(foreign->contents(), QStringLiteral("2.00ft"));
+    EXPECT_EQ(commented->contents(), QStringLiteral("3 in"));
     EXPECT_EQ(plain->contents(), QString());
     EXPECT_EQ(entriesOf(measured).find("Measure").find("R").asText(), QStringLiteral("1in = 2ft"));
     const auto texts = rudu::ElementReader(drawingOf(commented)).elements();
