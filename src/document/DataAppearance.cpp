@@ -266,6 +266,14 @@ Ptr DataAppearance::createPolygonArea(const Polygon2D& shape, Angle rotation, UF
     return appearance;
 }
 
+double DataAppearance::heightAboveText(const QString& text, UFloat fontSize, double width)
+{
+    const ICanvasService& canvas = FrameworkSettings::canvas();
+    const Dimensions firstLine(width, ICanvasService::lineHeight * fontSize);
+    const auto letters = canvas.createText(text, QStringLiteral("Arial"), fontSize, firstLine, Matrix2D());
+    return std::max(0.0, -canvas.computeBounds(letters, 0).minY());
+}
+
 Ptr DataAppearance::createText(
     const QString& text, UFloat fontSize, ColorComponents foreground, const Rectangle2D& bounds, PageRotation rotation)
 {
@@ -273,7 +281,8 @@ Ptr DataAppearance::createText(
     const Dimensions size(bounds.width(), bounds.height());
     const bool isTurned = rotation == PageRotation::Clockwise90 || rotation == PageRotation::Clockwise270;
     const Dimensions box = isTurned ? size.rotated() : size;
-    const Matrix2D toPage = Matrix2D::createFlipY() * Matrix2D::createRotation(-Angle(rotation))
+    const Matrix2D toPage = Matrix2D::createTranslation({0, heightAboveText(text, fontSize, box.width())})
+        * Matrix2D::createFlipY() * Matrix2D::createRotation(-Angle(rotation))
         * Matrix2D::createTranslation(bounds.getCorner(flipY(getTextRotationCorner(rotation))));
 
     auto appearance = std::make_shared<DataAppearance>();

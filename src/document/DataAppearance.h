@@ -69,6 +69,8 @@ public:
         ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure);
     static Ptr createText(const QString& text, UFloat fontSize, ColorComponents foreground, const Rectangle2D& bounds,
         PageRotation rotation);
+    // Where marks of the first line reach higher than usual, as in "Ế", the text begins that much lower.
+    static double heightAboveText(const QString& text, UFloat fontSize, double width);
     // Null without regions.
     static Ptr createTextHighlight(const std::vector<TextQuad2D>& regions, ColorComponents color);
     static Ptr createTextUnderline(

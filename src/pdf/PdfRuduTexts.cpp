@@ -103,15 +103,15 @@ std::vector<Point2D> transformed(std::vector<Point2D> points, const Matrix2D& ma
     return points;
 }
 
-// Whole lines, from the upper edge of the box down to the last one. The matrix turns the page for its reader.
-double heightOfText(const DataAppearance& text, double fontSize, const Rectangle2D& box, const Matrix2D& toReader)
+// Whole lines, from the top of the first one down to the last one. The matrix turns the page for its reader.
+double heightOfText(const DataAppearance& text, double fontSize, double top, const Matrix2D& toReader)
 {
     constexpr double tolerance = 0.05; // of a line, for letters that hang down far
     const double line = ICanvasService::lineHeight * fontSize;
     double lines = 0;
     for (const Path2D& path : text.paths())
         if (const Rectangle2D ink = path.computeBounds(); ink.hasDimensions())
-            lines = std::max(lines, (box.maxY() - ink.transform(toReader).bounds().minY()) / line);
+            lines = std::max(lines, (top - ink.transform(toReader).bounds().minY()) / line);
     return std::ceil(lines - tolerance) * line;
 }
 
@@ -212,7 +212,9 @@ DataAppearance::Ptr PdfRuduFreeText::buildAppearance(const Matrix2D& transformat
     Rectangle2D whole = reachingDown(height);
     const Rectangle2D largest = reachingDown(std::max(height, page()->cropBounds().longestSide()));
     const Rectangle2D room = boxIn(whole).transform(toReader).bounds();
-    const double missing = heightOfText(*draw(largest), fontSize(), room, toReader) - room.height();
+    const double above = DataAppearance::heightAboveText(contents(), fontSize(), room.width());
+    const double missing =
+        above + heightOfText(*draw(largest), fontSize(), room.maxY() - above, toReader) - room.height();
     if (missing > tolerance && look->leader.empty()) // a callout keeps its leader
         whole = reachingDown(height + missing);
 

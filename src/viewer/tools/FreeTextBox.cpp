@@ -230,8 +230,10 @@ Rectangle2D FreeTextBox::textBounds()
     const double line = ICanvasService::lineHeight * fontSize;
     const auto letters = canvas.createText(
         _text, QStringLiteral("Arial"), fontSize, Dimensions(typed.width(), mostHeight()), Matrix2D());
-    const double drawn = std::ceil(canvas.computeBounds(letters, 0).maxY() / line) * line;
+    const Rectangle2D ink = canvas.computeBounds(letters, 0);
+    const double drawn = std::ceil(ink.maxY() / line) * line;
     typed.setHeight(std::min(std::max(typed.height(), drawn), mostHeight()));
+    typed.setTop(typed.top() + std::min(0.0, ink.minY())); // the marks of "Ế" stand above the field
     stayOnPage(drawn);
     const auto toPage = DocumentViewerPage::decomposePageRegion(_bounds, textRotation(*_page)).second;
     return toPortable(typed).transform(toPage).bounds();
