@@ -129,6 +129,10 @@ private:
             copy.setUniqueId(QUuid::createUuid().toString(QUuid::WithoutBraces));
         if (isWidget)
             enterIntoForm(copy.obj(), field);
+        if (isWidget && &_source != &_target && original.field().type() == FieldType::Signature)
+            for (Obj node : {copy.obj(), copy.obj().find("Parent")})
+                if (node.find("V")) // it signs the other file
+                    node.erase("V");
         // The other form need not say that its fields are to be drawn.
         if (isWidget && &_source != &_target && inner::showsValue(original.field()) && inner::isLeftToReader(original))
             copy.setAppearance(_target.copyObject(_scratch.drawCopy(original).appearance()));
