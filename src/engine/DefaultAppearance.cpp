@@ -1,5 +1,7 @@
 #include <engine/DefaultAppearance.h>
 
+#include <engine/inner/PrintColors.h>
+
 #include <algorithm>
 #include <cmath>
 #include <QList>
@@ -32,8 +34,9 @@ std::optional<Color> Color::fromComponents(const std::vector<double>& components
     case 3:
         return Color{part(0), part(1), part(2)};
     case 4: {
-        const auto light = [&](std::size_t i) { return 1 - std::min(1.0, part(i) + part(3)); };
-        return Color{light(0), light(1), light(2)};
+        const auto [red, green, blue] =
+            inner::lightOf({float(part(0)), float(part(1)), float(part(2)), float(part(3))});
+        return Color{red, green, blue};
     }
     default:
         return std::nullopt;

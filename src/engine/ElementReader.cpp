@@ -2,6 +2,7 @@
 
 #include <engine/inner/Document.h>
 #include <engine/inner/Pictures.h>
+#include <engine/inner/PrintColors.h>
 
 namespace rudu {
 
@@ -64,7 +65,7 @@ public:
     static Color toRgb(fz_context* context, fz_colorspace* space, const float* components)
     {
         float rgb[3] = {};
-        fz_convert_color(context, space, components, fz_device_rgb(context), rgb, nullptr, fz_default_color_params);
+        inner::toLight(context, space, components, rgb);
         return {double(rgb[0]), double(rgb[1]), double(rgb[2])};
     }
 

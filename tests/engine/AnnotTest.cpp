@@ -82,13 +82,13 @@ TEST(Annot, readsOddEntriesWithinTheirBounds)
     EXPECT_TRUE(annot.quads().empty());
 
     Obj entries = annot.obj();
-    entries.put("C", std::vector{0.0, 1.0, 0.0, 0.5}); // printing inks
+    entries.put("C", std::vector{0.0, 0.0, 0.0, 0.5}); // printing inks
     entries.put("IC", std::vector<double>());
     entries.put("Border", std::vector{0.0, 0.0, 7.0});
     entries.put("CreationDate", QStringLiteral("D:20240301"));
     entries.put("M", QStringLiteral("yesterday"));
     entries.put("Contents", 17);
-    EXPECT_EQ(annot.color(), (Color{0.5, 0, 0.5}));
+    EXPECT_EQ(annot.color(), (Color{0.5, 0.5, 0.5}));
     EXPECT_FALSE(annot.interiorColor());
     EXPECT_EQ(annot.borderWidth(), 7);
     EXPECT_EQ(annot.creationDate(), QDateTime({2024, 3, 1}, {0, 0}, Qt::UTC));

@@ -90,6 +90,37 @@ TEST(PDFRasterizer, rowZeroIsThePagesLowerEdgeWhateverThePagesTurn)
     }
 }
 
+// A box, a picture, two kinds of gradient and black. The last one is light, mixed where a program mixes inks.
+TEST(PDFRasterizer, inksLookAsOnPaperAndLightAsOnTheScreen)
+{
+    const auto document = PDFDoc::create();
+    const Page page = appendPage(*document,
+        "1 0 1 0 k 0 0 10 10 re f q 10 0 0 10 10 0 cm BI /W 1 /H 1 /BPC 8 /CS /CMYK /F /AHx ID FF00FF00> EI Q "
+        "q 10 0 0 10 20 0 cm 0 0 1 1 re W n /Line sh Q q 10 0 0 10 30 0 cm /Area sh Q "
+        "0 0 0 1 k 40 0 10 10 re f 1 0 0 rg 50 0 10 10 re f");
+    Obj gradients = page.obj().put("Resources", NewDict()).put("Shading", NewDict());
+    for (const bool isLine : {true, false}) {
+        Obj function = document->createStream(isLine ? "{ pop 1 0 1 0 }" : "{ pop pop 1 0 1 0 }");
+        function.put("FunctionType", 4);
+        function.put("Domain", isLine ? std::vector<double>{0, 1} : std::vector<double>{0, 1, 0, 1});
+        function.put("Range", std::vector<double>{0, 1, 0, 1, 0, 1, 0, 1});
+        Obj gradient = gradients.put(isLine ? "Line" : "Area", NewDict());
+        gradient.put("ShadingType", isLine ? 2 : 1);
+        gradient.put("ColorSpace", Name{"DeviceCMYK"});
+        gradient.put("Coords", std::vector<double>{0, 0, 1, 0});
+        gradient.put("Function", function);
+    }
+    Obj group = page.obj().put("Group", NewDict());
+    group.put("S", Name{"Transparency"});
+    group.put("CS", Name{"DeviceCMYK"});
+    const Picture picture = draw(page, {0, 0, 100, 50});
+    constexpr const char* green = "50a600ff";
+    constexpr const char* black = "000000ff";
+    const char* const expected[] = {green, green, green, green, black, red};
+    for (int i = 0; i < 6; ++i)
+        EXPECT_EQ(picture.pixel(5 + 10 * i, 5), expected[i]) << i;
+}
+
 TEST(PDFRasterizer, aPixelThatTheRegionOnlyTouchesIsPainted)
 {
     const auto document = PDFDoc::create();

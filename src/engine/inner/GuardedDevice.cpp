@@ -1,6 +1,9 @@
 #include <engine/inner/GuardedDevice.h>
 
+#include <engine/inner/PrintColors.h>
 #include <engine/inner/Source.h>
+
+#include <map>
 
 namespace rudu::inner {
 
@@ -13,10 +16,13 @@ constexpr int maxDepth = 128;
 // thousand times: a record would not fit into the memory, and whoever reads the text would take hours.
 constexpr qint64 maxWords = 100'000'000;
 
+using PrintedImages = std::map<fz_image*, std::unique_ptr<fz_image, Drop<fz_drop_image>>>;
+
 struct GuardedDevice {
     fz_device base;
     fz_device* target;
     Cancel* cancel;
+    PrintedImages* printed; // what is shown a hundred times is to be decoded once
     int callsLeft;
     qint64 pictureBytes;
 };
@@ -42,6 +48,28 @@ void countLetters(const GuardedDevice& guard, const fz_text* text, auto...)
 }
 void countLetters(const GuardedDevice&, auto...) { }
 
+// Lets the colour that one of the device's functions is given, if any, go on as light.
+class Paint {
+public:
+    void take(fz_context* context, fz_colorspace*& space)
+    {
+        if (isOfInks(space))
+            _inks = std::exchange(space, fz_device_rgb(context));
+    }
+    void take(fz_context* context, const float*& color)
+    {
+        if (!_inks || !color)
+            return;
+        toLight(context, _inks, color, _light);
+        color = _light;
+    }
+    void take(fz_context*, auto&) { }
+
+private:
+    fz_colorspace* _inks = nullptr;
+    float _light[3] = {};
+};
+
 // Lets one of the device's functions count its calls and go on to the target's.
 template <auto function> struct Forward;
 template <class Result, class... Arguments, Result (*fz_device::*function)(fz_context*, fz_device*, Arguments...)>
@@ -51,6 +79,8 @@ struct Forward<function> {
         GuardedDevice& guard = guardOf(device);
         countLetters(guard, arguments...);
         countCall(context, guard);
+        Paint paint;
+        (paint.take(context, arguments), ...);
         return (guard.target->*function)(context, guard.target, arguments...);
     }
 };
@@ -79,8 +109,23 @@ void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matri
 {
     if (!fz_compressed_image_buffer(context, image)) // JPEG 2000, for one, comes decoded, and stays so in a record
         guardOf(device).pictureBytes += qint64(image->w) * image->h * image->n;
-    if (!isNoPicture(context, image))
-        Forward<&fz_device::fill_image>::call(context, device, image, transform, alpha, parameters);
+    if (isNoPicture(context, image))
+        return;
+    if (isOfInks(image->colorspace)) {
+        auto& light = (*guardOf(device).printed)[image];
+        if (!light)
+            light.reset(newLight(context, image));
+        image = light.get();
+    }
+    Forward<&fz_device::fill_image>::call(context, device, image, transform, alpha, parameters);
+}
+
+void fillShade(fz_context* context, fz_device* device, fz_shade* shade, fz_matrix transform, float alpha,
+    fz_color_params parameters)
+{
+    if (isOfInks(shade->colorspace))
+        showAsLight(context, *shade);
+    Forward<&fz_device::fill_shade>::call(context, device, shade, transform, alpha, parameters);
 }
 
 // Some programs clip by no path at all (`W n` alone). Others see everything then, but MuPDF nothing.
@@ -114,13 +159,14 @@ void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_m
     countCall(context, guardOf(device));
 }
 
-DeviceHold guard(fz_device& target, Cancel& cancel)
+DeviceHold guard(fz_device& target, Cancel& cancel, PrintedImages& printed)
 {
     DeviceHold device(
         call([](fz_context* context) { return fz_new_device_of_size(context, int(sizeof(GuardedDevice))); }));
     GuardedDevice& guard = guardOf(device.get());
     guard.target = &target;
     guard.cancel = &cancel;
+    guard.printed = &printed;
     guard.callsLeft = maxCalls;
     device->hints = target.hints;
     device->flags = target.flags;
@@ -132,6 +178,8 @@ DeviceHold guard(fz_device& target, Cancel& cancel)
         &fz_device::begin_tile, &fz_device::end_tile, &fz_device::begin_layer, &fz_device::end_layer>(*device, target);
     if (target.fill_image)
         device->fill_image = fillImage;
+    if (target.fill_shade)
+        device->fill_shade = fillShade;
     device->clip_path = target.clip_path ? clipPath : countForm;
     return device;
 }
@@ -154,7 +202,8 @@ void endWhatIsOpen(const fz_device& guarded, fz_device& target)
 std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
 {
-    const DeviceHold device = guard(target, cancel);
+    PrintedImages printed;
+    const DeviceHold device = guard(target, cancel, printed);
     int& missing = cancel.cookie()->incomplete;
     missing = 0;
     try {

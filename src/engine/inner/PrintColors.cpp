@@ -1,0 +1,167 @@
+#include <engine/inner/PrintColors.h>
+
+#include <algorithm>
+
+namespace rudu::inner {
+
+namespace {
+
+using Light = std::array<float, 3>;
+
+// Offset print on coated paper. Cyan counts 1, magenta 2, yellow 4, and those over each other their sum.
+constexpr std::array<Light, 8> paper = {{{1, 1, 1}, {0, 0.678F, 0.937F}, {0.925F, 0, 0.549F}, {0.18F, 0.192F, 0.573F},
+    {1, 0.949F, 0}, {0, 0.651F, 0.314F}, {0.929F, 0.11F, 0.141F}, {0.212F, 0.212F, 0.224F}}};
+
+void paint(const fz_pixmap& inks, fz_pixmap& light)
+{
+    for (int y = 0; y < inks.h; ++y) {
+        const uchar* from = inks.samples + y * inks.stride;
+        uchar* to = light.samples + y * light.stride;
+        for (int x = 0; x < inks.w; ++x, from += inks.n, to += light.n) {
+            const float opacity = inks.alpha ? from[4] : 255;
+            const float full = std::max(1.F, opacity);
+            const Light color = lightOf({from[0] / full, from[1] / full, from[2] / full, from[3] / full});
+            for (std::size_t i = 0; i < color.size(); ++i)
+                to[i] = uchar(color[i] * opacity); // cut off, as where MuPDF fills an area
+        }
+    }
+}
+
+struct PrintedImage {
+    fz_image base;
+    fz_image* inks;
+};
+
+fz_image* inksOf(fz_image* image)
+{
+    return reinterpret_cast<PrintedImage*>(image)->inks;
+}
+
+fz_pixmap* decode(fz_context* context, fz_image* image, fz_irect* area, int width, int height, int* reduction)
+{
+    fz_image* const inks = inksOf(image);
+    if (inks->decoded && area) // there is no part of it to be had
+        *area = fz_make_irect(0, 0, inks->w, inks->h);
+    fz_pixmap* pixels = inks->get_pixmap(context, inks, area, width, height, reduction);
+    fz_pixmap* light = nullptr;
+    fz_var(pixels);
+    fz_var(light);
+    const auto convert = [&](fz_colorspace* space) {
+        return fz_convert_pixmap(context, pixels, space, nullptr, nullptr, fz_default_color_params, 1);
+    };
+    fz_try(context)
+    {
+        if (!fz_colorspace_is_cmyk(context, pixels->colorspace)) {
+            fz_pixmap* const mixed = convert(fz_device_cmyk(context));
+            fz_drop_pixmap(context, pixels);
+            pixels = mixed;
+        }
+        light = convert(fz_device_rgb(context));
+        paint(*pixels, *light);
+    }
+    fz_always(context) fz_drop_pixmap(context, pixels);
+    fz_catch(context) fz_rethrow(context);
+    return light;
+}
+
+// Most gradients have a table of 256 colours, each with its opacity. MuPDF 1.25 keeps it elsewhere than 1.21.
+constexpr int tableSize = 256;
+
+float* colorIn(auto& gradient, int index)
+{
+    if constexpr (requires { gradient.function_stride; })
+        return gradient.function_stride ? gradient.function + index * gradient.function_stride : nullptr;
+    else
+        return gradient.use_function ? gradient.function[index] : nullptr;
+}
+
+// The table then tells places in a palette: it may have no room for three parts.
+fz_colorspace* newPalette(fz_context* context, fz_shade& gradient)
+{
+    auto* const colors = static_cast<uchar*>(fz_malloc(context, 3 * tableSize));
+    for (int i = 0; i < tableSize; ++i) {
+        Light light;
+        toLight(context, gradient.colorspace, colorIn(gradient, i), light.data());
+        std::ranges::transform(light, colors + 3 * i, [](float part) { return uchar(part * 255 + 0.5F); });
+    }
+    fz_colorspace* const palette = fz_new_indexed_colorspace(context, fz_device_rgb(context), tableSize - 1, colors);
+    for (int i = 0; i < tableSize; ++i) {
+        float* const color = colorIn(gradient, i);
+        color[1] = color[gradient.colorspace->n];
+        color[0] = (float(i) + 0.5F) / (tableSize - 1);
+    }
+    return palette;
+}
+
+// Converts each colour when it is asked for.
+fz_colorspace* newLight(fz_context* context, fz_colorspace* inks)
+{
+    fz_colorspace* const space = fz_new_colorspace(context, FZ_COLORSPACE_SEPARATION, 0, inks->n, "Print");
+    auto& way = space->u.separation;
+    way.base = fz_keep_colorspace(context, fz_device_rgb(context));
+    way.tint = fz_keep_colorspace(context, inks);
+    way.eval = [](fz_context* context, void* inks, const float* color, int, float* light, int) {
+        toLight(context, static_cast<fz_colorspace*>(inks), color, light);
+    };
+    way.drop = [](fz_context* context, void* inks) { fz_drop_colorspace(context, static_cast<fz_colorspace*>(inks)); };
+    return space;
+}
+
+} // namespace
+
+Light lightOf(const std::array<float, 4>& inks)
+{
+    std::array<Light, 8> mixed = paper;
+    for (std::size_t ink = 0, count = mixed.size() / 2; count > 0; ++ink, count /= 2) {
+        const float amount = std::clamp(inks[ink], 0.F, 1.F);
+        for (std::size_t i = 0; i < count; ++i)
+            for (std::size_t part = 0; part < 3; ++part)
+                mixed[i][part] = mixed[2 * i][part] * (1 - amount) + mixed[2 * i + 1][part] * amount;
+    }
+    for (float& part : mixed[0])
+        part *= 1 - std::clamp(inks[3], 0.F, 1.F); // black stays black: most text is printed in it
+    return mixed[0];
+}
+
+bool isOfInks(const fz_colorspace* space)
+{
+    if (space && space->type == FZ_COLORSPACE_INDEXED)
+        space = space->u.indexed.base;
+    if (space && space->type == FZ_COLORSPACE_SEPARATION)
+        space = space->u.separation.base;
+    return space && space->type == FZ_COLORSPACE_CMYK && !(space->flags & FZ_COLORSPACE_IS_ICC);
+}
+
+void toLight(fz_context* context, fz_colorspace* space, const float* color, float* light)
+{
+    const bool isPrint = isOfInks(space);
+    std::array<float, 4> parts;
+    fz_convert_color(context, space, color, isPrint ? fz_device_cmyk(context) : fz_device_rgb(context), parts.data(),
+        nullptr, fz_default_color_params);
+    if (isPrint)
+        std::ranges::copy(lightOf(parts), light);
+    else
+        std::copy_n(parts.data(), 3, light);
+}
+
+fz_image* newLight(fz_context* context, fz_image* inks)
+{
+    const auto size = [](fz_context* context, fz_image* image) {
+        return sizeof(PrintedImage) + fz_image_size(context, inksOf(image));
+    };
+    const auto drop = [](fz_context* context, fz_image* image) { fz_drop_image(context, inksOf(image)); };
+    auto* const image = fz_new_derived_image(context, inks->w, inks->h, 8, fz_device_rgb(context), inks->xres,
+        inks->yres, inks->interpolate, 0, nullptr, nullptr, nullptr, PrintedImage, decode, size, drop);
+    image->inks = fz_keep_image(context, inks);
+    return &image->base;
+}
+
+void showAsLight(fz_context* context, fz_shade& gradient)
+{
+    const bool hasOnlyTable = colorIn(gradient, 0) && !gradient.use_background;
+    fz_colorspace* const inks = gradient.colorspace;
+    gradient.colorspace = hasOnlyTable ? newPalette(context, gradient) : newLight(context, inks);
+    fz_drop_colorspace(context, inks);
+}
+
+} // namespace rudu::inner
