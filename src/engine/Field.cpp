@@ -46,13 +46,27 @@ Obj above(const Obj& node)
     return parent.isDict() && parent != node ? parent : Obj();
 }
 
-// A widget is the field itself, or one of several places where the field above it is shown.
+// A widget is the field itself, or one of several places where the field above it is shown. Groups without a name may
+// lie between.
+std::vector<Obj> wayToField(const Obj& widget)
+{
+    std::vector<Obj> way = {widget};
+    while (way.size() < 100 && !way.back().find("T") && above(way.back()))
+        way.push_back(above(way.back()));
+    return way;
+}
+
 Obj fieldOf(const Obj& widget)
 {
-    Obj field = widget;
-    for (int level = 0; level < 100 && !field.find("T") && above(field); ++level)
-        field = above(field);
-    return field;
+    return wayToField(widget).back();
+}
+
+// Some programs leave it to such a group.
+Obj valueOf(const Obj& widget)
+{
+    const std::vector<Obj> way = wayToField(widget);
+    const auto holder = std::find_if(way.rbegin(), way.rend(), [](const Obj& node) { return bool(node.find("V")); });
+    return holder == way.rend() ? Obj() : holder->find("V");
 }
 
 // Calls back for each widget at or below a node of the form's tree.
@@ -108,12 +122,13 @@ private:
     int _searched = 0; // so many pages
 };
 
-// Some widgets say the value once more. They would go on showing the old one.
+// Some widgets say the value once more, or the group that they are in does. They would go on showing the old one.
 Obj putValue(Obj field, const Value& value)
 {
-    for (Obj& widget : widgetsOf(field))
-        if (widget != field && widget.find("V"))
-            widget.erase("V");
+    for (const Obj& widget : widgetsOf(field))
+        for (Obj& node : wayToField(widget))
+            if (node != field && node.find("V") && (node == widget || !node.find("T")))
+                node.erase("V");
     field.erase("RV"); // the same text with its fonts, which some readers would go on showing
     return field.put("V", value);
 }
@@ -320,7 +335,7 @@ QString Field::text() const
         const std::vector<QString> options = selected();
         return options.empty() ? QString() : options.front();
     }
-    return textIn(fieldOf(_widget).find("V"));
+    return textIn(valueOf(_widget));
 }
 
 void Field::setText(const QString& text)
@@ -369,7 +384,7 @@ std::vector<QString> Field::values() const
     if (type() != FieldType::Choice)
         return {text()};
     const inner::ReadLock lock(*_widget.document());
-    const Obj value = fieldOf(_widget).find("V");
+    const Obj value = valueOf(_widget);
     std::vector<QString> values = {value.asText().value_or(QString())};
     constexpr int mostSelected = 1000; // each is looked up among all options
     for (int i = 0, count = std::min(value.size(), mostSelected); i < count; ++i)

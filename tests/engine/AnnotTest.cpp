@@ -403,23 +403,28 @@ TEST(Field, aTickThatIsDrawnForReadersKeepsItsName)
     EXPECT_FALSE(widget.field().isOn());
 }
 
-// Readers that find a value in the widget go on showing that one.
-TEST(Field, aValueInItsWidgetGivesWayToTheNewOne)
+// Readers that find a value in the widget, or in a nameless group of them, go on showing that one.
+TEST(Field, aValueBelowItGivesWayToTheNewOne)
 {
     for (const char* const kind : {"Tx", "Ch"}) {
         const auto document = newDocument();
+        Obj top = document->createObject(NewDict());
+        top.put("FT", Name{kind});
+        top.put("T", QStringLiteral("total"));
         Obj group = document->createObject(NewDict());
-        group.put("FT", Name{kind});
-        group.put("T", QStringLiteral("total"));
+        top.put("Kids", NewArray()).append(group);
+        group.put("Parent", top);
         group.put("Kids", NewArray());
         group.put("V", QStringLiteral("old"));
         Annot widget = addWidget(*document, group);
+        EXPECT_EQ(widget.field().text(), "old");
         widget.obj().put("V", QStringLiteral("old"));
         widget.field().setText("new");
         widget.field().refreshAppearance();
         EXPECT_EQ(widget.field().text(), "new");
         EXPECT_FALSE(widget.obj().find("V"));
-        EXPECT_EQ(group.find("V").asText(), "new");
+        EXPECT_FALSE(group.find("V"));
+        EXPECT_EQ(top.find("V").asText(), "new");
     }
 }
 
