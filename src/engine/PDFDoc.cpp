@@ -344,10 +344,35 @@ static bool isSigned(const PDFDoc& document)
     });
 }
 
+// Whoever certifies a document may forbid each change, as services for contracts do, or allow only that its form is
+// filled in. Once somebody has written on it all the same, there is no valid certificate left to end.
+static bool endsCertificate(const PDFDoc& document)
+{
+    const Obj certificate = document.catalog().find("Perms").find("DocMDP");
+    const Obj terms = certificate.find("Reference").at(0).find("TransformParams");
+    const int allowed = certificate ? terms.find("P").asInt().value_or(2) : 3;
+    if (allowed > 2)
+        return false;
+    const inner::WithoutRemoved hidden(document);
+    const auto isMark = [&](int number) {
+        return call([&](fz_context* context) {
+            pdf_obj* const object = pdf_get_xref_entry_no_null(context, Access::pdf(document), number)->obj;
+            return inner::isAnnotation(context, object)
+                && !pdf_name_eq(context, pdf_dict_get(context, object, PDF_NAME(Subtype)), PDF_NAME(Widget));
+        });
+    };
+    const inner::OpenedFile opened(document);
+    const std::set<int> later = opened.laterObjects();
+    const Obj range = certificate.find("ByteRange");
+    const qint64 end = qint64(range.at(2).asInt().value_or(0)) + range.at(3).asInt().value_or(0);
+    return (allowed == 1 ? !later.empty() : std::ranges::any_of(later, isMark))
+        && std::ranges::none_of(opened.objectsBehind(end), isMark);
+}
+
 bool PDFDoc::endsSignature(Unused unused) const
 {
     const inner::EditLock lock(*this);
-    return isSigned(*this) && (unused == Unused::Remove || !canBeAppended(*this));
+    return isSigned(*this) && (unused == Unused::Remove || !canBeAppended(*this) || endsCertificate(*this));
 }
 
 bool PDFDoc::leavesRemains() const

@@ -588,6 +588,24 @@ TEST(PDFDoc, aMakersLeaveIsNobodysSignature)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->catalog().find("Perms"));
 }
 
+// Others call it invalid then, and from then on.
+TEST(PDFDoc, aSignatureEndsOnceByWhatItForbids)
+{
+    for (const int allowed : {1, 2, 3}) {
+        const auto made = PDFDoc::open(sample("signed.pdf"));
+        Obj signature = made->catalog().find("AcroForm").find("Fields").at(0).find("V");
+        signature.put("Reference", NewArray()).append(NewDict()).put("TransformParams", NewDict()).put("P", allowed);
+        made->catalog().put("Perms", NewDict()).put("DocMDP", signature);
+        const auto document = PDFDoc::open(made->saveToBuffer());
+        EXPECT_FALSE(document->endsSignature());
+        addNote(*document, 1, "added");
+        EXPECT_EQ(document->endsSignature(), allowed < 3) << allowed;
+        const auto written = PDFDoc::open(document->saveToBuffer());
+        addNote(*written, 1, "later");
+        EXPECT_FALSE(written->endsSignature()) << allowed;
+    }
+}
+
 // Then nothing has to stay readable for its sake.
 TEST(PDFDoc, aSignatureGoesWithItsPage)
 {

@@ -158,6 +158,7 @@ public:
     // What the user wants of all further saves: a small file in which nobody can read what was taken away, or one that
     // keeps its digital signature. Nothing: that was no question yet.
     std::optional<bool> isWrittenAnew;
+    bool isSignatureGivenUp = false; // the user was told that saving ends it
 
     // Reading
 

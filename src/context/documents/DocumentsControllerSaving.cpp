@@ -156,14 +156,20 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
 Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritten)
 {
     auto& notifications = context().notifications();
-    if (co_await document->endsSignature(isRewritten)) {
-        const auto message =
-            QStringLiteral("The document is signed. Saved like this, its signature becomes invalid.\n\n"
-                           "Would you like to save it all the same?");
-        co_return co_await notifications.confirm(
-            QStringLiteral("The signature becomes invalid"), message, QStringLiteral("Save"), QStringLiteral("Cancel"));
+    if (!document->isSignatureGivenUp && co_await document->endsSignature(isRewritten)) {
+        const auto message = QStringLiteral("Somebody has signed this document digitally. Saved like this, that "
+                                            "signature becomes invalid.\n\nWould you like to save it all the same?");
+        document->isSignatureGivenUp =
+            co_await notifications.confirm(QStringLiteral("The digital signature becomes invalid"), message,
+                QStringLiteral("Save"), QStringLiteral("Cancel"));
+        if (!document->isSignatureGivenUp)
+            co_return false;
     }
-    if (!isRewritten && !document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
+    if (isRewritten)
+        co_return true;
+    if (document->isSignatureGivenUp) { // nothing stays for its sake
+        document->isWrittenAnew = document->isWrittenAnew.value_or(false) || co_await document->leavesRemains();
+    } else if (!document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
         const auto message =
             QStringLiteral("The document is signed. Its signature stays valid only if what you have removed or "
                            "replaced stays in the file, where others can find it.");

@@ -138,6 +138,17 @@ std::set<int> OpenedFile::laterObjects() const
     return numbers;
 }
 
+std::set<int> OpenedFile::objectsBehind(qint64 offset) const
+{
+    std::set<int> numbers;
+    for (int section = _section; section < _state.pdf->num_xref_sections; ++section)
+        for (const pdf_xref_subsec* part = _state.pdf->xref_sections[section].subsec; part; part = part->next)
+            for (int i = 0; i < part->len; ++i)
+                if (part->table[i].type == 'n' && part->table[i].ofs > offset)
+                    numbers.insert(part->start + i);
+    return numbers;
+}
+
 bool OpenedFile::hasObject(int number) const
 {
     for (int section = _section; section < _state.pdf->num_xref_sections; ++section)

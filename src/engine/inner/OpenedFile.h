@@ -20,6 +20,7 @@ public:
     int objectCount() const;
 
     std::set<int> laterObjects() const; // that were written or edited since, by number
+    std::set<int> objectsBehind(qint64 offset) const; // that the file has there, without packed ones
     bool hasObject(int number) const;
     bool isStillTold(int number) const; // whether the document tells all that this object of the file said
 
