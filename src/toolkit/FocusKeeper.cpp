@@ -6,13 +6,24 @@
 #include <QQuickItem>
 #include <QTimer>
 
+using namespace std::chrono_literals;
+
 namespace {
+
+constexpr auto seesMessage = 1s;
 
 // A list of choices, or a button in a dialog of Qt's own, acts only when the key is let go at last.
 bool isAwaitingRelease()
 {
     const auto* const target = QGuiApplication::focusObject();
     return target && target->property(target->isWidgetType() ? "down" : "pressed").toBool();
+}
+
+// A text does, and so do pages, which the space bar turns.
+bool takesManyKeys(const QObject* target)
+{
+    return target
+        && (QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool() || target->property("autoRepeat").toBool());
 }
 
 } // namespace
@@ -40,6 +51,7 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         return isBehind || isSpent;
     }
     case QEvent::InputMethod:
+        _isTyping = _isTyping || !static_cast<const QInputMethodEvent&>(*event).preeditString().isEmpty();
         return isRepeated(static_cast<const QInputMethodEvent&>(*event));
     case QEvent::KeyRelease:
         _releasedKey = static_cast<const QKeyEvent&>(*event).nativeScanCode();
@@ -66,6 +78,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     case QEvent::TabletPress:
     case QEvent::TouchBegin:
         _isOnKeys = false;
+        _isTyping = false;
+        _surprise = {};
         finishWord(); // first: a button may wait for it, or leave the keys where they are
         return false;
     default:
@@ -83,14 +97,34 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
     _heldKey = press.isAutoRepeat() || isBack ? key : 0;
     if (!_heldKey && key == _spentKey)
         _spentKey = 0; // it may write now: on the number pad, Delete is also the decimal point
-    if (std::ranges::find(decisive, press.key()) == decisive.end())
-        return;
     auto* const target = QGuiApplication::focusObject();
+    noticeTyping(press, target);
+    if (std::ranges::find(decisive, press.key()) == decisive.end()) {
+        if (!_isTyping)
+            _surprise = {}; // whoever presses Tab there has seen it
+        return;
+    }
+    if (!_surprise.hasExpired()) {
+        _spentKey = key;
+        return;
+    }
     if (!_heldKey)
         _keyTarget = target;
-    const bool goesOn = target && target == _keyTarget
-        && (QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool() || target->property("autoRepeat").toBool());
+    const bool goesOn = target == _keyTarget && takesManyKeys(target);
     _spentKey = goesOn ? 0 : _heldKey;
+}
+
+// A message may come at any time, and whoever types sees it only some letters later. Buttons take none, and who types
+// into a dialog of Qt's own waits for what comes of it.
+void FocusKeeper::noticeTyping(const QKeyEvent& press, const QObject* target)
+{
+    constexpr auto commands = Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier;
+    const bool isLetter = !press.text().isEmpty() && press.text().front().isPrint() && !(press.modifiers() & commands);
+    const bool isOnButton = target && target->inherits("QQuickAbstractButton");
+    const bool isOnText = takesManyKeys(target) && !target->isWidgetType();
+    _isTyping = isLetter && (isOnButton ? press.key() != Qt::Key_Space : isOnText);
+    if (_isTyping && isOnButton)
+        _surprise.setRemainingTime(seesMessage);
 }
 
 // A keyboard on the screen, or an input method, keeps a word to itself until it is finished. Whoever saves or closes
@@ -128,6 +162,8 @@ void FocusKeeper::follow()
     _focused = _window.activeFocusItem();
     if (!_focused)
         return;
+    const bool isLedAstray = _isTyping && !_focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
+    _surprise.setRemainingTime(isLedAstray ? seesMessage : 0s);
     connect(_focused, &QQuickItem::visibleChanged, this, &FocusKeeper::leaveHidden);
     leaveHidden();
     showReached();

@@ -293,3 +293,42 @@ TEST_F(HeldKeyTest, writesAfterwardsAlsoThroughAnInputMethod)
     QCoreApplication::sendEvent(QGuiApplication::focusObject(), &handedOn);
     EXPECT_EQ(item("note").property("text").toString(), " ");
 }
+
+// Whoever types sees a message only some letters later. Who has asked for one answers at once.
+TEST_F(HeldKeyTest, answersNoMessageThatComesWhileSomebodyTypes)
+{
+    const FocusKeeper keeper(desk.window);
+    show(R"(Row {
+        id: page
+        property int answers
+        TextBox { objectName: "note" }
+        PushButton { objectName: "answer"; onClicked: ++page.answers }
+        PushButton { onClicked: ++page.answers }
+    })");
+    desk.window.requestActivate();
+    ulong time = 1000;
+    const auto type = [&](const std::string& keys) {
+        for (const char key : keys) {
+            const bool isCommand = key == '\x13'; // Ctrl+S
+            const int code = isCommand ? Qt::Key_S : key == '\t' ? Qt::Key_Tab : std::toupper(key);
+            for (const auto event : {QEvent::KeyPress, QEvent::KeyRelease})
+                QWindowSystemInterface::handleExtendedKeyEvent(&desk.window, time += 40, event, code,
+                    isCommand ? Qt::ControlModifier : Qt::NoModifier, quint32(key), 0, 0, QChar::fromLatin1(key));
+            QCoreApplication::processEvents();
+        }
+    };
+    struct Case {
+        const char* before; // the message
+        const char* after;
+        int answers;
+    };
+    for (const auto& [before, after, answers] :
+        {Case{"a", " ", 0}, {"a", "b ", 0}, {"a", "b\t ", 1}, {"a\x13", " ", 1}, {"a\x13", "b ", 0}}) {
+        view->setProperty("answers", 0);
+        item("note").forceActiveFocus();
+        type(before);
+        item("answer").forceActiveFocus();
+        type(after);
+        EXPECT_EQ(view->property("answers"), answers) << before << '|' << after;
+    }
+}
