@@ -18,6 +18,12 @@ Item {
         width: Theme.rail + (menu.isOpen ? Theme.sidePanel : 0)
         Behavior on width { NumberAnimation { duration: Theme.normal; easing.type: menu.isOpen ? Theme.easingIn : Theme.easingOut } }
 
+        MouseArea { // the page is not to hear of what is pressed beside the buttons
+            readonly property bool passesWheel: true
+            width: Theme.rail + (menu.isOpen ? Theme.sidePanel : 0)
+            height: parent.height
+            hoverEnabled: true
+        }
         Sidebar { width: Theme.rail; height: parent.height; viewModel: menu.viewModel }
 
         // An opening panel takes presses at once, also where one does not see it yet.

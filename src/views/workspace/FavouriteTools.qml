@@ -24,6 +24,7 @@ Item {
         width: Theme.rail
         height: list.height + buttons.height + 2 * Theme.tight
 
+        MouseArea { anchors.fill: parent; hoverEnabled: true } // the page is not to hear of it
         ListView {
             id: list
             objectName: "tools"

@@ -130,6 +130,7 @@ FocusScope {
                 height: 48
                 radius: height / 2
 
+                MouseArea { anchors.fill: parent; hoverEnabled: true } // the page is not to hear of it
                 Row {
                     id: pager
                     x: Theme.tight

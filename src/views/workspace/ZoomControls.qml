@@ -17,6 +17,7 @@ Surface {
     component Preset: ListItem { width: 176; onClicked: presets.close() }
     // qmllint enable unqualified
 
+    MouseArea { anchors.fill: parent; hoverEnabled: true } // the page is not to hear of it
     Column {
         id: column
         x: Theme.tight
