@@ -2,6 +2,7 @@ import QtQuick
 import Quillmark.Toolkit
 
 // What a finger needs in a text that it stands in: two taps or a long press mark a word, and offer what keys do elsewhere.
+// And what a slow mouse or pen needs: Qt keeps a long press from the text.
 TapHandler {
     id: touch
 
@@ -16,6 +17,14 @@ TapHandler {
             menu.open()
     }
 
+    readonly property Connections _slowPress: Connections {
+        target: touch.parent
+        function onPressAndHold(press) {
+            touch.field.forceActiveFocus(Qt.MouseFocusReason)
+            touch.field.cursorPosition = touch.field.positionAt(press.x, press.y)
+            press.accepted = false // the release is still to come there
+        }
+    }
     readonly property Flyout _menu: Flyout {
         id: menu
         objectName: "textMenu"
