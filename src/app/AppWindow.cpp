@@ -69,6 +69,9 @@ void AppWindow::make(const char* property, ViewModelBase* viewModel)
         keepPlace();
         _closed();
     });
+    // Of what comes at once, Qt tells the last size as it would be on the screen that the window has just left.
+    const auto measure = [window = _window.get()] { window->contentItem()->setSize(window->size()); };
+    QObject::connect(_window.get(), &QWindow::screenChanged, _window.get(), measure, Qt::QueuedConnection);
 }
 
 // As the user left it, as far as the screen has room. While a slow start is on its way, nobody knows that yet.
