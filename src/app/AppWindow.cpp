@@ -6,6 +6,7 @@
 
 #include <QGuiApplication>
 #include <QScreen>
+#include <QtGui/private/qtx11extras_p.h>
 
 namespace {
 
@@ -104,6 +105,8 @@ void AppWindow::raise(const QString& activationToken)
 {
     if (!activationToken.isEmpty())
         qputenv("XDG_ACTIVATION_TOKEN", activationToken.toUtf8()); // Qt shows it to the desktop
+    if (QX11Info::isPlatformX11()) // some desktops only obey what is newer than the last click anywhere
+        QX11Info::setAppTime(QX11Info::getTimestamp());
     _window->setWindowStates(_window->windowStates() & ~Qt::WindowMinimized);
     _window->raise();
     _window->requestActivate();

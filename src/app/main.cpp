@@ -203,6 +203,14 @@ void choosePlatformTheme()
         qputenv(theme, "xdgdesktopportal");
 }
 
+// GNOME 43 lets a program come to the front by the older name alone, and GTK takes that away.
+void chooseActivationToken()
+{
+    constexpr auto token = "XDG_ACTIVATION_TOKEN";
+    if (qEnvironmentVariableIsSet("WAYLAND_DISPLAY") && !qEnvironmentVariableIsSet(token))
+        qputenv(token, qgetenv("DESKTOP_STARTUP_ID"));
+}
+
 // What can be said to the program when it is started.
 class Arguments : public QCommandLineParser {
 public:
@@ -242,6 +250,7 @@ int main(int argc, char** argv)
     shareHeaps();
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
     choosePlatformTheme();
+    chooseActivationToken();
     qputenv("QSG_DISTANCEFIELD_ANTIALIASING", "gray"); // letters without coloured rims, also those typed into a form
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
