@@ -105,6 +105,21 @@ Task<> destroy(QFileDialog* dialog)
     delete dialog;
 }
 
+// Qt 6.4 does not tell Wayland to which window the dialog of GTK belongs: a click beside it hides it behind ours, which
+// takes nothing until it is closed.
+void bringBack(QFileDialog& dialog, const QWindow* active)
+{
+    if (!active || !dialog.isVisible() || dialog.findChild<QFileSystemModel*>())
+        return;
+    const auto folder = dialog.directory();
+    const auto chosen = dialog.selectedFiles();
+    dialog.hide();
+    dialog.setDirectory(folder);
+    for (const auto& file : chosen)
+        dialog.selectFile(file);
+    dialog.show();
+}
+
 // Shows the desktop's own dialog where there is one. Empty when the user cancels.
 Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
 {
@@ -185,6 +200,11 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
         new FileDialog(folder), [](QFileDialog* ended) { destroy(ended).forget(); });
     dialog->winId(); // creates the window that the dialog belongs to
     dialog->windowHandle()->setTransientParent(window);
+    // Other desktops keep it above, or have it from a portal, which would open a second one.
+    if (QGuiApplication::platformName().startsWith(QStringLiteral("wayland"))
+        && qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME"))
+        QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, dialog.get(),
+            [dialog = dialog.get()](const QWindow* active) { bringBack(*dialog, active); });
     return dialog;
 }
 
