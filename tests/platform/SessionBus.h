@@ -3,13 +3,19 @@
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>
 #include <QProcess>
+#include <QTemporaryFile>
 
-// A message bus of its own, where a test plays the desktop. A process connects to one bus only, the first.
+// A message bus of its own, where a test plays the desktop: it starts none of the services that the machine has. A
+// process connects to one bus only, the first.
 class SessionBus {
 public:
     SessionBus()
     {
-        _daemon.start("dbus-daemon", {"--session", "--nofork", "--print-address"});
+        _rules.open();
+        _rules.write(R"(<busconfig><listen>unix:tmpdir=/tmp</listen><policy context="default">
+            <allow send_destination="*"/><allow receive_type="*"/><allow own="*"/></policy></busconfig>)");
+        _rules.close();
+        _daemon.start("dbus-daemon", {"--config-file=" + _rules.fileName(), "--nofork", "--print-address"});
         _daemon.waitForReadyRead();
         const auto address = _daemon.readLine().trimmed();
         qputenv("DBUS_SESSION_BUS_ADDRESS", address);
@@ -36,5 +42,6 @@ public:
     }
 
 private:
+    QTemporaryFile _rules;
     QProcess _daemon;
 };
