@@ -57,9 +57,31 @@ void DocumentViewer::itemChange(ItemChange change, const ItemChangeData& data)
         unload();
         load();
     } else if (change == ItemDevicePixelRatioHasChanged && _isLoaded) {
-        _dpiScaleFactor = data.realValue;
-        showDocument();
+        whenFree([this, pixelRatio = data.realValue] { changeDensity(pixelRatio); });
     }
+}
+
+// All that lies on the pages stays there, also a text that is being typed. Who has zoomed keeps the pixels.
+void DocumentViewer::changeDensity(double pixelRatio)
+{
+    _dpiScaleFactor = pixelRatio;
+    if (!_layout || !_layout->viewport().hasDimensions()) // before that, it has no place to keep
+        return showDocument();
+    const double scale = layoutScale();
+    const Point2D offset = _scrollOffset / pixelRatio;
+    for (const auto& page : _pages)
+        page->setResolution(pixelRatio);
+    configure(*_layout);
+    if (_layout->isFitted()) {
+        takeViewport(_layout->viewport(), _layout->scale());
+    } else {
+        _layout->goTo(_currentPage, scale, Point2D(), false);
+        _layout->goTo(offset, false);
+        if (_tool)
+            _tool->setScale(scale);
+        Q_EMIT displayScaleChanged(_displayScale); // what lies on the pages counts in units of the window
+    }
+    _layout->update();
 }
 
 void DocumentViewer::geometryChange(const QRectF& now, const QRectF& old)

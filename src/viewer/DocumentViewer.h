@@ -248,6 +248,7 @@ private:
     void followDocument();
     void leaveDocument();
     void onLoadingStateChanged(DocLoadingState state);
+    void changeDensity(double pixelRatio);
     void showDocument();
     void updateDocument();
     void createPages();

@@ -209,6 +209,11 @@ TEST_F(DocumentViewerTest, countsScaleAndOffsetInPixelsOfTheScreen)
 
     viewer.setScaleRange({0.1, 15});
     EXPECT_EQ(viewer.layout()->scaleRange(), Range<double>(0.1, 10));
+
+    const auto page = viewer.getPage(1);
+    viewer.moveToScreenWith(2);
+    EXPECT_EQ(viewer.getPage(1), page); // with the text that somebody types there
+    EXPECT_NEAR(viewer.layout()->scale(), 1.2, 1e-9);
 }
 
 TEST_F(DocumentViewerTest, onlyPagesNearTheViewAreItems)

@@ -29,6 +29,7 @@ public:
     // The layout scale at which the page is shown.
     double scale() const { return _scale; }
     double resolution() const { return _resolution; }
+    void setResolution(double resolution) { _resolution = resolution; } // drawn with the next view
     // How many pixels a page unit can have, from the smallest picture of the whole page to the closest view.
     const Range<double>& scaleRange() const { return _scaleRange; }
     void setScaleRange(const Range<double>& range) { _scaleRange = range; }
