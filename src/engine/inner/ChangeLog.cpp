@@ -190,14 +190,18 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     pdf_obj* const trailer = call([&](fz_context* context) { return pdf_trailer(context, pdf); });
     const int encryption = encryptionNumber(pdf);
     const auto& unreadable = Access::state(_document).unreadable;
+    std::vector<int> changed; // since the document was opened
+    call([&](fz_context* context) { // one call for all: a notebook has 600,000 objects
+        for (int number = 1; number < count; ++number)
+            if (pdf_xref_is_incremental(context, pdf, number))
+                changed.push_back(number);
+    });
     QByteArray body;
-    for (int number = 1; number < count; ++number) {
-        const pdf_xref_entry* const entry = call([&](fz_context* context) {
-            return pdf_xref_is_incremental(context, pdf, number) ? pdf_get_xref_entry_no_null(context, pdf, number)
-                                                                 : nullptr;
-        });
-        if (!entry || number == encryption || unreadable.contains(number))
+    for (const int number : changed) {
+        if (number == encryption || unreadable.contains(number))
             continue;
+        const pdf_xref_entry* const entry =
+            call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
         const QByteArray text = _writer.print(entry->obj); // a deleted one is written as null
         const auto old = _written.find(number);
         if (old != _written.end() && old->second.stream.get() == entry->stm_buf && old->second.text == text)

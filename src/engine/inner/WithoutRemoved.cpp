@@ -33,13 +33,22 @@ std::unordered_set<int> findRemoved(const State& state)
             if (isAnnotation(context, annotation))
                 removed.insert(pdf_to_num(context, annotation));
         });
-    // Some files have one annotation on several pages, or fields below the widget of another one.
+    // Some files have one annotation on several pages, or fields below the widget of another one. Without a removed
+    // widget, no annotation is looked into: a notebook has 200,000 strokes.
+    const bool hasFields = std::ranges::any_of(removed, [&](int number) {
+        return call([&](fz_context* context) {
+            pdf_obj* const kind = pdf_dict_get(context, objectOf(state.pdf, number), PDF_NAME(Subtype));
+            return pdf_name_eq(context, kind, PDF_NAME(Widget)) != 0;
+        });
+    });
     std::unordered_set<int> lists;
     for (const ObjHold& page : *state.pages) {
         removed.erase(numberOf(page.get()));
         forEachAnnotation(page.get(), lists, [&](fz_context* context, pdf_obj* annotation) {
             for (int depth = 0; annotation && depth < deepestObject; ++depth) {
                 removed.erase(pdf_to_num(context, annotation));
+                if (!hasFields)
+                    return;
                 pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
                 annotation = pdf_name_eq(context, kind, PDF_NAME(Popup))
                     ? nullptr
