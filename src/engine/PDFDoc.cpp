@@ -251,7 +251,7 @@ bool PDFDoc::wasRepaired() const
 
 void PDFDoc::prepareChanges()
 {
-    const inner::EditLock lock(*this);
+    const inner::EditLock lock(*this, /*letsOthersRead=*/true);
 }
 
 quint64 PDFDoc::revision() const

@@ -41,6 +41,7 @@ public:
     bool wasRepaired() const; // the file was damaged and had to be mended while reading it
     // The first change reads the whole document and repairs what it finds; so does this, without a change. What stands
     // inside a numbered object is another object after a repair: whoever holds such parts has to read them again.
+    // In a large document that takes seconds. Called without the mutex in hand, it lets others draw pages meanwhile.
     void prepareChanges();
     quint64 revision() const; // grows with every change
     bool isModified() const; // since it was opened or saved

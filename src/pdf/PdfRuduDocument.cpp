@@ -140,11 +140,21 @@ EngineHold PdfRuduDocument::holdEngine() const
     return engine;
 }
 
+void PdfRuduDocument::prepareEdit(std::source_location caller)
+{
+    try {
+        (void)pageCache(); // refuses a locked one
+        ruduDocument()->prepareChanges();
+    } catch (...) {
+        RuduExtensions::log(std::current_exception(), caller);
+        throw;
+    }
+}
+
 void PdfRuduDocument::edit(const EditWork& work, std::source_location caller)
 {
+    prepareEdit(caller);
     const EditWork prepared = [&](rudu::PDFDoc& engine, DocumentChanges& changes) {
-        (void)pageCache(); // refuses a locked one
-        engine.prepareChanges();
         followRepair(engine, changes);
         work(engine, changes);
     };

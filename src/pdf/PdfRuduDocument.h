@@ -151,6 +151,8 @@ private:
         std::shared_ptr<rudu::PDFDoc> engine, std::shared_ptr<IPrintManager> printManager, std::shared_ptr<IFile> file);
 
     void readContent(const rudu::PDFDoc& engine);
+    // Reads the whole document before its first change. Pages are drawn meanwhile: nobody above may hold the engine.
+    void prepareEdit(std::source_location caller = std::source_location::current());
     void followRepair(const rudu::PDFDoc& engine, DocumentChanges& changes);
     void openPages();
     static bool repair(rudu::PDFDoc& engine, const QString& path);

@@ -160,6 +160,7 @@ PdfRuduDocument::Elements PdfRuduDocument::addElements(const Elements& records)
     for (const auto& record : records)
         requireAddable(*this, record);
     Elements elements = inOrder(records);
+    prepareEdit();
     // A drawing may come from another document. The engine holds both for that, so nobody may hold one of them already.
     std::vector<rudu::Obj> drawings;
     for (const auto& element : elements)

@@ -4,6 +4,9 @@
 #include <engine/inner/PageTree.h>
 
 #include <QScopeGuard>
+#include <thread>
+
+using namespace std::chrono_literals;
 
 namespace rudu::inner {
 
@@ -37,12 +40,20 @@ public:
         return call([&](fz_context* context) { return pdf_was_repaired(context, _state.pdf) != 0; });
     }
 
-    // Fails while the disk is away. Then nothing has happened yet.
-    void read()
+    // Fails while the disk is away. Then nothing has happened yet. Where others may read meanwhile, one of them may
+    // have settled the document: then it ends.
+    void read(bool letsOthersRead)
     {
-        for (int number = 1; number < _count; ++number)
+        constexpr int portion = 2000; // read within 50 ms or so
+        for (int number = 1; number < _count && !_state.isSettled; ++number) {
             if (!damageOf(number).isEmpty())
                 _unreadable.push_back(number);
+            if (letsOthersRead && number % portion == 0) {
+                _state.mutex.unlock();
+                std::this_thread::sleep_for(1ms); // whoever waits for the document gets it now
+                _state.mutex.lock();
+            }
+        }
     }
 
     void run()
@@ -282,14 +293,16 @@ bool hasEmptyName(fz_context* context, pdf_obj* object)
     return false;
 }
 
-EditLock::EditLock(const PDFDoc& document) : _lock(document)
+EditLock::EditLock(const PDFDoc& document, bool letsOthersRead) : _lock(document)
 {
     State& state = Access::state(document);
     if (state.isSettled || state.isLocked)
         return;
     Mending mending(state);
     const bool wasRepaired = mending.isRepaired();
-    mending.read();
+    mending.read(letsOthersRead);
+    if (state.isSettled)
+        return;
     // MuPDF repairs a document once. When the disk failed in the middle of that, most of it is missing for good.
     if (mending.isRepaired() && state.source && state.source->hasFailed())
         throw StorageError(QStringLiteral("The document could not be read completely. Close it and open it again."));

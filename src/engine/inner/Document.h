@@ -128,7 +128,8 @@ private:
 // more.
 class EditLock {
 public:
-    explicit EditLock(const PDFDoc& document);
+    // While the first one reads, others may draw pages if it `letsOthersRead`, and if nobody above it has the mutex.
+    explicit EditLock(const PDFDoc& document, bool letsOthersRead = false);
 
     // Whether this very lock repaired the document. What stands inside a numbered object is another object since then.
     bool hasRepaired() const { return _hasRepaired; }
