@@ -1,6 +1,7 @@
 #include "AppWindow.h"
 
 #include <toolkit/IconFont.h>
+#include <toolkit/PenTip.h>
 #include <toolkit/ScreenReader.h>
 #include <views/controls/AdaptiveContentBase.h>
 
@@ -64,6 +65,7 @@ void AppWindow::make(const char* property, ViewModelBase* viewModel)
     if (!_window)
         throw InvalidOperationError(QStringLiteral("The window could not be made: ") + window.errorString());
     made.release(); // it is the window
+    PenTip::showWhereNeeded(*_window);
     QObject::connect(_window.get(), &QWindow::visibleChanged, _window.get(), [this](bool isVisible) {
         if (isVisible)
             return;

@@ -2,6 +2,7 @@
 
 #include <framework/Delay.h>
 #include <framework/Logger.h>
+#include <toolkit/PenTip.h>
 #include <viewer/DocumentViewer.h>
 #include <viewer/tools/BookmarkTool.h>
 
@@ -106,18 +107,14 @@ void ViewerInput::offerMove(const PointerSample& sample)
 // Some desktops lead the pointer along with the pen: an arrow would lie on what is being written.
 const QCursor& ViewerInput::tipCursor()
 {
-    constexpr double size = 5;
     const double ratio = _viewer.dpiScaleFactor();
     if (ratio == std::exchange(_tipRatio, ratio))
         return _tip;
-    QPixmap dot(QSizeF(size * ratio, size * ratio).toSize());
+    QPixmap dot(QSizeF(PenTip::size * ratio, PenTip::size * ratio).toSize());
     dot.setDevicePixelRatio(ratio);
     dot.fill(Qt::transparent);
     QPainter painter(&dot);
-    painter.setRenderHint(QPainter::Antialiasing);
-    painter.setPen(Qt::white);
-    painter.setBrush(Qt::black);
-    painter.drawEllipse(QRectF(0.5, 0.5, size - 1, size - 1));
+    PenTip::draw(painter);
     painter.end();
     return _tip = QCursor(dot);
 }
