@@ -3,6 +3,8 @@
 
 #include <QGuiApplication>
 #include <QQuickWindow>
+#include <QTextCursor>
+#include <QTextDocument>
 #include <QtQuick/private/qaccessiblequickitem_p.h>
 
 namespace {
@@ -48,6 +50,18 @@ public:
     {
         return state().passwordEdit ? text(QAccessible::Value).mid(start, end - start)
                                     : QAccessibleQuickItem::text(start, end);
+    }
+    // By itself, Qt 6.4 never stops looking for the word or the sentence at the end of a line.
+    QString textAtOffset(int offset, QAccessible::TextBoundaryType kind, int* start, int* end) const override
+    {
+        if (textDocument() || (kind != QAccessible::WordBoundary && kind != QAccessible::SentenceBoundary))
+            return QAccessibleQuickItem::textAtOffset(offset, kind, start, end);
+        const int length = characterCount();
+        QTextDocument line(text(0, length));
+        QTextCursor place(&line);
+        place.setPosition(offset < 0 ? length : qMin(offset, length));
+        std::tie(*start, *end) = QAccessible::qAccessibleTextBoundaryHelper(place, kind);
+        return text(*start, *end);
     }
 
     // What is asked for here does what a hand would do: by itself, Qt presses no button, and only shows another tick or

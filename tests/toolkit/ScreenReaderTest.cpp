@@ -68,6 +68,17 @@ TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
             "Button Protractor (on)"}));
 }
 
+// Qt itself never comes back from the word at the end.
+TEST_F(ScreenReaderTest, readsATextToItsEnd)
+{
+    show(R"(TextBox { text: "two words" })");
+    auto* const text = QAccessible::queryAccessibleInterface(&desk.window)->child(0)->textInterface();
+    ASSERT_TRUE(text);
+    int start = 0;
+    int end = 0;
+    EXPECT_EQ(text->textAtOffset(9, QAccessible::WordBoundary, &start, &end), "words");
+}
+
 // A button is only drawn as pressed, and a number as another one, unless the program hears of it.
 TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
 {
