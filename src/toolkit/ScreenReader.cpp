@@ -63,6 +63,13 @@ public:
         std::tie(*start, *end) = QAccessible::qAccessibleTextBoundaryHelper(place, kind);
         return text(*start, *end);
     }
+    // Orca reads out no more of a text than what it is told the look of.
+    QString attributes(int /*offset*/, int* start, int* end) const override
+    {
+        *start = 0;
+        *end = characterCount();
+        return {};
+    }
 
     // What is asked for here does what a hand would do: by itself, Qt presses no button, and only shows another tick or
     // number, of which the program does not hear.

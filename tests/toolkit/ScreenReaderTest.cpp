@@ -68,7 +68,7 @@ TEST_F(ScreenReaderTest, hearsEachWordOnceAndNoPassword)
             "Button Protractor (on)"}));
 }
 
-// Qt itself never comes back from the word at the end.
+// Qt itself never comes back from the last word, and says that no letter has a look: then Orca reads none.
 TEST_F(ScreenReaderTest, readsATextToItsEnd)
 {
     show(R"(TextBox { text: "two words" })");
@@ -77,6 +77,8 @@ TEST_F(ScreenReaderTest, readsATextToItsEnd)
     int start = 0;
     int end = 0;
     EXPECT_EQ(text->textAtOffset(9, QAccessible::WordBoundary, &start, &end), "words");
+    text->attributes(0, &start, &end);
+    EXPECT_EQ(end, 9);
 }
 
 // A button is only drawn as pressed, and a number as another one, unless the program hears of it.
