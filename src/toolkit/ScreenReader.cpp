@@ -181,9 +181,29 @@ QAccessibleInterface* tell(const QString& className, QObject* object)
     return told->isAccessible() ? told.release() : nullptr;
 }
 
+// What gets the keys while it is still being made, such as the answer in a new dialog, has told nobody of it. Nor has
+// what is told of by one of its parts, such as a tool on the round menu.
+void tellFocus(QObject* focus)
+{
+    const auto tellAgain = [focus] {
+        const QObjectList parts = QObjectList{focus} + focus->children();
+        const auto told = std::ranges::find_if(parts, [](QObject* part) {
+            const auto* const told = QAccessible::queryAccessibleInterface(part);
+            return told && told->state().focused;
+        });
+        if (told == parts.end() || focus != QGuiApplication::focusObject())
+            return;
+        QAccessibleEvent event(*told, QAccessible::Focus);
+        QAccessible::updateAccessibility(&event);
+    };
+    if (focus && QAccessible::isActive())
+        QMetaObject::invokeMethod(focus, tellAgain, Qt::QueuedConnection);
+}
+
 } // namespace
 
 void tellScreenReaders()
 {
     QAccessible::installFactory(tell);
+    QObject::connect(qGuiApp, &QGuiApplication::focusObjectChanged, qGuiApp, tellFocus);
 }

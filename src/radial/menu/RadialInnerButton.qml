@@ -50,6 +50,7 @@ RadialPart {
         Accessible.name: control.button.tip === "" ? control.button.label : "%1 %2".arg(control.button.label).arg(control.button.tip)
         Accessible.checkable: true
         Accessible.checked: control.button.isActive
+        Accessible.description: control.button.isActive ? "on" : "" // as in `IconButton`
         Accessible.focusable: true
         Accessible.focused: control.activeFocus
         Accessible.onPressAction: control.act()
