@@ -116,6 +116,12 @@ public:
     QVariant minimumValue() const override { return item()->property("from"); }
     QVariant maximumValue() const override { return item()->property("to"); }
 
+    // Orca would read all of a dialog again before what is new in it.
+    QAccessibleInterface* parent() const override
+    {
+        return role() == QAccessible::Notification && window() ? QAccessible::queryAccessibleInterface(window())
+                                                               : QAccessibleQuickItem::parent();
+    }
     int childCount() const override { return int(parts().size()); }
     QAccessibleInterface* child(int index) const override
     {
@@ -129,11 +135,12 @@ public:
     }
 
 private:
-    static bool isText(QQuickItem* item)
+    static bool is(QQuickItem* item, QAccessible::Role role)
     {
         const auto* const told = QAccessible::queryAccessibleInterface(item);
-        return told && told->role() == QAccessible::StaticText;
+        return told && told->role() == role;
     }
+    static bool isText(QQuickItem* item) { return is(item, QAccessible::StaticText); }
     // Neither hidden nor behind a dialog, be it the program's own or one of the desktop.
     bool isInReach() const
     {
@@ -146,7 +153,7 @@ private:
     {
         QList<QQuickItem*> parts = childItems();
         if (isControl())
-            parts.removeIf(isText);
+            parts.removeIf([](QQuickItem* part) { return isText(part) || is(part, QAccessible::Notification); });
         return parts;
     }
 

@@ -30,6 +30,8 @@ T.ComboBox {
         showValue()
     }
 
+    ReadOut { active: control.activeFocus; text: control.popup.visible ? control.textAt(control.highlightedIndex) : control.displayText }
+
     contentItem: RowLayout {
         spacing: Theme.inset
 

@@ -240,6 +240,10 @@ FocusScope {
                 target: control.field
                 function onOpened() { box.popup.open() }
             }
+            ReadOut {
+                active: box.activeFocus && (box.popup.visible || !isNameHeard)
+                text: box.editable ? "" : box.popup.visible ? box.textAt(box.highlightedIndex) : control.field.text
+            }
             editable: control.field.takesOwnText
             contentItem: FormLine {
                 field: control.field

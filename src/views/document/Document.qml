@@ -32,6 +32,12 @@ FocusScope {
         Accessible.focusable: true
         Accessible.name: "%3, page %1 of %2".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
     }
+    ReadOut {
+        active: pages.activeFocus && !isNameHeard
+        interval: 300 // for who scrolls
+        cause: view.viewModel.name + view.viewModel.currentPage // not the count, which comes late
+        text: "Page %1 of %2, %3".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
+    }
 
     SelectionMenu {
         readonly property rect area: pages.selectionArea
@@ -91,6 +97,11 @@ FocusScope {
         }
     }
 
+    ReadOut { id: saved }
+    Connections { // what becomes of this document, not what became of another one before it was shown
+        target: view.viewModel
+        function onSavingStateChanged() { saved.text = view.viewModel.savingState === LoadingState.LoadSuccessful ? "Saved" : "" }
+    }
     SavingSign {
         anchors { top: parent.top; horizontalCenter: parent.horizontalCenter; margins: Theme.gap }
         savingState: view.viewModel.savingState

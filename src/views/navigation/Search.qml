@@ -17,6 +17,7 @@ FocusScope {
         function onIsWholeWordChanged() { panel.viewModel.commandSearch.execute() }
     }
 
+    ReadOut { cause: panel.viewModel.selectedIndex; text: cause < 0 ? "" : count.text }
     Column {
         id: form
         x: Theme.inset
@@ -74,6 +75,7 @@ FocusScope {
             visible: list.count > 0
 
             Label {
+                id: count
                 objectName: "count"
                 x: Theme.tight
                 height: parent.height
