@@ -24,6 +24,8 @@ FocusScope {
     function itemTop(index: int): real { return index < 5 ? Theme.tight + index * 50 : rail.height - (7 - index) * 50 - Theme.tight }
 
     focus: true
+    Accessible.role: Accessible.Dialog
+    Accessible.name: title.text
     onStepChanged: Qt.callLater(timeline.restart) // qmllint disable
     Component.onCompleted: timeline.start()
     Keys.onRightPressed: viewModel.commandNext.execute()
@@ -132,6 +134,7 @@ FocusScope {
             spacing: Theme.margin
             IconPresenter { name: "Logo"; size: 56; color: Theme.accent }
             Label {
+                id: title
                 objectName: "title"
                 text: tour.step === 0 ? "This is Quillmark" : "You are ready"
                 font { pixelSize: Theme.headline; weight: Font.DemiBold }
@@ -145,7 +148,12 @@ FocusScope {
             }
         }
     }
+    ReadOut {
+        readonly property var item: items.model[tour.step - tour.firstItem] // as the stage shows it
+        text: item ? item.title + ". " + item.text : tour.step < tour.last ? hint.text : title.text + ". " + tour.farewell
+    }
     Label {
+        id: hint
         readonly property string explained: stage.scale < 0.8 ? items.model[tour.step - tour.firstItem]?.text ?? "" : "" // too small there
         anchors { horizontalCenter: parent.horizontalCenter; bottom: buttons.top; bottomMargin: Theme.gap }
         width: parent.width - 2 * Theme.margin

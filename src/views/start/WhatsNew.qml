@@ -9,6 +9,7 @@ DialogFrame {
 
     required property WhatsNewViewModel viewModel
     readonly property bool isLast: slides.currentIndex >= slides.count - 1
+    readonly property NewsSlide slide: (slides.currentItem as Loader)?.item as NewsSlide
 
     function go(step: int) { slides.currentIndex += step }
 
@@ -43,6 +44,7 @@ DialogFrame {
     Component.onCompleted: if (slides.count === 0) viewModel.closeDialog()
 
     WhatsNewCode { id: code }
+    ReadOut { text: dialog.slide ? dialog.slide.title + ". " + dialog.slide.text : "" }
 
     FixedFlipView {
         id: slides
