@@ -9,6 +9,24 @@
 #include <QObject>
 #include <QtQml/qqmlregistration.h>
 
+// Qt 6.8 marks types with `constexpr` functions, which clang refuses in a class with virtual bases: the same without.
+// clang-format off
+#undef QML_ANONYMOUS
+#undef QML_UNCREATABLE
+#define QML_ANONYMOUS                                                                                                  \
+    Q_CLASSINFO("QML.Element", "anonymous")                                                                            \
+    QML_MARK(QmlIsAnonymous, qt_qmlMarker_anonymous)
+#define QML_UNCREATABLE(reason)                                                                                        \
+    Q_CLASSINFO("QML.Creatable", "false")                                                                              \
+    Q_CLASSINFO("QML.UncreatableReason", reason)                                                                       \
+    QML_MARK(QmlIsUncreatable, qt_qmlMarker_uncreatable)
+#define QML_MARK(Flag, marker)                                                                                         \
+public:                                                                                                                \
+    enum class Flag { yes = true };                                                                                    \
+    void marker() { }                                                                                                  \
+private:
+// clang-format on
+
 // The base of everything that markup binds to or that others watch. A property that changes is announced by its name:
 // to C++ through `propertyChanged`, to markup through the property's notify signal.
 // Subclasses share themselves through this base (see sharedFrom) and never repeat std::enable_shared_from_this.
