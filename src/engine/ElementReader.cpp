@@ -368,7 +368,7 @@ void handleObjects(pdf_processor& p)
 {
     p.op_Do_image = [](C, P p, const char* name, fz_image* image) { in(p).addImage(image, name); };
     p.op_BI = [](C, P p, fz_image* image, const char*) { in(p).addImage(image, nullptr); };
-    p.op_Do_form = [](C, P p, const char* name, pdf_obj*, pdf_obj*) { in(p).addForm(name); };
+    p.op_Do_form = [](C, P p, const char* name, auto...) { in(p).addForm(name); };
     p.op_sh = [](C, P p, const char*, fz_shade*) { in(p).addShading(); };
 }
 
@@ -393,11 +393,12 @@ QString collect(const Obj& content, const Obj& resources, std::vector<Element>& 
     handlePaths(*processor);
     handleText(*processor);
     handleObjects(*processor);
+    completeProcessor(*processor);
     inner::readLayers(inner::Access::pdf(document));
     try {
         inner::read(document, [&](fz_context* context, pdf_document* pdf) {
             pdf_process_contents(
-                context, processor.get(), pdf, inner::raw(resources), inner::raw(content), collector.cookie());
+                context, processor.get(), pdf, inner::raw(resources), inner::raw(content), collector.cookie(), nullptr);
             pdf_close_processor(context, processor.get());
         });
     } catch (const EngineError& error) {

@@ -57,14 +57,14 @@ ImageHold pack(const fz_pixmap& pixels, fz_image* mask = nullptr)
     const inner::BufferHold packed(call([&](fz_context* context) {
         if (isFax)
             return fz_compress_ccitt_fax_g4(
-                context, reinterpret_cast<const uchar*>(dots.constData()), pixels.w, pixels.h);
+                context, reinterpret_cast<const uchar*>(dots.constData()), pixels.w, pixels.h, (pixels.w + 7) / 8);
         std::size_t size = 0;
         uchar* const bytes = fz_new_deflated_data(
             context, &size, pixels.samples, std::size_t(pixels.stride) * pixels.h, FZ_DEFLATE_BEST_SPEED);
         return fz_new_buffer_from_data(context, bytes, size);
     }));
     return ImageHold(call([&](fz_context* context) {
-        auto* const content = fz_malloc_struct(context, fz_compressed_buffer);
+        auto* const content = fz_new_compressed_buffer(context);
         content->buffer = fz_keep_buffer(context, packed.get());
         content->params.type = isFax ? FZ_IMAGE_FAX : FZ_IMAGE_FLATE;
         if (isFax) {

@@ -112,12 +112,12 @@ TextHold readText(pdf_document* pdf, const inner::LoadedPage& page, fz_matrix up
     inner::Cancel never;
     inner::runGuarded(*device, never, [&](fz_context* context, fz_device* guarded) {
         const ProcessorHold processor(
-            pdf_new_run_processor(context, guarded, upright, "View", nullptr, nullptr, never.cookie()));
+            pdf_new_run_processor(context, pdf, guarded, upright, -1, "View", nullptr, nullptr, never.cookie()));
         ignoreAllButText(*processor);
         meant.listenTo(context, *processor, *text);
         call([&](fz_context*) {
             pdf_process_contents(context, processor.get(), pdf, pdf_page_resources(context, page.get()),
-                pdf_page_contents(context, page.get()), never.cookie()); // without one, nothing stops it
+                pdf_page_contents(context, page.get()), never.cookie(), nullptr); // without a cookie, nothing stops it
             pdf_close_processor(context, processor.get());
         });
     });

@@ -101,7 +101,7 @@ struct ThreadEnd {
 EngineError::Code codeOf(int caught)
 {
     switch (caught) {
-    case FZ_ERROR_MEMORY:
+    case FZ_ERROR_SYSTEM:
         return EngineError::Code::Memory;
     case FZ_ERROR_SYNTAX:
         return EngineError::Code::Syntax;

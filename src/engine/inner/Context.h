@@ -1,12 +1,11 @@
 #pragma once
 
 #include <engine/EngineError.h>
+#include <engine/inner/MuPDF.h>
 
 #include <exception>
 #include <functional>
 #include <memory>
-#include <mupdf/fitz.h>
-#include <mupdf/pdf.h>
 #include <type_traits>
 #include <utility>
 

@@ -273,7 +273,7 @@ QByteArray ObjectWriter::print(pdf_obj* object, pdf_crypt* crypt, int number, in
     const auto size = call([&](fz_context* context) {
         fz_clear_buffer(context, _buffer.get());
         const bool isTight = !hasEmptyName(context, object);
-        pdf_print_encrypted_obj(context, _output.get(), object, isTight, 0, crypt, number, generation);
+        pdf_print_encrypted_obj(context, _output.get(), object, isTight, 0, crypt, number, generation, nullptr);
         return fz_buffer_storage(context, _buffer.get(), &data);
     });
     return QByteArray::fromRawData(reinterpret_cast<const char*>(data), qsizetype(size));

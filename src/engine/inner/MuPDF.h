@@ -1,0 +1,46 @@
+#pragma once
+
+#include <mupdf/fitz.h>
+#include <mupdf/pdf.h>
+
+// The room speaks to MuPDF 1.25, as in Debian 13. Debian 12 has 1.21, which asks for less in these places.
+#if FZ_VERSION_MINOR < 25
+
+constexpr auto FZ_ERROR_SYSTEM = FZ_ERROR_MEMORY;
+
+inline fz_buffer* fz_compress_ccitt_fax_g4(
+    fz_context* context, const unsigned char* dots, int width, int height, std::ptrdiff_t)
+{
+    return fz_compress_ccitt_fax_g4(context, dots, width, height);
+}
+
+inline void pdf_print_encrypted_obj(fz_context* context, fz_output* output, pdf_obj* object, int isTight, int isAscii,
+    pdf_crypt* crypt, int number, int generation, int*)
+{
+    pdf_print_encrypted_obj(context, output, object, isTight, isAscii, crypt, number, generation);
+}
+
+inline pdf_processor* pdf_new_run_processor(fz_context* context, pdf_document*, fz_device* device, fz_matrix transform,
+    int, const char* usage, pdf_gstate* state, fz_default_colorspaces* colors, fz_cookie* cookie)
+{
+    return pdf_new_run_processor(context, device, transform, usage, state, colors, cookie);
+}
+
+inline void pdf_process_contents(fz_context* context, pdf_processor* processor, pdf_document* pdf, pdf_obj* resources,
+    pdf_obj* content, fz_cookie* cookie, pdf_obj**)
+{
+    pdf_process_contents(context, processor, pdf, resources, content, cookie);
+}
+
+inline fz_compressed_buffer* fz_new_compressed_buffer(fz_context* context)
+{
+    return fz_malloc_struct(context, fz_compressed_buffer);
+}
+
+inline void completeProcessor(pdf_processor&) { }
+
+#else
+
+void completeProcessor(pdf_processor& processor); // or one of ours gets no pictures and ends the program
+
+#endif
