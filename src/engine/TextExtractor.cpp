@@ -83,7 +83,8 @@ template <auto function> void prepare(fz_device& device)
 {
     static const auto read = device.*function;
     device.*function = [](fz_context* context, fz_device* target, const fz_text* text, auto... arguments) {
-        for (const fz_text_span* span = text->head; span; span = span->next)
+        for (fz_text_span* span = text->head; span; span = span->next) {
+            tellAsBefore(*span);
             for (fz_text_item& item : std::span(span->items, std::size_t(span->len)))
                 if (item.gid < 0) {
                     item.ucs |= sameGlyph;
@@ -92,6 +93,7 @@ template <auto function> void prepare(fz_device& device)
                     if (item.ucs == FZ_REPLACEMENT_CHARACTER)
                         item.ucs = unnamed | item.gid;
                 }
+        }
         read(context, target, text, arguments...);
     };
 }

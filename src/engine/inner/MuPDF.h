@@ -38,9 +38,11 @@ inline fz_compressed_buffer* fz_new_compressed_buffer(fz_context* context)
 }
 
 inline void completeProcessor(pdf_processor&) { }
+inline void tellAsBefore(fz_text_span&) { }
 
 #else
 
 void completeProcessor(pdf_processor& processor); // or one of ours gets no pictures and ends the program
+void tellAsBefore(fz_text_span& span); // who reads text is told what 1.21 would say of it
 
 #endif
