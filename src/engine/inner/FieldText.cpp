@@ -96,6 +96,7 @@ void drawOwnText(Annot annot, const QString& text)
     frame.type = Element::Type::Form;
     frame.form = annot.appearance();
     const Rectangle2D box = frame.form.find("BBox").asRectangle().value_or(Rectangle2D());
+    const Point2D corner(box.minX(), box.minY()); // of a text box, MuPDF 1.25 draws it where it stands on the page
     const Matrix2D matrix = frame.form.find("Matrix").asMatrix().value_or(Matrix2D());
     frame.form.put("Matrix", Matrix2D()); // the whole picture has it
     writer.write(frame);
@@ -118,7 +119,7 @@ void drawOwnText(Annot annot, const QString& text)
         Element element = builder.createText(part, family, fontSize);
         element.text.lineHeight = fontSize * lineSpacing;
         element.text.alignment = alignment;
-        element.state.transform = Matrix2D::createTranslation(origin);
+        element.state.transform = Matrix2D::createTranslation(corner + origin);
         element.state.fillColor = look.fill;
         writer.write(element);
     };
