@@ -39,7 +39,7 @@ std::vector<QString> keywords(const Exiv2::XmpData& xmp, const Exiv2::IptcData& 
     QStringList words;
     const auto found = xmp.findKey(Exiv2::XmpKey("Xmp.dc.subject"));
     if (found != xmp.end())
-        for (long i = 0; i < found->count(); ++i)
+        for (int i = 0; i < int(found->count()); ++i)
             words << QString::fromStdString(found->toString(i));
     if (words.isEmpty())
         for (const auto& entry : iptc)
@@ -103,7 +103,10 @@ std::optional<double> degrees(const Exiv2::ExifData& exif, const char* key, cons
 qint64 orientationCode(const Exiv2::ExifData& exif)
 {
     const auto found = exif.findKey(Exiv2::ExifKey("Exif.Image.Orientation"));
-    return found != exif.end() && found->count() > 0 ? found->toLong() : 0;
+    if (found == exif.end() || found->count() == 0)
+        return 0;
+    const auto [numerator, denominator] = found->toRational();
+    return denominator ? numerator / denominator : 0;
 }
 
 void readMetadata(const QString& path, FilePropertiesImage& properties)
@@ -141,7 +144,7 @@ FilePropertiesImage readImageProperties(const QString& path)
     }
     try {
         readMetadata(path, properties);
-    } catch (const Exiv2::AnyError&) {
+    } catch (const std::exception&) {
         // The picture may be fine all the same.
         Logger::write(std::current_exception(), true, QStringLiteral("Unable to read the properties of an image."));
     }
