@@ -104,6 +104,7 @@ FocusScope {
                 wrapMode: TextEdit.Wrap
                 horizontalAlignment: control.field.alignment
                 padding: 2
+                implicitHeight: contentHeight + 2 * padding // or Qt 6.8 does not follow the caret to the last line
                 color: control.ink
                 cursorDelegate: Caret { color: control.ink; visible: area.cursorVisible }
                 selectionColor: Theme.selection

@@ -46,6 +46,7 @@ DialogFrame {
             T.TextArea.flickable: T.TextArea {
                 id: entry
                 objectName: "text"
+                implicitHeight: contentHeight // or Qt 6.8 does not follow the caret to the last line
                 focus: true
                 text: dialog.viewModel.text
                 onTextChanged: dialog.viewModel.text = text
