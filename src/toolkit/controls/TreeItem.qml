@@ -9,11 +9,11 @@ ListItem {
     property bool branch: false // something lies below it
     property bool open: false
 
-    signal toggled()
+    signal openToggled()
 
     leftPadding: Theme.control - Theme.tight + level * Theme.margin
-    Keys.onRightPressed: event => branch && !open ? toggled() : event.accepted = false
-    Keys.onLeftPressed: event => branch && open ? toggled() : event.accepted = false
+    Keys.onRightPressed: event => branch && !open ? openToggled() : event.accepted = false
+    Keys.onLeftPressed: event => branch && open ? openToggled() : event.accepted = false
 
     IconButton {
         parent: control
@@ -25,6 +25,6 @@ ListItem {
         iconSize: Theme.iconSmall - 4
         text: control.open ? "Collapse" : "Expand"
         ink: control.checked ? Theme.accentSoftInk : Theme.textMuted
-        onClicked: control.toggled()
+        onClicked: control.openToggled()
     }
 }

@@ -122,7 +122,7 @@ FocusScope {
             branch: item.hasChildren
             open: item.isExpanded
             checked: item.isSelected
-            onToggled: item.isExpanded = !item.isExpanded
+            onOpenToggled: item.isExpanded = !item.isExpanded
             onClicked: panel.viewModel.commandSelect.execute(item)
 
             Label {
