@@ -135,6 +135,7 @@ TEST_F(NavigationPanelsTest, theSearchHasTheKeysOnlyWhenSomebodyAsksForIt)
     workspace->menuVM()->commandShowBookmarks.execute();
     ASSERT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("searchTab"); }));
     viewer().forceActiveFocus();
+    QTest::qWait(400); // the panel slides out
     press("searchTab");
     const auto isSearching = [&] {
         const auto* const query = view().findChild<QQuickItem*>("query");
