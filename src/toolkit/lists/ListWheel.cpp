@@ -42,10 +42,10 @@ bool ListWheel::turn(QQuickFlickable& list, double way)
 {
     const bool isGliding = _list == &list && state() == Running;
     const double place = list.contentY();
-    const double wayLeft = bounded(list, place + way + (isGliding ? _wayLeft : 0)) - place;
-    if (way == 0 || (!isGliding && wayLeft / way < 1e-9)) // Qt's whole pixel may lie beyond the end
+    const double goal = bounded(list, (isGliding ? _goal : place) + way);
+    if (way == 0 || (!isGliding && (goal - place) / way < 1e-9)) // Qt's whole pixel may lie beyond the end
         return false;
-    _wayLeft = wayLeft;
+    _goal = goal;
     _place = place;
     if (isGliding)
         return true;
@@ -66,10 +66,11 @@ void ListWheel::updateCurrentTime(int time)
     if (!list || std::abs(list->contentY() - _place) > rounding)
         return stop();
     const int ms = time - std::exchange(_time, time);
-    const double way = std::abs(_wayLeft) < 0.5 ? _wayLeft : _wayLeft * (1 - std::exp(-ms / slownessMs));
-    list->setContentY(bounded(*list, list->contentY() + way));
+    _goal = bounded(*list, _goal);
+    const double wayLeft = (_goal - list->contentY()) * std::exp(-ms / slownessMs);
+    const bool isThere = std::abs(wayLeft) < 0.5;
+    list->setContentY(isThere ? _goal : _goal - wayLeft); // a hair before the end, Qt would take the next step itself
     _place = list->contentY();
-    _wayLeft -= way;
-    if (_wayLeft == 0)
+    if (isThere)
         stop();
 }

@@ -23,7 +23,7 @@ private:
     bool turn(QQuickFlickable& list, double way);
 
     QPointer<QObject> _list; // glides while this runs
-    double _wayLeft = 0;
+    double _goal = 0;
     double _place = 0; // to which it was brought
     int _time = 0; // since it began, in milliseconds
 };
