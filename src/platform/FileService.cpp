@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <QFileSystemModel>
 #include <QGuiApplication>
+#include <QLibrary>
 #include <QLineEdit>
 #include <QPointer>
 #include <QSettings>
@@ -105,12 +106,23 @@ Task<> destroy(QFileDialog* dialog)
     delete dialog;
 }
 
+// GTK asks by itself whether to replace a file. Left behind our window, that question would take the next Enter.
+void withdrawQuestion()
+{
+    QLibrary gtk(QStringLiteral("gtk-3"), 0);
+    const auto findQuestion = reinterpret_cast<void* (*)()>(gtk.resolve("gtk_grab_get_current"));
+    const auto hide = reinterpret_cast<void (*)(void*)>(gtk.resolve("gtk_widget_hide"));
+    if (void* const question = findQuestion && hide ? findQuestion() : nullptr)
+        hide(question); // as if somebody had cancelled it
+}
+
 // Qt 6.4 does not tell Wayland to which window the dialog of GTK belongs: a click beside it hides it behind ours, which
 // takes nothing until it is closed.
 void bringBack(QFileDialog& dialog, const QWindow* active)
 {
     if (!active || !dialog.isVisible() || dialog.findChild<QFileSystemModel*>())
         return;
+    withdrawQuestion();
     const auto folder = dialog.directory();
     const auto chosen = dialog.selectedFiles();
     dialog.hide();
