@@ -958,6 +958,23 @@ TEST(PDFDoc, damagedEncryptedFilesOpenAgainAfterSaving)
     EXPECT_TRUE(PDFDoc::open(document->saveToBuffer())->unlock("secret"));
 }
 
+// The last page is where the list of objects says that nothing is. By then, the engine has read all others.
+TEST(PDFDoc, aProtectedFileThatIsRepairedByItsFirstChangeStaysWhole)
+{
+    const auto made = newDocument(2);
+    made->setInfo("Title", QStringLiteral("Contract"));
+    QByteArray file = qpdf::encrypted(made->saveToBuffer(), {}, "owner");
+    const qsizetype lastPage = file.lastIndexOf("trailer") - 2 * 20;
+    file.replace(lastPage, 10, "0000000009");
+    const auto document = PDFDoc::open(file);
+    EXPECT_FALSE(document->wasRepaired());
+    addNote(*document, 1, "new");
+    EXPECT_TRUE(document->wasRepaired());
+    const QByteArray saved = document->saveToBuffer();
+    qpdf::expectValid(saved);
+    EXPECT_EQ(PDFDoc::open(saved)->info().find("Title").asText(), "Contract");
+}
+
 // Metadata, which its encryption leaves out, and a stream that says so itself.
 TEST(PDFDoc, whatAProtectedFileHasInClearStaysReadable)
 {

@@ -30,10 +30,7 @@ namespace {
 // Reads a whole document once, and mends what would spoil it when it is changed or saved.
 class Mending {
 public:
-    explicit Mending(State& state)
-        : _state(state), _count(call([&](fz_context* context) { return pdf_xref_len(context, state.pdf); }))
-    {
-    }
+    explicit Mending(State& state) : _state(state) { }
 
     bool isRepaired() const
     {
@@ -45,6 +42,8 @@ public:
     void read(bool letsOthersRead)
     {
         constexpr int portion = 2000; // read within 50 ms or so
+        _count = call([&](fz_context* context) { return pdf_xref_len(context, _state.pdf); });
+        _unreadable.clear();
         for (int number = 1; number < _count && !_state.isSettled; ++number) {
             if (!damageOf(number).isEmpty())
                 _unreadable.push_back(number);
@@ -203,7 +202,7 @@ private:
     }
 
     State& _state;
-    int _count;
+    int _count = 0;
     std::vector<int> _unreadable;
     std::vector<bool> _isFound; // whether a reference to this number names its generation
     std::unordered_map<int, int> _expectedGenerations; // by the other references
@@ -301,6 +300,8 @@ EditLock::EditLock(const PDFDoc& document, bool letsOthersRead) : _lock(document
     Mending mending(state);
     const bool wasRepaired = mending.isRepaired();
     mending.read(letsOthersRead);
+    if (mending.isRepaired() && !wasRepaired)
+        mending.read(letsOthersRead); // the repair has forgotten what was read before it
     if (state.isSettled)
         return;
     // MuPDF repairs a document once. When the disk failed in the middle of that, most of it is missing for good.
