@@ -210,6 +210,42 @@ TEST(PDFDoc, aWorkingCopyGrowsByWhatHasChanged)
     }
 }
 
+TEST(PDFDoc, aWorkingCopyHasTheSmallestChange)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("copy.pdf");
+    const auto made = newDocument(1);
+    Obj drawing = made->catalog().put("Drawing", made->createStream("one"));
+    drawing.put("Matrix", std::vector{1.0, 2.0}).append(NewDict()).put("Key", Name{"A"});
+    drawing.put("Page", made->page(1).obj());
+    made->saveAs(path);
+    const auto document = PDFDoc::open(path);
+    drawing = document->catalog().find("Drawing");
+    drawing.setStreamData("one");
+    document->saveChanges(path);
+
+    const std::pair<void (*)(Obj), QByteArray> changes[] = {
+        {[](Obj drawing) { drawing.find("Matrix").at(2).put("Key", Name{"B"}); }, "/Matrix [ 1 2 << /Key /B >> ]"},
+        {[](Obj drawing) { drawing.find("Matrix").insert(1, 3); }, "/Matrix [ 1 3 2 << /Key /B >> ]"},
+        {[](Obj drawing) { drawing.find("Matrix").eraseAt(0); }, "/Matrix [ 3 2 << /Key /B >> ]"},
+        {[](Obj drawing) { drawing.put("Page", drawing.document()->catalog()); }, "/Page 1 0 R"},
+        {[](Obj drawing) { drawing.setStreamData("two"); }, "two"},
+    };
+    for (const auto& [change, expected] : changes) {
+        change(drawing);
+        document->saveChanges(path);
+        const QByteArray number = QByteArray::number(drawing.number());
+        const QByteArray saved = contentOf(path);
+        const QByteArray written = qpdf::run(saved, {"--show-object=" + number}, false)
+            + qpdf::run(saved, {"--show-object=" + number, "--filtered-stream-data"}, false);
+        EXPECT_TRUE(written.contains(expected)) << written.toStdString();
+    }
+    const qint64 size = QFileInfo(path).size();
+    drawing.put("Page", document->catalog()); // as before
+    document->saveChanges(path);
+    EXPECT_EQ(QFileInfo(path).size(), size);
+}
+
 // A picture and a drawing of 300 kB each, in a file that is only added to.
 TEST(PDFDoc, whatIsAddedIsPacked)
 {

@@ -31,6 +31,26 @@ bool isSameFile(int handle, const QString& path)
         && one.st_dev == other.st_dev && one.st_ino == other.st_ino;
 }
 
+// Has its numbers and texts in common with the object, which gets others when it is changed.
+ObjHold copyOf(pdf_obj* object)
+{
+    return ObjHold(call([&](fz_context* context) { return pdf_deep_copy_obj(context, object); }));
+}
+
+// MuPDF's own comparison says that no stream equals its copy. But the entries of both do.
+bool isSame(fz_context* context, pdf_obj* copy, pdf_obj* object)
+{
+    const auto isDict = [&](pdf_obj* one) { return !pdf_is_indirect(context, one) && pdf_is_dict(context, one); };
+    if (!isDict(copy) || !isDict(object))
+        return pdf_objcmp(context, copy, object) == 0;
+    const int count = pdf_dict_len(context, object);
+    bool areSame = pdf_dict_len(context, copy) == count;
+    for (int i = 0; i < count && areSame; ++i)
+        areSame = pdf_objcmp(context, pdf_dict_get_key(context, copy, i), pdf_dict_get_key(context, object, i)) == 0
+            && pdf_objcmp(context, pdf_dict_get_val(context, copy, i), pdf_dict_get_val(context, object, i)) == 0;
+    return areSame;
+}
+
 } // namespace
 
 bool ChangeLog::isPossibleFor(const PDFDoc& document)
@@ -142,7 +162,7 @@ void ChangeLog::takeOverSections()
     for (const int number : opened.isKnown() ? opened.laterObjects() : std::set<int>()) {
         const pdf_xref_entry* const entry =
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
-        _written[number] = {{entry->ofs, entry->gen}, {}, nullptr};
+        _written[number] = {{entry->ofs, entry->gen}, std::nullopt, nullptr};
     }
 }
 
@@ -202,19 +222,16 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
             continue;
         const pdf_xref_entry* const entry =
             call([&](fz_context* context) { return pdf_get_xref_entry_no_null(context, pdf, number); });
-        const QByteArray text = _writer.print(entry->obj); // a deleted one is written as null
-        const auto old = _written.find(number);
-        if (old != _written.end() && old->second.stream.get() == entry->stm_buf && old->second.text == text)
+        if (isWritten(number, entry->obj, entry->stm_buf))
             continue;
-        next.written[number] = describe(*entry, text, offset + markSize + body.size());
-        body += _writer.fullText(*entry, number);
+        next.written[number] = {ObjectWriter::placeOf(*entry, offset + markSize + body.size()), copyOf(entry->obj),
+            BufferHold(fz_keep_buffer(context(), entry->stm_buf))};
+        body += _writer.fullText(*entry, number); // a deleted one is written as null
     }
     // The trailer changes too: a new `Info`, say. It is kept as number 0, the head of the list of free objects.
-    const QByteArray trailerText = _writer.print(trailer);
-    const auto oldTrailer = _written.find(0);
-    if (next.written.empty() && oldTrailer != _written.end() && oldTrailer->second.text == trailerText)
+    if (next.written.empty() && isWritten(0, trailer, nullptr))
         return next;
-    next.written[0] = {ObjectWriter::freeHead, QByteArray(trailerText.constData(), trailerText.size()), nullptr};
+    next.written[0] = {ObjectWriter::freeHead, copyOf(trailer), nullptr};
 
     ObjectWriter::Places listed(next.written.begin(), next.written.end());
     if (next.isWhole)
@@ -226,12 +243,11 @@ ChangeLog::Section ChangeLog::makeSection(qint64 offset)
     return next;
 }
 
-ChangeLog::Written ChangeLog::describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset)
+bool ChangeLog::isWritten(int number, pdf_obj* object, const fz_buffer* stream) const
 {
-    Written written{ObjectWriter::placeOf(entry, offset), QByteArray(text.constData(), text.size()), nullptr};
-    if (entry.stm_buf)
-        written.stream = {fz_keep_buffer(context(), entry.stm_buf), Drop<fz_drop_buffer>()};
-    return written;
+    const auto found = _written.find(number);
+    return found != _written.end() && found->second.copy && found->second.stream.get() == stream
+        && call([&](fz_context* context) { return isSame(context, found->second.copy->get(), object); });
 }
 
 } // namespace rudu::inner

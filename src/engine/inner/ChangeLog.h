@@ -29,8 +29,8 @@ public:
 private:
     // An object as it was written last. The stream's buffer is kept, so that no other one can have its address.
     struct Written : ObjectWriter::Place {
-        QByteArray text;
-        std::shared_ptr<fz_buffer> stream;
+        std::optional<ObjHold> copy; // none of what an earlier run has written
+        BufferHold stream;
     };
     struct Section {
         QByteArray bytes; // none when nothing has changed
@@ -48,7 +48,7 @@ private:
     void keep(Section section);
 
     Section makeSection(qint64 offset);
-    static Written describe(const pdf_xref_entry& entry, const QByteArray& text, qint64 offset);
+    bool isWritten(int number, pdf_obj* object, const fz_buffer* stream) const;
 
     const PDFDoc& _document; // owns this
     ObjectWriter _writer;
