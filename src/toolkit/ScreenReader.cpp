@@ -2,9 +2,12 @@
 #include <toolkit/ViewHelpers.h>
 
 #include <QGuiApplication>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
 #include <QQuickWindow>
 #include <QTextCursor>
 #include <QTextDocument>
+#include <QtGui/private/qguiapplication_p.h>
 #include <QtQuick/private/qaccessiblequickitem_p.h>
 
 namespace {
@@ -207,10 +210,20 @@ void tellFocus(QObject* focus)
         QMetaObject::invokeMethod(focus, tellAgain, Qt::QueuedConnection);
 }
 
+// A field moves its caret already while it is made. Orca would take that for the focus, and then read no name when the
+// field gets the keys.
+void pass(QAccessibleEvent* event)
+{
+    const auto* const desktop = QGuiApplicationPrivate::platformIntegration();
+    if (desktop && (event->type() != QAccessible::TextCaretMoved || event->object() == QGuiApplication::focusObject()))
+        desktop->accessibility()->notifyAccessibilityUpdate(event);
+}
+
 } // namespace
 
 void tellScreenReaders()
 {
+    QAccessible::installUpdateHandler(pass);
     QAccessible::installFactory(tell);
     QObject::connect(qGuiApp, &QGuiApplication::focusObjectChanged, qGuiApp, tellFocus);
 }
