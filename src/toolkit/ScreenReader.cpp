@@ -210,12 +210,27 @@ void tellFocus(QObject* focus)
         QMetaObject::invokeMethod(focus, tellAgain, Qt::QueuedConnection);
 }
 
-// A field moves its caret already while it is made. Orca would take that for the focus, and then read no name when the
-// field gets the keys.
+bool isToBeTold(const QAccessibleEvent& event)
+{
+    const auto* const object = event.object();
+    switch (event.type()) {
+    case QAccessible::TextCaretMoved:
+        // It does so already while a field is made. Orca takes that for the focus, and then reads no name when the
+        // field gets the keys.
+        return object == QGuiApplication::focusObject();
+    case QAccessible::TextInserted:
+    case QAccessible::TextRemoved:
+    case QAccessible::TextUpdated:
+        return !object || object->property("echoMode").toInt() == 0; // or it is a password, in clear
+    default:
+        return true;
+    }
+}
+
 void pass(QAccessibleEvent* event)
 {
     const auto* const desktop = QGuiApplicationPrivate::platformIntegration();
-    if (desktop && (event->type() != QAccessible::TextCaretMoved || event->object() == QGuiApplication::focusObject()))
+    if (desktop && isToBeTold(*event))
         desktop->accessibility()->notifyAccessibilityUpdate(event);
 }
 
