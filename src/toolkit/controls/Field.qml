@@ -21,6 +21,6 @@ Column {
         color: Theme.danger
         font.pixelSize: Theme.caption
         wrapMode: Text.Wrap
-        Accessible.role: Accessible.AlertMessage
+        Accessible.role: Accessible.Notification // is read out when it appears
     }
 }
