@@ -1,5 +1,6 @@
 #include "AppWindow.h"
 
+#include <platform/DialogReader.h>
 #include <toolkit/IconFont.h>
 #include <toolkit/PenTip.h>
 #include <toolkit/ScreenReader.h>
@@ -59,6 +60,7 @@ void AppWindow::make(const char* property, ViewModelBase* viewModel)
 {
     QQmlComponent window(&_engine, windowFile); // waits for what is still to be read
     tellScreenReaders(); // only now: until then the engine's thread loads Qt Quick, which does the same there
+    tellOfDialogs();
     std::unique_ptr<QObject> made(
         window.createWithInitialProperties({{QString::fromLatin1(property), QVariant::fromValue(viewModel)}}));
     _window.reset(qobject_cast<QQuickWindow*>(made.get()));
