@@ -786,12 +786,16 @@ void DocumentViewer::showRegion(quint32 pageNumber, const Rectangle2D& region)
 
 void DocumentViewer::keepInSight(quint32 pageNumber, const Rectangle2D& region)
 {
+    if (!isInSight(pageNumber, region))
+        return;
+    const auto seen = region.intersect(getPage(static_cast<int>(pageNumber))->visiblePage()); // the pages move later
     const auto bringBack = [=, this] {
-        if (!isInSight(pageNumber, region))
-            showRegion(pageNumber, region);
+        constexpr double tolerance = 1;
+        const auto page = getPage(static_cast<int>(pageNumber));
+        if (page && !page->visiblePage().contains(seen, tolerance))
+            showRegion(pageNumber, seen);
     };
-    if (isInSight(pageNumber, region)) // the pages have not moved yet
-        QMetaObject::invokeMethod(this, bringBack, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(this, bringBack, Qt::QueuedConnection);
 }
 
 void DocumentViewer::setRasterizer(std::shared_ptr<IPdfRasterizer> rasterizer)

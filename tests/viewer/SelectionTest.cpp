@@ -692,8 +692,10 @@ TEST_F(FilledPageTest, theFieldStaysInSightAboveAKeyboardOnTheScreen)
 {
     openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 1, {50, 20, 150, 40}, "Tx", "last"); });
     ASSERT_TRUE(viewer.enterForm());
-    viewer.setHeight(120);
-    EXPECT_TRUE(waitUntil([&] { return QRectF(0, 0, 400, 120).contains(focusedPlace()); }));
+    for (const double height : {270, 120}) { // the keyboard begins in the middle of the field, and above it
+        viewer.setHeight(height);
+        EXPECT_TRUE(waitUntil([&] { return QRectF(0, 0, 400, height).contains(focusedPlace()); })) << height;
+    }
 
     viewer.setCurrentPage(3); // to read on
     viewer.setHeight(300);
