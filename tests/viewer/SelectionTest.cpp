@@ -703,6 +703,32 @@ TEST_F(FilledPageTest, theFieldStaysInSightAboveAKeyboardOnTheScreen)
     EXPECT_EQ(viewer.currentPage(), 3);
 }
 
+// Else it would shrink just when somebody types on it.
+TEST_F(FilledPageTest, aFittedPageStaysAsLargeAboveAKeyboardOnTheScreen)
+{
+    openForm(3, [](rudu::PDFDoc& pdf) { addWidget(pdf, 2, {50, 20, 150, 40}, "Tx", "last"); });
+    for (const auto mode : {DocLayoutMode::SingleContinuous, DocLayoutMode::Single}) {
+        viewer.setDocLayoutMode(mode);
+        viewer.setFitMode(PageFitMode::FitPage);
+        viewer.navigateTo(2, false);
+        viewer.layout()->stop();
+        const double scale = viewer.displayScale();
+        const Point2D place = viewer.scrollOffset();
+        ASSERT_TRUE(waitUntil([&] { return viewer.enterForm(); })) << int(mode);
+        viewer.setHeight(120);
+        EXPECT_TRUE(waitUntil([&] { return QRectF(0, 0, 400, 120).contains(focusedPlace()); })) << int(mode);
+        EXPECT_EQ(viewer.displayScale(), scale) << int(mode);
+        viewer.setHeight(300);
+        EXPECT_EQ(viewer.displayScale(), scale) << int(mode);
+        EXPECT_TRUE(viewer.scrollOffset().equalTo(place, 0.5)) << int(mode);
+
+        viewer.setHeight(120);
+        viewer.forceActiveFocus(); // and the view stays low
+        EXPECT_TRUE(waitUntil([&] { return viewer.displayScale() < scale / 2; })) << int(mode);
+        viewer.setHeight(300);
+    }
+}
+
 TEST_F(FilledPageTest, aFieldIsFilledInAsLongAsItStandsWhereItDid)
 {
     using Numbers = std::vector<quint32>;

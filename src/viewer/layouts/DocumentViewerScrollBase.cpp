@@ -5,8 +5,8 @@
 #include <viewer/surface/ViewerHighlight.h>
 
 #include <QPropertyAnimation>
+#include <QQuickWindow>
 #include <QScopedValueRollback>
-#include <QTimer>
 
 using namespace std::chrono_literals;
 
@@ -15,6 +15,7 @@ namespace {
 constexpr double scalePrecision = 1e-5;
 constexpr auto waitForScroll = 5ms;
 constexpr auto waitForZoom = 500ms; // tiles of a scale that lasts a moment are drawn in vain
+constexpr auto waitForKeyboard = 500ms; // to leave the screen after the keys have left a text
 constexpr int unitsAhead = 7; // the field that is drawn ahead, in views
 constexpr int unitsAheadAtLargestZoom = 3;
 
@@ -34,6 +35,9 @@ DocumentViewerScrollBase::DocumentViewerScrollBase(bool isChild) : _isChild(isCh
             onViewChanged(_scroller.view(), _scroller.zoom());
     }));
     _subscriptions.push_back(_rendering.drawn.subscribe([this] { drawn(); }));
+    _typingPause.setSingleShot(true);
+    _typingPause.setInterval(waitForKeyboard);
+    QObject::connect(&_typingPause, &QTimer::timeout, &_typingPause, [this] { fitAfterTyping(); });
 }
 
 DocumentViewerScrollBase::~DocumentViewerScrollBase()
@@ -292,12 +296,44 @@ void DocumentViewerScrollBase::restore(const View& view)
 void DocumentViewerScrollBase::onResized()
 {
     const bool isMoved = isFitted() && !_fitted->view.equals(_currentView, 1);
-    if (!isFitted() || (isMoved && _fitMode == PageFitMode::Zoom))
+    if (!isFitted() || (isMoved && _fitMode == PageFitMode::Zoom) || keepsScale())
         onViewChanged(_scroller.view(), _scroller.zoom());
+    else if (isLow(_currentView))
+        fit(indexOf(_currentPage), {}, false);
     else if (isMoved)
         fit(indexOf(_currentPage), _currentView.minY() / _scale, false);
     else
         fit(_fitted->pageIndex, _fitted->top, false);
+}
+
+// While somebody types on a page: a keyboard on the screen takes room from the view just then.
+bool DocumentViewerScrollBase::keepsScale()
+{
+    auto* const window = _scroller.window();
+    const auto* const focused = window->activeFocusItem();
+    const bool isTypedOn =
+        focused && _scroller.isAncestorOf(focused) && focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
+    if (!isTypedOn || !isLow(_scroller.view()))
+        return false;
+    QObject::connect(window, &QQuickWindow::activeFocusItemChanged, &_typingPause, qOverload<>(&QTimer::start),
+        Qt::UniqueConnection);
+    return true;
+}
+
+// Lower than the one that the page was fitted into.
+bool DocumentViewerScrollBase::isLow(const Rectangle2D& view) const
+{
+    return isFitted() && _fitMode != PageFitMode::FitWidth && view.width() == _fitted->view.width()
+        && view.height() < _fitted->view.height();
+}
+
+// Without the keyboard, the view is as high as before. But it may stay, or the window was made lower by hand.
+void DocumentViewerScrollBase::fitAfterTyping()
+{
+    if (isSuspended())
+        _typingPause.start();
+    else if (_scroller.isLoaded() && isLow(_currentView))
+        onResized();
 }
 
 void DocumentViewerScrollBase::onViewChanged(const Rectangle2D& view, double scale)

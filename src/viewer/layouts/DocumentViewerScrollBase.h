@@ -6,6 +6,8 @@
 #include <viewer/pages/IDocumentViewerPage.h>
 #include <viewer/surface/ViewerScroller.h>
 
+#include <QTimer>
+
 // A layout whose pages scroll. It follows the view, tells the pages how near they are, and has them drawn. Subclasses
 // say where each page lies.
 class DocumentViewerScrollBase : public IDocumentViewerLayout {
@@ -81,6 +83,9 @@ private:
     void onLoaded();
     void restore(const View& view);
     void onResized();
+    bool keepsScale();
+    bool isLow(const Rectangle2D& view) const;
+    void fitAfterTyping();
     // Shows the page from its top on, or from another height of the canvas.
     void fit(int pageIndex, std::optional<double> top, bool useAnimations);
     void onViewChanged(const Rectangle2D& view, double scale);
@@ -125,6 +130,7 @@ private:
         double scale;
     };
     std::optional<Fitted> _fitted;
+    QTimer _typingPause; // since the keys were last on their way, after a page has kept its scale
 
     // The view that a double tap led to, and the scale that it came from.
     std::optional<std::pair<Rectangle2D, double>> _near;
