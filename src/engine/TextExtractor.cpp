@@ -6,6 +6,7 @@
 #include <engine/inner/MeantTexts.h>
 #include <engine/inner/TextLayout.h>
 #include <engine/inner/TextLetters.h>
+#include <engine/inner/TurnedLines.h>
 
 #include <QMultiHash>
 
@@ -441,6 +442,7 @@ TextExtractor::TextExtractor(const Page& page)
         const fz_matrix toPage = loaded.toPageSpace();
         inner::MeantTexts meant;
         const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage), meant);
+        inner::turnBackLines(*text);
         const Rectangle2D visible = page.cropBox();
         NamesByFont names;
         PrintedTexts printed;
