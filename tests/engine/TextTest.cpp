@@ -308,6 +308,10 @@ TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
         {"20 20 Td [(\\)dc\\( 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"}, // or the file tells what they mean
         {line(62, 20, "a") + line(56, 20, "b") + line(53, 20, "p") + line(50, 20, " ") + line(44, 20, "c"), "אבָ ג"},
         {line(20, 20, "12 34") + line(60, 20, "b") + line(54, 20, "c") + line(70, 20, "567"), "12 34 בג 567"},
+        // The file tells what a letter and its point mean, and writes as one reads.
+        {line(62, 20, "b") + "/Span << /ActualText <feff05d005b8> >> BDC " + line(56, 20, "a") + line(57, 20, "p")
+                + "EMC " + line(50, 20, "c"),
+            "באָג"},
         // Over a scan each line is turned over.
         {"-1 0 0 1 80 40 Tm (dab 12) Tj 0 -12 Td (\\(cd\\) 3) Tj", "דאב 12/(גד) 3"},
         {"20 20 Td (l) Tj", "لا"}, // one glyph

@@ -145,7 +145,8 @@ bool isPoint(const Glyph& glyph)
 }
 
 // Fonts draw the vowel points of a right-to-left script anywhere near their letter. They follow it in a text that is
-// written as one reads it, and come before it in one that is written as it stands on the page.
+// written as one reads it, and come before it in one that is written as it stands on the page. Those that lie in the
+// very place of the next one are at their letter already.
 void placePoints(std::vector<Glyph>& glyphs)
 {
     std::ptrdiff_t balance = 0;
@@ -156,8 +157,11 @@ void placePoints(std::vector<Glyph>& glyphs)
                 balance += glyph.place.from < previous->place.from ? -1 : 1;
             previous = &glyph;
         }
+    const auto isAtNext = [&](std::size_t i) {
+        return i + 1 < glyphs.size() && glyphs[i].place.width() > 0 && glyphs[i].place == glyphs[i + 1].place;
+    };
     for (std::size_t i = 1; i < glyphs.size() && balance < 0; ++i)
-        if (isPoint(glyphs[i]))
+        if (isPoint(glyphs[i]) && !isAtNext(i))
             glyphs[i].place = glyphs[i - 1].place;
     for (std::size_t i = glyphs.size(); i-- > 1 && balance > 0;)
         if (isPoint(glyphs[i - 1]))

@@ -11,6 +11,7 @@ struct Span {
     double from = 0;
     double to = 0;
     double width() const { return to - from; }
+    bool operator==(const Span&) const = default;
 };
 
 constexpr double cellGap = 0.8; // in letters' heights; what is narrower parts no columns and no cells of a table
