@@ -233,7 +233,8 @@ std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& 
 
 // Whether these letters may stand for that text. Where the file says something else than the font, and not only more or
 // less, it is wrong: some programs count the letters of Arabic words from the wrong end. But it knows which blanks are
-// hyphens that the line does not need, or part two letters of a Persian word.
+// hyphens that the line does not need, or part two letters of a Persian word. And in Hindi, Tamil or Thai only it knows
+// which marks there are: fonts draw these in parts, on either side of their letter.
 bool canMean(std::span<const inner::Letter> letters, const std::u32string& text)
 {
     const auto isReadable = [](char32_t letter) {
@@ -244,9 +245,10 @@ bool canMean(std::span<const inner::Letter> letters, const std::u32string& text)
     const auto isDrawn = [&](char32_t letter) {
         return std::ranges::find(letters, letter, &inner::Letter::code) != letters.end();
     };
+    const auto isMovedMark = [](char32_t letter) { return letter >= 0x900 && QChar::isMark(letter); };
     return std::ranges::all_of(text, isReadable)
         && (!std::ranges::all_of(letters, isReadable, &inner::Letter::code) || std::ranges::all_of(text, isDrawn)
-            || std::ranges::all_of(letters, isInText, &inner::Letter::code)
+            || std::ranges::all_of(letters, isInText, &inner::Letter::code) || std::ranges::any_of(text, isMovedMark)
             || text.find_first_not_of(U"\u00AD\u200C") == text.npos);
 }
 

@@ -276,6 +276,8 @@ TEST(Text, lettersStandForWhatTheFileSaysOfThem)
         {"20 20 Td (i) Tj " + meant("(n)", "nn") + "(to) Tj", "into"}, // a letter in two parts
         {"20 20 Td (of) Tj " + meant("(fice)", "fe") + "(r) Tj", "officer"},
         {"20 20 Td " + meant("(noon)", "onno") + "(s) Tj", "noons"}, // as a vowel of Hindi stands before its letter
+        {"20 20 Td " + meant("<feff0b950bca>", "ka"),
+            "கொ"}, // a mark of Tamil in two parts, of which the font names one
         {"20 20 Td (so) Tj " + meant("<feff00ad>", " ") + "(fort) Tj", "so\u00ADfort"},
         {"20 20 Td " + meant("(x)", "a") + "(bc) Tj", "abc"}, // some programs are wrong about plain letters
         {"20 20 Td /Span << /ActualText (one) >> BDC " + meant("(x)", "on") + "EMC (s) Tj", "ones"},
