@@ -235,7 +235,7 @@ std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& 
 // less, it is wrong: some programs count the letters of Arabic words from the wrong end. But it knows which blanks are
 // hyphens that the line does not need, or part two letters of a Persian word. And in Hindi, Tamil or Thai only it knows
 // which marks there are: fonts draw these in parts, on either side of their letter.
-bool canMean(std::span<const inner::Letter> letters, const std::u32string& text)
+bool canMean(std::span<const inner::Letter> letters, std::u32string_view text)
 {
     const auto isReadable = [](char32_t letter) {
         return letter != QChar::ReplacementCharacter
@@ -252,18 +252,27 @@ bool canMean(std::span<const inner::Letter> letters, const std::u32string& text)
             || text.find_first_not_of(U"\u00AD\u200C") == text.npos);
 }
 
-// The letters from the first one on stand for this text.
-void setText(std::vector<inner::Letter>& letters, std::size_t first, const std::u32string& text)
+// The letters from the first one on stand for this text. Those at both ends that it only repeats keep their places:
+// some files tell a whole line.
+void setText(std::vector<inner::Letter>& letters, std::size_t first, std::u32string_view text)
 {
-    const std::span drawn = std::span(letters).subspan(first);
+    std::span drawn = std::span(letters).subspan(first);
     if (drawn.empty() || !canMean(drawn, text))
         return;
+    const auto repeats = [&](const inner::Letter& letter, char32_t meant) {
+        return letter.code == meant && !isRightToLeft(meant) && drawn.size() > 1 && text.size() > 1;
+    };
+    for (; repeats(drawn.front(), text.front()); text.remove_prefix(1))
+        drawn = drawn.subspan(1);
+    for (; repeats(drawn.back(), text.back()); text.remove_suffix(1))
+        drawn = drawn.first(drawn.size() - 1);
     const auto width = [](const inner::Letter& letter) { return (letter.quad.point2 - letter.quad.point1).length(); };
     TextQuad2D place = std::ranges::max_element(drawn, {}, width)->quad;
     for (const inner::Letter& letter : drawn)
         place = place.unite(letter.quad);
-    letters.resize(first);
-    std::ranges::copy(share(place, text), std::back_inserter(letters));
+    const std::vector<inner::Letter> meant = share(place, std::u32string(text));
+    const auto at = letters.begin() + (drawn.data() - letters.data());
+    letters.insert(letters.erase(at, at + std::ssize(drawn)), meant.begin(), meant.end());
 }
 
 // The mark that an accent by itself is above or below a letter.

@@ -288,6 +288,15 @@ TEST(Text, lettersStandForWhatTheFileSaysOfThem)
     }
 }
 
+TEST(Text, lettersKeepTheirPlacesInALineThatTheFileTellsAsItIs)
+{
+    Text text;
+    const auto quads = [&](const QByteArray& content) {
+        return TextExtractor(text.append(content)).lines().at(0).words.at(0).quads;
+    };
+    EXPECT_EQ(quads("20 20 Td /Span << /ActualText (William) >> BDC (William) Tj EMC"), quads("20 20 Td (William) Tj"));
+}
+
 TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
 {
     Text text;
