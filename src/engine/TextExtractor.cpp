@@ -311,14 +311,17 @@ public:
     int of(fz_font* font, int glyph)
     {
         const auto [found, isNew] = _fonts.try_emplace(font);
-        if (isNew && !font->flags.ft_substitute)
+        if (isNew && !font->flags.ft_substitute && _room > 0) {
             found->second = inner::lettersIn(font);
+            _room -= std::ssize(found->second);
+        }
         const auto letter = found->second.find(glyph);
         return letter == found->second.end() ? FZ_REPLACEMENT_CHARACTER : int(letter->second);
     }
 
 private:
     std::unordered_map<fz_font*, std::unordered_map<int, char32_t>> _fonts;
+    std::ptrdiff_t _room = 500'000; // letters: a small file may have a thousand fonts with 65,000 each
 };
 
 inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& meant, NamesByFont& names,
