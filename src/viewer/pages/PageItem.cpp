@@ -54,7 +54,8 @@ public:
     enum class Change { None, Parts, Picture };
 
     // Answers what is new: nothing, some parts by the ink on them, or all of the picture.
-    Change show(DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window)
+    Change show(DocumentViewerPageSegment& segment, const PageItem::Look& look, double pixelScale, QQuickWindow& window,
+        QRectF& changed)
     {
         _isExact = !look.turn.isIdentity() && segment.grid().hasScale(pixelScale);
         const QImage readyImage = segment.readyImage(look);
@@ -86,6 +87,8 @@ public:
             if (isNew)
                 appendChildNode(part.node); // which must have its texture by then
             change = std::max(change, Change::Parts);
+            if (segment.isOnScreen())
+                changed |= toQt(part.region);
         }
         return change;
     }
@@ -123,6 +126,12 @@ public:
     {
         appendChildNode(_sheet);
         appendChildNode(_pictures);
+        if (window.rendererInterface()->graphicsApi() != QSGRendererInterface::Software)
+            return;
+        _paneBelow = createPane();
+        _paneAbove = createPane();
+        prependChildNode(_paneBelow);
+        appendChildNode(_paneAbove);
     }
 
     void show(const PageItem::Segments& segments, const PageItem::Look& look, double pixelScale)
@@ -134,13 +143,14 @@ public:
             _pictures->setMatrix(QMatrix4x4(_turn.inverted()));
         }
         std::map<quint64, SegmentNode*> shown;
+        QRectF changed;
         QSGNode* below = nullptr;
         for (const auto& segment : segments) {
             if (!segment->hasPicture())
                 continue;
             const auto known = _segments.extract(segment->id);
             SegmentNode* const node = known ? known.mapped() : new SegmentNode;
-            const auto change = node->show(*segment, look, pixelScale, _window);
+            const auto change = node->show(*segment, look, pixelScale, _window, changed);
             const bool isNew = change == SegmentNode::Change::Picture
                 || (change == SegmentNode::Change::Parts && !isOnTop(*segment, segments));
             isChanged = isChanged || (isNew && segment->isOnScreen());
@@ -153,8 +163,13 @@ public:
         }
         isChanged = isChanged || !_segments.empty();
         removeAll(std::exchange(_segments, std::move(shown)));
-        if (!isChanged)
-            return; // showing all of the page anew takes too long for each dot of ink
+        if (!isChanged) { // showing all of the page anew takes too long for each dot of ink
+            if (_paneAbove && !changed.isEmpty() && _window.effectiveDevicePixelRatio() != 1)
+                _paneAbove->setRect(changed);
+            return;
+        }
+        if (_paneBelow)
+            _paneBelow->setRect(toQt(look.sheet));
         _sheet->setRect(placeOf(look.sheet, look, pixelScale));
         _sheet->setColor(look.isInverted ? Qt::black : Qt::white);
         for (const auto& [id, node] : _segments)
@@ -162,6 +177,12 @@ public:
     }
 
 private:
+    QSGRectangleNode* createPane() const
+    {
+        QSGRectangleNode* const pane = _window.createRectangleNode();
+        pane->setColor(Qt::transparent);
+        return pane;
+    }
     void insert(SegmentNode* node, QSGNode* below)
     {
         if (below)
@@ -178,6 +199,11 @@ private:
     QQuickWindow& _window;
     QSGRectangleNode* _sheet;
     GroupNode* _pictures;
+    // On a dense screen a picture may end within a unit of the window. The software renderer wipes and shades all of
+    // that unit, but paints what lies beside the picture only if something clear lies on it. So it has two clear panes:
+    // one below the page, one above the parts with new ink.
+    QSGRectangleNode* _paneBelow = nullptr;
+    QSGRectangleNode* _paneAbove = nullptr;
     PageItem::Look _look;
     double _pixelScale = 0;
     QTransform _turn;
