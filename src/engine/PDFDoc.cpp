@@ -372,7 +372,12 @@ static bool endsCertificate(const PDFDoc& document)
 bool PDFDoc::endsSignature(Unused unused) const
 {
     const inner::EditLock lock(*this);
-    return isSigned(*this) && (unused == Unused::Remove || !canBeAppended(*this) || endsCertificate(*this));
+    if (!isSigned(*this))
+        return false;
+    if (unused == Unused::Remove || !canBeAppended(*this))
+        return true;
+    // Others may write on the pages, at most. None may come, go, turn, or be painted anew.
+    return !inner::OpenedFile(*this).hasSamePages() || endsCertificate(*this);
 }
 
 bool PDFDoc::leavesRemains() const

@@ -642,6 +642,46 @@ TEST(PDFDoc, aSignatureEndsOnceByWhatItForbids)
     }
 }
 
+// Others call it invalid then, whatever else it allows.
+TEST(PDFDoc, aSignatureEndsWhenPagesAreNotWhatWasSigned)
+{
+    const auto made = PDFDoc::open(sample("signed.pdf"));
+    made->appendPage(made->createPage({0, 0, 100, 200}));
+    const QByteArray signedFile = made->saveToBuffer();
+    const auto turn = [](PDFDoc& document, PageRotation rotation) { document.page(2).setRotation(rotation); };
+    const std::tuple<const char*, bool, std::function<void(PDFDoc&)>> changes[] = {
+        {"written on", false, [](PDFDoc& document) { addNote(document, 2, "ours"); }},
+        {"flattened", true,
+            [](PDFDoc& document) {
+                addNote(document, 2, "ours");
+                document.page(2).flatten(document.page(2).annots());
+            }},
+        {"turned", true, [&](PDFDoc& document) { turn(document, PageRotation::Clockwise90); }},
+        {"turned back", false,
+            [&](PDFDoc& document) {
+                turn(document, PageRotation::Clockwise90);
+                turn(document, PageRotation::None);
+            }},
+        {"moved", true, [](PDFDoc& document) { document.reorderPages(1, {2, 1}); }},
+        {"removed", true, [](PDFDoc& document) { document.removePage(2); }},
+        {"added", true, [](PDFDoc& document) { document.appendPage(document.copyPage(document.page(2))); }},
+        {"taken out again", false,
+            [](PDFDoc& document) {
+                document.insertPage(1, document.copyPage(document.page(2)));
+                document.removePage(1);
+            }},
+    };
+    const QTemporaryDir folder;
+    for (const auto& [name, isEnd, change] : changes) {
+        const auto document = PDFDoc::open(signedFile);
+        change(*document);
+        EXPECT_EQ(document->endsSignature(), isEnd) << name;
+        const QString copy = folder.filePath(name);
+        document->saveChanges(copy);
+        EXPECT_EQ(PDFDoc::open(copy)->endsSignature(), isEnd) << name << ", after a restart";
+    }
+}
+
 // Then nothing has to stay readable for its sake.
 TEST(PDFDoc, aSignatureGoesWithItsPage)
 {

@@ -1,6 +1,7 @@
 #include <engine/inner/OpenedFile.h>
 
 #include <engine/inner/ChangeLog.h>
+#include <engine/inner/PageTree.h>
 
 namespace rudu::inner {
 
@@ -89,11 +90,27 @@ bool haveSameContent(const BufferHold& one, const BufferHold& other)
     return one && other ? one->len == other->len && std::memcmp(one->data, other->data, one->len) == 0 : one == other;
 }
 
+// Each page by its number, how it is turned, and the streams that paint it. Nobody else changes what is in these.
+std::vector<std::vector<int>> describePages(const PDFDoc& document)
+{
+    std::vector<std::vector<int>> pages;
+    for (const ObjHold& held : PageTree::read(document)) {
+        const Page page(Access::share(document, held.get()));
+        const Obj contents = page.obj().find("Contents");
+        pages.push_back({page.obj().number(), int(page.rotation())});
+        if (!contents.isArray())
+            pages.back().push_back(contents.number());
+        for (int i = 0, count = contents.size(); i < count; ++i)
+            pages.back().push_back(contents.at(i).number());
+    }
+    return pages;
+}
+
 } // namespace
 
 OpenedFile::OpenedFile(const PDFDoc& document)
-    : _state(Access::state(document)), _section(_state.pdf->num_incremental_sections), _size(_state.source->size()),
-      _xref(_state.pdf->startxref)
+    : _document(document), _state(Access::state(document)), _section(_state.pdf->num_incremental_sections),
+      _size(_state.source->size()), _xref(_state.pdf->startxref)
 {
     const pdf_document* const pdf = _state.pdf;
     const auto end = [&] {
@@ -172,6 +189,13 @@ bool OpenedFile::isStillTold(int number) const
     } catch (const EngineError&) {
         return false;
     }
+}
+
+bool OpenedFile::hasSamePages() const
+{
+    const auto now = describePages(_document);
+    const Earlier earlier(_state.pdf, _section);
+    return describePages(_document) == now;
 }
 
 } // namespace rudu::inner

@@ -23,8 +23,10 @@ public:
     std::set<int> objectsBehind(qint64 offset) const; // that the file has there, without packed ones
     bool hasObject(int number) const;
     bool isStillTold(int number) const; // whether the document tells all that this object of the file said
+    bool hasSamePages() const; // but for their annotations
 
 private:
+    const PDFDoc& _document;
     const State& _state;
     int _section = 0; // its latest one; those of the document begin with the latest
     bool _isKnown = true;

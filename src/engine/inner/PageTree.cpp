@@ -150,13 +150,12 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
 {
     if (_state.pages)
         return;
-    Walk walk(!document.wasRepaired());
+    _state.pages = read(document, /*isTrusting=*/!document.wasRepaired());
     const Obj root = document.catalog().find("Pages");
-    walk.visit(raw(root));
-    const bool isOnlyPage = walk.pages.empty() && isPage(raw(root)) && root.find("Type").asName() == QByteArray("Page");
+    const bool isOnlyPage =
+        _state.pages->empty() && isPage(raw(root)) && root.find("Type").asName() == QByteArray("Page");
     if (isOnlyPage)
-        walk.pages.emplace_back(pdf_keep_obj(context(), raw(root)));
-    _state.pages = std::move(walk.pages);
+        _state.pages->emplace_back(pdf_keep_obj(context(), raw(root)));
     const bool isDamaged =
         document.wasRepaired() || isOnlyPage || (!_state.pages->empty() && !isPage(_state.pages->front().get()));
     _state.hasReadablePages = (isDamaged ? lostPages() : 0) < _state.pages->size();
@@ -164,6 +163,13 @@ PageTree::PageTree(const PDFDoc& document) : _lock(document), _document(document
         straighten();
         _state.hasReadablePages = count() > 0; // what was believed to be a page may be a branch without any
     }
+}
+
+std::vector<ObjHold> PageTree::read(const PDFDoc& document, bool isTrusting)
+{
+    Walk walk(isTrusting);
+    walk.visit(raw(document.catalog().find("Pages")));
+    return std::move(walk.pages);
 }
 
 std::size_t PageTree::lostPages() const
@@ -174,11 +180,8 @@ std::size_t PageTree::lostPages() const
 void PageTree::straighten()
 {
     // A page that turns out to be a branch was believed too early. Otherwise the pages stay those that everyone knows.
-    if (std::ranges::any_of(*_state.pages, [](const ObjHold& page) { return isNode(page.get()); })) {
-        Walk walk(false);
-        walk.visit(raw(_document.catalog().find("Pages")));
-        _state.pages = std::move(walk.pages);
-    }
+    if (std::ranges::any_of(*_state.pages, [](const ObjHold& page) { return isNode(page.get()); }))
+        _state.pages = read(_document);
     const int promised = _document.catalog().find("Pages").find("Count").asInt().value_or(0);
     if (_document.wasRepaired() && (lostPages() > 0 || promised > count()))
         _state.hasLostPages = true;

@@ -10,6 +10,9 @@ class PageTree {
 public:
     explicit PageTree(const PDFDoc& document);
 
+    // As they are in the file's tree.
+    static std::vector<ObjHold> read(const PDFDoc& document, bool isTrusting = false);
+
     int count() const { return int(_state.pages->size()); }
     Page page(int number);
     int numberOf(const Page& page); // 0 when it is not in the tree
