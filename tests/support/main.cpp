@@ -5,10 +5,11 @@
 #include <QTemporaryDir>
 #include <support/Await.h>
 
-// The sound library, which Qt loads along with the camera, never frees what it opened.
+// The sound library, which Qt loads along with the camera, never frees what it opened. Nor does Qt 6.8 free what it asked
+// the desktop, where there is a display.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libpulse\n";
+    return "leak:libpulse\nleak:libdbus\nleak:QGenericUnixServices\n";
 }
 
 // Lets end what a test has left behind, such as the drawing of a page that nobody wants any more: the next test would
