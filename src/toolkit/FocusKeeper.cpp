@@ -71,6 +71,9 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Close:
         finishWord();
         return false;
+    case QEvent::FocusOut: // whoever comes back sees what has the keys
+        _isTyping = false;
+        return false;
     case QEvent::KeyPress:
         _isOnKeys = true;
         return false;

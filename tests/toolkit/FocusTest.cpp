@@ -309,6 +309,13 @@ TEST_F(HeldKeyTest, answersNoMessageThatComesWhileSomebodyTypes)
     ulong time = 1000;
     const auto type = [&](const std::string& keys) {
         for (const char key : keys) {
+            if (key == '!') { // to another window, and back
+                QWindow other;
+                other.show();
+                other.requestActivate();
+                desk.window.requestActivate();
+                continue;
+            }
             const bool isCommand = key == '\x13'; // Ctrl+S
             const int code = isCommand ? Qt::Key_S : key == '\t' ? Qt::Key_Tab : std::toupper(key);
             for (const auto event : {QEvent::KeyPress, QEvent::KeyRelease})
@@ -323,7 +330,7 @@ TEST_F(HeldKeyTest, answersNoMessageThatComesWhileSomebodyTypes)
         int answers;
     };
     for (const auto& [before, after, answers] :
-        {Case{"a", " ", 0}, {"a", "b ", 0}, {"a", "b\t ", 1}, {"a\x13", " ", 1}, {"a\x13", "b ", 0}}) {
+        {Case{"a", " ", 0}, {"a", "b ", 0}, {"a", "b\t ", 1}, {"a\x13", " ", 1}, {"a\x13", "b ", 0}, {"a", "! ", 1}}) {
         view->setProperty("answers", 0);
         item("note").forceActiveFocus();
         type(before);
