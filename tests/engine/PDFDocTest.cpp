@@ -14,6 +14,7 @@
 #include <support/Qpdf.h>
 #include <support/Samples.h>
 #include <sys/stat.h>
+#include <thread>
 
 using namespace rudu;
 
@@ -1049,6 +1050,41 @@ TEST(PDFDoc, aProtectedFileThatIsRepairedByItsFirstChangeStaysWhole)
     const QByteArray saved = document->saveToBuffer();
     qpdf::expectValid(saved);
     EXPECT_EQ(PDFDoc::open(saved)->info().find("Title").asText(), "Contract");
+}
+
+// Whoever meets damage first, the file is not to be written over when a page has gone. Before the first change of a
+// document with so many numbers, others come in between.
+TEST(PDFDoc, aLostPageIsNoticedWhoeverMeetsTheDamage)
+{
+    const auto made = newDocument(2);
+    made->page(1).obj().put("Contents", made->createStream("0 0 m"));
+    QByteArray file = made->saveToBuffer();
+    for (const Obj& lost : {made->page(1).obj().find("Contents"), made->page(2).obj()}) {
+        const QByteArray head = "\n" + QByteArray::number(lost.number()) + " 0 obj";
+        file.replace(head, QByteArray(head.size(), '\n'));
+    }
+    const QByteArray previous = file.mid(file.lastIndexOf("startxref") + 10).split('\n').front();
+    const QByteArray place = QByteArray::number(file.size()).rightJustified(10, '0');
+    file += "40000 0 obj\n<<>>\nendobj\n";
+    const QByteArray xref = QByteArray::number(file.size());
+    file += "xref\n40000 1\n" + place + " 00000 n \ntrailer\n<</Size 40001/Root 1 0 R/Prev " + previous
+        + ">>\nstartxref\n" + xref + "\n%%EOF\n";
+
+    for (const bool isDrawnBefore : {false, true}) {
+        const auto document = PDFDoc::open(file);
+        EXPECT_EQ(document->pageCount(), 2);
+        if (isDrawnBefore)
+            PDFDraw().toPng(document->page(1), 10, 10);
+        EXPECT_EQ(document->wasRepaired(), isDrawnBefore);
+        std::thread other([&] {
+            while (!document->wasRepaired())
+                std::this_thread::yield();
+            (void)document->losesContent();
+        });
+        document->prepareChanges();
+        other.join();
+        EXPECT_TRUE(document->hasLostPages()) << isDrawnBefore;
+    }
 }
 
 // Metadata, which its encryption leaves out, and a stream that says so itself.

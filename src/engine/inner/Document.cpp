@@ -311,7 +311,7 @@ EditLock::EditLock(const PDFDoc& document, bool letsOthersRead) : _lock(document
     mending.run();
     _hasRepaired = state.wasRepaired && !wasRepaired;
     // The repaired document may have another tree, but the reader sees these pages.
-    if (_hasRepaired && state.pages)
+    if (state.wasRepaired && state.pages && !state.isPageTreeFlat)
         PageTree(document).straighten();
 }
 
