@@ -71,8 +71,8 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     case QEvent::Close:
         finishWord();
         return false;
-    case QEvent::FocusOut: // whoever comes back sees what has the keys
-        _isTyping = false;
+    case QEvent::FocusOut: // whoever comes back to the window sees what has the keys
+        _isTyping = _isTyping && watched != &_window;
         return false;
     case QEvent::KeyPress:
         _isOnKeys = true;
