@@ -15,6 +15,7 @@
 #include <platform/PrintManager.h>
 #include <platform/SessionEvents.h>
 #include <platform/SingleInstance.h>
+#include <platform/X11Pens.h>
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QDir>
@@ -266,6 +267,9 @@ int main(int argc, char** argv)
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
     arguments.process(application);
 
+    X11Pens pens;
+    if (X11Pens::areForgotten())
+        application.installNativeEventFilter(&pens);
     const ColorScheme colours;
     StartRequest request{.areShared = arguments.isSet(arguments.share),
         .tile = arguments.value(arguments.tile),

@@ -101,13 +101,10 @@ struct PointerHub::Pointer {
     bool mayTap = false;
     bool isSecondPress = false; // of a double click on a stock control
     bool hasMetPen = false; // since this finger came down, the pen has told where it is
-    bool wasCut = false; // this pen's stroke, by Qt
-    bool isLifted = false; // this pen, though Qt says that it is pressed
     // Where its owner knows it to be.
     Point2D told;
 
     void follow(const PointerSample& sample);
-    std::unique_ptr<QTabletEvent> correct(const QTabletEvent& pen);
     void tellOnlookers(PointerRoute::Stops now);
     void findOnlookers(const QQuickWindow& window);
 };
@@ -117,28 +114,6 @@ void PointerHub::Pointer::follow(const PointerSample& sample)
     latest = sample;
     latest.pointerId = id;
     mayTap = mayTap && sample.point.distanceTo(pressed.point) <= QGuiApplication::styleHints()->startDragDistance();
-}
-
-// On X11, Qt 6.4 forgets that a pen is pressed when any device comes or goes, be it a mouse that falls asleep. It then
-// tells a release in the middle of the stroke, the lifting as a press, and the next press as a move. No real pen is
-// released under pressure and then pressed without.
-std::unique_ptr<QTabletEvent> PointerHub::Pointer::correct(const QTabletEvent& pen)
-{
-    const bool isPressing = pen.pressure() > 0;
-    if (pen.button() == Qt::LeftButton) {
-        isLifted = wasCut && pen.type() == QEvent::TabletPress && !isPressing;
-        wasCut = pen.type() == QEvent::TabletRelease && isPressing && QGuiApplication::platformName() == u"xcb";
-    }
-    if (!isLifted)
-        return nullptr;
-
-    isLifted = !isPressing;
-    auto right = std::make_unique<QTabletEvent>(isPressing ? QEvent::TabletPress : QEvent::TabletMove,
-        pen.pointingDevice(), pen.position(), pen.globalPosition(), pen.pressure(), pen.xTilt(), pen.yTilt(),
-        pen.tangentialPressure(), pen.rotation(), pen.z(), pen.modifiers(), isPressing ? Qt::LeftButton : Qt::NoButton,
-        pen.buttons().setFlag(Qt::LeftButton, isPressing));
-    right->setTimestamp(pen.timestamp());
-    return right;
 }
 
 // Tells who came to see the pointer, and who no longer does.
@@ -245,15 +220,11 @@ bool PointerHub::eventFilter(QObject* watched, QEvent* event)
     }
     if (watched != &_window || _isPassingOn)
         return false;
-    const bool isPen = isOfPen(*event);
-    const auto corrected =
-        isPen ? pointerOf(PointerType::Pen)->correct(static_cast<const QTabletEvent&>(*event)) : nullptr;
-    QEvent& right = corrected ? *corrected : *event;
-    const bool isTaken = filter(right);
-    if (!isTaken && !isPen)
+    const bool isTaken = filter(*event);
+    if (!isTaken && !isOfPen(*event))
         return false;
     if (!isTaken)
-        passOn(static_cast<const QTabletEvent&>(right));
+        passOn(static_cast<const QTabletEvent&>(*event));
     event->accept();
     return true;
 }

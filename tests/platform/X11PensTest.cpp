@@ -1,0 +1,64 @@
+#include <gtest/gtest.h>
+#include <platform/X11Pens.h>
+#include <qpa/qwindowsysteminterface.h>
+#include <QPointingDevice>
+#include <xcb/xinput.h>
+
+namespace {
+
+constexpr quint16 sharedPointer = 2;
+const std::map<std::string, quint16> kinds{{"press", XCB_INPUT_BUTTON_PRESS}, {"release", XCB_INPUT_BUTTON_RELEASE},
+    {"move", XCB_INPUT_MOTION}, {"device", XCB_INPUT_HIERARCHY}};
+
+// What Qt hears of these events, each of which ends with the number of its button.
+std::string heardOf(const std::string& sent, quint16 device)
+{
+    X11Pens pens;
+    std::string heard;
+    std::stringstream words(sent);
+    std::string kind;
+    for (quint32 button = 0; words >> kind >> button;) {
+        xcb_input_button_press_event_t event{};
+        event.response_type = XCB_GE_GENERIC;
+        event.event_type = kinds.at(kind);
+        if (kind == "device") {
+            reinterpret_cast<xcb_input_hierarchy_event_t&>(event).flags = XCB_INPUT_HIERARCHY_MASK_SLAVE_ADDED;
+            pens.nativeEventFilter({}, &event, nullptr);
+            continue;
+        }
+        event.detail = button;
+        event.sourceid = device;
+        for (const quint16 receiver : {device, sharedPointer}) { // each comes twice, and Qt hears the second one
+            event.deviceid = receiver;
+            pens.nativeEventFilter({}, &event, nullptr);
+        }
+        const auto isHeard = [&](const auto& known) { return known.second == event.event_type; };
+        heard += std::ranges::find_if(kinds, isHeard)->first + " " + std::to_string(event.detail) + " ";
+    }
+    return heard;
+}
+
+} // namespace
+
+// Qt forgets what is pressed when a device comes, and then turns round whatever it hears of a button.
+TEST(X11Pens, stayPressedWhenADeviceComes)
+{
+    using enum QInputDevice::DeviceType;
+    const QPointingDevice pen("pen", 10, Stylus, QPointingDevice::PointerType::Pen, {}, 1, 3);
+    const QPointingDevice mouse("mouse", 11, Mouse, QPointingDevice::PointerType::Generic, {}, 1, 3);
+    QWindowSystemInterface::registerInputDevice(&pen);
+    QWindowSystemInterface::registerInputDevice(&mouse);
+    struct Case {
+        std::string sent;
+        std::string heard;
+    };
+    for (const auto& [sent, heard] : {
+             Case{"press 1 device 0 move 0 move 0 release 1 move 0 ", "press 1 press 1 move 0 release 1 move 0 "},
+             Case{"press 1 device 0 release 1 move 0 ", "press 1 move 1 move 0 "},
+             Case{"press 1 press 3 device 0 move 0 move 0 move 0 ", "press 1 press 3 press 1 press 3 move 0 "},
+             Case{"press 1 release 1 device 0 move 0 press 1 ", "press 1 release 1 move 0 press 1 "},
+         })
+        EXPECT_EQ(heardOf(sent, 10), heard) << sent;
+    EXPECT_EQ(
+        heardOf("press 1 device 0 move 0 release 1 ", 11), "press 1 move 0 release 1 "); // Qt knows what a mouse does
+}
