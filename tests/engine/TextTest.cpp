@@ -44,6 +44,23 @@ struct Text {
         font.put("BaseFont", Name{"Helvetica"});
         return font;
     }
+
+    // Its only letter is the code "A", and a drawing.
+    void addDrawnFont(const Page& page, const char* letter, double width)
+    {
+        Obj font = page.obj().find("Resources").find("Font").put("D", NewDict());
+        font.put("Type", Name{"Font"});
+        font.put("Subtype", Name{"Type3"});
+        font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // its largest sign
+        font.put("FontMatrix", std::vector<double>{0.001, 0, 0, 0.001, 0, 0});
+        font.put("CharProcs", NewDict()).put(letter, document->createStream("500 0 0 0 500 700 d1 0 0 500 700 re f"));
+        Obj differences = font.put("Encoding", NewDict()).put("Differences", NewArray());
+        differences.append(65);
+        differences.append(Name{letter});
+        font.put("FirstChar", 65);
+        font.put("LastChar", 65);
+        font.put("Widths", std::vector<double>{width});
+    }
 };
 
 QByteArray line(int x, int y, const QByteArray& text)
@@ -116,19 +133,8 @@ TEST(Text, quadsFollowTheTextWhereverItIsTurned)
 TEST(Text, lettersOfFormulasAreAsHighAsOthers)
 {
     Text text;
-    const Page page = text.append("/M 10 Tf 1 0 0 1 20 100 Tm (A) Tj");
-    Obj font = page.obj().find("Resources").find("Font").put("M", NewDict());
-    font.put("Type", Name{"Font"});
-    font.put("Subtype", Name{"Type3"});
-    font.put("FontBBox", Rectangle2D(0, -3000, 1000, 3500)); // its largest sign
-    font.put("FontMatrix", std::vector<double>{0.001, 0, 0, 0.001, 0, 0});
-    font.put("CharProcs", NewDict()).put("A", text.document->createStream("500 0 0 0 500 700 d1 0 0 500 700 re f"));
-    Obj differences = font.put("Encoding", NewDict()).put("Differences", NewArray());
-    differences.append(65);
-    differences.append(Name{"A"});
-    font.put("FirstChar", 65);
-    font.put("LastChar", 65);
-    font.put("Widths", std::vector<double>{500});
+    const Page page = text.append("/D 10 Tf 1 0 0 1 20 100 Tm (A) Tj");
+    text.addDrawnFont(page, "A", 500);
     const Rectangle2D box = TextExtractor(page).lines().at(0).words.at(0).quads.at(0).bounds();
     EXPECT_TRUE(box.equals({20, 97.5, 25, 109}, 0.1)) << box.toString().toStdString();
 }
@@ -262,6 +268,15 @@ TEST(Text, anAccentAndItsLetterAreOne)
         + line(61, 20, "\\310") + line(61, 20, "\\365f") + line(80, 20, "E") + line(82, 22, "\\302")
         + line(87, 20, "t"));
     EXPECT_EQ(readingOrder(text.document->page(1)), "früh naïf Ét");
+}
+
+TEST(Text, aMarkWithoutAWidthEndsNoWord)
+{
+    Text text;
+    const Page page =
+        text.append(line(20, 20, "m") + "/D 10 Tf " + line(24, 20, "A") + "/H 10 Tf " + line(28, 20, "n"));
+    text.addDrawnFont(page, "uni0304", 0);
+    EXPECT_EQ(readingOrder(page), "m\u0304n");
 }
 
 TEST(Text, lettersStandForWhatTheFileSaysOfThem)

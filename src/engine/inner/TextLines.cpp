@@ -144,6 +144,13 @@ bool isPoint(const Glyph& glyph)
         || (isRightToLeftLetter(code) && quad.point1 == quad.point2);
 }
 
+// A mark without a width is drawn over the last letter, though it may begin a little behind that.
+bool isOverLast(const Letter& mark, double start, const Piece& piece)
+{
+    return QChar::isMark(mark.code) && mark.quad.point1 == mark.quad.point2 && !piece.glyphs.empty()
+        && start < piece.glyphs.back().place.to + 2 * wordGap * piece.fontSize;
+}
+
 // Fonts draw the vowel points of a right-to-left script anywhere near their letter. They follow it in a text that is
 // written as one reads it, and come before it in one that is written as it stands on the page. Those that lie in the
 // very place of the next one are at their letter already.
@@ -242,7 +249,9 @@ std::optional<Piece> makePiece(const TextFragment& fragment)
     for (const Letter& letter : fragment.letters) {
         if (!QChar::isSpace(letter.code)) {
             const Rectangle2D box = letter.quad.transform(upright).bounds();
-            piece.glyphs.push_back({&letter, {box.minX(), box.maxX()}, piece.fontSize});
+            const Span own = {box.minX(), box.maxX()};
+            const Span place = isOverLast(letter, own.from, piece) ? piece.glyphs.back().place : own;
+            piece.glyphs.push_back({&letter, place, piece.fontSize});
             piece.box = piece.box.unite(box);
         } else if (!piece.glyphs.empty()) {
             piece.glyphs.back().isBeforeBlank = true;
