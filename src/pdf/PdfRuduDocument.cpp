@@ -188,8 +188,8 @@ void PdfRuduDocument::announce(const EditWork& work, std::source_location caller
 void PdfRuduDocument::openPages()
 {
     const EngineHold engine = holdEngine();
+    _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine)); // which may meet damage
     _hasLosses = engine->hasLostPages();
-    _pages.set(std::make_shared<PageCache>(weak_from_this(), *engine));
     _isRepairKnown = engine->wasRepaired();
 }
 

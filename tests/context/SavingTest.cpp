@@ -225,31 +225,33 @@ TEST_F(SavingTest, editsWhoseFileOthersChangedGoBesideIt)
 TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
 {
     createPdf("a.pdf", 3);
-    QFile file(path("a.pdf"));
-    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
     const QByteArray whole = contentOf("a.pdf");
-    file.resize(whole.lastIndexOf("endobj", whole.lastIndexOf("/Type/Page/")) + 6); // before the last page
-    file.close();
-    const QByteArray damaged = contentOf("a.pdf");
+    const qsizetype lastPage = whole.lastIndexOf("endobj", whole.lastIndexOf("/Type/Page/")) + 6;
+    QByteArray withHole = whole;
+    std::fill_n(withHole.begin() + lastPage, 10, '\0');
+    for (const QByteArray& damaged : {whole.first(lastPage), withHole}) {
+        replaceFile(path("a.pdf"), damaged);
+        openTab(fileRecord("a.pdf"));
+        for (int round = 0; round < 2; ++round) {
+            const auto doc = documents().tabbedDocs().at(0);
+            EXPECT_EQ(save(doc), Response::Canceled);
+            EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{round == 0 ? path("a.pdf") : "a.pdf"});
+            await(documents().suspend());
+            restart(); // the working copy is repaired by now
+        }
+        EXPECT_EQ(contentOf("a.pdf"), damaged);
 
-    openTab(fileRecord("a.pdf"));
-    for (int round = 0; round < 2; ++round) {
         const auto doc = documents().tabbedDocs().at(0);
-        EXPECT_EQ(save(doc), Response::Canceled);
-        EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{round == 0 ? path("a.pdf") : "a.pdf"});
-        await(documents().suspend());
-        restart(); // the working copy is repaired by now
+        createPdf("b.pdf", 1);
+        pick("b.pdf");
+        EXPECT_EQ(save(doc), Response::Successful);
+        await(turn(*doc));
+        EXPECT_EQ(save(doc), Response::Successful);
+        EXPECT_EQ(turns(*read("b.pdf")), 1);
+        EXPECT_EQ(contentOf("a.pdf"), damaged);
+        await(documents().removeContextDoc(doc, true));
+        program().fileService->suggestions.clear();
     }
-    EXPECT_EQ(contentOf("a.pdf"), damaged);
-
-    const auto doc = documents().tabbedDocs().at(0);
-    createPdf("b.pdf", 1);
-    pick("b.pdf");
-    EXPECT_EQ(save(doc), Response::Successful);
-    await(turn(*doc));
-    EXPECT_EQ(save(doc), Response::Successful);
-    EXPECT_EQ(turns(*read("b.pdf")), 1);
-    EXPECT_EQ(contentOf("a.pdf"), damaged);
 }
 
 // Others may read it. It stays in the file, or the file stays as it is.
