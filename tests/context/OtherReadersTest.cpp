@@ -101,6 +101,11 @@ TEST_F(OtherReadersTest, aSignatureEndsOnlyWhenTheUserWantsIt)
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_FALSE(isValid() || isRemovedReadable());
     qpdf::expectValid(contentOf("a.pdf"));
+
+    user().shown.clear();
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    EXPECT_TRUE(user().shown.empty()) << "There is no signature left to end.";
 }
 
 // Its repair moves what the signature covers.

@@ -175,6 +175,7 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
                            "replaced stays in the file, where others can find it.");
         document->isWrittenAnew = co_await notifications.confirm(QStringLiteral("Keep the signature valid?"), message,
             QStringLiteral("Erase what I removed"), QStringLiteral("Keep it valid"));
+        document->isSignatureGivenUp = *document->isWrittenAnew;
     }
     co_return true;
 }
