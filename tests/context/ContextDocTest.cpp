@@ -240,12 +240,22 @@ TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
     ASSERT_TRUE(waitUntil([&] { return slow->isBeingWritten; }));
     await(turn(*doc));
     await(doc->saveScratch());
+    crash(); // that the file was replaced is noted too late
     slow->arrival.complete();
     await(saving);
     EXPECT_EQ(doc->changeCount.value(), 1u);
     EXPECT_EQ(turns(*read("a.pdf")), 1);
     await(doc->undo());
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
+
+    const auto restored = reopen();
+    EXPECT_EQ(turns(*restored), 2);
+    EXPECT_TRUE(restored->hasUnsavedChanges.value());
+    EXPECT_FALSE(restored->isTemporary());
+    await(restored->saveScratch());
+    setDate("a.pdf", QDateTime::currentDateTime().addSecs(60));
+    EXPECT_FALSE(await(restored->isSourceChangedElsewhere()));
+    EXPECT_TRUE(alerts.empty());
 }
 
 TEST_F(ContextDocTest, refusedSaveLeavesTheEditsUnsaved)

@@ -13,6 +13,7 @@ namespace {
 
 const auto noteFileName = QStringLiteral("Source.txt");
 const auto wholeCopyName = QStringLiteral("Saved.pdf");
+const auto formerCopyName = QStringLiteral("Saved before.pdf"); // lacks later edits
 const auto editedMark = QStringLiteral(" edited");
 const auto damageMark = QStringLiteral(" damaged");
 const auto damagedName = QStringLiteral("Damaged.pdf");
@@ -170,7 +171,14 @@ Task<bool> DocumentScratch::isSavedIn(std::shared_ptr<IFile> source)
 Task<bool> DocumentScratch::isSource(std::shared_ptr<IFile> file)
 {
     const auto known = _sourceHash.isEmpty() ? co_await hashOf(_scratchFile) : _sourceHash;
-    co_return co_await hashOf(file) == known;
+    const auto hash = co_await hashOf(file);
+    if (hash == known)
+        co_return true;
+    const auto former = co_await _directory->getFile(formerCopyName);
+    if (!former || co_await hashOf(former) != hash)
+        co_return false;
+    _sourceHash = hash; // a crash came before this could be noted
+    co_return true;
 }
 
 Task<> DocumentScratch::settle()
@@ -227,13 +235,15 @@ Task<> DocumentScratch::dropWholeCopy()
     if (!_mayHaveWholeCopy)
         co_return;
     co_await _directory->remove(wholeCopyName);
+    co_await _directory->remove(formerCopyName);
     _mayHaveWholeCopy = false; // not before: one that stays would tell the next start that later edits were saved
 }
 
 Task<> DocumentScratch::noteEdits(bool hasEdits)
 {
-    if (hasEdits)
-        co_await dropWholeCopy(); // it lacks them
+    const auto whole = hasEdits && _mayHaveWholeCopy ? co_await _directory->getFile(wholeCopyName) : nullptr;
+    if (whole) // the user's file may have this content by now, or get it yet
+        co_await whole->rename(formerCopyName);
     if (hasEdits == _hasEdits && _isSettled)
         co_return;
     if (hasEdits && _sourceHash.isEmpty() && _sourceDate.isValid())

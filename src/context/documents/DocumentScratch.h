@@ -53,7 +53,7 @@ public:
     Task<> noteHarmless();
     bool hasEndedProgram() const { return _hasEndedProgram; } // an earlier run has left its mark
     // The document as it is now, for the user's file. The content stays what it is, whatever happens here meanwhile.
-    // Until it is noted that the user's file has it, a copy tells the next start so, unless there are further edits.
+    // Until it is noted that the user's file has it, a copy tells the next start so, also when there are further edits.
     Task<std::unique_ptr<QIODevice>> openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized);
     // A file that was written from the working copy, ready for use.
     Task<std::shared_ptr<IPdfDocument>> openCopy(std::shared_ptr<IFile> copy, QString password) const;
