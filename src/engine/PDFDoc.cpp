@@ -1,5 +1,6 @@
 #include <engine/PDFDoc.h>
 
+#include <engine/Field.h>
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/Document.h>
 #include <engine/inner/HiddenObjects.h>
@@ -369,6 +370,32 @@ static bool endsCertificate(const PDFDoc& document)
         && std::ranges::none_of(opened.objectsBehind(end), isMark);
 }
 
+// Whoever signs a form may lock its answers: all, those that are named, or all others.
+static bool isLocked(const Field& field, const Obj& terms)
+{
+    const Obj names = terms.find("Fields");
+    bool isNamed = false;
+    for (int i = 0, count = names.size(); i < count && !isNamed; ++i)
+        isNamed = names.at(i).asText() == field.name();
+    return isNamed == (terms.find("Action").asName() == "Include");
+}
+
+static bool changesLockedField(const PDFDoc& document)
+{
+    const std::set<int> later = inner::OpenedFile(document).laterObjects();
+    std::vector<Field> changed = document.fields();
+    std::erase_if(changed, [&](const Field& field) { return !later.contains(field.widget().obj().number()); });
+    for (const Field& signature : document.fields()) {
+        const Obj uses = inner::inheritedValue(signature.widget().obj(), "V").find("Reference");
+        for (const Obj& use : {uses.at(0), uses.at(1)}) { // the other one is for the whole document
+            const auto isLockedByIt = [&](const Field& field) { return isLocked(field, use.find("TransformParams")); };
+            if (use.find("TransformMethod").asName() == "FieldMDP" && std::ranges::any_of(changed, isLockedByIt))
+                return true;
+        }
+    }
+    return false;
+}
+
 bool PDFDoc::endsSignature(Unused unused) const
 {
     const inner::EditLock lock(*this);
@@ -377,7 +404,7 @@ bool PDFDoc::endsSignature(Unused unused) const
     if (unused == Unused::Remove || !canBeAppended(*this))
         return true;
     // Others may write on the pages, at most. None may come, go, turn, or be painted anew.
-    return !inner::OpenedFile(*this).hasSamePages() || endsCertificate(*this);
+    return !inner::OpenedFile(*this).hasSamePages() || endsCertificate(*this) || changesLockedField(*this);
 }
 
 bool PDFDoc::leavesRemains() const

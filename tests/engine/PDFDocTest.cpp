@@ -13,6 +13,7 @@
 #include <support/Poppler.h>
 #include <support/Qpdf.h>
 #include <support/Samples.h>
+#include <support/Widgets.h>
 #include <sys/stat.h>
 #include <thread>
 
@@ -640,6 +641,35 @@ TEST(PDFDoc, aSignatureEndsOnceByWhatItForbids)
         const auto written = PDFDoc::open(document->saveToBuffer());
         addNote(*written, 1, "later");
         EXPECT_FALSE(written->endsSignature()) << allowed;
+    }
+}
+
+TEST(PDFDoc, aSignatureEndsWhenALockedAnswerIsChanged)
+{
+    struct Lock {
+        const char* action;
+        std::vector<QString> names;
+        bool isFirstLocked, isSecondLocked;
+    };
+    const Lock locks[] = {
+        {"All", {}, true, true}, {"Include", {"first"}, true, false}, {"Exclude", {"first"}, false, true}};
+    for (const Lock& lock : locks) {
+        const auto made = PDFDoc::open(sample("signed.pdf"));
+        addWidget(*made, 1, {10, 10, 90, 30}, "Tx", "first");
+        addWidget(*made, 1, {10, 50, 90, 70}, "Tx", "second");
+        Obj use = made->fields().at(0).widget().obj().find("V").put("Reference", NewArray()).append(NewDict());
+        use.put("TransformMethod", Name{"FieldMDP"});
+        Obj terms = use.put("TransformParams", NewDict());
+        terms.put("Action", Name{lock.action});
+        Obj names = terms.put("Fields", NewArray());
+        for (const QString& name : lock.names)
+            names.append(name);
+        for (const int field : {1, 2}) {
+            const auto document = PDFDoc::open(made->saveToBuffer());
+            document->fields().at(std::size_t(field)).setText("answer");
+            EXPECT_EQ(document->endsSignature(), field == 1 ? lock.isFirstLocked : lock.isSecondLocked)
+                << lock.action << field;
+        }
     }
 }
 
