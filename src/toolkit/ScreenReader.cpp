@@ -191,8 +191,11 @@ QAccessibleInterface* tell(const QString& className, QObject* object)
     return told->isAccessible() ? told.release() : nullptr;
 }
 
+QPointer<QObject> focusTold; // what has the keys, as far as others have heard
+
 // What gets the keys while it is still being made, such as the answer in a new dialog, has told nobody of it. Nor has
-// what is told of by one of its parts, such as a tool on the round menu.
+// what is told of by one of its parts, such as a tool on the round menu. All others are not told of again: Orca would
+// pass over the first time, and read no name when a caret has moved in between.
 void tellFocus(QObject* focus)
 {
     const auto tellAgain = [focus] {
@@ -201,7 +204,7 @@ void tellFocus(QObject* focus)
             const auto* const told = QAccessible::queryAccessibleInterface(part);
             return told && told->state().focused;
         });
-        if (told == parts.end() || focus != QGuiApplication::focusObject())
+        if (told == parts.end() || *told == focusTold || focus != QGuiApplication::focusObject())
             return;
         QAccessibleEvent event(*told, QAccessible::Focus);
         QAccessible::updateAccessibility(&event);
@@ -217,7 +220,7 @@ bool isToBeTold(const QAccessibleEvent& event)
     case QAccessible::TextCaretMoved:
         // It does so already while a field is made. Orca takes that for the focus, and then reads no name when the
         // field gets the keys.
-        return object == QGuiApplication::focusObject();
+        return object == focusTold;
     case QAccessible::TextInserted:
     case QAccessible::TextRemoved:
     case QAccessible::TextUpdated:
@@ -230,6 +233,8 @@ bool isToBeTold(const QAccessibleEvent& event)
 void pass(QAccessibleEvent* event)
 {
     const auto* const desktop = QGuiApplicationPrivate::platformIntegration();
+    if (event->type() == QAccessible::Focus)
+        focusTold = event->object();
     if (desktop && isToBeTold(*event))
         desktop->accessibility()->notifyAccessibilityUpdate(event);
 }
