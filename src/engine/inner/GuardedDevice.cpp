@@ -3,8 +3,6 @@
 #include <engine/inner/PrintColors.h>
 #include <engine/inner/Source.h>
 
-#include <map>
-
 namespace rudu::inner {
 
 namespace {
@@ -16,13 +14,10 @@ constexpr int maxDepth = 128;
 // thousand times: a record would not fit into the memory, and whoever reads the text would take hours.
 constexpr qint64 maxWords = 100'000'000;
 
-using PrintedImages = std::map<fz_image*, std::unique_ptr<fz_image, Drop<fz_drop_image>>>;
-
 struct GuardedDevice {
     fz_device base;
     fz_device* target;
     Cancel* cancel;
-    PrintedImages* printed; // what is shown a hundred times is to be decoded once
     int callsLeft;
     qint64 pictureBytes;
 };
@@ -111,13 +106,10 @@ void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matri
         guardOf(device).pictureBytes += qint64(image->w) * image->h * image->n;
     if (isNoPicture(context, image))
         return;
-    if (isOfInks(image->colorspace)) {
-        auto& light = (*guardOf(device).printed)[image];
-        if (!light)
-            light.reset(newLight(context, image));
-        image = light.get();
-    }
-    Forward<&fz_device::fill_image>::call(context, device, image, transform, alpha, parameters);
+    fz_image* const light = isOfInks(image->colorspace) ? findLight(context, image) : fz_keep_image(context, image);
+    fz_try(context) Forward<&fz_device::fill_image>::call(context, device, light, transform, alpha, parameters);
+    fz_always(context) fz_drop_image(context, light);
+    fz_catch(context) fz_rethrow(context);
 }
 
 void fillShade(fz_context* context, fz_device* device, fz_shade* shade, fz_matrix transform, float alpha,
@@ -159,14 +151,13 @@ void countForm(fz_context* context, fz_device* device, const fz_path*, int, fz_m
     countCall(context, guardOf(device));
 }
 
-DeviceHold guard(fz_device& target, Cancel& cancel, PrintedImages& printed)
+DeviceHold guard(fz_device& target, Cancel& cancel)
 {
     DeviceHold device(
         call([](fz_context* context) { return fz_new_device_of_size(context, int(sizeof(GuardedDevice))); }));
     GuardedDevice& guard = guardOf(device.get());
     guard.target = &target;
     guard.cancel = &cancel;
-    guard.printed = &printed;
     guard.callsLeft = maxCalls;
     device->hints = target.hints;
     device->flags = target.flags;
@@ -202,8 +193,7 @@ void endWhatIsOpen(const fz_device& guarded, fz_device& target)
 std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run)
 {
-    PrintedImages printed;
-    const DeviceHold device = guard(target, cancel, printed);
+    const DeviceHold device = guard(target, cancel);
     int& missing = cancel.cookie()->incomplete;
     missing = 0;
     try {
@@ -211,6 +201,7 @@ std::optional<Effort> runGuarded(
     } catch (const EngineError&) {
         endWhatIsOpen(*device, target);
     }
+    call(forgetUnusedLight);
     if (cancel.isSet())
         return std::nullopt;
     if (missing > 0) // what the disk did not give just now; nobody may keep the rest for the whole

@@ -32,9 +32,9 @@ struct PrintedImage {
     fz_image* inks;
 };
 
-fz_image* inksOf(fz_image* image)
+fz_image* inksOf(void* image)
 {
-    return reinterpret_cast<PrintedImage*>(image)->inks;
+    return static_cast<PrintedImage*>(image)->inks;
 }
 
 fz_pixmap* decode(fz_context* context, fz_image* image, fz_irect* area, int width, int height, int* reduction)
@@ -63,6 +63,16 @@ fz_pixmap* decode(fz_context* context, fz_image* image, fz_irect* area, int widt
     fz_catch(context) fz_rethrow(context);
     return light;
 }
+
+// MuPDF's store finds the pictures in light by those in inks: what all pages show is decoded once.
+constexpr fz_store_type inLight = {"picture in light",
+    [](fz_context*, fz_store_hash* hash, void* image) {
+        hash->u.pi.ptr = inksOf(image);
+        return 1;
+    },
+    [](fz_context*, void* image) { return image; }, // the store has it anyway
+    [](fz_context*, void*) {}, [](fz_context*, void* a, void* b) { return int(inksOf(a) != inksOf(b)); },
+    [](fz_context*, char* text, std::size_t size, void* image) { fz_snprintf(text, size, "(%p)", image); }, nullptr};
 
 // Most gradients have a table of 256 colours, each with its opacity. MuPDF 1.25 keeps it elsewhere than 1.21.
 constexpr int tableSize = 256;
@@ -144,8 +154,11 @@ void toLight(fz_context* context, fz_colorspace* space, const float* color, floa
         std::copy_n(parts.data(), 3, light);
 }
 
-fz_image* newLight(fz_context* context, fz_image* inks)
+fz_image* findLight(fz_context* context, fz_image* inks)
 {
+    PrintedImage wanted = {{}, inks};
+    if (void* const known = fz_find_item(context, fz_drop_image_imp, &wanted, &inLight))
+        return static_cast<fz_image*>(known);
     const auto size = [](fz_context* context, fz_image* image) {
         return sizeof(PrintedImage) + fz_image_size(context, inksOf(image));
     };
@@ -153,7 +166,17 @@ fz_image* newLight(fz_context* context, fz_image* inks)
     auto* const image = fz_new_derived_image(context, inks->w, inks->h, 8, fz_device_rgb(context), inks->xres,
         inks->yres, inks->interpolate, 0, nullptr, nullptr, nullptr, PrintedImage, decode, size, drop);
     image->inks = fz_keep_image(context, inks);
+    fz_store_item(context, image, image, sizeof(PrintedImage), &inLight);
     return &image->base;
+}
+
+void forgetUnusedLight(fz_context* context)
+{
+    const auto isUnused = [](fz_context*, void*, void* image) {
+        const fz_key_storable& users = static_cast<fz_image*>(image)->key_storable; // some only look for their pixels
+        return int(users.storable.refs == users.store_key_refs + 1);
+    };
+    fz_filter_store(context, isUnused, nullptr, &inLight);
 }
 
 void showAsLight(fz_context* context, fz_shade& gradient)

@@ -16,7 +16,8 @@ bool isOfInks(const fz_colorspace* space);
 
 // To be called as MuPDF's own functions. The first takes colours of any space.
 void toLight(fz_context* context, fz_colorspace* space, const float* color, float* light);
-fz_image* newLight(fz_context* context, fz_image* inks); // the same picture
+fz_image* findLight(fz_context* context, fz_image* inks); // the same picture, for all pages that show it
+void forgetUnusedLight(fz_context* context); // what no page shows any more, or its inks would fill the memory
 void showAsLight(fz_context* context, fz_shade& gradient);
 
 } // namespace rudu::inner
