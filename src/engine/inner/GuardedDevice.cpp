@@ -20,6 +20,7 @@ struct GuardedDevice {
     Cancel* cancel;
     int callsLeft;
     qint64 pictureBytes;
+    fz_image* lastImage;
 };
 
 GuardedDevice& guardOf(fz_device* device)
@@ -102,8 +103,10 @@ bool isNoPicture(fz_context* context, fz_image* image)
 void fillImage(fz_context* context, fz_device* device, fz_image* image, fz_matrix transform, float alpha,
     fz_color_params parameters)
 {
-    if (!fz_compressed_image_buffer(context, image)) // JPEG 2000, for one, comes decoded, and stays so in a record
-        guardOf(device).pictureBytes += qint64(image->w) * image->h * image->n;
+    // Most stay packed in a record, but MuPDF has less room then for what it decodes: they count twice.
+    GuardedDevice& guard = guardOf(device);
+    if (image != std::exchange(guard.lastImage, image))
+        guard.pictureBytes += qint64(fz_image_size(context, image)) * (image->decoded ? 1 : 2);
     if (isNoPicture(context, image))
         return;
     fz_image* const light = isOfInks(image->colorspace) ? findLight(context, image) : fz_keep_image(context, image);

@@ -14,7 +14,7 @@ namespace rudu::inner {
 // to go on. So every call to the device is counted on its way.
 struct Effort {
     int calls = 0; // to the device
-    qint64 pictureBytes = 0; // of pictures that a record keeps decoded
+    qint64 pictureBytes = 0; // of pictures, which a record keeps
 };
 std::optional<Effort> runGuarded(
     fz_device& target, Cancel& cancel, const std::function<void(fz_context*, fz_device*)>& run);
