@@ -5,8 +5,8 @@
 #include <QTemporaryDir>
 #include <support/Await.h>
 
-// The sound library, which Qt loads along with the camera, never frees what it opened. Nor does Qt 6.8 free what it asked
-// the desktop, where there is a display.
+// The sound library, which Qt loads along with the camera, never frees what it opened. Nor does Qt 6.8 free what it
+// asked the desktop, where there is a display.
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:libpulse\nleak:libdbus\nleak:QGenericUnixServices\n";
