@@ -41,6 +41,7 @@ Rectangle {
 
             PushButton {
                 objectName: "open"
+                focus: true
                 x: Theme.inset
                 width: parent.width - 2 * Theme.inset
                 primary: true
