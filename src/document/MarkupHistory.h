@@ -17,6 +17,7 @@ struct MarkupHistoryData {
         quint32 pageNumber;
         quint32 markupCount;
         std::shared_ptr<IPdfMarkup> mostRecentMarkup;
+        QString newestNote; // the words of the latest one that has any
     };
 
     std::vector<PageData> pages;

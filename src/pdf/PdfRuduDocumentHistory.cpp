@@ -57,14 +57,22 @@ private:
 };
 
 // The most recent one that the program knows; it may know none of them.
-std::shared_ptr<IPdfMarkup> mostRecent(std::vector<Candidate> candidates, const std::shared_ptr<PdfRuduPage>& page)
+std::shared_ptr<IPdfMarkup> mostRecent(
+    const std::vector<Candidate>& candidates, const std::shared_ptr<PdfRuduPage>& page)
 {
-    std::ranges::sort(candidates, isMoreRecent);
     for (const Candidate& candidate : candidates)
         if (auto markup = std::dynamic_pointer_cast<IPdfMarkup>(
                 PdfRuduAnnotationBase::createFrom(candidate.annotation, page, candidate.index)))
             return markup;
     return nullptr;
+}
+
+QString newestNote(const std::vector<Candidate>& candidates)
+{
+    for (const Candidate& candidate : candidates)
+        if (const QString words = candidate.annotation.contents().trimmed(); !words.isEmpty())
+            return words;
+    return {};
 }
 
 void addPage(MarkupHistoryData& history, const std::shared_ptr<PdfRuduPage>& page, const Filter& filter)
@@ -82,8 +90,9 @@ void addPage(MarkupHistoryData& history, const std::shared_ptr<PdfRuduPage>& pag
         if (filter.accepts(annotation))
             candidates.push_back({annotation, i, annotation.modificationDate()});
     }
-    if (auto markup = mostRecent(std::move(candidates), page))
-        history.pages.push_back({page->pageNumber(), markupCount, std::move(markup)});
+    std::ranges::sort(candidates, isMoreRecent);
+    if (auto markup = mostRecent(candidates, page))
+        history.pages.push_back({page->pageNumber(), markupCount, std::move(markup), newestNote(candidates)});
 }
 
 } // namespace

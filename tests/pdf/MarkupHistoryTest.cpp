@@ -10,6 +10,7 @@ struct Markup {
     int pageNumber;
     const char* author;
     const char* modified;
+    const char* words = "";
 };
 
 class MarkupHistoryTest : public PdfTest {
@@ -21,6 +22,7 @@ protected:
             rudu::Annot annotation = engine->createAnnot(rudu::AnnotType::Square, {10, 10, 50, 50});
             if (markup.author)
                 annotation.setTitle(QString::fromUtf8(markup.author));
+            annotation.setContents(QString::fromUtf8(markup.words));
             annotation.obj().erase("M");
             if (markup.modified)
                 annotation.setModificationDate(date(markup.modified));
@@ -73,6 +75,18 @@ TEST_F(MarkupHistoryTest, eachPageTellsItsMostRecentMarkup)
         EXPECT_EQ(summary(history), row.pages);
         EXPECT_EQ(history.authors, row.authors);
     }
+}
+
+// What others wrote is to be heard also after somebody has drawn beside it.
+TEST_F(MarkupHistoryTest, eachPageTellsItsNewestWords)
+{
+    const auto document = documentWith({
+        {1, "A", "2026-03-08T10:00:00Z", "The first try"},
+        {1, "B", "2026-03-09T10:00:00Z", "Please check"},
+        {1, "A", "2026-03-12T10:00:00Z"},
+    });
+    EXPECT_EQ(document->getMarkupHistory({}, {}).pages.at(0).newestNote, "Please check");
+    EXPECT_EQ(document->getMarkupHistory({"A", {}, {}, {}}, {}).pages.at(0).newestNote, "The first try");
 }
 
 TEST_F(MarkupHistoryTest, itCanBeCancelled)

@@ -112,7 +112,7 @@ bool MarkupHistoryItemViewModel::isSame(const MarkupHistoryItemViewModel& other)
 {
     const auto valuesOf = [](const MarkupHistoryItemViewModel& item) {
         return std::tuple(item.pageNumber(), item.markupCount(), item._type, item._color.value, item._author,
-            item._date, item.markup().id());
+            item._date, item.note(), item.markup().id());
     };
     return valuesOf(*this) == valuesOf(other);
 }

@@ -18,6 +18,7 @@ class MarkupHistoryItemViewModel : public NotifyBase {
     Q_PROPERTY(QVariant color READ colorInMarkup CONSTANT) // transparent: it has none
     Q_PROPERTY(QString author READ author CONSTANT)
     Q_PROPERTY(QString dateLabel READ dateLabel CONSTANT)
+    Q_PROPERTY(QString note READ note CONSTANT) // the latest on that page
 
 public:
     explicit MarkupHistoryItemViewModel(MarkupHistoryData::PageData data);
@@ -30,6 +31,7 @@ public:
     const QString& author() const { return _author; }
     const std::optional<QDateTime>& date() const { return _date; } // where the user is
     QString dateLabel() const;
+    const QString& note() const { return _data.newestNote; }
     const IPdfMarkup& markup() const { return *_data.mostRecentMarkup; }
     bool isSame(const MarkupHistoryItemViewModel& other) const;
 

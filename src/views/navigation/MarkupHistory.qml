@@ -55,7 +55,12 @@ FocusScope {
                 font.pixelSize: Theme.caption
                 Accessible.name: text === "1" ? "1 annotation" : text + " annotations"
             }
-            Item { width: Theme.gap; height: 1 }
+            Item { // nobody sees the note, but who listens hears it last
+                width: Theme.gap
+                height: 1
+                Accessible.role: Accessible.StaticText
+                Accessible.name: row.item?.note ?? ""
+            }
         }
         // qmllint enable unqualified
     }
