@@ -23,7 +23,9 @@
 #include <QFileInfo>
 #include <QIcon>
 #include <QOpenGLContext>
+#include <QPainter>
 #include <QScreen>
+#include <QSvgRenderer>
 #include <QUrl>
 #include <set>
 #include <string_view>
@@ -212,6 +214,16 @@ void chooseActivationToken()
         qputenv(token, qgetenv("DESKTOP_STARTUP_ID"));
 }
 
+// QIcon reads such a file only where the desktop has brought a plugin for it.
+QIcon drawIcon()
+{
+    QPixmap icon(128, 128);
+    icon.fill(Qt::transparent);
+    QPainter painter(&icon);
+    QSvgRenderer(QStringLiteral(":/quillmark.svg")).render(&painter);
+    return icon;
+}
+
 // What can be said to the program when it is started.
 class Arguments : public QCommandLineParser {
 public:
@@ -261,7 +273,7 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     QApplication::setApplicationDisplayName(QStringLiteral("Quillmark"));
     QApplication::setDesktopFileName(QStringLiteral("quillmark"));
-    QApplication::setWindowIcon(QIcon(QStringLiteral(":/quillmark.svg")));
+    QApplication::setWindowIcon(drawIcon());
     QApplication::setQuitOnLastWindowClosed(false); // work in progress is stored first
     UIThread::initialize();
     FrameworkSettings::setCanvas(std::make_shared<CanvasService>());
