@@ -206,6 +206,16 @@ TEST_F(NavigationPanelsTest, nobodyHearsThatAFullListIsEmpty)
     EXPECT_EQ(heard, QStringList());
 }
 
+TEST_F(NavigationPanelsTest, anEmptyListGivesTheKeysToWhatIsBesideIt)
+{
+    open(Qt::Key_B, "bookmarks", 0);
+    EXPECT_TRUE(waitUntil([&] { return panel().findChild<QQuickItem*>("add")->hasActiveFocus(); }));
+    viewer().forceActiveFocus();
+    bookmark("Water", 7);
+    auto& list = open(Qt::Key_B, "bookmarks", 1);
+    EXPECT_TRUE(waitUntil([&] { return list.hasActiveFocus(); }));
+}
+
 TEST_F(NavigationPanelsTest, markupIsListedWithWhatItLooksLike)
 {
     const auto cloud = std::make_shared<DataRectangle>();

@@ -8,6 +8,8 @@ ListView {
 
     property int selectedIndex: -1 // is brought into sight, and the arrows go on from there
     property var scrollKey: null   // a text or an object: shown again with the same one, the list stands where it was left
+    property bool isWaiting: false // for its first rows
+    readonly property bool areKeysLost: activeFocus && count === 0 && !isWaiting
 
     signal picked(int index)
 
@@ -17,6 +19,12 @@ ListView {
         const top = indexAt(0, contentY + spacing)
         if (selectedIndex < 0 && currentItem && !isInSight)
             currentIndex = itemAtIndex(top)?.y < contentY ? top + 1 : top
+    }
+
+    // Without any row, the first thing to press beside the list gets the keys.
+    function passKeysOn() {
+        if (areKeysLost && count === 0) // it has told of new rows late
+            parent.nextItemInFocusChain().forceActiveFocus(Qt.OtherFocusReason)
     }
 
     clip: true
@@ -29,6 +37,7 @@ ListView {
     Keys.onReturnPressed: event => event.isAutoRepeat || currentIndex < 0 || picked(currentIndex)
     Keys.onEnterPressed: event => Keys.returnPressed(event)
     onActiveFocusChanged: if (activeFocus) beginInSight()
+    onAreKeysLostChanged: Qt.callLater(passKeysOn) // qmllint disable
     onSelectedIndexChanged: {
         if (selectedIndex < 0)
             return

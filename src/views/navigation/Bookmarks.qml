@@ -108,6 +108,7 @@ FocusScope {
         model: panel.viewModel.bookmarks.flattenedCollection
         selectedIndex: panel.viewModel.bookmarks.flattenedCollection.indexOf(panel.viewModel.selectedBookmark)
         scrollKey: panel.viewModel
+        isWaiting: panel.viewModel.loadingState !== LoadingState.LoadSuccessful
         onPicked: index => panel.viewModel.commandSelect.execute(panel.viewModel.bookmarks.flattenedCollection.at(index))
 
         ViewTag { tag: "bookmarks" }

@@ -27,6 +27,7 @@ FocusScope {
         model: panel.viewModel.results
         selectedIndex: panel.viewModel.results.indexOf(panel.viewModel.selectedItem)
         scrollKey: panel.viewModel
+        isWaiting: panel.viewModel.loadingState !== LoadingState.LoadSuccessful
         onPicked: index => panel.viewModel.commandSelectItem.execute(panel.viewModel.results.at(index))
 
         ViewTag { tag: "annotations" }
