@@ -18,6 +18,24 @@
 
 namespace {
 
+// What a screen reader reads out by itself, because it appears.
+QStringList heardDuring(const std::function<void(const QStringList& heard)>& action)
+{
+    static QStringList heard;
+    heard.clear();
+    auto& desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
+    desktop.setActive(true);
+    const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
+        auto* const told = event->type() == QAccessible::ObjectShow ? event->accessibleInterface() : nullptr;
+        if (told && told->role() == QAccessible::Notification && !told->state().invisible)
+            heard << told->text(QAccessible::Name);
+    });
+    action(heard);
+    QAccessible::installUpdateHandler(before);
+    desktop.setActive(false);
+    return heard;
+}
+
 // The panels that lead through a document, beside it in the window.
 class NavigationPanelsTest : public ViewTest {
 protected:
@@ -187,23 +205,31 @@ TEST_F(NavigationPanelsTest, bookmarksOpenAndLeadToTheirPages)
 // A list learns its rows last of all, and a screen reader reads out at once what appears.
 TEST_F(NavigationPanelsTest, nobodyHearsThatAFullListIsEmpty)
 {
-    static QStringList heard;
     bookmark("Water", 7);
     open(Qt::Key_B, "bookmarks", 1);
     press("searchTab");
-    auto& desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
-    desktop.setActive(true);
-    const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
-        auto* const told = event->accessibleInterface();
-        if (told && told->role() == QAccessible::Notification && !told->state().invisible)
-            heard << told->text(QAccessible::Name);
+    const auto heard = heardDuring([&](const auto&) {
+        press("bookmarksTab");
+        EXPECT_TRUE(waitUntil([&] { return view().findChild<QQuickItem*>("bookmarks"); }));
     });
-    press("bookmarksTab");
-    const auto isShown = [&] { return view().findChild<QQuickItem*>("bookmarks"); };
-    EXPECT_TRUE(waitUntil(isShown));
-    QAccessible::installUpdateHandler(before);
-    desktop.setActive(false);
     EXPECT_EQ(heard, QStringList());
+}
+
+// Not a part of it, nor that there is nothing before the next search has looked.
+TEST_F(NavigationPanelsTest, whatWasFoundIsReadOutOnce)
+{
+    open(Qt::Key_F, "hits", 0);
+    const auto panel = std::dynamic_pointer_cast<DocumentSearchViewModel>(navigation().parts->selectedItem.value());
+    QStringList expected;
+    const auto heard = heardDuring([&](const QStringList& heard) {
+        for (const char* const query : {"pear", "ferns"}) {
+            panel->setQuery(query);
+            panel->commandSearch.execute();
+            expected << "4 found";
+            EXPECT_TRUE(waitUntil([&] { return heard.size() >= expected.size(); }));
+        }
+    });
+    EXPECT_EQ(heard, expected);
 }
 
 TEST_F(NavigationPanelsTest, anEmptyListGivesTheKeysToWhatIsBesideIt)

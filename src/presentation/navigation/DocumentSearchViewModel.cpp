@@ -69,10 +69,10 @@ void DocumentSearchViewModel::clearSearch()
 {
     _search.request_stop();
     _awaitedDirection = 0;
+    setLoadingState(LoadingState::Idle); // first: an empty list would tell that nothing was found
     select(-1);
     results.clear();
     enableCommands();
-    setLoadingState(LoadingState::Idle);
 }
 
 // The list takes what was found once a frame: a trip to this thread for each hit would slow the search down.

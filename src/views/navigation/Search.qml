@@ -17,7 +17,7 @@ FocusScope {
         function onIsWholeWordChanged() { panel.viewModel.commandSearch.execute() }
     }
 
-    ReadOut { cause: panel.viewModel.selectedIndex; text: cause < 0 ? "" : count.text }
+    ReadOut { text: list.count === 0 || panel.viewModel.loadingState === LoadingState.Loading ? "" : count.text }
     Column {
         id: form
         x: Theme.inset
@@ -83,7 +83,6 @@ FocusScope {
                                                         : "%L1 of %L2".arg(panel.viewModel.selectedIndex + 1).arg(list.count)
                 muted: true
                 font { pixelSize: Theme.caption; weight: Font.DemiBold }
-                Accessible.role: Accessible.Notification // is read out when it appears
             }
             Row {
                 anchors.right: parent.right
