@@ -217,6 +217,11 @@ bool isToBeTold(const QAccessibleEvent& event)
 {
     const auto* const object = event.object();
     switch (event.type()) {
+    case QAccessible::ObjectShow: {
+        // What is destroyed has lost its parent before, which may have hidden it.
+        const auto* const item = qobject_cast<const QQuickItem*>(object);
+        return !item || item->window();
+    }
     case QAccessible::TextCaretMoved:
         // It does so already while a field is made. Orca takes that for the focus, and then reads no name when the
         // field gets the keys.
