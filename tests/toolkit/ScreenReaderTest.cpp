@@ -149,3 +149,25 @@ TEST_F(ScreenReaderTest, aPressLeavesFieldsAndMenusAndReachesNothingBehindADialo
     button.doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(view->property("count").toInt(), 1);
 }
+
+// What gets the keys is read out by itself, with all that has changed before.
+TEST_F(ScreenReaderTest, hearsTheLastOfWhatChangesWhileTheKeysAreThere)
+{
+    static QStringList heard;
+    show("ReadOut { property int page: 1; active: focus; focus: true; interval: 20; text: 'Page ' + page }");
+    const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
+        if (event->type() == QAccessible::ObjectShow)
+            heard << event->accessibleInterface()->text(QAccessible::Name);
+    });
+    view->setProperty("page", 2);
+    view->setProperty("page", 3);
+    QTest::qWait(60);
+    view->setFocus(false);
+    view->setProperty("page", 4);
+    view->setFocus(true);
+    QTest::qWait(60);
+    view->setProperty("page", 5);
+    QTest::qWait(60);
+    QAccessible::installUpdateHandler(before);
+    EXPECT_EQ(heard, QStringList({"Page 3", "Page 5"}));
+}

@@ -14,7 +14,7 @@ Item {
     visible: false
     Accessible.role: Accessible.Notification // is read out when it appears
     Accessible.name: text
-    onCauseChanged: rest.restart()
+    onCauseChanged: if (active) rest.restart() // what gets the keys later is read out by itself
     Component.onCompleted: rest.stop() // what a view says first, the focus tells
 
     Timer {
