@@ -176,7 +176,8 @@ void FocusKeeper::follow()
 void FocusKeeper::showReached()
 {
     const int reason = _focused ? _focused->property("focusReason").toInt() : Qt::MouseFocusReason;
-    const bool isGiven = _isOnKeys && reason == Qt::OtherFocusReason;
+    const bool isBack = reason == Qt::ActiveWindowFocusReason; // from another window
+    const bool isGiven = _isOnKeys && (isBack || reason == Qt::OtherFocusReason);
     if (!isGiven && reason != Qt::TabFocusReason && reason != Qt::BacktabFocusReason)
         return;
     if (isGiven

@@ -29,6 +29,7 @@ protected:
 
 using ShortcutTest = MarkupDesk;
 using ComposingTest = MarkupDesk;
+using ReachedTest = MarkupDesk;
 
 class HeldKeyTest : public MarkupDesk {
 protected:
@@ -186,6 +187,22 @@ TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
         EXPECT_EQ(press(), 1);
     }
     EXPECT_EQ(press(), 2);
+}
+
+TEST_F(ReachedTest, theKeysAreSeenAgainAfterAnotherWindowHadThem)
+{
+    const FocusKeeper keeper(desk.window);
+    show("Row { PushButton { focus: true } PushButton { objectName: 'reached' } }");
+    desk.window.requestActivate();
+    QTest::keyClick(&desk.window, Qt::Key_Tab);
+    const auto isSeen = [&] { return item("reached").property("visualFocus").toBool(); };
+    ASSERT_TRUE(QTest::qWaitFor(isSeen));
+    QWindow other;
+    other.show();
+    other.requestActivate();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !isSeen(); }));
+    desk.window.requestActivate();
+    EXPECT_TRUE(QTest::qWaitFor(isSeen));
 }
 
 TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
