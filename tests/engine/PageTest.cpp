@@ -303,9 +303,10 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
     linkTo(source->page(2), source->page(4));
     linkTo(source->page(2), source->page(5));
     addTextField(source->page(4), "name");
-    Obj signature = addTextField(source->page(4), "signature").obj();
-    signature.put("FT", Name{"Sig"});
-    signature.put("V", NewDict()).put("Contents", QByteArray("of all that is in this file"));
+    Annot signature = addTextField(source->page(4), "signature");
+    signature.obj().put("FT", Name{"Sig"});
+    signature.obj().put("V", NewDict()).put("Contents", QByteArray("of all that is in this file"));
+    signature.setAppearance(source->createStream("0 0 10 10 re f"));
     const Bookmark chapter = source->addBookmark("chapter");
     chapter.obj()
         .document()
@@ -326,8 +327,10 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
     EXPECT_EQ(order(*again), (std::vector{1, 4, 2, 4}));
     EXPECT_EQ(again->page(3).annot(0).action().destination().page().number(), 2);
     EXPECT_FALSE(again->page(3).annot(1).action().destination().isValid());
-    EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"name", "name_2", "signature", "name_3", "signature_2"}));
+    EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"name", "name_2", "name_3"}));
     EXPECT_FALSE(saved.contains("of all that is in this file"));
+    EXPECT_EQ(again->page(4).annot(1).type(), AnnotType::Stamp);
+    EXPECT_EQ(again->page(4).annot(1).appearance().streamData(), "0 0 10 10 re f");
     ASSERT_EQ(again->bookmarks().size(), 1U);
     EXPECT_EQ(again->bookmarks()[0].title(), "section");
     EXPECT_EQ(again->bookmarks()[0].action().destination().page().number(), 2);

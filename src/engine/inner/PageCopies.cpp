@@ -35,9 +35,14 @@ public:
         if (!_known.insert(original.obj().number()).second)
             _copier.beginNextOwner();
         copyContent(original.obj(), copy.obj());
-        for (const Annot& annot : original.annots())
-            if (annot.isValid())
+        for (const Annot& annot : original.annots()) {
+            if (!annot.isValid())
+                continue;
+            if (!signsSource(annot))
                 copy.appendAnnot(copyAnnot(annot));
+            else if (annot.appearance() && annot.bounds().hasDimensions()) // many are not meant to be seen
+                copy.appendAnnot(copyLook(annot));
+        }
         return copy;
     }
 
@@ -117,6 +122,21 @@ private:
         copyEntries(original, copy, {"UserUnit", "Group", "BleedBox", "TrimBox", "ArtBox", "VP", "Tabs"});
     }
 
+    // Not the target.
+    bool signsSource(const Annot& annot) const
+    {
+        return &_source != &_target && annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature
+            && inner::inheritedValue(annot.obj(), "V");
+    }
+
+    // As a stamp: in the field of a missing signature, some readers show a flag in place of what it has.
+    Annot copyLook(const Annot& signature)
+    {
+        Annot stamp = _target.createAnnot(AnnotType::Stamp, signature.bounds());
+        copyEntries(signature.obj(), stamp.obj(), {"AP", "AS", "F"});
+        return stamp;
+    }
+
     Annot copyAnnot(const Annot& original)
     {
         const bool isWidget = original.type() == AnnotType::Widget;
@@ -129,10 +149,6 @@ private:
             copy.setUniqueId(QUuid::createUuid().toString(QUuid::WithoutBraces));
         if (isWidget)
             enterIntoForm(copy.obj(), field);
-        if (isWidget && &_source != &_target && original.field().type() == FieldType::Signature)
-            for (Obj node : {copy.obj(), copy.obj().find("Parent")})
-                if (node.find("V")) // it signs the other file
-                    node.erase("V");
         // The other form need not say that its fields are to be drawn.
         if (isWidget && &_source != &_target && inner::showsValue(original.field()) && inner::isLeftToReader(original))
             copy.setAppearance(_target.copyObject(_scratch.drawCopy(original).appearance()));
