@@ -90,15 +90,29 @@ TEST(PDFRasterizer, rowZeroIsThePagesLowerEdgeWhateverThePagesTurn)
     }
 }
 
-// A box, a picture, two kinds of gradient and black. The last one is light, mixed where a program mixes inks.
+// A box, a picture, two kinds of gradient, a picture in JPEG 2000 and black. The last one is light, mixed where a
+// program mixes inks.
 TEST(PDFRasterizer, inksLookAsOnPaperAndLightAsOnTheScreen)
 {
     const auto document = PDFDoc::create();
     const Page page = appendPage(*document,
         "1 0 1 0 k 0 0 10 10 re f q 10 0 0 10 10 0 cm BI /W 1 /H 1 /BPC 8 /CS /CMYK /F /AHx ID FF00FF00> EI Q "
         "q 10 0 0 10 20 0 cm 0 0 1 1 re W n /Line sh Q q 10 0 0 10 30 0 cm /Area sh Q "
-        "0 0 0 1 k 40 0 10 10 re f 1 0 0 rg 50 0 10 10 re f");
-    Obj gradients = page.obj().put("Resources", NewDict()).put("Shading", NewDict());
+        "q 10 0 0 10 40 0 cm /Scan Do Q 0 0 0 1 k 50 0 10 10 re f 1 0 0 rg 60 0 10 10 re f");
+    Obj resources = page.obj().put("Resources", NewDict());
+    Obj scan = document->createStream(QByteArray::fromHex(
+        "ff4fff5100320000000000010000000100000000000000000000000100000001000000000000000000040701010701"
+        "01070101070101ff52000c00000001000004040001ff5c00044040ff90000a00000000001e0001ff93cfb40400df80"
+        "0807cfb40400df800807ffd9"));
+    scan.put("Subtype", Name{"Image"});
+    scan.put("Width", 1);
+    scan.put("Height", 1);
+    scan.put("ColorSpace", Name{"DeviceCMYK"});
+    Obj filters = scan.put("Filter", NewArray());
+    filters.append(Name{"FlateDecode"}); // new streams are packed
+    filters.append(Name{"JPXDecode"});
+    resources.put("XObject", NewDict()).put("Scan", scan);
+    Obj gradients = resources.put("Shading", NewDict());
     for (const bool isLine : {true, false}) {
         Obj function = document->createStream(isLine ? "{ pop 1 0 1 0 }" : "{ pop pop 1 0 1 0 }");
         function.put("FunctionType", 4);
@@ -116,8 +130,8 @@ TEST(PDFRasterizer, inksLookAsOnPaperAndLightAsOnTheScreen)
     const Picture picture = draw(page, {0, 0, 100, 50});
     constexpr const char* green = "50a600ff";
     constexpr const char* black = "000000ff";
-    const char* const expected[] = {green, green, green, green, black, red};
-    for (int i = 0; i < 6; ++i)
+    const char* const expected[] = {green, green, green, green, green, black, red};
+    for (int i = 0; i < 7; ++i)
         EXPECT_EQ(picture.pixel(5 + 10 * i, 5), expected[i]) << i;
 }
 

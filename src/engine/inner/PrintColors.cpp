@@ -12,19 +12,39 @@ using Light = std::array<float, 3>;
 constexpr std::array<Light, 8> paper = {{{1, 1, 1}, {0, 0.678F, 0.937F}, {0.925F, 0, 0.549F}, {0.18F, 0.192F, 0.573F},
     {1, 0.949F, 0}, {0, 0.651F, 0.314F}, {0.929F, 0.11F, 0.141F}, {0.212F, 0.212F, 0.224F}}};
 
-void paint(const fz_pixmap& inks, fz_pixmap& light)
+void showInLight(fz_context* context, fz_colorspace*& space)
 {
-    for (int y = 0; y < inks.h; ++y) {
-        const uchar* from = inks.samples + y * inks.stride;
-        uchar* to = light.samples + y * light.stride;
-        for (int x = 0; x < inks.w; ++x, from += inks.n, to += light.n) {
-            const float opacity = inks.alpha ? from[4] : 255;
+    fz_drop_colorspace(context, std::exchange(space, fz_keep_colorspace(context, fz_device_rgb(context))));
+}
+
+// Takes the pixels over. Light lies where the inks lay: side by side, and in each thread that draws the picture, they
+// would need twice the memory.
+fz_pixmap* paintLight(fz_context* context, fz_pixmap* pixels)
+{
+    if (!fz_colorspace_is_cmyk(context, pixels->colorspace)) {
+        fz_pixmap* const named = pixels;
+        fz_try(context) pixels =
+            fz_convert_pixmap(context, named, fz_device_cmyk(context), nullptr, nullptr, fz_default_color_params, 1);
+        fz_always(context) fz_drop_pixmap(context, named);
+        fz_catch(context) fz_rethrow(context);
+    }
+    uchar* to = pixels->samples;
+    for (int y = 0; y < pixels->h; ++y) {
+        const uchar* from = pixels->samples + y * pixels->stride;
+        for (int x = 0; x < pixels->w; ++x, from += pixels->n) {
+            const float opacity = pixels->alpha ? from[4] : 255;
             const float full = std::max(1.F, opacity);
-            const Light color = lightOf({from[0] / full, from[1] / full, from[2] / full, from[3] / full});
-            for (std::size_t i = 0; i < color.size(); ++i)
-                to[i] = uchar(color[i] * opacity); // cut off, as where MuPDF fills an area
+            for (const float part : lightOf({from[0] / full, from[1] / full, from[2] / full, from[3] / full}))
+                *to++ = uchar(part * opacity); // cut off, as where MuPDF fills an area
+            if (pixels->alpha)
+                *to++ = uchar(opacity);
         }
     }
+    showInLight(context, pixels->colorspace);
+    pixels->n = uchar(3 + pixels->alpha);
+    pixels->stride = std::ptrdiff_t(pixels->w) * pixels->n;
+    pixels->samples = static_cast<uchar*>(fz_realloc(context, pixels->samples, std::size_t(to - pixels->samples)));
+    return pixels;
 }
 
 struct PrintedImage {
@@ -40,28 +60,18 @@ fz_image* inksOf(void* image)
 fz_pixmap* decode(fz_context* context, fz_image* image, fz_irect* area, int width, int height, int* reduction)
 {
     fz_image* const inks = inksOf(image);
-    if (inks->decoded && area) // there is no part of it to be had
-        *area = fz_make_irect(0, 0, inks->w, inks->h);
-    fz_pixmap* pixels = inks->get_pixmap(context, inks, area, width, height, reduction);
-    fz_pixmap* light = nullptr;
-    fz_var(pixels);
-    fz_var(light);
-    const auto convert = [&](fz_colorspace* space) {
-        return fz_convert_pixmap(context, pixels, space, nullptr, nullptr, fz_default_color_params, 1);
-    };
-    fz_try(context)
-    {
-        if (!fz_colorspace_is_cmyk(context, pixels->colorspace)) {
-            fz_pixmap* const mixed = convert(fz_device_cmyk(context));
-            fz_drop_pixmap(context, pixels);
-            pixels = mixed;
-        }
-        light = convert(fz_device_rgb(context));
-        paint(*pixels, *light);
-    }
-    fz_always(context) fz_drop_pixmap(context, pixels);
-    fz_catch(context) fz_rethrow(context);
-    return light;
+    return paintLight(context, inks->get_pixmap(context, inks, area, width, height, reduction));
+}
+
+// What comes decoded, as JPEG 2000 does, is large and stays so in a record. Nobody needs it in inks as well.
+void showAsLight(fz_context* context, fz_image& image)
+{
+    auto* const decoded = reinterpret_cast<fz_pixmap_image*>(&image);
+    fz_pixmap* const inks = fz_pixmap_image_tile(context, decoded);
+    fz_set_pixmap_image_tile(context, decoded, paintLight(context, fz_keep_pixmap(context, inks)));
+    fz_drop_pixmap(context, inks);
+    showInLight(context, image.colorspace);
+    image.n = 3;
 }
 
 // MuPDF's store finds the pictures in light by those in inks: what all pages show is decoded once.
@@ -156,6 +166,10 @@ void toLight(fz_context* context, fz_colorspace* space, const float* color, floa
 
 fz_image* findLight(fz_context* context, fz_image* inks)
 {
+    if (inks->decoded) {
+        showAsLight(context, *inks);
+        return fz_keep_image(context, inks);
+    }
     PrintedImage wanted = {{}, inks};
     if (void* const known = fz_find_item(context, fz_drop_image_imp, &wanted, &inLight))
         return static_cast<fz_image*>(known);
