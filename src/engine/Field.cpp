@@ -122,6 +122,18 @@ private:
     int _searched = 0; // so many pages
 };
 
+// Some programs write each of several radio buttons as a field of its own, and give all of them one name.
+std::vector<Obj> groupOf(const Field& button, WidgetPages& pages)
+{
+    std::vector<Obj> group = {fieldOf(button.widget().obj())};
+    if (button.type() == FieldType::RadioButton)
+        for (const Annot& annot : pages.pageOf(button.widget().obj()).annots())
+            if (const Obj field = fieldOf(annot.obj()); annot.type() == AnnotType::Widget && field != group.front()
+                && annot.field().name() == button.name() && !std::ranges::count(group, field))
+                group.push_back(field);
+    return group;
+}
+
 // Some widgets say the value once more, or the group that they are in does. They would go on showing the old one.
 Obj putValue(Obj field, const Value& value)
 {
@@ -255,6 +267,8 @@ void drawAnew(const Field& shown, WidgetPages& pages)
                     isOn.emplace(widget, "AS", inner::makeObject(*widget.document(), Name{state}).get());
                 inner::makeAppearance(page, Annot(widget));
             }
+            if (isSwitch(kind) && !widget.find("AS")) // or others show neither of its drawings
+                widget.put("AS", Name{Field(widget).isOn() ? onState(widget) : "Off"});
             if (isSwitch(kind))
                 mendTicks(widget);
         }
@@ -276,9 +290,11 @@ void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
         return;
     form.erase("NeedAppearances");
     std::unordered_set<int> drawn;
-    for (const Field& field : document.fields())
-        if (field.type() != FieldType::Signature && drawn.insert(numberOf(raw(fieldOf(field.widget().obj())))).second)
-            drawAnew(field, pages);
+    for (int i = 1; i <= document.pageCount(); ++i) // the form's own list may lack some
+        for (const Annot& annot : document.page(i).annots())
+            if (const Field field = annot.field(); annot.type() == AnnotType::Widget
+                && field.type() != FieldType::Signature && drawn.insert(numberOf(raw(fieldOf(annot.obj())))).second)
+                drawAnew(field, pages);
 }
 
 } // namespace
@@ -317,8 +333,9 @@ std::vector<std::pair<Field, Page>> Field::everywhere() const
 {
     WidgetPages pages;
     std::vector<std::pair<Field, Page>> result;
-    for (const Obj& widget : widgetsOf(fieldOf(_widget)))
-        result.emplace_back(widget, pages.pageOf(widget));
+    for (const Obj& field : groupOf(*this, pages))
+        for (const Obj& widget : widgetsOf(field))
+            result.emplace_back(widget, pages.pageOf(widget));
     return result;
 }
 
@@ -434,8 +451,11 @@ void Field::setOn(bool isOn)
 {
     const inner::EditLock lock(*_widget.document());
     dropOtherForm(*_widget.document());
-    setState(
-        fieldOf(_widget), isOn ? onState(_widget) : "Off", isOn && type() == FieldType::RadioButton ? _widget : Obj());
+    const bool isAlone = isOn && type() == FieldType::RadioButton;
+    const QByteArray state = isOn ? onState(_widget) : "Off";
+    WidgetPages pages;
+    for (const Obj& field : groupOf(*this, pages))
+        setState(field, state, isAlone ? _widget : Obj());
 }
 
 // Some forms only count the buttons, and name the choices aside.

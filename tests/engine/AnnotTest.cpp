@@ -322,6 +322,38 @@ TEST(Field, oneRadioButtonIsOnAtATime)
     EXPECT_EQ(areOn(), (std::array{false, false, false}));
 }
 
+// Each is a field of its own, the form's list names only the first one, their drawings have no area, and which one is
+// on tells only the value.
+TEST(Field, radioButtonsOfOneNameAreOneGroup)
+{
+    const auto document = newDocument();
+    std::vector<Field> buttons;
+    for (const char* state : {"S", "M", "L"}) {
+        Annot widget = addWidget(*document);
+        Obj button = widget.obj();
+        button.put("T", QStringLiteral("size"));
+        button.put("FT", Name{"Btn"});
+        button.put("Ff", 1 << 15);
+        button.put("V", Name{"M"});
+        button.put("AP", NewDict()).put("N", NewDict()).put(state, document->createStream({}));
+        buttons.push_back(widget.field());
+    }
+    Obj form = document->catalog().find("AcroForm");
+    form.put("NeedAppearances", true);
+    for (Obj fields = form.find("Fields"); fields.size() > 1;)
+        fields.eraseAt(1);
+    const auto areOn = [&] { return std::array{buttons[0].isOn(), buttons[1].isOn(), buttons[2].isOn()}; };
+
+    EXPECT_EQ(areOn(), (std::array{false, true, false}));
+    buttons[2].setOn(true);
+    buttons[2].refreshAppearance();
+    EXPECT_EQ(areOn(), (std::array{false, false, true}));
+    for (const Field& button : buttons) {
+        EXPECT_EQ(button.text(), "L");
+        EXPECT_TRUE(button.widget().appearance().find("BBox").asRectangle()->hasDimensions());
+    }
+}
+
 TEST(Field, aRadioButtonTellsWhatItStandsFor)
 {
     const auto document = newDocument();

@@ -33,13 +33,16 @@ ObjHold standaloneCopy(pdf_document* pdf, pdf_obj* annot)
     return copy;
 }
 
-// Some programs name the states of a check box, but draw none of them.
+// Some programs name the states of a check box, but draw none of them, or give them no area.
 bool hasStatesOnly(const Annot& annot)
 {
     const Obj states = annot.obj().find("AP").find("N");
+    const auto isDrawn = [&](const QByteArray& state) {
+        const Obj form = states.find(state.constData());
+        return form.isStream() && form.find("BBox").asRectangle().value_or(Rectangle2D()).hasDimensions();
+    };
     return annot.type() == AnnotType::Widget && !states.isStream() && isSwitch(annot.field().type())
-        && std::ranges::none_of(
-            states.keys(), [&](const QByteArray& state) { return states.find(state.constData()).isStream(); });
+        && std::ranges::none_of(states.keys(), isDrawn);
 }
 
 } // namespace
@@ -83,6 +86,8 @@ Annot ScratchPage::drawCopy(const Annot& original)
         pdf_obj* const grafted = pdf_graft_object(context, Access::pdf(*_document), copy.get());
         return pdf_add_object_drop(context, Access::pdf(*_document), grafted);
     })));
+    if (original.type() == AnnotType::Widget && isSwitch(original.field().type()) && original.field().isOn())
+        twin.obj().put("AS", Name{"On"}); // MuPDF does not ask for the value
     _page.obj().put("Annots", NewArray()).append(twin.obj());
     drawForReader(_page, twin);
     return twin;
