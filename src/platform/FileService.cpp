@@ -213,8 +213,9 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
     dialog->winId(); // creates the window that the dialog belongs to
     dialog->windowHandle()->setTransientParent(window);
     // Other desktops keep it above, or have it from a portal, which would open a second one.
+    const auto theme = qgetenv("QT_QPA_PLATFORMTHEME");
     if (QGuiApplication::platformName().startsWith(QStringLiteral("wayland"))
-        && qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") && !qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME"))
+        && qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") && (theme.isEmpty() || theme == "gtk3"))
         QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, dialog.get(),
             [dialog = dialog.get()](const QWindow* active) { bringBack(*dialog, active); });
     return dialog;
