@@ -298,11 +298,16 @@ void joinAccents(std::vector<inner::Letter>& letters)
         letter.code = joined[0].unicode();
         return true;
     };
-    for (std::size_t i = letters.size(); i-- > 0;)
-        if (markOf(letters[i].code)
-            && ((i + 1 < letters.size() && join(letters[i], letters[i + 1]))
-                || (i > 0 && join(letters[i], letters[i - 1]))))
-            letters.erase(letters.begin() + std::ptrdiff_t(i));
+    auto kept = letters.end();
+    for (auto letter = letters.end(); letter != letters.begin();) {
+        --letter;
+        const bool isJoined = markOf(letter->code)
+            && ((kept != letters.end() && join(*letter, *kept))
+                || (letter != letters.begin() && join(*letter, *std::prev(letter))));
+        if (!isJoined)
+            *--kept = *letter;
+    }
+    letters.erase(letters.begin(), kept);
 }
 
 // Letters that the file does not name: their fonts may.

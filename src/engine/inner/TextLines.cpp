@@ -14,6 +14,8 @@ constexpr double wordGap = 0.1; // in letters' heights; what is wider parts two 
 
 constexpr char32_t blank = U' '; // parts two words
 
+constexpr std::size_t mostPieces = 1000; // of a line; a damaged file may have a million in one place
+
 using Glyph = Piece::Glyph;
 using Row = std::vector<const Piece*>;
 
@@ -274,7 +276,7 @@ std::vector<Line> joinLines(Pieces pieces)
 {
     std::vector<Row> rows;
     for (const Piece& piece : pieces) {
-        if (rows.empty() || !belongsTo(rows.back(), piece))
+        if (rows.empty() || rows.back().size() == mostPieces || !belongsTo(rows.back(), piece))
             rows.emplace_back();
         rows.back().push_back(&piece);
     }
