@@ -338,6 +338,8 @@ inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& mea
     fragment.angle = std::round(std::atan2(double(direction.y), double(direction.x)) * degrees);
     if (fragment.angle == -180)
         fragment.angle = 180;
+    fragment.start = toPoint(line.first_char->origin, toPage);
+    fragment.end = toPoint(line.last_char->origin, toPage);
 
     std::vector<inner::Letter>& letters = fragment.letters;
     std::u32string glyph; // the letters of the last one

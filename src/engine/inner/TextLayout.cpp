@@ -334,7 +334,7 @@ std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments)
     std::map<double, std::vector<Piece>> byAngle;
     for (const TextFragment& fragment : fragments)
         if (auto piece = makePiece(fragment))
-            byAngle[fragment.angle].push_back(std::move(*piece));
+            addPiece(byAngle[fragment.angle], std::move(*piece));
     std::vector<std::vector<Piece>*> groups;
     for (auto& [angle, pieces] : byAngle)
         groups.push_back(&pieces);

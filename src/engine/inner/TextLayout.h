@@ -13,6 +13,8 @@ struct Letter {
 struct TextFragment {
     double angle = 0; // of the baseline, in whole degrees
     double fontSize = 0;
+    Point2D start; // of the first letter, on its baseline
+    Point2D end; // and of the last
     std::vector<Letter> letters; // spaces among them
 };
 

@@ -3,6 +3,7 @@
 #include <geometry/Matrix2D.h>
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 #include <tuple>
 
@@ -177,13 +178,20 @@ void placePoints(std::vector<Glyph>& glyphs)
             glyphs[i - 1].place = glyphs[i].place;
 }
 
-// As a right-to-left script stands on the page, however it was written, with vowel points before their letter.
+bool isRightToLeft(const Glyph& glyph)
+{
+    return isRightToLeftLetter(glyph.letter->code);
+}
+
+double startOf(const Glyph& glyph)
+{
+    return glyph.place.from;
+}
+
+// As they stand on the page, however they were written. In a right-to-left script, vowel points come before their
+// letter.
 void putFromLeftToRight(std::vector<Glyph>& glyphs)
 {
-    const auto isRightToLeft = [](const Glyph& glyph) { return isRightToLeftLetter(glyph.letter->code); };
-    if (std::ranges::none_of(glyphs, isRightToLeft)
-        || std::ranges::is_sorted(glyphs, {}, [](const Glyph& glyph) { return glyph.place.from; }))
-        return;
     std::ranges::sort(
         glyphs, {}, [](const Glyph& glyph) { return std::tuple(glyph.place.from, isPoint(glyph), glyph.letter); });
     for (Glyph& glyph : glyphs)
@@ -194,6 +202,19 @@ void putFromLeftToRight(std::vector<Glyph>& glyphs)
             std::reverse(letter, next);
         letter = next;
     }
+}
+
+// Whether some were drawn into gaps that others had left.
+bool areMixed(std::vector<Glyph> glyphs)
+{
+    std::erase_if(glyphs, isPoint);
+    if (std::ranges::is_sorted(glyphs, {}, startOf))
+        return false;
+    std::ranges::sort(glyphs, {}, startOf);
+    const auto isOver = [](const Glyph& glyph, const Glyph& next) {
+        return glyph.place.to - next.place.from > 0.5 * std::min(glyph.place.width(), next.place.width());
+    };
+    return std::ranges::adjacent_find(glyphs, isOver) == glyphs.end();
 }
 
 Line joinRow(Row row)
@@ -207,7 +228,9 @@ Line joinRow(Row row)
         line.fontSize = std::max(line.fontSize, piece->fontSize);
     }
     line.reach = {line.box.minX(), line.box.maxX()};
-    putFromLeftToRight(glyphs);
+    if ((std::ranges::any_of(row, &Piece::isMixed) || std::ranges::any_of(glyphs, isRightToLeft))
+        && !std::ranges::is_sorted(glyphs, {}, startOf))
+        putFromLeftToRight(glyphs);
     std::vector<double> gaps; // behind each glyph but the last, in letters' heights
     for (std::size_t i = 1; i < glyphs.size(); ++i)
         gaps.push_back((glyphs[i].place.from - glyphs[i - 1].place.to) / glyphs[i].fontSize);
@@ -247,6 +270,8 @@ std::optional<Piece> makePiece(const TextFragment& fragment)
     const Matrix2D upright = Matrix2D::createRotation(Angle(-fragment.angle * std::numbers::pi / 180));
     Piece piece;
     piece.fontSize = std::max(fragment.fontSize, 0.01);
+    piece.firstBaseline = fragment.start.transform(upright).y;
+    piece.lastBaseline = fragment.end.transform(upright).y;
     piece.glyphs.reserve(fragment.letters.size());
     for (const Letter& letter : fragment.letters) {
         if (!QChar::isSpace(letter.code)) {
@@ -261,6 +286,31 @@ std::optional<Piece> makePiece(const TextFragment& fragment)
     }
     placePoints(piece.glyphs);
     return piece.box.hasDimensions() ? std::optional(std::move(piece)) : std::nullopt;
+}
+
+void addPiece(std::vector<Piece>& pieces, Piece piece)
+{
+    constexpr std::size_t longestLine = 300; // letters
+    const double hair = 0.01 * piece.fontSize;
+    const auto isOnLine = [&](const Piece& other) {
+        return std::abs(other.lastBaseline - piece.firstBaseline) < hair
+            && std::abs(other.fontSize - piece.fontSize) < hair;
+    };
+    const std::size_t first = pieces.size() - std::min(pieces.size(), mostPieces);
+    for (std::size_t i = pieces.size(); i-- > first && isOnLine(pieces[i]);) {
+        const Piece& other = pieces[i];
+        const double gap = std::max(piece.box.minX(), other.box.minX()) - std::min(piece.box.maxX(), other.box.maxX());
+        if (gap > cellGap * piece.fontSize)
+            continue;
+        std::vector<Glyph> glyphs = other.glyphs;
+        glyphs.insert(glyphs.end(), piece.glyphs.begin(), piece.glyphs.end());
+        if (glyphs.size() > longestLine || !areMixed(glyphs))
+            break;
+        piece = {piece.box.unite(other.box), piece.fontSize, other.firstBaseline, piece.lastBaseline, std::move(glyphs),
+            true};
+        pieces.erase(pieces.begin() + std::ptrdiff_t(i));
+    }
+    pieces.push_back(std::move(piece));
 }
 
 bool isRightToLeft(Pieces pieces)

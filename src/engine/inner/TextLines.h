@@ -27,7 +27,10 @@ struct Piece {
 
     Rectangle2D box;
     double fontSize = 0;
+    double firstBaseline = 0; // of the first letter that was drawn
+    double lastBaseline = 0;
     std::vector<Glyph> glyphs; // all but the blanks
+    bool isMixed = false; // some lie in the gaps of others
 };
 using Pieces = std::span<Piece>;
 
@@ -44,6 +47,10 @@ double middle(std::vector<double> values);
 
 // Nothing for a fragment without visible letters.
 std::optional<Piece> makePiece(const TextFragment& fragment);
+
+// Some programs draw all letters of a line that one font has, and then those of another into the gaps. These pieces
+// become one.
+void addPiece(std::vector<Piece>& pieces, Piece piece);
 
 bool isRightToLeft(Pieces pieces);
 
