@@ -204,6 +204,11 @@ bool isRightToLeft(char32_t letter)
     return letter >= 0x590 && letter < 0x900; // with its points, which have no direction of their own
 }
 
+bool isMark(char32_t letter)
+{
+    return QChar::isMark(letter);
+}
+
 // Letters that share one place: the ligature that they are, or each with its part of the width, and marks on theirs.
 // They come as one reads them, and go as they stand from left to right.
 std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& text)
@@ -234,7 +239,8 @@ std::vector<inner::Letter> share(const TextQuad2D& place, const std::u32string& 
 // Whether these letters may stand for that text. Where the file says something else than the font, and not only more or
 // less, it is wrong: some programs count the letters of Arabic words from the wrong end. But it knows which blanks are
 // hyphens that the line does not need, or part two letters of a Persian word. And in Hindi, Tamil or Thai only it knows
-// which marks there are: fonts draw these in parts, on either side of their letter.
+// which marks there are: fonts draw these in parts, on either side of their letter. Where the file does not name a
+// vowel point of Hebrew, its code passes for a Latin letter.
 bool canMean(std::span<const inner::Letter> letters, std::u32string_view text)
 {
     const auto isReadable = [](char32_t letter) {
@@ -245,10 +251,11 @@ bool canMean(std::span<const inner::Letter> letters, std::u32string_view text)
     const auto isDrawn = [&](char32_t letter) {
         return std::ranges::find(letters, letter, &inner::Letter::code) != letters.end();
     };
-    const auto isMovedMark = [](char32_t letter) { return letter >= 0x900 && QChar::isMark(letter); };
+    const auto isMovedMark = [](char32_t letter) { return letter >= 0x900 && isMark(letter); };
     return std::ranges::all_of(text, isReadable)
         && (!std::ranges::all_of(letters, isReadable, &inner::Letter::code) || std::ranges::all_of(text, isDrawn)
             || std::ranges::all_of(letters, isInText, &inner::Letter::code) || std::ranges::any_of(text, isMovedMark)
+            || (std::ranges::all_of(text, isMark) && !std::ranges::all_of(letters, isRightToLeft, &inner::Letter::code))
             || text.find_first_not_of(U"\u00AD\u200C") == text.npos);
 }
 
@@ -258,6 +265,10 @@ void setText(std::vector<inner::Letter>& letters, std::size_t first, std::u32str
 {
     std::span drawn = std::span(letters).subspan(first);
     if (drawn.empty() || !canMean(drawn, text))
+        return;
+    // Right-to-left words and the numbers among them are put in order later, but for their marks.
+    if (std::ranges::any_of(text, isRightToLeft) && std::ranges::none_of(text, isMark)
+        && std::ranges::is_permutation(text, drawn, {}, {}, &inner::Letter::code))
         return;
     const auto repeats = [&](const inner::Letter& letter, char32_t meant) {
         return letter.code == meant && !isRightToLeft(meant) && drawn.size() > 1 && text.size() > 1;

@@ -340,6 +340,11 @@ TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
         {line(62, 20, "b") + "/Span << /ActualText <feff05d005b8> >> BDC " + line(56, 20, "a") + line(57, 20, "p")
                 + "EMC " + line(50, 20, "c"),
             "באָג"},
+        // It names the point only there.
+        {line(62, 20, "b") + line(56, 20, "a") + "/Span << /ActualText <feff05b8> >> BDC " + line(57, 20, "Z") + "EMC "
+                + line(50, 20, "c"),
+            "באָג"},
+        {"20 20 Td /Span << /ActualText <feff05d005d105d200310032> >> BDC (12cba) Tj EMC", "אבג12"},
         // Over a scan each line is turned over.
         {"-1 0 0 1 80 40 Tm (dab 12) Tj 0 -12 Td (\\(cd\\) 3) Tj", "דאב 12/(גד) 3"},
         {"20 20 Td (l) Tj", "لا"}, // one glyph
