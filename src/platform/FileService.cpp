@@ -127,8 +127,13 @@ void bringBack(QFileDialog& dialog, const QWindow* active)
     const auto chosen = dialog.selectedFiles();
     dialog.hide();
     dialog.setDirectory(folder);
-    for (const auto& file : chosen)
-        dialog.selectFile(file);
+    const auto select = [&dialog, chosen] {
+        for (const auto& file : chosen)
+            dialog.selectFile(file);
+    };
+    select();
+    if (dialog.acceptMode() == QFileDialog::AcceptOpen) // GTK reads the folder anew, and then marks its first file
+        QObject::connect(&dialog, &QFileDialog::directoryEntered, &dialog, select, Qt::SingleShotConnection);
     dialog.show();
 }
 
