@@ -2,6 +2,7 @@
 
 #include <framework/Delay.h>
 #include <QImage>
+#include <support/FullDisk.h>
 #include <support/Qpdf.h>
 #include <support/Samples.h>
 
@@ -125,6 +126,22 @@ TEST_F(SavingTest, aFullHomeFolderKeepsNobodyFromSavingElsewhere)
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(turns(*read("a.pdf")), 1);
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
+}
+
+TEST_F(SavingTest, whatFitsOnAFullDiskTakesNoRoomFromLaterEdits)
+{
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    await(doc->saveScratch());
+    {
+        const FullDisk disk(100);
+        user().answers = {false};
+        EXPECT_EQ(save(doc), Response::Failed);
+    }
+    await(turn(*doc));
+    await(doc->saveScratch());
+    const QStringList left = QDir(doc->scratch()->directory()->path()).entryList({"Saved*"});
+    EXPECT_TRUE(left.isEmpty()) << left.join(u' ').toStdString();
 }
 
 // The disk of the home folder is full or broken, that of the user's file is not.

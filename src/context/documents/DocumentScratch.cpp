@@ -307,6 +307,7 @@ Task<> DocumentScratch::noteHarmless()
 
 Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdfDocument> document, bool isOptimized)
 {
+    co_await withLoggedFailure(dropWholeCopy()); // a save that failed has left it, maybe for want of room
     try {
         const auto whole = co_await _directory->createFile(wholeCopyName, CollisionOption::ReplaceExisting);
         _mayHaveWholeCopy = true;
@@ -318,6 +319,7 @@ Task<std::unique_ptr<QIODevice>> DocumentScratch::openWhole(std::shared_ptr<IPdf
     } catch (const StorageError&) {
         Logger::write(std::current_exception(), true);
     }
+    co_await withLoggedFailure(dropWholeCopy()); // the part that fits would leave no room for edits
     // There is no room here, but there may be on the disk of the user's file.
     auto content = std::make_unique<QBuffer>();
     content->open(QIODevice::ReadWrite);
