@@ -204,7 +204,6 @@ std::optional<Effort> runGuarded(
     } catch (const EngineError&) {
         endWhatIsOpen(*device, target);
     }
-    call(forgetUnusedLight);
     if (cancel.isSet())
         return std::nullopt;
     if (missing > 0) // what the disk did not give just now; nobody may keep the rest for the whole

@@ -5,6 +5,7 @@
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/MadeAppearance.h>
+#include <engine/inner/PrintColors.h>
 #include <engine/inner/ScratchPage.h>
 
 #include <algorithm>
@@ -295,6 +296,7 @@ RecordHold record(const Page& page, const PageRecord* older, bool isForPaper, Ca
     if (!layers.run(annotation, field))
         return nullptr;
     record->layers = layers.finish();
+    call(forgetUnusedLight);
     return record;
 }
 
