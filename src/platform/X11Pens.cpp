@@ -26,7 +26,7 @@ bool X11Pens::areForgotten()
 
 bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
 {
-    auto& event = *static_cast<xcb_input_button_press_event_t*>(message); // those of moves and releases are alike
+    auto& event = *static_cast<xcb_input_button_press_event_t*>(message); // all but that of devices are alike
     if ((event.response_type & 0x7F) != XCB_GE_GENERIC)
         return false;
     if (event.event_type == XCB_INPUT_HIERARCHY) {
@@ -35,25 +35,26 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
             _forgotten = _pressed;
         return false;
     }
-    const bool isOfButton = event.event_type == XCB_INPUT_BUTTON_PRESS || event.event_type == XCB_INPUT_BUTTON_RELEASE;
-    if (!isOfButton && event.event_type != XCB_INPUT_MOTION)
+    const int type = event.event_type;
+    const bool isTouch = type >= XCB_INPUT_TOUCH_BEGIN && type <= XCB_INPUT_TOUCH_END;
+    if (!isTouch && !(type >= XCB_INPUT_BUTTON_PRESS && type <= XCB_INPUT_MOTION))
         return false;
-    if (event.deviceid == event.sourceid)
-        return false; // each comes twice, and Qt hears the one of the pointer that all devices share
+    if (event.deviceid != event.sourceid)
+        return false; // each comes twice, and Qt hears the second one, of the pointer that all devices share
 
-    const std::pair button(event.sourceid, event.detail);
-    if (event.event_type == XCB_INPUT_BUTTON_PRESS) {
-        if (isPen(event.sourceid))
-            _pressed.insert(button);
-    } else if (event.event_type == XCB_INPUT_BUTTON_RELEASE) {
-        _pressed.erase(button);
-        if (_forgotten.erase(button))
-            event.event_type = XCB_INPUT_MOTION; // Qt would take it for a press
-    } else if (const auto lost = std::ranges::find(_forgotten, event.sourceid, &Buttons::value_type::first);
-        lost != _forgotten.end()) {
-        event.event_type = XCB_INPUT_BUTTON_PRESS;
-        event.detail = lost->second;
-        _forgotten.erase(lost);
-    }
+    const std::pair press(event.sourceid, event.detail);
+    if (type == XCB_INPUT_TOUCH_BEGIN || (type == XCB_INPUT_BUTTON_PRESS && isPen(event.sourceid)))
+        _pressed.insert(press);
+    else if (type == XCB_INPUT_TOUCH_END || type == XCB_INPUT_BUTTON_RELEASE)
+        _pressed.erase(press);
+    const auto lost = type == XCB_INPUT_MOTION
+        ? std::ranges::find(_forgotten, event.sourceid, &Presses::value_type::first)
+        : _forgotten.find(press);
+    if (lost == _forgotten.end())
+        return false;
+    event.event_type = isTouch ? XCB_INPUT_TOUCH_BEGIN : XCB_INPUT_BUTTON_PRESS;
+    event.detail = lost->second;
+    event.deviceid = XCB_INPUT_DEVICE_ALL; // Qt hears this one, too
+    _forgotten.erase(lost);
     return false;
 }

@@ -8,7 +8,8 @@ namespace {
 
 constexpr quint16 sharedPointer = 2;
 const std::map<std::string, quint16> kinds{{"press", XCB_INPUT_BUTTON_PRESS}, {"release", XCB_INPUT_BUTTON_RELEASE},
-    {"move", XCB_INPUT_MOTION}, {"device", XCB_INPUT_HIERARCHY}};
+    {"move", XCB_INPUT_MOTION}, {"touch", XCB_INPUT_TOUCH_BEGIN}, {"slide", XCB_INPUT_TOUCH_UPDATE},
+    {"lift", XCB_INPUT_TOUCH_END}, {"device", XCB_INPUT_HIERARCHY}};
 
 // What Qt hears of these events, each of which ends with the number of its button.
 std::string heardOf(const std::string& sent, quint16 device)
@@ -26,14 +27,17 @@ std::string heardOf(const std::string& sent, quint16 device)
             pens.nativeEventFilter({}, &event, nullptr);
             continue;
         }
-        event.detail = button;
-        event.sourceid = device;
-        for (const quint16 receiver : {device, sharedPointer}) { // each comes twice, and Qt hears the second one
+        for (const quint16 receiver : {device, sharedPointer}) {
+            event.event_type = kinds.at(kind);
+            event.detail = button;
+            event.sourceid = device;
             event.deviceid = receiver;
             pens.nativeEventFilter({}, &event, nullptr);
+            if (event.deviceid == device)
+                continue; // Qt only hears those of the shared pointer
+            const auto isHeard = [&](const auto& known) { return known.second == event.event_type; };
+            heard += std::ranges::find_if(kinds, isHeard)->first + " " + std::to_string(event.detail) + " ";
         }
-        const auto isHeard = [&](const auto& known) { return known.second == event.event_type; };
-        heard += std::ranges::find_if(kinds, isHeard)->first + " " + std::to_string(event.detail) + " ";
     }
     return heard;
 }
@@ -53,10 +57,12 @@ TEST(X11Pens, stayPressedWhenADeviceComes)
         std::string heard;
     };
     for (const auto& [sent, heard] : {
-             Case{"press 1 device 0 move 0 move 0 release 1 move 0 ", "press 1 press 1 move 0 release 1 move 0 "},
-             Case{"press 1 device 0 release 1 move 0 ", "press 1 move 1 move 0 "},
-             Case{"press 1 press 3 device 0 move 0 move 0 move 0 ", "press 1 press 3 press 1 press 3 move 0 "},
+             Case{"press 1 device 0 move 0 move 0 release 1 ", "press 1 press 1 move 0 move 0 release 1 "},
+             Case{"press 1 device 0 release 1 move 0 ", "press 1 press 1 release 1 move 0 "},
+             Case{"press 1 press 3 device 0 move 0 move 0 ", "press 1 press 3 press 1 move 0 press 3 move 0 "},
              Case{"press 1 release 1 device 0 move 0 press 1 ", "press 1 release 1 move 0 press 1 "},
+             Case{"touch 7 touch 8 device 0 slide 8 slide 8 lift 7 ",
+                 "touch 7 touch 8 touch 8 slide 8 slide 8 touch 7 lift 7 "},
          })
         EXPECT_EQ(heardOf(sent, 10), heard) << sent;
     EXPECT_EQ(
