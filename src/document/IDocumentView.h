@@ -22,6 +22,9 @@ public:
     // What of the document is in the upper left corner. Page 0: nothing is shown yet.
     virtual PageDestination place() const { return {}; }
 
+    // Somebody writes there, and has not lifted the pen yet.
+    virtual bool isInStroke() const { return false; }
+
     // Ends what somebody is in the middle of drawing from point to point, or dragging. False when there is nothing.
     virtual bool breakOff() { return false; }
 

@@ -666,6 +666,12 @@ PageDestination DocumentViewer::place() const
         .pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoom = zoom, .zoomPoint = _layout->cornerOn(*page)};
 }
 
+bool DocumentViewer::isInStroke() const
+{
+    const auto isWriting = [](const auto& tool) { return tool && tool->isInStroke(); };
+    return isWriting(_tool) || isWriting(_toolInStroke);
+}
+
 // A stroke is finished in any case.
 bool DocumentViewer::breakOff()
 {

@@ -110,6 +110,8 @@ public:
     // To another tab: the caller sets its scale, offset and page next, one after the other. The document is shown when
     // all of them are its own.
     void switchTo(std::shared_ptr<ContextDoc> document);
+    // The pages are there while the viewer is in a window and its document is ready.
+    void load();
 
     double displayScale() const { return _displayScale; }
     // Whether the scale comes of fitting the page. A document that begins like this is fitted into the window it gets.
@@ -212,6 +214,7 @@ public:
     Task<> finishOpenEditors() override;
     Task<> storeOpenEditors() override;
     PageDestination place() const override;
+    bool isInStroke() const override;
     bool breakOff() override;
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
@@ -242,8 +245,6 @@ private:
     QVariant documentToVariant() const;
     void setDocumentFromVariant(const QVariant& document); // markup sets the rest, too
 
-    // The pages are there while the viewer is in a window and its document is ready.
-    void load();
     void unload();
     void followDocument();
     void leaveDocument();

@@ -31,6 +31,7 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
     if (press.type != PointerType::Touch || _viewer.useTouchToAnnotate())
         _viewer.forceActiveFocus(Qt::MouseFocusReason);
     _keysAtPress = _viewer.window()->activeFocusItem();
+    _viewer.load(); // another document may have come in this very moment
     auto* const layout = _viewer.layout();
     if (layout && layout->stop() && press.type == PointerType::Touch)
         _catcher = press.pointerId;

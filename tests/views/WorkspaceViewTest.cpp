@@ -179,6 +179,31 @@ TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
     EXPECT_EQ(viewer().height(), 600);
 }
 
+TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
+{
+    const auto next = open(1);
+    const auto shown = open(1);
+    context().tools().selectTool(ToolType::Pen1);
+    const auto inkOn = [](const auto& document) { return document->getPage(1)->searchAnnotations({}); };
+    const QPointF start = place({100, 400});
+    const QPointF end = place({300, 400});
+    desk().penDown(start);
+    context().documents().selectDocument(next->docId).forget();
+    QTest::qWait(100);
+    desk().penMove(end);
+
+    const auto writeOn = [&] {
+        desk().penDown(start);
+        desk().penMove(end);
+        desk().penUp(end);
+    };
+    QObject::connect(&viewer(), &DocumentViewer::documentChanged, &viewer(), writeOn, Qt::QueuedConnection);
+    desk().penUp(end);
+    EXPECT_TRUE(waitUntil([&] { return inkOn(next).size() == 1; }));
+    ASSERT_EQ(inkOn(shown).size(), 1);
+    EXPECT_NEAR(inkOn(shown).front()->bounds().width(), 200, 10);
+}
+
 // The page number stands where the last line of a page is written.
 TEST_F(WorkspaceViewTest, whatFadesInStaysAwayFromThePen)
 {

@@ -3,6 +3,7 @@
 #include <context/analytics/IAnalytics.h>
 #include <context/files/IFiles.h>
 #include <context/INavigation.h>
+#include <framework/Delay.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
@@ -12,6 +13,8 @@
 #include <presentation/files/LandingViewModel.h>
 #include <presentation/RunCommand.h>
 #include <presentation/start/WalkthroughViewModel.h>
+
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -23,6 +26,11 @@ std::vector<QUuid> idsOf(const std::vector<std::shared_ptr<ContextDoc>>& documen
     for (const auto& document : documents)
         ids.push_back(document->docId);
     return ids;
+}
+
+bool isInStroke(const ContextDoc& document)
+{
+    return document.loadingState.value() == DocLoadingState::Opened && document.view()->isInStroke();
 }
 
 } // namespace
@@ -114,6 +122,8 @@ Task<> WorkspaceViewModel::showSelectedDocument()
     std::shared_ptr<DocVM> next;
     if (document)
         next = co_await DocVM::create(_presentation, document, *this);
+    while (old && isInStroke(*old->contextDoc())) // the page stays under the pen
+        co_await delay(10ms);
     setDocumentVM(next);
     _protractorVM->setDocAvailability(next != nullptr);
     followDocument();
