@@ -43,6 +43,7 @@ public:
     Event<const std::set<quint32>&> pageAppearanceChanged; // page numbers
 
     virtual void initialize() = 0; // prepares the opened document for use; the second time does nothing
+    virtual void prepareEdits() = 0; // reads all of it, for seconds when it is long; otherwise the first edit does
     virtual bool setPassword(const QString& password) = 0; // false: not this one
     virtual void dispose() = 0; // calls that still wait are answered as for a document that is gone
 

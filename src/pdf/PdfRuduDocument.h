@@ -69,6 +69,7 @@ public:
     bool isInitialized() const override;
     bool isDisposed() const override;
     void initialize() override;
+    void prepareEdits() override { prepareEdit(); }
     bool setPassword(const QString& password) override;
     void dispose() override;
     std::shared_ptr<IPdfPage> getPage(quint32 pageNumber) override;

@@ -46,6 +46,7 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
         if (_viewer.tool() && _viewer.tool()->isWriting() && !input.isSelecting()) {
             _viewer.selectNone();
             _viewer.setIncludeAnnotations(true); // or the ink would vanish with the pen
+            document->prepareEdits().forget();
         }
         if (press.type == PointerType::Touch)
             _firstFinger = press;
@@ -86,8 +87,11 @@ void ViewerInput::pointerMoved(std::span<const PointerSample> samples)
 
 void ViewerInput::pointerEntered(const PointerSample& sample)
 {
-    if (sample.type == PointerType::Pen && _viewer.isWriting(sample))
-        _viewer.clearPages();
+    if (sample.type != PointerType::Pen || !_viewer.isWriting(sample))
+        return;
+    _viewer.clearPages();
+    if (_viewer.document())
+        _viewer.document()->prepareEdits().forget();
 }
 
 void ViewerInput::pointerHovered(const PointerSample& sample)

@@ -166,6 +166,16 @@ Task<> ContextDoc::makeReady()
     _loadingState.set(_pdf->pageCount() == 0 ? DocLoadingState::Blank : DocLoadingState::Ready);
 }
 
+Task<> ContextDoc::prepareEdits()
+{
+    const auto self = sharedFrom(this);
+    if (!isReady() || std::exchange(_isPrepared, true))
+        co_return;
+    const auto pdf = _pdf;
+    co_await toPool();
+    pdf->prepareEdits();
+}
+
 // Somebody may still get what is lost here out of the file, or the rest of the download: it is not written over.
 void ContextDoc::keepDamagedSource(bool isDamaged)
 {

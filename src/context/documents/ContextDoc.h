@@ -107,6 +107,8 @@ public:
     // The last run ended while it was opened or drawn: only the user opens it again.
     bool hasEndedProgram() const { return _scratch->hasEndedProgram(); }
     Task<> noteDrawn() { return _scratch->noteHarmless(); } // a view shows it, and the program is still there
+    // Somebody is about to write. The first edit of a long notebook takes seconds, and until then it is not safe.
+    Task<> prepareEdits();
     // Closes the document for good, after the edits that run, and deletes the working copy. Edits that still wait for
     // their turn are refused.
     Task<> dispose();
@@ -240,6 +242,7 @@ private:
     IContextDocDelegate& _owner;
     bool _isTemporary;
     bool _isDisposed = false;
+    bool _isPrepared = false; // for edits
     bool _isDamageKnown = false; // what is lost here stays in an older file: the present one may be written over
     QString _sourceKey;
     QString _fileName; // also of a temporary document: where it has none, its title
