@@ -334,6 +334,7 @@ TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
                 + line(28, 20, "c") + line(23, 20, "d") + line(20, 20, "\\("),
             "אבָ 12 (גד)"},
         {"20 20 Td [(\\)dc\\( 12 p) 500 (ba)] TJ", "אבָ 12 (גד)"}, // or the file tells what they mean
+        {"20 20 Td (f\\(x\\)=1 ]dc[ a \\(2 ba) Tj", "אב 2) א [גד] f(x)=1"}, // of some
         {line(62, 20, "a") + line(56, 20, "b") + line(53, 20, "p") + line(50, 20, " ") + line(44, 20, "c"), "אבָ ג"},
         {line(20, 20, "12 34") + line(60, 20, "b") + line(54, 20, "c") + line(70, 20, "567"), "12 34 בג 567"},
         // The file tells what a letter and its point mean, and writes as one reads.

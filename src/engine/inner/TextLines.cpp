@@ -49,15 +49,14 @@ bool belongsTo(const Row& row, const Piece& piece)
            });
 }
 
-std::ptrdiff_t countPairs(const std::vector<Letter>& letters, bool areTurned)
+std::ptrdiff_t countPairs(const std::vector<Letter>& letters, char32_t opening, char32_t closing)
 {
     std::ptrdiff_t pairs = 0;
     std::ptrdiff_t open = 0;
     for (const Letter& letter : letters) {
-        const QChar::Category kind = QChar::category(areTurned ? QChar::mirroredChar(letter.code) : letter.code);
-        if (kind == QChar::Punctuation_Open || kind == QChar::Punctuation_InitialQuote) {
+        if (letter.code == opening) {
             ++open;
-        } else if ((kind == QChar::Punctuation_Close || kind == QChar::Punctuation_FinalQuote) && open > 0) {
+        } else if (letter.code == closing && open > 0) {
             --open;
             ++pairs;
         }
@@ -66,12 +65,16 @@ std::ptrdiff_t countPairs(const std::vector<Letter>& letters, bool areTurned)
 }
 
 // A bracket goes by what it looks like. In a right-to-left text some programs tell what it means instead: then, seen
-// from left to right, they match only when they are turned.
+// from left to right, those of its kind match only when they are turned.
 void nameBrackets(std::vector<Letter>& letters)
 {
-    if (countPairs(letters, true) > countPairs(letters, false))
-        for (Letter& letter : letters)
-            letter.code = QChar::mirroredChar(letter.code);
+    for (const char32_t opening : {U'(', U'[', U'{', U'\u00AB', U'\u2039'}) {
+        const char32_t closing = QChar::mirroredChar(opening);
+        if (countPairs(letters, closing, opening) > countPairs(letters, opening, closing))
+            for (Letter& letter : letters)
+                if (letter.code == opening || letter.code == closing)
+                    letter.code = QChar::mirroredChar(letter.code);
+    }
 }
 
 // Letters of a right-to-left script come from left to right, as they stand on the page. Each run of them is turned, and
