@@ -3,9 +3,13 @@
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
 #include <engine/Outline.h>
+#include <QAccessible>
 #include <QClipboard>
+#include <qpa/qplatformaccessibility.h>
+#include <qpa/qplatformintegration.h>
 #include <QQmlEngine>
 #include <QQmlExtensionPlugin>
+#include <QtGui/private/qguiapplication_p.h>
 #include <support/Widgets.h>
 #include <toolkit/FocusKeeper.h>
 #include <viewer/selection/DocumentSelectionHandler.h>
@@ -831,6 +835,30 @@ TEST_F(FilledPageTest, optionsAreChosenAndLetGoByTapsAndKeys)
     QTest::keyClick(&desk.window, Qt::Key_Delete);
     settle();
     EXPECT_EQ(towns->selected(), Towns());
+}
+
+TEST_F(FilledPageTest, whoListensHearsWhatTheKeysChoose)
+{
+    constexpr int isMultiSelect = 1 << 21;
+    constexpr int takesOwnText = 1 << 18;
+    static QStringList heard;
+    auto& desktop = *QGuiApplicationPrivate::platformIntegration()->accessibility();
+    desktop.setActive(true);
+    const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
+        if (event->type() == QAccessible::ObjectShow) // then it is read out
+            heard << event->object()->property("text").toString();
+    });
+    for (const auto& [flags, key, expected] : {std::tuple(isMultiSelect, Qt::Key_Space, "not selected Aix"),
+             {isCombo | takesOwnText, Qt::Key_Down, "Bonn"}}) {
+        openForm(1, [flags = flags](rudu::PDFDoc& pdf) { addTowns(pdf, {50, 200, 150, 270}, flags); });
+        ASSERT_TRUE(viewer.enterForm());
+        desk.frame();
+        heard.clear();
+        QTest::keyClick(&desk.window, key);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return heard == QStringList(expected); })) << heard.join('|').toStdString();
+    }
+    QAccessible::installUpdateHandler(before);
+    desktop.setActive(false);
 }
 
 TEST_F(FilledPageTest, aChoiceTakesATextOfTheUsersOwnOnlyWhereItMay)

@@ -190,6 +190,7 @@ FocusScope {
     Component {
         id: list
         ListView {
+            id: rows
             focus: true
             Keys.forwardTo: order
             Accessible.role: Accessible.List
@@ -207,6 +208,13 @@ FocusScope {
             model: control.field.options
             currentIndex: height > 0 ? control.field.current : -1
             Component.onDestruction: model = null // as in `Choice`
+            ReadOut {
+                readonly property string option: control.field.options[rows.currentIndex] ?? ""
+                readonly property int chosen: control.field.selected.length // the same while a single choice follows the keys
+                active: rows.activeFocus
+                cause: chosen
+                text: (control.field.selected.includes(option) ? "selected " : "not selected ") + option
+            }
             delegate: Option {
                 height: font.pixelSize * 1.15 // as the page has it
                 checked: control.field.selected.includes(modelData)
@@ -243,7 +251,7 @@ FocusScope {
             }
             ReadOut {
                 active: box.activeFocus && (box.popup.visible || !isNameHeard)
-                text: box.editable ? "" : box.popup.visible ? box.textAt(box.highlightedIndex) : control.field.text
+                text: box.popup.visible ? box.textAt(box.highlightedIndex) : box.currentText
             }
             editable: control.field.takesOwnText
             contentItem: FormLine {
