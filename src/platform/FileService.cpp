@@ -132,7 +132,8 @@ void bringBack(QFileDialog& dialog, const QWindow* active)
             dialog.selectFile(file);
     };
     select();
-    if (dialog.acceptMode() == QFileDialog::AcceptOpen) // GTK reads the folder anew, and then marks its first file
+    const auto mode = dialog.fileMode();
+    if (mode == QFileDialog::ExistingFile || mode == QFileDialog::ExistingFiles) // or GTK marks the first one there
         QObject::connect(&dialog, &QFileDialog::directoryEntered, &dialog, select, Qt::SingleShotConnection);
     dialog.show();
 }
