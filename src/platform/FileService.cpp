@@ -17,6 +17,7 @@
 #include <QSettings>
 #include <QStandardPaths>
 #include <QStorageInfo>
+#include <QTimer>
 #include <QWindow>
 
 using namespace std::chrono_literals;
@@ -136,6 +137,8 @@ void bringBack(QFileDialog& dialog, const QWindow* active)
     if (mode == QFileDialog::ExistingFile || mode == QFileDialog::ExistingFiles) // or GTK marks the first one there
         QObject::connect(&dialog, &QFileDialog::directoryEntered, &dialog, select, Qt::SingleShotConnection);
     dialog.show();
+    // Who clicks once more meanwhile keeps our window in front. A busy computer takes its time to show the dialog.
+    QTimer::singleShot(2s, &dialog, [&dialog] { bringBack(dialog, QGuiApplication::focusWindow()); });
 }
 
 // Shows the desktop's own dialog where there is one. Empty when the user cancels.
