@@ -42,6 +42,20 @@ bool X11Pens::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     if (event.deviceid != event.sourceid)
         return false; // each comes twice, and Qt hears the second one, of the pointer that all devices share
 
+    // Whoever lifts the pen while the window is hidden tells nobody: the next move says that it is not down.
+    const std::pair tip(event.sourceid, 1U);
+    auto* const buttons = reinterpret_cast<quint32*>(&event + 1);
+    if (type == XCB_INPUT_MOTION && _pressed.contains(tip) && !(*buttons & 1U << tip.second)) {
+        _pressed.erase(tip);
+        if (_forgotten.erase(tip))
+            return false;
+        event.event_type = XCB_INPUT_BUTTON_RELEASE;
+        event.detail = tip.second;
+        event.deviceid = XCB_INPUT_DEVICE_ALL;
+        std::fill_n(buttons + event.buttons_len, event.valuators_len, 0); // lifted where Qt saw it last
+        return false;
+    }
+
     const std::pair press(event.sourceid, event.detail);
     if (type == XCB_INPUT_TOUCH_BEGIN || (type == XCB_INPUT_BUTTON_PRESS && isPen(event.sourceid)))
         _pressed.insert(press);

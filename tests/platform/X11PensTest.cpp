@@ -11,15 +11,29 @@ const std::map<std::string, quint16> kinds{{"press", XCB_INPUT_BUTTON_PRESS}, {"
     {"move", XCB_INPUT_MOTION}, {"touch", XCB_INPUT_TOUCH_BEGIN}, {"slide", XCB_INPUT_TOUCH_UPDATE},
     {"lift", XCB_INPUT_TOUCH_END}, {"device", XCB_INPUT_HIERARCHY}};
 
-// What Qt hears of these events, each of which ends with the number of its button.
+struct DeviceEvent : xcb_input_button_press_event_t {
+    quint32 buttons; // that are down
+};
+
+// What Qt hears of these events, each of which ends with the number of its button. Nobody hears of a pen that is lifted
+// "unseen".
 std::string heardOf(const std::string& sent, quint16 device)
 {
     X11Pens pens;
     std::string heard;
     std::stringstream words(sent);
     std::string kind;
+    quint32 down = 0;
     for (quint32 button = 0; words >> kind >> button;) {
-        xcb_input_button_press_event_t event{};
+        if (kind == "press")
+            down |= 1U << button;
+        else if (kind == "release" || kind == "unseen")
+            down &= ~(1U << button);
+        if (kind == "unseen")
+            continue;
+        DeviceEvent event{};
+        event.buttons_len = 1;
+        event.buttons = down;
         event.response_type = XCB_GE_GENERIC;
         event.event_type = kinds.at(kind);
         if (kind == "device") {
@@ -44,8 +58,9 @@ std::string heardOf(const std::string& sent, quint16 device)
 
 } // namespace
 
-// Qt forgets what is pressed when a device comes, and then turns round whatever it hears of a button.
-TEST(X11Pens, stayPressedWhenADeviceComes)
+// Qt forgets what is pressed when a device comes, and then turns round whatever it hears of a button. While the window
+// is hidden, it hears nothing.
+TEST(X11Pens, tellQtWhatIsPressed)
 {
     using enum QInputDevice::DeviceType;
     const QPointingDevice pen("pen", 10, Stylus, QPointingDevice::PointerType::Pen, {}, 1, 3);
@@ -61,6 +76,8 @@ TEST(X11Pens, stayPressedWhenADeviceComes)
              Case{"press 1 device 0 release 1 move 0 ", "press 1 press 1 release 1 move 0 "},
              Case{"press 1 press 3 device 0 move 0 move 0 ", "press 1 press 3 press 1 move 0 press 3 move 0 "},
              Case{"press 1 release 1 device 0 move 0 press 1 ", "press 1 release 1 move 0 press 1 "},
+             Case{"press 1 unseen 1 move 0 move 0 press 1 ", "press 1 release 1 move 0 move 0 press 1 "},
+             Case{"press 1 unseen 1 device 0 move 0 press 1 ", "press 1 move 0 press 1 "},
              Case{"touch 7 touch 8 device 0 slide 8 slide 8 lift 7 ",
                  "touch 7 touch 8 touch 8 slide 8 slide 8 touch 7 lift 7 "},
          })
