@@ -252,6 +252,20 @@ TEST(Page, copyHasAnnotationsAndFieldsOfItsOwn)
     EXPECT_EQ(fieldNames(*again), (std::vector<QString>{"name", "group", "group", "name_2", "group_2"}));
 }
 
+// Each of them is a field of its own.
+TEST(Page, copyKeepsRadioButtonsOfOneNameTogether)
+{
+    const auto document = newDocument(1);
+    for (int i = 0; i < 2; ++i) {
+        Obj button = addTextField(document->page(1), "size").obj();
+        button.put("FT", Name{"Btn"});
+        button.put("Ff", 1 << 15);
+    }
+    const auto target = newDocument(1);
+    target->importPages(*document, {1, 1}, false);
+    EXPECT_EQ(fieldNames(*target), (std::vector<QString>{"size", "size", "size_2", "size_2"}));
+}
+
 TEST(Page, copiesWhatHangsBelowAWidgetAndWhatLeadsNowhere)
 {
     const auto document = newDocument(1);

@@ -32,8 +32,10 @@ public:
         const Page& original = _originals.at(index);
         Page copy = _copies.at(index);
         // The second copy of a page is as independent of the first as of the original.
-        if (!_known.insert(original.obj().number()).second)
+        if (!_known.insert(original.obj().number()).second) {
             _copier.beginNextOwner();
+            _groups.clear();
+        }
         copyContent(original.obj(), copy.obj());
         for (const Annot& annot : original.annots()) {
             if (!annot.isValid())
@@ -189,7 +191,12 @@ private:
         Obj fields = form().find("Fields");
         if (_names.empty())
             _names = namesIn(fields, "T");
-        copy.put("T", addUnique(_names, copy.find("T").asText().value_or(QStringLiteral("Field"))));
+        const QString wanted = copy.find("T").asText().value_or(QStringLiteral("Field"));
+        QString ownName;
+        QString& name = Field(copy).type() == FieldType::RadioButton ? _groups[wanted] : ownName;
+        if (name.isEmpty())
+            name = addUnique(_names, wanted);
+        copy.put("T", name);
         fields.append(copy);
     }
 
@@ -285,6 +292,7 @@ private:
     std::set<int> _known; // originals of which there is a copy
     std::set<int> _knownBookmarks;
     Names _names; // of the form's highest fields
+    std::map<QString, QString> _groups; // the new names of radio buttons: those of one name stay together
     std::map<int, Bookmark> _lastBookmarks; // that were copied, by the object number of what is above them
     inner::ScratchPage _scratch;
 };
