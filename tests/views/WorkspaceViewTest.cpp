@@ -181,6 +181,7 @@ TEST_F(WorkspaceViewTest, nothingMovesThePageUnderAPen)
 
 TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
 {
+    const auto passed = open(1); // by Ctrl+Tab
     const auto next = open(1);
     const auto shown = open(1);
     context().tools().selectTool(ToolType::Pen1);
@@ -188,8 +189,10 @@ TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
     const QPointF start = place({100, 400});
     const QPointF end = place({300, 400});
     desk().penDown(start);
-    context().documents().selectDocument(next->docId).forget();
-    QTest::qWait(100);
+    for (const auto& document : {passed, next}) {
+        context().documents().selectDocument(document->docId).forget();
+        QTest::qWait(100);
+    }
     desk().penMove(end);
 
     const auto writeOn = [&] {
@@ -200,6 +203,7 @@ TEST_F(WorkspaceViewTest, noStrokeIsLostWhenAnotherDocumentComes)
     QObject::connect(&viewer(), &DocumentViewer::documentChanged, &viewer(), writeOn, Qt::QueuedConnection);
     desk().penUp(end);
     EXPECT_TRUE(waitUntil([&] { return inkOn(next).size() == 1; }));
+    EXPECT_TRUE(inkOn(passed).empty());
     ASSERT_EQ(inkOn(shown).size(), 1);
     EXPECT_NEAR(inkOn(shown).front()->bounds().width(), 200, 10);
 }

@@ -124,6 +124,8 @@ Task<> WorkspaceViewModel::showSelectedDocument()
         next = co_await DocVM::create(_presentation, document, *this);
     while (old && isInStroke(*old->contextDoc())) // the page stays under the pen
         co_await delay(10ms);
+    if (document != _context.documents().selectedContextDoc().value())
+        co_return; // another was selected meanwhile: its turn comes next
     setDocumentVM(next);
     _protractorVM->setDocAvailability(next != nullptr);
     followDocument();
