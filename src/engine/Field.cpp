@@ -126,10 +126,12 @@ private:
 std::vector<Obj> groupOf(const Field& button, WidgetPages& pages)
 {
     std::vector<Obj> group = {fieldOf(button.widget().obj())};
-    if (button.type() == FieldType::RadioButton)
+    const QString name = button.name();
+    if (button.type() == FieldType::RadioButton && !name.isEmpty())
         for (const Annot& annot : pages.pageOf(button.widget().obj()).annots())
             if (const Obj field = fieldOf(annot.obj()); annot.type() == AnnotType::Widget && field != group.front()
-                && annot.field().name() == button.name() && !std::ranges::count(group, field))
+                && annot.field().type() == FieldType::RadioButton && annot.field().name() == name
+                && !std::ranges::count(group, field))
                 group.push_back(field);
     return group;
 }

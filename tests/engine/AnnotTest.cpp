@@ -354,6 +354,26 @@ TEST(Field, radioButtonsOfOneNameAreOneGroup)
     }
 }
 
+TEST(Field, aRadioButtonChangesNothingButItsGroup)
+{
+    const auto document = newDocument();
+    const auto addField = [&](const char* type, const QString& name) {
+        Obj field = addWidget(*document).obj();
+        field.put("FT", Name{type});
+        if (!name.isNull())
+            field.put("T", name);
+        return Field(field);
+    };
+    for (const QString& name : {QString(), QStringLiteral("size")}) {
+        Field text = addField("Tx", name);
+        text.setText("typed");
+        Field button = addField("Btn", name);
+        button.widget().obj().put("Ff", 1 << 15);
+        button.setOn(true);
+        EXPECT_EQ(text.text(), "typed");
+    }
+}
+
 TEST(Field, aRadioButtonTellsWhatItStandsFor)
 {
     const auto document = newDocument();

@@ -191,11 +191,11 @@ private:
         Obj fields = form().find("Fields");
         if (_names.empty())
             _names = namesIn(fields, "T");
-        const QString wanted = copy.find("T").asText().value_or(QStringLiteral("Field"));
+        const QString wanted = copy.find("T").asText().value_or(QString());
         QString ownName;
-        QString& name = Field(copy).type() == FieldType::RadioButton ? _groups[wanted] : ownName;
+        QString& name = !wanted.isEmpty() && Field(copy).type() == FieldType::RadioButton ? _groups[wanted] : ownName;
         if (name.isEmpty())
-            name = addUnique(_names, wanted);
+            name = addUnique(_names, wanted.isEmpty() ? QStringLiteral("Field") : wanted);
         copy.put("T", name);
         fields.append(copy);
     }
