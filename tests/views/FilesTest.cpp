@@ -79,6 +79,17 @@ TEST_F(FilesViewTest, withoutDocumentsTheRecentOnesAreOnTheDesk)
     EXPECT_EQ(main.opened, "Garden plan.pdf");
 }
 
+TEST_F(FilesViewTest, withoutRecentFilesTheKeysGoToWhatIsBesideThem)
+{
+    const auto explorer = showScreen<ExplorerViewModel>();
+    explorer->setIsHistoryActive(true);
+    item("part").forceActiveFocus();
+    EXPECT_TRUE(waitUntil([&] { return view().window()->activeFocusItem()->property("text") == "Back"; }));
+    open("Lecture 7.pdf");
+    item("part").forceActiveFocus();
+    EXPECT_TRUE(waitUntil([&] { return item("recent").hasActiveFocus(); }));
+}
+
 TEST_F(FilesViewTest, foldersLeadToFilesAndTheseShowWhatTheyAre)
 {
     for (const char* name : {"Allotment/Plans/Garden plan.pdf", "Allotment/Plans/Roof.pdf", "Allotment/Rules.pdf"})

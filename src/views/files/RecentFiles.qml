@@ -10,12 +10,20 @@ Item {
     required property HistoryViewModel viewModel
     readonly property bool isNarrow: width < 640 // then there is no room for details, and a press opens the file
 
+    // Without any file, the first thing to press beside them gets the keys.
+    function passKeysOn() {
+        if (recent.areKeysLost)
+            nextItemInFocusChain().forceActiveFocus(Qt.OtherFocusReason)
+    }
+
     RecentItems {
         id: recent
+        readonly property bool areKeysLost: activeFocus && count === 0 && part.viewModel.isActive
         objectName: "recent"
         focus: true
         anchors { left: parent.left; right: details.left; top: parent.top; bottom: clear.top; leftMargin: Theme.gap }
         files: part.viewModel.parts
+        onAreKeysLostChanged: Qt.callLater(part.passKeysOn) // qmllint disable
         onPressed: file => part.isNarrow ? chosen(file) : part.viewModel.parts.selectedItem.value = file
         onChosen: file => file.commandOpen.execute()
     }
