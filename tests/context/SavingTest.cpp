@@ -138,10 +138,19 @@ TEST_F(SavingTest, whatFitsOnAFullDiskTakesNoRoomFromLaterEdits)
         user().answers = {false};
         EXPECT_EQ(save(doc), Response::Failed);
     }
-    await(turn(*doc));
-    await(doc->saveScratch());
-    const QStringList left = QDir(doc->scratch()->directory()->path()).entryList({"Saved*"});
-    EXPECT_TRUE(left.isEmpty()) << left.join(u' ').toStdString();
+    const auto expectRoom = [&] {
+        await(turn(*doc));
+        await(doc->saveScratch());
+        const QStringList left = QDir(doc->scratch()->directory()->path()).entryList({"Saved*"});
+        EXPECT_TRUE(left.isEmpty()) << left.join(u' ').toStdString();
+    };
+    expectRoom();
+
+    // There was room for one copy more, but not for two.
+    doc->sourceFile()->data = makeShared<FullDiskFile>(path("a.pdf"), StorageType::External);
+    user().answers = {false};
+    EXPECT_EQ(save(doc), Response::Failed);
+    expectRoom();
 }
 
 // The disk of the home folder is full or broken, that of the user's file is not.

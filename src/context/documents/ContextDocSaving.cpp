@@ -128,8 +128,16 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
         if (isWatched && co_await isSourceChangedElsewhere()) // by now: a large file or a question takes its time
             throw StorageError(
                 QStringLiteral("“%1” was changed by another application at the same moment.").arg(file->path()));
-        co_await file->copyFrom(*content);
-        co_return saved;
+        std::exception_ptr failure;
+        try {
+            co_await file->copyFrom(*content);
+            co_return saved;
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        const auto hold = co_await _scratchLock.lock();
+        co_await withLoggedFailure(_scratch->dropWholeCopy()); // later edits may need its room
+        std::rethrow_exception(failure);
     }
     // Here edits wait until the file is written: one on a page that is about to go would be lost.
     co_await _scratch->copyWithoutPages(file, droppedPages, _password, isOptimized);
