@@ -205,6 +205,25 @@ TEST_F(ReachedTest, theKeysAreSeenAgainAfterAnotherWindowHadThem)
     EXPECT_TRUE(QTest::qWaitFor(isSeen));
 }
 
+TEST_F(ReachedTest, anEmptyListGivesTheKeysOnlyToWhatIsBesideIt)
+{
+    show(R"(Row {
+        PushButton { objectName: "far" }
+        Column {
+            RowList { objectName: "list"; width: 100; height: 100; model: 0 }
+            PushButton { objectName: "near" }
+        }
+    })");
+    desk.window.requestActivate();
+    for (const bool isNearEnabled : {false, true}) {
+        item("near").setEnabled(isNearEnabled);
+        item("far").forceActiveFocus();
+        item("list").forceActiveFocus();
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(item(isNearEnabled ? "near" : "list").hasActiveFocus());
+    }
+}
+
 TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
 {
     const FocusKeeper keeper(desk.window);

@@ -23,8 +23,11 @@ ListView {
 
     // Without any row, the first thing to press beside the list gets the keys.
     function passKeysOn() {
-        if (areKeysLost && count === 0) // it has told of new rows late
-            parent.nextItemInFocusChain().forceActiveFocus(Qt.OtherFocusReason)
+        if (!areKeysLost || count > 0) // it has told of new rows late
+            return
+        const next = parent.nextItemInFocusChain()
+        if (parent.contains(parent.mapFromItem(next, 0, 0))) // while a command runs, its button takes no keys
+            next.forceActiveFocus(Qt.OtherFocusReason)
     }
 
     clip: true
