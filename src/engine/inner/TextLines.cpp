@@ -309,6 +309,7 @@ void addPiece(std::vector<Piece>& pieces, Piece piece)
         glyphs.insert(glyphs.end(), piece.glyphs.begin(), piece.glyphs.end());
         if (glyphs.size() > longestLine || !areMixed(glyphs))
             break;
+        placePoints(glyphs);
         piece = {piece.box.unite(other.box), piece.fontSize, other.firstBaseline, piece.lastBaseline, std::move(glyphs),
             true};
         pieces.erase(pieces.begin() + std::ptrdiff_t(i));
