@@ -250,7 +250,7 @@ FocusScope {
                 function onOpened() { box.popup.open() }
             }
             ReadOut {
-                active: box.activeFocus && (box.popup.visible || !isNameHeard)
+                active: box.activeFocus && (box.popup.visible || box.editable || !isNameHeard)
                 text: box.popup.visible ? box.textAt(box.highlightedIndex) : box.currentText
             }
             editable: control.field.takesOwnText
