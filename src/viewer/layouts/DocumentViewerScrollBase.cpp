@@ -384,7 +384,9 @@ void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale
             continue;
         numbers.push_back(page->pageNumber());
         const double area = page->visiblePage().area();
-        if (!whole && equalTo(area, page->cropBounds().area(), 0.5))
+        const Rectangle2D all = page->cropBounds();
+        const double line = std::max(all.width(), all.height()) / scale; // whole pixels may begin below its edge
+        if (!whole && area > all.area() - line)
             whole = page.get();
         if (!largest || area > largest->visiblePage().area())
             largest = page.get();
