@@ -1,5 +1,6 @@
 #include <viewer/ViewerInput.h>
 
+#include <document/DocumentExtensions.h>
 #include <framework/Delay.h>
 #include <framework/Logger.h>
 #include <toolkit/PenTip.h>
@@ -218,6 +219,7 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         event.ignore();
         return;
     }
+    const int all = static_cast<int>(_viewer.pages().size());
     const Point2D place = layout->viewport().start();
     const auto scroll = [&](const Point2D& way, int screens) {
         const Point2D target = layout->limit(place + way);
@@ -230,7 +232,22 @@ void ViewerInput::pressKey(QKeyEvent& event) const
         if (screens == -1 && way.y < 0 && layout->currentPage() != page) // there one reads on, backwards
             layout->goTo({layout->viewport().minX(), far}, false);
     };
-    const int all = static_cast<int>(_viewer.pages().size());
+    const auto goSideways = [&](int direction) {
+        const Point2D way(direction * line, 0);
+        const auto mode = _viewer.docLayoutMode();
+        if (!isContinuous(mode))
+            return scroll(way, direction);
+        // The next page lies below. Beside one that is fitted into the width, only others are wider.
+        const bool isWidthShown = layout->isFitted() && layout->fitMode() != PageFitMode::FitHeight;
+        const Point2D target = layout->limit(place + way);
+        if (!isWidthShown && !target.equalTo(place, 0.5))
+            return layout->goTo(target, true);
+        const bool isZoomedIn = !layout->isFitted() && !layout->limit(place - way).equalTo(place, 0.5);
+        if (isZoomedIn || event.isAutoRepeat()) // who has zoomed in stays on the page
+            return;
+        const int next = _viewer.currentPage() + direction * (isSinglePage(mode) ? 1 : 2);
+        _viewer.setCurrentPage(std::clamp(next, 1, all));
+    };
     switch (event.key()) {
     case Qt::Key_PageUp:
         return scroll(layout->nextScreen(-1) - place, -1);
@@ -241,9 +258,9 @@ void ViewerInput::pressKey(QKeyEvent& event) const
     case Qt::Key_Down:
         return scroll({0, line}, 1);
     case Qt::Key_Left:
-        return scroll({-line, 0}, -1);
+        return goSideways(-1);
     case Qt::Key_Right:
-        return scroll({line, 0}, 1);
+        return goSideways(1);
     case Qt::Key_Home:
         return scroll({0, -far}, -all);
     case Qt::Key_End:

@@ -142,8 +142,9 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
         EXPECT_EQ(workspace->currentPage(), page) << pressed;
         EXPECT_EQ(workspace->zoomLevelLabel(), zoom) << pressed;
     }
-    for (const auto& [pressed, modifiers, page, zoom] : std::vector<Case>{{Qt::Key_Space, none, 2, ""},
-             {Qt::Key_Space, Qt::ShiftModifier, 1, ""}, {Qt::Key_End, Qt::ControlModifier, 6, ""}}) {
+    for (const auto& [pressed, modifiers, page, zoom] :
+        std::vector<Case>{{Qt::Key_Space, none, 2, ""}, {Qt::Key_Space, Qt::ShiftModifier, 1, ""},
+            {Qt::Key_Right, none, 2, ""}, {Qt::Key_Left, none, 1, ""}, {Qt::Key_End, Qt::ControlModifier, 6, ""}}) {
         key(pressed, modifiers);
         EXPECT_TRUE(waitUntil([&] { return workspace->currentPage() == page; })) << pressed;
     }
