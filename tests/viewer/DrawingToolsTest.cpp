@@ -122,6 +122,7 @@ TEST_F(DrawingToolsTest, aShapeIsInTheFileAsItWasUnderTheHand)
     std::vector<int> seen;
     for (const auto& [tool, kind, corner] : cases) {
         take(tool);
+        drag(corner, corner + QPointF(2, 1)); // a tap that trembles
         desk.mouseDown(corner);
         desk.mouseMove(corner + QPointF(60, 40));
         seen.push_back(inkBelow(screen(), corner));

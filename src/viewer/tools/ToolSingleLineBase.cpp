@@ -1,5 +1,6 @@
 #include <viewer/tools/ToolSingleLineBase.h>
 
+#include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/tools/EraserTool.h>
 
 bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
@@ -19,8 +20,13 @@ bool ToolSingleLineBase::processPointerPressed(const DocumentInput& press)
     }
 
     _document = press.docEditor();
+    _hasMoved = false;
     const auto update = [this](const DragGestureArgs& drag) {
-        onDragUpdated({drag.start, drag.current.point}, enableConstraining && drag.current.isConstrained());
+        constexpr double tremor = 4; // pixels on the screen
+        const Line2D way(drag.start, drag.current.point);
+        _hasMoved = _hasMoved || way.length() * page()->scale() >= tremor;
+        if (_hasMoved)
+            onDragUpdated(way, enableConstraining && drag.current.isConstrained());
     };
     _events.push_back(_drag->dragDelta.subscribe(update));
     _events.push_back(_drag->dragCompleted.subscribe([this, update](const DragGestureArgs& drag) {

@@ -2,7 +2,8 @@
 
 #include <viewer/tools/ToolBase.h>
 
-// A tool that is dragged from one point of a page to another: shapes, selections, measurements.
+// A tool that is dragged from one point of a page to another: shapes, selections, measurements. A tap is no drag,
+// however it trembles.
 class ToolSingleLineBase : public ToolBase {
 public:
     using ToolBase::ToolBase;
@@ -35,6 +36,7 @@ private:
     void end(void (ToolSingleLineBase::*tell)());
 
     std::unique_ptr<DragGesture> _drag;
+    bool _hasMoved = false;
     std::vector<Subscription> _events;
     std::optional<DocumentInput> _input;
     std::shared_ptr<ContextDoc> _document;

@@ -42,15 +42,13 @@ void ToolTextBase::onDragStarted(const Point2D&)
     page()->attach(_layer);
 }
 
-// A click means no letter, however it trembles. Nor does a drag mean text that is far above or below all of it: it runs
-// over handwriting, for instance.
+// A drag means no text that is far above or below all of it: it runs over handwriting, for instance.
 std::optional<Point2D> ToolTextBase::findStart(const IPdfTextElement& text, const Line2D& drag) const
 {
-    constexpr double tremor = 4; // pixels on the screen
-    constexpr double farthest = 40;
+    constexpr double farthest = 40; // pixels on the screen
     const double pixel = 1 / page()->scale();
     const auto letter = text.findNearestElement(drag.point1, TextElementType::Character);
-    if (!letter || drag.length() < tremor * pixel)
+    if (!letter)
         return std::nullopt;
     const auto [box, upright] = letter->quad().normalize();
     const Rectangle2D way = drag.transform(upright).toRectangle();
