@@ -354,7 +354,11 @@ TEST_F(DrawingToolsTest, aRectangleSelectsWhatLiesInside)
     desk.mouseMove({120, 80});
     desk.mouseUp({120, 80}); // half of the second
     settle();
-    EXPECT_EQ(selected.items(), (std::vector<std::shared_ptr<IPdfElement>>{annotations()[0]}));
+    const std::vector<std::shared_ptr<IPdfElement>> first{annotations()[0]};
+    EXPECT_EQ(selected.items(), first);
+    viewer.selectNone();
+    drag({64, 40}, {65, 41}); // a tap beside its edge, by a hand that trembles
+    EXPECT_EQ(selected.items(), first);
     drag({120, 200}, {10, 90}, Qt::ControlModifier); // from where no frame lies
     EXPECT_EQ(selected.count(), 2);
     take(ToolType::Pen1);

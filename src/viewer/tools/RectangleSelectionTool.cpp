@@ -4,6 +4,25 @@
 #include <viewer/pages/DocumentViewerPage.h>
 #include <viewer/tools/SelectionRectangleLayer.h>
 
+namespace {
+
+PageContent::Annotations markupAmong(PageContent::Annotations found)
+{
+    std::erase_if(found, [](const auto& annotation) { return !isMarkup(annotation->type()); });
+    return found;
+}
+
+// A hand may miss what it taps.
+PageContent::Annotations findNearest(const PageContent& content, const Point2D& place)
+{
+    for (const double reach : {1, 4, 10}) // page units
+        if (auto found = markupAmong(content.findTouched({place, reach})); !found.empty())
+            return found;
+    return {};
+}
+
+} // namespace
+
 void RectangleSelectionTool::onDragStarted(const Point2D& start)
 {
     _bounds = {start, start};
@@ -31,8 +50,8 @@ void RectangleSelectionTool::onBoundsCreated(const Outline& outline, const Recta
 {
     outline->clear();
     const auto& content = *page()->content();
-    auto found = bounds.hasDimensions() ? content.findInside(bounds) : content.findTouched({bounds.center(), 1});
-    std::erase_if(found, [](const auto& annotation) { return !isMarkup(annotation->type()); });
+    const auto found =
+        bounds.hasDimensions() ? markupAmong(content.findInside(bounds)) : findNearest(content, bounds.center());
     select({found.begin(), found.end()});
 }
 
