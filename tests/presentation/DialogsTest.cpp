@@ -55,6 +55,18 @@ TEST(DialogsTest, aMeasuredLengthIsToldInTheChosenUnit)
     EXPECT_EQ(dialog->fromValue(), 30);
 }
 
+TEST(DialogsTest, theNextScaleBeginsWithTheUnitOfTheLastOne)
+{
+    for (int unit = 0; unit < ViewportFormViewModel::toUnits().size(); ++unit) {
+        const auto last = makeShared<ViewportFormViewModel>(true);
+        last->setSelectedToUnit(unit);
+        last->setToValue(5);
+        const auto next = makeShared<ViewportFormViewModel>(true);
+        next->setUnitOf(*last->createMeasure(1), 1);
+        EXPECT_EQ(next->selectedToUnit(), unit) << ViewportFormViewModel::toUnits()[unit].toStdString();
+    }
+}
+
 TEST(DialogsTest, aBookmarkHasANameAndLeadsToAPageOfTheDocument)
 {
     const auto form =

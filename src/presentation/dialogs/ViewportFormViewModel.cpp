@@ -71,7 +71,8 @@ void ViewportFormViewModel::showMeasured()
 void ViewportFormViewModel::setUnitOf(const IPdfMeasure& scale, double resolution)
 {
     const auto formats = scale.scaleX();
-    const auto unit = formats.empty() ? -1 : static_cast<int>(toUnits().indexOf(formats.front()->units()));
+    const QString name = formats.empty() ? QString() : formats.front()->units().toLower(); // it may be "Km"
+    const auto unit = static_cast<int>(toUnits().indexOf(name));
     if (unit < 0)
         return;
     const double paper = Length::fromPostScriptPoints(resolution).as(worldUnits[unit].unit);

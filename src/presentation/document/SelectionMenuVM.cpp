@@ -49,7 +49,7 @@ void showScale(ViewportFormViewModel& form, const IPdfViewport& viewport)
     if (!measure || measure->scaleX().empty())
         return;
     const IPdfNumberFormat& scale = *measure->scaleX().front();
-    const auto unit = static_cast<int>(ViewportFormViewModel::toUnits().indexOf(scale.units()));
+    const auto unit = static_cast<int>(ViewportFormViewModel::toUnits().indexOf(scale.units().toLower()));
     if (unit < 0)
         return;
     constexpr double digits = 1e6;
