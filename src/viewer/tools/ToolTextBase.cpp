@@ -18,6 +18,11 @@ Point2D onItsLine(const IPdfTextElement& text, const Point2D& point)
     return point + up * (1 - (point - quad.point1).dot(up) / up.dot(up));
 }
 
+bool isBackwards(const TextSelectionArgs& selection)
+{
+    return !selection.elements().empty() && selection.correctedLine().point1 == selection.elements().back()->caretEnd();
+}
+
 } // namespace
 
 bool ToolTextBase::processPointerMoved(const DocumentInput& move)
@@ -43,7 +48,7 @@ void ToolTextBase::onDragStarted(const Point2D&)
 }
 
 // A drag means no text that is far above or below all of it: it runs over handwriting, for instance.
-std::optional<Point2D> ToolTextBase::findStart(const IPdfTextElement& text, const Line2D& drag) const
+std::optional<Line2D> ToolTextBase::findStart(const IPdfTextElement& text, const Line2D& drag) const
 {
     constexpr double farthest = 40; // pixels on the screen
     const double pixel = 1 / page()->scale();
@@ -53,7 +58,11 @@ std::optional<Point2D> ToolTextBase::findStart(const IPdfTextElement& text, cons
     const auto [box, upright] = letter->quad().normalize();
     const Rectangle2D way = drag.transform(upright).toRectangle();
     const bool isFar = way.minY() > box.maxY() + farthest * pixel || way.maxY() < box.minY() - farthest * pixel;
-    return isFar ? std::nullopt : std::optional(letter->caretStart());
+    if (isFar)
+        return std::nullopt;
+    // Backwards from a blank or from the margin, the word before it is meant, or the line.
+    const bool isBefore = letter->toString().trimmed().isEmpty() || drag.point1.transform(upright).x < box.minX();
+    return Line2D(letter->caretStart(), isBefore ? letter->caretStart() : letter->caretEnd());
 }
 
 void ToolTextBase::onDragUpdated(const Line2D& line, bool isConstrained)
@@ -65,8 +74,13 @@ void ToolTextBase::onDragUpdated(const Line2D& line, bool isConstrained)
         return;
     const auto granularity = isConstrained ? TextElementType::Word : TextElementType::Character;
     const Point2D end = onItsLine(*text, placeOnText(*text, line.point2));
-    _selection = std::make_shared<const TextSelectionArgs>(
-        text->createSelection({*_start, end}, TextElementType::Line, granularity));
+    const auto select = [&](const Point2D& start) {
+        return std::make_shared<const TextSelectionArgs>(
+            text->createSelection({start, end}, TextElementType::Line, granularity));
+    };
+    _selection = select(_start->point2);
+    if (!isBackwards(*_selection))
+        _selection = select(_start->point1);
     _layer->show(*_selection);
 }
 

@@ -26,7 +26,7 @@ protected:
     void eraseMarks(const Selection& selection, const Layer& layer, std::vector<PdfAnnotationType> kinds);
 
 private:
-    std::optional<Point2D> findStart(const IPdfTextElement& text, const Line2D& drag) const;
+    std::optional<Line2D> findStart(const IPdfTextElement& text, const Line2D& drag) const;
     static Task<> eraseMarks(IAppContext& context, std::shared_ptr<ContextDoc> document, Selection selection,
         Layer layer, std::vector<PdfAnnotationType> kinds);
     void onDragStarted(const Point2D& start) override;
@@ -35,6 +35,6 @@ private:
     void onDragCanceled() override;
 
     Layer _layer;
-    std::optional<Point2D> _start; // at a caret; none until some text is meant
+    std::optional<Line2D> _start; // all of the letter where one begins, either way; none until some text is meant
     Selection _selection;
 };
