@@ -473,6 +473,11 @@ Task<ContextResponse> DocumentsController::removeAllContextDocs()
     co_return ContextResponseType::Successful;
 }
 
+Task<> DocumentsController::whenClosed(QString sourceKey, std::stop_token token)
+{
+    (void)co_await _scratchLock.lock(sourceKey, token);
+}
+
 Task<> DocumentsController::onSuspend()
 {
     const auto docs = _tabs.items();

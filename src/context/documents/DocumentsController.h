@@ -34,6 +34,7 @@ public:
     Task<ContextResponse> unlockDocument(Doc document, QString password) override;
     Task<ContextResponse> removeContextDoc(Doc document, bool forceClose) override;
     Task<ContextResponse> removeAllContextDocs() override;
+    Task<> whenClosed(QString sourceKey, std::stop_token token) override;
 
     Task<ContextResponse> saveDocument(Doc document) override;
     Task<ContextResponse> saveDocumentAs(Doc document, SaveAsOptions options) override;

@@ -42,6 +42,8 @@ public:
     // Closing asks about unsaved changes, unless it is forced.
     virtual Task<ContextResponse> removeContextDoc(std::shared_ptr<ContextDoc> document, bool forceClose = false) = 0;
     virtual Task<ContextResponse> removeAllContextDocs() = 0;
+    // Its tab goes first, its working copy afterwards.
+    virtual Task<> whenClosed(QString sourceKey, std::stop_token token) = 0;
 
     virtual Task<ContextResponse> saveDocument(std::shared_ptr<ContextDoc> document) = 0;
     virtual Task<ContextResponse> saveDocumentAs(std::shared_ptr<ContextDoc> document, SaveAsOptions options = {}) = 0;

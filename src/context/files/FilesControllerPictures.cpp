@@ -144,6 +144,8 @@ Task<QByteArray> FilesController::findOrCreateThumbnail(
     if (!std::dynamic_pointer_cast<UserPdfFile>(file)) // whatever its name says
         co_return co_await readAll(source);
 
+    if (!key.isEmpty()) // or its working copy would still say that it was not drawn yet, as after a crash
+        co_await context().documents().whenClosed(key, token);
     const auto slot = co_await _thumbnailSlots.wait(token);
     const auto turn = co_await _thumbnailLock.lock(key.isEmpty() ? file->path : key, token);
     throwIfCancellationRequested(token);
