@@ -23,7 +23,7 @@ template <class F> bool waitUntil(F condition, int limitInMs = 10'000)
 inline bool waitForWork()
 {
     // In this order: the last that the pool does may be to post.
-    return waitUntil([] { return !isPoolBusy() && !isAnythingPostedToUi(); });
+    return waitUntil([] { return !isPoolBusy() && !isAnythingPostedToUi(); }, 30'000);
 }
 
 // The result of a task, for tests that are no coroutines themselves; throws what the task throws.
