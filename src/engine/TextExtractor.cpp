@@ -1,6 +1,7 @@
 #include <engine/TextExtractor.h>
 
 #include <engine/inner/Document.h>
+#include <engine/inner/DrawnFonts.h>
 #include <engine/inner/GuardedDevice.h>
 #include <engine/inner/LoadedPage.h>
 #include <engine/inner/MeantTexts.h>
@@ -475,6 +476,7 @@ TextExtractor::TextExtractor(const Page& page)
         inner::MeantTexts meant;
         const TextHold text = readText(inner::Access::pdf(document), loaded, fz_invert_matrix(toPage), meant);
         inner::turnBackLines(*text);
+        inner::measureDrawnFonts(*text);
         const Rectangle2D visible = page.cropBox();
         NamesByFont names;
         PrintedTexts printed;

@@ -139,6 +139,22 @@ TEST(Text, lettersOfFormulasAreAsHighAsOthers)
     EXPECT_TRUE(box.equals({20, 97.5, 25, 109}, 0.1)) << box.toString().toStdString();
 }
 
+// Of older papers by TeX. Their fonts count in pixels, and tell neither a size nor a height.
+TEST(Text, lettersThatArePicturesHaveTheSizeThatOneSees)
+{
+    Text text;
+    const Page page = text.append("/D 1 Tf 0.01 0 0 -0.01 20 100 Tm (A) Tj 530 0 Td (A) Tj");
+    text.addDrawnFont(page, "A", 500);
+    Obj font = page.obj().find("Resources").find("Font").find("D");
+    font.put("FontMatrix", std::vector<double>{1, 0, 0, -1, 0, 0});
+    font.put("FontBBox", Rectangle2D(0, 0, 1, 1));
+    font.find("CharProcs").put("logo", text.document->createStream("0 0 0 0 9000 9000 d1 0 0 9000 9000 re f"));
+    font.find("Encoding").find("Differences").append(Name{"logo"});
+    EXPECT_EQ(readingOrder(page), "AA");
+    const Rectangle2D box = TextExtractor(page).lines().at(0).words.at(0).quads.at(0).bounds();
+    EXPECT_TRUE(box.equals({20, 100, 25, 107}, 0.1)) << box.toString().toStdString();
+}
+
 // What was read on a scanned page lies over it unseen. The glyphs of its font have neither shape nor depth, in older
 // files neither height nor width. Only the font names the letters here.
 TEST(Text, wordsOverAScanAreWhereOneSeesThem)
