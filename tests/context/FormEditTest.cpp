@@ -22,13 +22,13 @@ protected:
             for (const char* const name : {state, "Off"})
                 states.put(name, engine.createStream("0 0 10 10 re f")).put("BBox", Rectangle2D(0, 0, 10, 10));
         };
-        const rudu::Obj colour = addParentField(engine, "Btn", "colour", isRadio);
+        const rudu::Obj colour = addParentField(engine, "Btn", "", isRadio); // some forms name no field
         addButton(colour, "red");
         addButton(colour, "blue");
         addWidget(engine, 1, {10, 40, 90, 60}, "Tx", "name");
         rudu::Annot size = addWidget(engine, 1, {10, 70, 90, 90}, "Ch", "size", isCombo);
         size.obj().put("Opt", rudu::NewArray()).append(QStringLiteral("small"));
-        addButton(addParentField(engine, "Btn", "shape", isRadio), "round");
+        addButton(addParentField(engine, "Btn", "", isRadio), "round");
     }
 };
 

@@ -4,8 +4,12 @@
 
 void CommandUpdateRadioButton::apply(ICommandDelegate& document)
 {
-    _earlier = findSelected(*document.getPdf());
+    const auto selected = findSelected(*document.getPdf());
     update(document, _radioButton, _isSelected);
+    // Others with its name may be of another group: that of some forms is empty.
+    const auto earlier = std::ranges::find_if(
+        selected, [&](const auto& button) { return button == _radioButton || !button->isSelected(); });
+    _earlier = earlier == selected.end() ? nullptr : *earlier;
 }
 
 void CommandUpdateRadioButton::applyInverse(ICommandDelegate& document)
@@ -22,18 +26,19 @@ void CommandUpdateRadioButton::update(
     document.getPdf()->update(radioButton, isSelected);
 }
 
-std::shared_ptr<IPdfWidgetRadioButton> CommandUpdateRadioButton::findSelected(IPdfDocument& pdf) const
+std::vector<std::shared_ptr<IPdfWidgetRadioButton>> CommandUpdateRadioButton::findSelected(IPdfDocument& pdf) const
 {
     // Most groups stand on one page, and the others are slow to look through.
     auto pages = pdf.getPages();
     std::ranges::partition(pages, [&](const auto& page) { return page == _radioButton->page(); });
     AnnotationSearchQuery query;
     query.isAny({PdfAnnotationType::WidgetRadioButton});
-    for (const auto& page : pages)
-        if (page->hasAnnotations())
-            for (const auto& annotation : page->searchAnnotations(query))
-                if (const auto button = std::dynamic_pointer_cast<IPdfWidgetRadioButton>(annotation);
+    std::vector<std::shared_ptr<IPdfWidgetRadioButton>> selected;
+    for (auto page = pages.begin(); page != pages.end() && selected.empty(); ++page)
+        if ((*page)->hasAnnotations())
+            for (const auto& annotation : (*page)->searchAnnotations(query))
+                if (auto button = std::dynamic_pointer_cast<IPdfWidgetRadioButton>(annotation);
                     button && button->isSelected() && button->name() == _radioButton->name())
-                    return button;
-    return nullptr;
+                    selected.push_back(std::move(button));
+    return selected;
 }

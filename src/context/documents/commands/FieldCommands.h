@@ -61,7 +61,7 @@ public:
 private:
     static void update(
         ICommandDelegate& document, const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected);
-    std::shared_ptr<IPdfWidgetRadioButton> findSelected(IPdfDocument& pdf) const;
+    std::vector<std::shared_ptr<IPdfWidgetRadioButton>> findSelected(IPdfDocument& pdf) const;
 
     std::shared_ptr<IPdfWidgetRadioButton> _radioButton;
     bool _isSelected;
