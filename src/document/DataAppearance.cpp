@@ -249,6 +249,19 @@ Ptr DataAppearance::createCloud(
     return std::make_shared<DataAppearance>(bounds, cloud.draw());
 }
 
+Ptr DataAppearance::createCloud(
+    const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor)
+{
+    FluffyCloud cloud;
+    cloud.shape = shape;
+    cloud.radius = FluffyCloud::computeRadius(strokeThickness);
+    cloud.strokeThickness = strokeThickness;
+    cloud.strokeColor = strokeColor;
+    cloud.fillColor = fillColor;
+    cloud.measure();
+    return std::make_shared<DataAppearance>(cloud.bounds, cloud.draw());
+}
+
 Ptr DataAppearance::createRectangleArea(const Rectangle2D& bounds, Angle rotation, UFloat strokeThickness,
     ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure)
 {
@@ -374,6 +387,8 @@ Ptr DataAppearance::from(const IPdfPolygon& polygon)
     if (const auto measure = polygon.measure())
         return createPolygonArea(
             polygon.shape(), uprightAngle(polygon), thickness, polygon.strokeColor(), polygon.fillColor(), *measure);
+    if (polygon.isCloudy())
+        return createCloud(polygon.shape(), thickness, polygon.strokeColor(), polygon.fillColor());
     return createPolygon(polygon.shape(), thickness, polygon.strokeColor(), polygon.fillColor());
 }
 

@@ -62,6 +62,9 @@ public:
         const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
     static Ptr createCloud(
         const Rectangle2D& bounds, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
+    // Along the sides of the shape, as other programs draw them.
+    static Ptr createCloud(
+        const Polygon2D& shape, UFloat strokeThickness, ColorComponents strokeColor, ColorComponents fillColor);
     // With the area written inside, upright on a page that is turned by `rotation`.
     static Ptr createRectangleArea(const Rectangle2D& bounds, Angle rotation, UFloat strokeThickness,
         ColorComponents strokeColor, ColorComponents fillColor, const IPdfMeasure& measure);

@@ -225,6 +225,19 @@ TEST_F(AnnotationReadingTest, dashedBordersStayDashed)
     }
 }
 
+TEST_F(AnnotationReadingTest, restyledCloudsStayClouds)
+{
+    const auto cloud = addForeignAs<IPdfPolygon>(AnnotType::Polygon, {90, 90, 310, 210}, [](rudu::Obj& entries) {
+        entries.put("Vertices", std::vector<double>{100, 100, 300, 100, 300, 200, 100, 200});
+        entries.put("C", std::vector<double>{1, 0, 0});
+        entries.put("BE", NewDict()).put("S", Name{"C"});
+    });
+    const auto args = createEditArgs(*cloud);
+    args->thickness = 2;
+    _document->editAnnots({args});
+    EXPECT_GT(rudu::ElementReader(drawingOf(cloud)).elements().at(0).path.figures.at(0).segments.size(), 20);
+}
+
 TEST_F(AnnotationReadingTest, restyledAreasStillLetTheTextThrough)
 {
     const auto area = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
