@@ -162,8 +162,7 @@ void mendTicks(const Obj& widget)
 {
     const Obj states = widget.find("AP").find("N");
     for (const QByteArray& state : states.isStream() ? std::vector<QByteArray>() : states.keys())
-        if (Obj form = states.find(state.constData()); inner::ObjHold resources = inner::resourcesWithTick(form))
-            form.put("Resources", inner::Access::adopt(*form.document(), resources.release()));
+        inner::mendTick(states.find(state.constData()));
 }
 
 // What a choice shows, and what it stores: often the same text.

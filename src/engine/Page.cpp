@@ -276,9 +276,12 @@ void Page::flatten(const std::vector<Annot>& annots)
     const auto isUnsigned = [](const Annot& annot) {
         return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature && !annot.appearance();
     };
-    for (const Annot& annot : annots)
+    for (const Annot& annot : annots) { // as it was drawn so far
         if ((!annot.appearance() || inner::isLeftToReader(annot)) && !isUnsigned(annot) && number() > 0)
-            inner::drawForReader(*this, annot); // as it was drawn so far
+            inner::drawForReader(*this, annot);
+        if (annot.type() == AnnotType::Widget && isSwitch(annot.field().type()))
+            inner::mendTick(annot.appearance());
+    }
     std::set<inner::Place> gone;
     std::vector<Rectangle2D> writtenOn;
     for (const Annot& annot : annots) {

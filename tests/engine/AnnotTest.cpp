@@ -422,6 +422,10 @@ TEST(Field, aTickIsSeenWhoseFontIsMissing)
     EXPECT_TRUE(isDot(document->page(1)));
     EXPECT_FALSE(drawing.find("Resources"));
 
+    const auto flat = PDFDoc::open(document->saveToBuffer());
+    flat->page(1).flatten(flat->page(1).annots());
+    EXPECT_TRUE(isDot(flat->page(1)));
+
     widget.field().setOn(true);
     widget.field().refreshAppearance();
     EXPECT_EQ(widget.appearance(), drawing);

@@ -143,4 +143,10 @@ ObjHold resourcesWithTick(const Obj& form)
     return whole;
 }
 
+void mendTick(Obj form)
+{
+    if (ObjHold resources = resourcesWithTick(form))
+        form.put("Resources", Access::adopt(*form.document(), resources.release()));
+}
+
 } // namespace rudu::inner

@@ -27,5 +27,6 @@ private:
 // The resources of a ticked box whose drawing names a font for the tick, but does not have it: MuPDF and others would
 // take a letter of any other font. Null when nothing is missing.
 ObjHold resourcesWithTick(const Obj& form);
+void mendTick(Obj form); // the same for good
 
 } // namespace rudu::inner
