@@ -105,7 +105,7 @@ Item {
                     Label {
                         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: 2 - spot.bottomPadding }
                         visible: spot.isSized
-                        text: spot.item.thickness.value
+                        text: "%L1".arg(spot.item.thickness.value) // single precision: 3.3 would be 3.299999952316284
                         font.pixelSize: Theme.caption
                     }
                 }
