@@ -83,6 +83,8 @@ Item {
                     if (!isOver)
                         return
                     isRested = false
+                    bin.isHit = false // what binds them goes with a tool that is dropped there
+                    list.isCarrying = false
                     if (!isLost)
                         code.drop(index, list.indexAt(24, centre), drag.activeTranslation.y, isOverBin)
                 }
