@@ -124,6 +124,10 @@ MarkupHistoryViewModel::MarkupHistoryViewModel(IMarkupHistoryVMDelegate& documen
         if (name == u"index")
             commandSort.execute();
     });
+    connect(this, &MarkupHistoryViewModel::isHiddenChanged, this, [this] {
+        if (_isStale)
+            notifyDocModified();
+    });
 }
 
 QString MarkupHistoryViewModel::pageFilterLabel() const
@@ -168,7 +172,8 @@ Task<> MarkupHistoryViewModel::onDispose()
 
 void MarkupHistoryViewModel::notifyDocModified()
 {
-    if (isActive() && isSelected())
+    _isStale = true;
+    if (isActive() && isSelected() && !isHidden())
         commandSearch.execute();
 }
 

@@ -64,6 +64,7 @@ class MarkupHistoryViewModel : public ViewModelPartBase {
     OBJECT_PROPERTY(MarkupHistoryItemViewModel, selectedItem, setSelectedItem) // where the user went last
     PROPERTY(QStringList, authors, setAuthors) // behind the entry for all of them; empty before the first load
     PROPERTY(LoadingStates::LoadingState, loadingState, setLoadingState)
+    PROPERTY(bool, isHidden, setIsHidden) // with the menu that it lies in: changes wait until it comes back
     SELECTION(MarkupOrder, sortOptions)
     Q_PROPERTY(QString pageFilterLabel READ pageFilterLabel NOTIFY filterChanged)
     Q_PROPERTY(QString dateFilterLabel READ dateFilterLabel NOTIFY filterChanged)

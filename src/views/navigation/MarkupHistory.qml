@@ -11,6 +11,7 @@ FocusScope {
 
     focus: true
 
+    Binding { target: panel.viewModel; property: "isHidden"; value: !panel.visible }
     MarkupFilter {
         id: filter
         objectName: "markupFilter"
