@@ -73,17 +73,32 @@ constexpr RadialRow rows[] = {
     {UndoMenu, 270, RunCommand{&Workspace::commandUndo, true}, {}, "Undo", "Undo"},
 };
 
-// Clockwise from the top. The first one is offered until another was chosen.
+// Clockwise from the top. The first one is offered until another was chosen. The names are read aloud.
+struct Shade {
+    ColorComponents color;
+    const char* name;
+};
 struct Shades {
     RadialPage page;
-    ColorComponents colors[8];
+    Shade shades[8];
 };
 constexpr Shades shades[] = {
-    {BlueMenu, {0xFF3676F5, 0xFF36B5F5, 0xFF3496C7, 0xFF004B70, 0xFF204EFF, 0xFF7670C2, 0xFFBA78E6, 0xFFF278E6}},
-    {BlackMenu, {0xFF000000, 0xFF2B2B2B, 0xFF4D4D4D, 0xFF6E6E6E, 0xFF9E9E9E, 0xFFD0D0D0, 0xFFE7E7E7, 0xFFFFFFFF}},
-    {YellowMenu, {0xFFF8E71C, 0xFFFFF59D, 0xFFF8C11C, 0xFFFDA13B, 0xFFF0963E, 0xFFC98A00, 0xFF8A6A00, 0xFFFFFF00}},
-    {RedMenu, {0xFFFF4F68, 0xFFFC5A5A, 0xFFFF8F70, 0xFFFD683B, 0xFFC14522, 0xFF822F2F, 0xFFFF3583, 0xFFFF6FA6}},
-    {GreenMenu, {0xFF8FD136, 0xFF94FF5F, 0xFF78FFD7, 0xFF16D59D, 0xFF0F8F74, 0xFF1C6B33, 0xFF3F9B2F, 0xFF8FB536}},
+    {BlueMenu,
+        {{0xFF3676F5, "Blue"}, {0xFF36B5F5, "Sky blue"}, {0xFF3496C7, "Steel blue"}, {0xFF004B70, "Navy blue"},
+            {0xFF204EFF, "Royal blue"}, {0xFF7670C2, "Lavender"}, {0xFFBA78E6, "Violet"}, {0xFFF278E6, "Pink"}}},
+    {BlackMenu,
+        {{0xFF000000, "Black"}, {0xFF2B2B2B, "Charcoal"}, {0xFF4D4D4D, "Graphite"}, {0xFF6E6E6E, "Dark gray"},
+            {0xFF9E9E9E, "Medium gray"}, {0xFFD0D0D0, "Gray"}, {0xFFE7E7E7, "Light gray"}, {0xFFFFFFFF, "White"}}},
+    {YellowMenu,
+        {{0xFFF8E71C, "Yellow"}, {0xFFFFF59D, "Pale yellow"}, {0xFFF8C11C, "Golden yellow"},
+            {0xFFFDA13B, "Light orange"}, {0xFFF0963E, "Orange"}, {0xFFC98A00, "Ocher"}, {0xFF8A6A00, "Bronze"},
+            {0xFFFFFF00, "Bright yellow"}}},
+    {RedMenu,
+        {{0xFFFF4F68, "Coral"}, {0xFFFC5A5A, "Light red"}, {0xFFFF8F70, "Salmon"}, {0xFFFD683B, "Orange red"},
+            {0xFFC14522, "Rust"}, {0xFF822F2F, "Brown"}, {0xFFFF3583, "Magenta"}, {0xFFFF6FA6, "Rose"}}},
+    {GreenMenu,
+        {{0xFF8FD136, "Green"}, {0xFF94FF5F, "Light green"}, {0xFF78FFD7, "Aquamarine"}, {0xFF16D59D, "Mint"},
+            {0xFF0F8F74, "Teal"}, {0xFF1C6B33, "Dark green"}, {0xFF3F9B2F, "Leaf green"}, {0xFF8FB536, "Olive green"}}},
 };
 
 constexpr auto strokes = [] {
@@ -103,8 +118,10 @@ constexpr std::array textSizes{8, 9, 10, 12, 14, 16, 18, 20, 22, 24, 26, 28, 36,
 
 std::optional<RadialRow> RadialRow::find(RadialPage page, int angle)
 {
-    if (const auto* const found = std::ranges::find(shades, page, &Shades::page); found != std::end(shades))
-        return RadialRow{page, angle, PickColor{}, {}, "", "", found->colors[angle / 45]};
+    if (const auto* const found = std::ranges::find(shades, page, &Shades::page); found != std::end(shades)) {
+        const Shade& shade = found->shades[angle / 45];
+        return RadialRow{page, angle, PickColor{}, {}, shade.name, "", shade.color};
+    }
     const auto isMeant = [&](const RadialRow& row) { return row.page == page && row.angle == angle; };
     const auto* const found = std::ranges::find_if(rows, isMeant);
     return found == std::end(rows) ? std::nullopt : std::optional(*found);
