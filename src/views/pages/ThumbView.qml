@@ -47,6 +47,11 @@ FocusScope {
     ThumbViewCode { id: code }
 
     // qmllint disable
+    ReadOut {
+        active: list.activeFocus
+        cause: list.selection.count
+        text: (list.selection.count === 0 ? "No page" : menuButton.text) + " selected"
+    }
     ItemList {
         id: list
         objectName: "list"
