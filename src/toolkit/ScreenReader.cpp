@@ -74,6 +74,22 @@ public:
         return {};
     }
 
+    QRect characterRect(int offset) const override // magnifiers follow the caret
+    {
+        const QVariant caret = item()->property("cursorRectangle");
+        if (!caret.isValid() || !item()->window())
+            return QAccessibleQuickItem::characterRect(offset);
+        const auto placeOf = [this](int position) {
+            QRectF place;
+            QMetaObject::invokeMethod(item(), "positionToRectangle", Q_RETURN_ARG(QRectF, place), Q_ARG(int, position));
+            return place;
+        };
+        // Qt 6.4 forgets the padding of a line there, but not in the caret's own place.
+        const QPointF padding = caret.toRectF().topLeft() - placeOf(cursorPosition()).topLeft();
+        const QPoint corner = item()->window()->mapToGlobal(QPoint());
+        return item()->mapRectToScene(placeOf(offset).translated(padding)).toAlignedRect().translated(corner);
+    }
+
     // What is asked for here does what a hand would do: by itself, Qt presses no button, and only shows another tick or
     // number, of which the program does not hear.
     QStringList actionNames() const override

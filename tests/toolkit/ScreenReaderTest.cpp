@@ -81,6 +81,17 @@ TEST_F(ScreenReaderTest, readsATextToItsEnd)
     EXPECT_EQ(end, 9);
 }
 
+TEST_F(ScreenReaderTest, tellsMagnifiersWhereTheCaretIs)
+{
+    show(R"(Item { TextBox { x: 50; y: 20; text: "two words" } })");
+    auto* const line = QAccessible::queryAccessibleInterface(&desk.window)->child(0);
+    line->textInterface()->setCursorPosition(0);
+    const QRect caret = line->textInterface()->characterRect(0);
+    EXPECT_TRUE(line->rect().contains(caret)) << caret.height();
+    EXPECT_GT(caret.left(), line->rect().left() + 6); // at the first letter, not at the edge
+    EXPECT_GT(line->textInterface()->characterRect(4).left(), caret.right());
+}
+
 // A button is only drawn as pressed, and a number as another one, unless the program hears of it.
 TEST_F(ScreenReaderTest, doesWhatAHandWouldDo)
 {
