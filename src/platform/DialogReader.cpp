@@ -1,9 +1,12 @@
 #include <platform/DialogReader.h>
 
 #include <QAccessibleWidget>
+#include <QApplication>
+#include <QLibraryInfo>
 #include <QLineEdit>
 #include <QTextCursor>
 #include <QTextDocument>
+#include <QVersionNumber>
 #include <tuple>
 
 namespace {
@@ -97,4 +100,25 @@ QAccessibleInterface* tell(const QString& className, QObject* object)
 void tellOfDialogs()
 {
     QAccessible::installFactory(tell);
+}
+
+ChoiceReader::ChoiceReader()
+{
+    QAccessible::registerAccessibleInterface(new QAccessibleWidget(this, QAccessible::Notification));
+}
+
+void ChoiceReader::follow(QComboBox& box)
+{
+    if (QLibraryInfo::version() >= QVersionNumber(6, 8))
+        return;
+    connect(qApp, &QApplication::focusChanged, &box, [&box](const QWidget* /*old*/, const QWidget* focus) {
+        if (focus == &box)
+            box.setAccessibleDescription(box.currentText());
+    });
+    connect(&box, &QComboBox::currentTextChanged, this, [this, &box](const QString& choice) {
+        box.setAccessibleDescription(choice); // the keys may have come back from its list before
+        setAccessibleName(choice);
+        QAccessibleEvent event(this, QAccessible::ObjectShow); // it is read out when it appears
+        QAccessible::updateAccessibility(&event);
+    });
 }

@@ -2,6 +2,7 @@
 #include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
+#include <platform/DialogReader.h>
 #include <platform/DialogService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileService.h>
@@ -163,6 +164,8 @@ public:
         connect(_printer, &QComboBox::currentIndexChanged, this, [this] { offerMediaSizes(); });
         connect(_previewPage, &QSpinBox::valueChanged, this, [this] { refresh(); });
         offerMediaSizes();
+        for (auto* const box : findChildren<QComboBox*>())
+            _choiceReader.follow(*box);
     }
 
 private:
@@ -339,6 +342,7 @@ private:
     QComboBox* _scaleType = nullptr;
     int _previewNumber = 0;
     std::shared_ptr<QFileDialog> _chooser; // for the file to print to
+    ChoiceReader _choiceReader;
 };
 
 } // namespace
