@@ -233,6 +233,7 @@ private:
     Task<bool> losesContent();
     static Task<> keepScratchSaved(std::weak_ptr<ContextDoc> weak, std::stop_token token);
     static Task<std::optional<std::chrono::milliseconds>> saveStaleScratch(std::weak_ptr<ContextDoc> weak);
+    void tellScratchFailure(std::exception_ptr failure);
     Task<bool> writeScratch();
     Task<std::unique_ptr<QIODevice>> openWhole(bool isOptimized);
     Task<> settleScratch();
@@ -261,6 +262,7 @@ private:
     bool _isScratchStale = false; // it lacks an edit
     bool _isKeeperRunning = false; // who writes it while there are edits
     bool _isScratchFailing = false; // and the user knows
+    quint64 _stepAtFailure = 0; // the newest one when it failed last
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
 };

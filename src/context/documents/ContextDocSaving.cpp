@@ -70,12 +70,22 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
             pause = 200ms;
         doc->_isScratchFailing = false;
     } catch (...) {
-        if (!std::exchange(doc->_isScratchFailing, true)) {
-            Logger::write(std::current_exception(), true);
-            doc->_owner.alertScratchNotSaved(doc->sourceName.value(), textForUser(std::current_exception()));
-        }
+        doc->tellScratchFailure(std::current_exception());
     }
     co_return pause;
+}
+
+// A message would take the next strokes or letters: it waits until there were none between two tries. Who closes the
+// document is asked anyway.
+void ContextDoc::tellScratchFailure(std::exception_ptr failure)
+{
+    const auto newest = newestStep();
+    const bool isWriting =
+        std::exchange(_stepAtFailure, newest) != newest || openEditors.isTyping() || (_view && _view->isInStroke());
+    if (isWriting || closings.value() > 0 || std::exchange(_isScratchFailing, true))
+        return;
+    Logger::write(failure, true);
+    _owner.alertScratchNotSaved(sourceName.value(), textForUser(failure));
 }
 
 Task<> ContextDoc::saveScratch()
