@@ -167,6 +167,16 @@ TEST_F(DrawingToolsTest, aNewShapeIsSelectedAloneIfTheUserWantsThat)
         drag({x, 20}, {x + 50, 60});
         ASSERT_TRUE(waitUntil([&] { return selected.count() == 1 && selected.at(0) == last(); }));
     }
+
+    take(ToolType::ShapePolygon);
+    const std::array<QPointF, 5> corners{{{20, 150}, {80, 150}, {80, 210}, {20, 150}, {140, 150}}};
+    for (const QPointF& corner : corners) { // the last one begins another polygon
+        desk.mouseDown(corner);
+        desk.mouseUp(corner);
+    }
+    settle();
+    EXPECT_EQ(annotations().size(), 4);
+    EXPECT_TRUE(selected.isEmpty()) << "a frame takes the corners of the next polygon";
 }
 
 TEST_F(DrawingToolsTest, theEndOfAPenErasesTheToolsOwnKindOnly)

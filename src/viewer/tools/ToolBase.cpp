@@ -75,6 +75,8 @@ Task<> ToolBase::select(
     const Added added = co_await adding;
     if (!added || !viewer || viewer->document() != document) // the user is at another tab by now
         co_return;
+    if (viewer->tool() && viewer->tool()->isBusy()) // with the next shape, whose corners the frame would take
+        co_return;
     viewer->selectNone();
     if (isWanted && viewer->selectedAnnotations())
         viewer->selectedAnnotations()->add(added);

@@ -21,9 +21,10 @@ bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
     const bool isFirst = !_last;
     _last = isFirst ? press : snapped(press);
     const Point2D point = _lastPoint = _last->pagePoint();
-    if (isFirst)
+    if (isFirst) {
+        press.viewer().selectNone(); // its frame would take the corners that lie within
         onStarted(press.docEditor(), press.page(), point);
-    else
+    } else
         onPointAdded(point);
     return true;
 }
