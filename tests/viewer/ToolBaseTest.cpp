@@ -169,6 +169,22 @@ TEST_F(ToolBaseTest, aChainGoesFromPointToPointOfOnePage)
     EXPECT_EQ(takeHeard(), "canceled");
 }
 
+TEST_F(ToolBaseTest, twoFingersSetNoPointOfAChain)
+{
+    take<ChainProbe>().touchEnabledOverride = true;
+    const auto press = [this](const std::vector<QPoint>& points) {
+        for (int i = 0; i < int(points.size()); ++i)
+            desk.fingerDown(i, points[i]);
+        for (int i = 0; i < int(points.size()); ++i)
+            desk.fingerUp(i, points[i]);
+    };
+    press({{100, 100}, {200, 100}});
+    press({{100, 100}});
+    press({{150, 100}, {250, 100}});
+    press({{200, 100}});
+    EXPECT_EQ(heard.size(), 2);
+}
+
 TEST_F(ToolBaseTest, aChainEndsWhenItsPageIsShownNoMore)
 {
     const auto hover = [this] {

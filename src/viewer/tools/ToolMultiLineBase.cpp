@@ -6,6 +6,10 @@
 
 bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
 {
+    if (_finger) { // and now another one
+        dropFinger();
+        return false;
+    }
     endOnLostPage(press.viewer());
     if (!canHandle(press, true) || !press.page()->isDrawReady())
         return false;
@@ -17,7 +21,35 @@ bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
     }
     if (press.isEraser() && !allowEraser)
         return handOver(createEraser(), press);
+    if (press.type() == PointerType::Touch)
+        return follow(press);
+    addPoint(press);
+    return true;
+}
 
+// Another one may follow, to scroll or zoom: a finger sets its point when it is lifted.
+bool ToolMultiLineBase::follow(const DocumentInput& finger)
+{
+    _finger = finger.captureDrag(true);
+    if (!_finger)
+        return false;
+    _fingerEvents.push_back(_finger->dragCompleted.subscribe([this, finger](const DragGestureArgs&) {
+        dropFinger();
+        if (finger.viewer().getPage(finger.page()->pageNumber()) == finger.page()) // it was not deleted meanwhile
+            addPoint(finger);
+    }));
+    _fingerEvents.push_back(_finger->dragCanceled.subscribe([this](const DragGestureArgs&) { dropFinger(); }));
+    return true;
+}
+
+void ToolMultiLineBase::dropFinger()
+{
+    _fingerEvents.clear();
+    _finger.reset();
+}
+
+void ToolMultiLineBase::addPoint(const DocumentInput& press)
+{
     const bool isFirst = !_last;
     _last = isFirst ? press : snapped(press);
     const Point2D point = _lastPoint = _last->pagePoint();
@@ -26,7 +58,6 @@ bool ToolMultiLineBase::processPointerPressed(const DocumentInput& press)
         onStarted(press.docEditor(), press.page(), point);
     } else
         onPointAdded(point);
-    return true;
 }
 
 bool ToolMultiLineBase::processPointerMoved(const DocumentInput& move)
@@ -41,6 +72,7 @@ bool ToolMultiLineBase::processPointerMoved(const DocumentInput& move)
 void ToolMultiLineBase::cancel()
 {
     ToolBase::cancel();
+    dropFinger();
     if (!_last)
         return;
     onCancel();

@@ -7,7 +7,7 @@ class ToolMultiLineBase : public ToolBase {
 public:
     using ToolBase::ToolBase;
 
-    bool isBusy() const override { return _last || ToolBase::isBusy(); }
+    bool isBusy() const override { return _finger || _last || ToolBase::isBusy(); }
     bool processPointerPressed(const DocumentInput& press) override;
     bool processPointerMoved(const DocumentInput& move) override;
     bool processTap(const DocumentInput& tap) override { return _last || isDrawing(tap); }
@@ -34,9 +34,14 @@ protected:
     void reset() { _last.reset(); }
 
 private:
+    bool follow(const DocumentInput& finger);
+    void dropFinger();
+    void addPoint(const DocumentInput& press);
     void endOnLostPage(const DocumentViewer& viewer);
     DocumentInput snapped(const DocumentInput& input) const;
 
+    std::unique_ptr<DragGesture> _finger; // that has not been lifted yet
+    std::vector<Subscription> _fingerEvents;
     std::optional<DocumentInput> _last;
     Point2D _lastPoint; // on the page, which may be scrolled in between
 };
