@@ -178,7 +178,8 @@ FocusScope {
             objectName: "favourites"
             readonly property bool isLeft: screen.favourites === FavouriteToolsVisibility.LeftVisible
             visible: isLeft || screen.favourites === FavouriteToolsVisibility.RightVisible
-            x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap : screen.menuRoom
+            x: !isLeft ? parent.width - width - Theme.gap : screen.viewModel.favouriteToolsVM.isPadded ? Theme.gap
+                : screen.strip + Theme.gap + (screen.isPanelPinned ? Theme.sidePanel : 0) // or it would hide them for good
             readonly property real room: isLeft ? parent.height : parent.height - zoom.height - 2 * Theme.margin // the zoom lies below
             y: Math.max(Theme.gap, Math.min(Math.round((parent.height - height) / 2) - Theme.control, room - height))
             height: Math.min(implicitHeight, room - Theme.gap)
