@@ -211,8 +211,8 @@ Task<> DocVM::flattenAnnotations()
         "will become part of the document and will no longer be editable. %2 This cannot be undone, and neither can "
         "your earlier changes. Are you sure you wish to do this?");
     auto rest = QStringLiteral("Notes attached to them are deleted; those with a place of their own stay.");
-    if (!includeForms)
-        rest += QStringLiteral(" Form fields can still be filled in.");
+    rest += includeForms ? QStringLiteral(" Form fields can no longer be filled in.")
+                         : QStringLiteral(" Form fields can still be filled in.");
     const bool isConfirmed = co_await _context.notifications().confirm(
         QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(name(), rest));
     if (!isConfirmed)

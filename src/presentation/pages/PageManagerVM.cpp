@@ -256,16 +256,18 @@ Task<> PageManagerVM::flattenAnnotations(Thumbs chosen)
         co_return;
     const Page page = pageOf(chosen.front());
     const int number = chosen.front()->pageNumber();
+    const bool includeForms = _presentation.context.settings().flattenFormFields.value();
+    const auto forms =
+        includeForms ? QStringLiteral(" Form fields on this page can no longer be filled in.") : QString();
     const bool isWanted =
         co_await _presentation.context.notifications().confirm(QStringLiteral("Flattening page %1").arg(number),
             QStringLiteral("You have selected to flatten all annotations associated with page %1 of “%2”. If you "
                            "proceed, these annotations will become part of the page and will no longer be editable. "
-                           "Notes attached to them are deleted. This action cannot be undone, and neither can your "
+                           "Notes attached to them are deleted.%3 This action cannot be undone, and neither can your "
                            "earlier changes.\n\nAre you sure?")
-                .arg(QString::number(number), _document->sourceName.value()));
+                .arg(QString::number(number), _document->sourceName.value(), forms));
     if (!isWanted)
         co_return;
-    const bool includeForms = _presentation.context.settings().flattenFormFields.value();
     const std::function<Task<>()> work = [this, page, includeForms] {
         return _document->flattenAnnotations(page, includeForms);
     };
