@@ -9,7 +9,7 @@ Column {
 
     SettingHeading { text: "Pen and fingers"; topPadding: 0 }
     SettingSwitch { width: parent.width; text: "Write with a finger"; setting: page.viewModel.useTouchToAnnotate }
-    SettingSwitch { width: parent.width; text: "Smooth what is written"; setting: page.viewModel.isInkSmoothing }
+    SettingSwitch { width: parent.width; text: "Smooth what a finger writes"; setting: page.viewModel.isInkSmoothing }
     SettingChoice { width: parent.width; text: "Double tap beside text"; options: page.viewModel.doubleTapActions }
 
     SettingHeading { text: "Selecting" }
