@@ -75,8 +75,10 @@ void DocumentViewer::changeDensity(double pixelRatio)
     if (_layout->isFitted()) {
         takeViewport(_layout->viewport(), _layout->scale());
     } else {
-        _layout->goTo(_currentPage, scale, Point2D(), false);
+        const int read = _currentPage;
+        _layout->goTo(read, scale, Point2D(), false);
         _layout->goTo(offset, false);
+        stayOn(read);
         if (_tool)
             _tool->setScale(scale);
         Q_EMIT displayScaleChanged(_displayScale); // what lies on the pages counts in units of the window
@@ -193,7 +195,8 @@ void DocumentViewer::showDocument()
 // Pages came, went, turned or moved, maybe while somebody reads or writes: his page stays where it is.
 void DocumentViewer::updateDocument()
 {
-    const auto read = getPage(_currentPage);
+    const int number = _currentPage;
+    const auto read = getPage(number);
     const bool isShown = _layout && _layout->viewport().hasDimensions(); // before that, it has no place to keep
     if (!isShown || !read || _document->pageCount.value() == 0)
         return showDocument();
@@ -207,18 +210,27 @@ void DocumentViewer::updateDocument()
     if (drawnOn && getPage(drawnOn->pageNumber()) != drawnOn)
         endGestures();
     if (getPage(read->pageNumber()) != read) { // it has gone, or is not as large as one thought
+        const int next = std::min(number, static_cast<int>(_pages.size()));
         if (wasFitted && !_layout->isSuspended()) { // what lies in its place is fitted, too
-            _layout->setFitMode(_fitMode);
+            _layout->goTo(next, _fitMode, true);
             _layout->stop();
-            _layout->goTo({_layout->viewport().minX(), top / scale * _layout->scale()}, false);
+            const Point2D start = _layout->viewport().start(); // who had more before it on the screen begins there
+            _layout->goTo({start.x, std::max(start.y, top / scale * _layout->scale())}, false);
         }
-        return;
+        return stayOn(next);
     }
-    const bool isInView = _layout->visiblePages().contains(read->pageNumber()) && _layout->scale() == scale;
-    if (isInView && _layout->cornerOn(*read).equalTo(corner, 0.5 / scale))
+    const bool isStillRead = _layout->currentPage() == read->pageNumber() && _layout->scale() == scale;
+    if (isStillRead && _layout->cornerOn(*read).equalTo(corner, 0.5 / scale))
         return; // also while it moves
     _layout->goTo(read->pageNumber(), scale, corner, false);
     _layout->stop();
+}
+
+// Nothing moves, but it is the current page, also beside others.
+void DocumentViewer::stayOn(int page)
+{
+    if (_layout->currentPage() != page)
+        _layout->goTo(page, _layout->scale(), _layout->cornerOn(*getPage(page)), false);
 }
 
 // Those that look as before are kept, with all that is drawn on them.
@@ -818,10 +830,12 @@ void DocumentViewer::takeRotation()
         return;
     const Rectangle2D before = _layout->extent();
     const Point2D place = _layout->viewport().start();
+    const int read = _currentPage;
     _layout->rotation = _wheel.rotation;
     _layout->apply();
     const Rectangle2D after = _layout->extent();
     _layout->goTo({place.x / before.width() * after.width(), place.y / before.height() * after.height()}, false);
+    stayOn(read);
 }
 
 void DocumentViewer::keyPressEvent(QKeyEvent* event)

@@ -252,6 +252,7 @@ private:
     void changeDensity(double pixelRatio);
     void showDocument();
     void updateDocument();
+    void stayOn(int page);
     void createPages();
     void prepare(std::shared_ptr<IPdfPage> page);
     std::shared_ptr<DocumentViewerPage> createPage(std::shared_ptr<IPdfPage> page);

@@ -140,6 +140,49 @@ TEST_F(DocumentViewerTest, whoReadsOrWritesStaysOnHisPageWhileOthersComeAndGo)
     }
 }
 
+TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
+{
+    const auto doc = openNew(10);
+    auto& viewer = show(doc);
+    viewer.setSize({100, 450}); // two pages fit
+    viewer.setCurrentPage(10);
+    viewer.layout()->stop();
+    ASSERT_TRUE(viewer.visiblePages().contains(9));
+    EXPECT_EQ(viewer.currentPage(), 10);
+
+    await(doc->deletePages(PagesDeleteArgs({3})));
+    ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 9; }));
+    EXPECT_EQ(viewer.currentPage(), 9);
+
+    for (int i = 0; i < 30; ++i) // dragged, until little of it is left
+        viewer.setScrollOffset(viewer.scrollOffset() - Point2D(0, 5));
+    EXPECT_LT(viewer.currentPage(), 9);
+    viewer.setCurrentPage(9);
+    viewer.layout()->stop();
+
+    viewer.setDocument(nullptr); // the next start, in a window that gets its size at last
+    viewer.setSize({100, 100});
+    viewer.switchTo(doc);
+    viewer.setIsFitted(true);
+    ASSERT_TRUE(waitUntil([&] { return !viewer.pages().empty(); }));
+    viewer.setSize({100, 450});
+    EXPECT_EQ(viewer.currentPage(), 9);
+
+    await(turn(*doc, 9));
+    ASSERT_TRUE(waitUntil([&] { return viewer.getPage(9)->screenBounds().width() == 200; }));
+    EXPECT_EQ(viewer.currentPage(), 9);
+
+    viewer.setDisplayScale(0.7); // three pages fit
+    viewer.layout()->stop();
+    viewer.setCurrentPage(9);
+    viewer.layout()->stop();
+    viewer.setSize({100, 500});
+    EXPECT_EQ(viewer.currentPage(), 9);
+    await(doc->deletePages(PagesDeleteArgs({9})));
+    ASSERT_TRUE(waitUntil([&] { return viewer.pages().size() == 8; }));
+    EXPECT_EQ(viewer.currentPage(), 8);
+}
+
 // Window managers give a window its size when it is there already.
 TEST_F(DocumentViewerTest, aDocumentIsFittedIntoTheWindowThatItGetsAtLast)
 {

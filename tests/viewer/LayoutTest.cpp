@@ -138,6 +138,7 @@ TEST(Layout, aPageIsFittedTogetherWithItsRow)
         {stack(), {300, 80}, 1, PageFitMode::FitPage, 0.1, 0}, // below what one can zoom to
         {stack(), {137, 500}, 1, PageFitMode::FitWidth, 0.22833, 0}, // cut, not rounded
         {stack(), {300, 1000}, 2, PageFitMode::FitPage, 0.5, 402.5}, // half a pixel of it is cut off
+        {stack(), {300, 1000}, 6, PageFitMode::FitPage, 0.5, 1412.5}, // on one screen with the page before
         {grid(0), {602, 500}, 3, PageFitMode::FitWidth, 0.49958, 402.1619},
         {grid(1), {600, 400}, 1, PageFitMode::FitPage, 0.49792, 0}, // as large as the pages of the next row
         {grid(1), {602, 500}, 6, PageFitMode::FitWidth, 0.49958, 1106.15}, // as those of the row before

@@ -185,7 +185,7 @@ void DocumentViewerScrollBase::showPage(int place, bool useAnimations)
     Point2D offset = fitPage(indexOf(place), _scroller.view(), PageFitMode::Zoom).offset;
     if (_pages[indexOf(place)]->screenBounds().width() * _scale > _scroller.width() - _scroller.margin())
         offset.x = _currentView.minX(); // the reader goes on in the same column
-    changeView(offset, {}, useAnimations);
+    changeView(offset, {}, useAnimations, place);
 }
 
 void DocumentViewerScrollBase::goTo(int place, PageFitMode mode, bool useAnimations)
@@ -208,7 +208,7 @@ void DocumentViewerScrollBase::fit(int pageIndex, std::optional<double> top, boo
         view.offset.y = *top * *view.scale;
     _fitted = {pageIndex, top, {}, *view.scale}; // who hears of the change may ask
     reach(*view.scale);
-    changeView(view.offset, view.scale, useAnimations);
+    changeView(view.offset, view.scale, useAnimations, pageIndex + 1);
     _fitted = {pageIndex, top, _currentView, _scale};
 }
 
@@ -231,7 +231,7 @@ void DocumentViewerScrollBase::goTo(int place, double scale, const Point2D& page
         return;
     const auto& page = _pages[indexOf(place)];
     const Point2D corner = pagePoint.transform(page->layoutMatrix()) * scale;
-    changeView(corner + _scroller.padding(scale), scale, useAnimations);
+    changeView(corner + _scroller.padding(scale), scale, useAnimations, place);
 }
 
 void DocumentViewerScrollBase::updateOffset(const Rectangle2D& viewport, PageFitMode mode, bool useAnimation)
@@ -247,19 +247,30 @@ Point2D DocumentViewerScrollBase::cornerOn(const IDocumentViewerPage& page) cons
     return (corner / _scale).transform(page.layoutMatrix().inverse());
 }
 
-void DocumentViewerScrollBase::changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations)
+void DocumentViewerScrollBase::changeView(
+    const Point2D& offset, std::optional<double> scale, bool useAnimations, std::optional<int> place)
 {
     if (!_scroller.isLoaded()) {
-        _startView = {offset, scale, _startView && _startView->isFitted};
+        if (!place && _startView)
+            place = _startView->place;
+        _startView = {offset, scale, _startView && _startView->isFitted, place};
         _startPage.reset();
         return;
     }
     const double zoom = scaleRange().fitIn(scale.value_or(_scale));
+    const Point2D end = _scroller.limit(offset, zoom);
+    if (place) {
+        _goal = {{}, end.y};
+        for (const int index : findPageIndicesInRow(indexOf(*place)))
+            _goal.pageNumbers.push_back(_pages[index]->pageNumber());
+    }
     const QScopedValueRollback isFinal(_isScaleFinal, true);
     _scroller.changeView(offset, zoom, useAnimations);
     if (_scroller.isJumping()) // the pages make ready for where it ends
-        onViewChanged(Rectangle2D::from(_scroller.limit(offset, zoom), _scroller.width(), _scroller.height()), zoom);
+        onViewChanged(Rectangle2D::from(end, _scroller.width(), _scroller.height()), zoom);
     _isUnderWay = _scroller.isJumping();
+    if (place && !_isChild && !_goal.contains(_currentPage)) // the last ones share a screen, so nothing has moved
+        update();
 }
 
 void DocumentViewerScrollBase::onLoaded()
@@ -286,9 +297,9 @@ void DocumentViewerScrollBase::restore(const View& view)
     if (view.isFitted)
         _fitted = {0, {}, {}, *view.scale};
     reach(view.scale.value_or(_scale));
-    changeView(view.offset, view.scale, false);
+    changeView(view.offset, view.scale, false, view.place);
     if (view.isFitted && !_pages.empty())
-        fit(indexOf(_currentPage), _currentView.minY() / _scale, false);
+        fit(indexOf(view.place.value_or(_currentPage)), _currentView.minY() / _scale, false);
 }
 
 // A fitted page is fitted anew, as long as nobody zooms: many a window gets its size only after it was shown, and a
@@ -296,9 +307,11 @@ void DocumentViewerScrollBase::restore(const View& view)
 void DocumentViewerScrollBase::onResized()
 {
     const bool isMoved = isFitted() && !_fitted->view.equals(_currentView, 1);
-    if (!isFitted() || (isMoved && _fitMode == PageFitMode::Zoom) || keepsScale())
+    if (!isFitted() || (isMoved && _fitMode == PageFitMode::Zoom) || keepsScale()) {
+        if (equalTo(_currentView.minY(), _goal.top, 1)) // nobody scrolls
+            _goal.top = _scroller.view().minY();
         onViewChanged(_scroller.view(), _scroller.zoom());
-    else if (isLow(_currentView))
+    } else if (isLow(_currentView))
         fit(indexOf(_currentPage), {}, false);
     else if (isMoved)
         fit(indexOf(_currentPage), _currentView.minY() / _scale, false);
@@ -379,16 +392,23 @@ void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale
     std::vector<int> numbers;
     const IDocumentViewerPage* whole = nullptr;
     const IDocumentViewerPage* largest = nullptr;
+    const auto isGoal = [this](const auto& page) {
+        return page->state() == PageRenderMode::Visible && _goal.contains(page->pageNumber());
+    };
+    const bool isAtGoal =
+        !_isChild && equalTo(viewport.minY(), _goal.top, 1) && std::ranges::any_of(_nearPages, isGoal);
     for (const auto& page : _nearPages) {
         if (page->state() != PageRenderMode::Visible)
             continue;
         numbers.push_back(page->pageNumber());
+        if (isAtGoal && !isGoal(page))
+            continue;
         const double area = page->visiblePage().area();
         const Rectangle2D all = page->cropBounds();
         const double line = std::max(all.width(), all.height()) / scale; // whole pixels may begin below its edge
         if (!whole && area > all.area() - line)
             whole = page.get();
-        if (!largest || area > largest->visiblePage().area())
+        if (!largest || area > largest->visiblePage().area() + line) // of two alike, the first
             largest = page.get();
     }
     if (!_visiblePages.setEquals(numbers))

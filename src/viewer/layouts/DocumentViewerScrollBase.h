@@ -76,10 +76,12 @@ private:
         Point2D offset;
         std::optional<double> scale;
         bool isFitted = false;
+        std::optional<int> place = {}; // of the page that was gone to
     };
 
     void leave(IDocumentViewerPage& page);
-    void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations);
+    void changeView(const Point2D& offset, std::optional<double> scale, bool useAnimations,
+        std::optional<int> place = std::nullopt);
     void onLoaded();
     void restore(const View& view);
     void onResized();
@@ -118,6 +120,13 @@ private:
     PageFitMode _fitMode = PageFitMode::FitWidth;
     ReadOnlySet<int> _visiblePages;
     int _currentPage = 0;
+    // The row that was gone to, and where that has led: the current page lies there until somebody scrolls up or down.
+    struct Goal {
+        std::vector<int> pageNumbers;
+        double top = 0;
+        bool contains(int pageNumber) const { return std::ranges::find(pageNumbers, pageNumber) != pageNumbers.end(); }
+    };
+    Goal _goal;
 
     // What was asked for before there was a view: a page to fit, or an offset with a scale.
     std::optional<int> _startPage;
