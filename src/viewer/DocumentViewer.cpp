@@ -2,6 +2,7 @@
 
 #include <context/IAppContext.h>
 #include <context/INotification.h>
+#include <document/DocumentExtensions.h>
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/forms/DocumentFormLayer.h>
@@ -479,9 +480,17 @@ void DocumentViewer::setTriggerPageNavigation(const PageDestination& destination
         if (!isZoomKept)
             _layout->goTo(page.pageNumber(), destination.fitMode, true);
         if (isZoomKept || destination.zoom || destination.zoomPoint) {
-            const Point2D corner = page.screenBounds().start().transform(page.layoutMatrix().inverse());
-            _layout->goTo(page.pageNumber(), destination.zoom.value_or(_layout->scale()),
-                destination.zoomPoint.value_or(corner), true);
+            const double scale = destination.zoom.value_or(_layout->scale());
+            const double room = (width() - _margin) / scale;
+            const PagePlacement placement(*page.page(), {}, _layout->rotation); // a distant page may lie nowhere yet
+            const Rectangle2D all = placement.screenBounds;
+            Point2D corner = all.start();
+            if (destination.zoomPoint)
+                corner = destination.zoomPoint->transform(placement.layoutMatrix);
+            if (all.width() <= room && isSinglePage(_docLayoutMode)) // also where others are wider
+                corner.x = all.center().x - room / 2;
+            corner.x -= _margin / scale;
+            _layout->goTo(page.pageNumber(), scale, corner.transform(placement.layoutMatrix.inverse()), true);
         }
     }
     Q_EMIT triggerPageNavigationChanged();
@@ -674,8 +683,12 @@ PageDestination DocumentViewer::place() const
     if (!_layout || !page)
         return {};
     const auto zoom = _layout->isFitted() ? std::nullopt : std::optional(_layout->scale());
-    return {
-        .pageNumber = _currentPage, .fitMode = PageFitMode::Zoom, .zoom = zoom, .zoomPoint = _layout->cornerOn(*page)};
+    const Point2D corner = _layout->cornerOn(*page).transform(page->layoutMatrix());
+    const Point2D besideMargin = corner + Point2D(_margin / _layout->scale(), 0);
+    return {.pageNumber = _currentPage,
+        .fitMode = PageFitMode::Zoom,
+        .zoom = zoom,
+        .zoomPoint = besideMargin.transform(page->layoutMatrix().inverse())};
 }
 
 bool DocumentViewer::isInStroke() const

@@ -312,6 +312,29 @@ TEST_F(DocumentViewerTest, goesToADestination)
     }
 }
 
+TEST_F(DocumentViewerTest, aDestinationLiesBesideTheMargin)
+{
+    auto& viewer = show(openNew(30));
+    viewer.setMargin(60);
+    viewer.setTriggerPageNavigation({11, PageFitMode::Zoom, 8, Point2D(20, 150)});
+    viewer.layout()->stop();
+    EXPECT_NEAR(viewer.transformPagePointToDocViewPoint({20, 150}, 11).x, 60, 1);
+    const auto place = viewer.place().zoomPoint;
+    EXPECT_TRUE(place && place->equalTo({20, 150}, 0.2)) << "from where one comes back to it";
+}
+
+TEST_F(DocumentViewerTest, aDistantDestinationStaysInTheMiddleWhereItFits)
+{
+    auto& viewer = show(openNew(30));
+    viewer.setDocLayoutMode(DocLayoutMode::Single);
+    viewer.setFitMode(PageFitMode::FitPage);
+    viewer.setCoveredWidth(100); // by the list of bookmarks
+    viewer.setTriggerPageNavigation({11, PageFitMode::Zoom, {}, Point2D(20, 150)});
+    viewer.layout()->stop();
+    EXPECT_EQ(viewer.currentPage(), 11);
+    EXPECT_NEAR(viewer.scrollOffset().x, 0, 1);
+}
+
 TEST_F(DocumentViewerTest, whatIsPointedOutLiesBesideAnOpenPanel)
 {
     auto& viewer = show(openNew(2));
