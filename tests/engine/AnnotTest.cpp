@@ -606,6 +606,29 @@ TEST(Field, aStateThatIsNoNameKeepsNoPageFromBeingShown)
     EXPECT_NO_THROW(pixels(document->page(1)));
 }
 
+// Neither it nor the place where it is shown has an entry for that.
+TEST(Field, withoutANameItIsShownAndFilledIn)
+{
+    const auto document = newDocument();
+    Obj top = document->createObject(NewDict());
+    top.put("FT", Name{"Tx"});
+    top.put("Kids", NewArray());
+    Annot widget = addWidget(*document, top);
+    widget.setAppearance(redSquare(*document));
+    EXPECT_EQ(pixel(document->page(1), 50, 50), red);
+    widget.field().setText("HHHH");
+    widget.field().refreshAppearance();
+    EXPECT_NE(pixels(document->page(1)), pixels(document->page(1), false));
+    const auto saved = PDFDoc::open(document->saveToBuffer());
+    const Obj place = saved->page(1).annot(0).obj();
+    EXPECT_EQ(place.find("Parent").find("V").asText(), "HHHH");
+    EXPECT_FALSE(place.find("T"));
+    EXPECT_FALSE(place.find("Parent").find("T"));
+
+    top.put("Parent", 1); // no field at all
+    EXPECT_NO_THROW(pixels(document->page(1)));
+}
+
 // A program that copies pages may leave their fields with the name of the page that they came from.
 TEST(Field, newTextIsDrawnWhereTheFieldStands)
 {

@@ -10,7 +10,7 @@ namespace rudu::inner {
 namespace {
 
 // MuPDF refuses a page where the fields above one lead round in a circle, as in some files, or where the state of a box
-// is no name. A name that is an object of its own it does not find.
+// is no name. A name that is an object of its own it does not find. And it draws no field without any name.
 std::forward_list<LentEntry> withoutWhatIsRefused(const Page& page)
 {
     std::forward_list<LentEntry> lent;
@@ -27,6 +27,9 @@ std::forward_list<LentEntry> withoutWhatIsRefused(const Page& page)
             }
             way.push_back(above);
         }
+        // It stands at the top: the field's value is looked for no higher than its name.
+        if (annot.type() == AnnotType::Widget && !inheritedValue(node, "T") && way.back().isDict())
+            lent.emplace_front(way.back(), "T", makeObject(*node.document(), QString()).get());
     }
     return lent;
 }
