@@ -6,6 +6,8 @@
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/RuduExtensions.h>
 
+#include <QRegularExpression>
+
 namespace {
 
 void setPaint(rudu::GraphicsState& state, const VectorElementBase2D& element)
@@ -118,4 +120,40 @@ Path2D RuduExtensions::asPath(const rudu::Element& element)
     path.blendMode = state.blendMode;
     path.transform = state.transform;
     return path;
+}
+
+rudu::Obj RuduExtensions::repaint(const rudu::Obj& drawing, ColorComponents before, ColorComponents now, bool keepsFill)
+{
+    if (before.alpha() != now.alpha()) // a drawing may tell that in many ways
+        return {};
+    static const QRegularExpression textOrPaint(
+        QStringLiteral(R"(\((?:\\.|[^()\\]|(?R))*+\)|(?<!\S)((?:[\d.]+\s+)+)(RG|rg|SCN?|scn?|[GgKk])\b)"));
+    const rudu::Color color = toRudu(now);
+    const auto paint = QStringLiteral("%1 %2 %3 ").arg(color.red).arg(color.green).arg(color.blue);
+    const QString content = QString::fromLatin1(drawing.streamData());
+    QString repainted;
+    qsizetype end = 0;
+    for (auto matches = textOrPaint.globalMatch(content); matches.hasNext();) {
+        const auto match = matches.next();
+        if (!match.hasCaptured(1)) // a text
+            continue;
+        std::vector<double> components;
+        for (const QString& number : match.captured(1).simplified().split(QChar(' ')))
+            components.push_back(number.toDouble());
+        const auto found = rudu::Color::fromComponents(components);
+        const QString setter = match.captured(2);
+        if (!found || toPortable(*found) != before.withAlpha(255) || (setter.isLower() && keepsFill))
+            continue;
+        const bool isRgb = components.size() == 3;
+        if (!isRgb && setter.startsWith(QChar('s'), Qt::CaseInsensitive))
+            return {}; // grays and inks of a color space that was chosen before, also for what follows
+        const auto inRgb = setter.isLower() ? QStringLiteral("rg") : QStringLiteral("RG");
+        repainted += content.mid(end, match.capturedStart() - end) + paint + (isRgb ? setter : inRgb);
+        end = match.capturedEnd();
+    }
+    if (end == 0)
+        return {};
+    rudu::Obj copy = drawing.document()->copyObject(drawing);
+    copy.setStreamData((repainted + content.mid(end)).toLatin1());
+    return copy;
 }

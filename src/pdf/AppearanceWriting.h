@@ -15,4 +15,7 @@ void write(rudu::ElementWriter& writer, rudu::PDFDoc& document, const IVectorEle
 
 Path2D asPath(const rudu::Element& element);
 
+// A copy of the drawing with another color where it had this one. Null where it did not.
+rudu::Obj repaint(const rudu::Obj& drawing, ColorComponents before, ColorComponents now, bool keepsFill);
+
 } // namespace RuduExtensions

@@ -146,14 +146,14 @@ bool PdfRuduMarkupBase::isPicture() const
     return drawing && drawing->imageCount() > 0;
 }
 
-void PdfRuduMarkupBase::change(const Write& write)
+void PdfRuduMarkupBase::change(const Write& write, const Repaint& repaint)
 {
     const DataAppearance::Ptr before = buildAppearance();
-    keepFirst(before);
+    keep(before);
     rewrite(write);
     const DataAppearance::Ptr now = buildAppearance();
     if (!looksLike(before, now))
-        redraw(before, now);
+        redraw(before, now, repaint);
 }
 
 void PdfRuduMarkupBase::rewrite(const Write& write)
@@ -167,17 +167,28 @@ void PdfRuduMarkupBase::rewrite(const Write& write)
         annotation.obj().put("RC", _richText.second);
 }
 
-void PdfRuduMarkupBase::keepFirst(const DataAppearance::Ptr& likeness)
+void PdfRuduMarkupBase::keep(const DataAppearance::Ptr& likeness)
 {
-    if (_isFirstShown)
-        _first = {likeness, ruduAnnotation().appearance(), bounds()};
+    if (!_isKeptShown)
+        return;
+    const rudu::Obj form = ruduAnnotation().appearance();
+    std::erase_if(_kept, [&](const Drawing& drawing) { return drawing.form == form; });
+    _kept.push_back({likeness, form, bounds()});
 }
 
-void PdfRuduMarkupBase::redraw(const DataAppearance::Ptr& before, const DataAppearance::Ptr& now)
+void PdfRuduMarkupBase::redraw(
+    const DataAppearance::Ptr& before, const DataAppearance::Ptr& now, const Repaint& repaint)
 {
-    _isFirstShown = looksLike(_first.likeness, now);
-    if (_isFirstShown)
-        show(_first.form, _first.bounds);
+    const auto kept =
+        std::ranges::find_if(_kept, [&](const Drawing& drawing) { return looksLike(drawing.likeness, now); });
+    if (kept == _kept.end() && _isKeptShown && repaint)
+        if (const rudu::Obj form = repaint(ruduAnnotation().appearance())) {
+            show(form, bounds());
+            return;
+        }
+    _isKeptShown = kept != _kept.end();
+    if (_isKeptShown)
+        show(kept->form, kept->bounds);
     else
         draw(now);
     const QString label = labelOf(now);
@@ -246,7 +257,7 @@ void PdfRuduMarkupBase::transform(const Matrix2D& matrix)
     const DataAppearance::Ptr before = buildAppearance();
     const Matrix2D target = placement() * matrix;
     const DataAppearance::Ptr now = isRigid(matrix) ? nullptr : buildAppearance(matrix);
-    keepFirst(before);
+    keep(before);
     transformPoints(matrix);
     if (now)
         redraw(before, now);
@@ -264,7 +275,7 @@ void PdfRuduMarkupBase::update(const std::shared_ptr<DataPageElementBase>& eleme
     const bool isFreelyDrawn = type() == PdfAnnotationType::Path || type() == PdfAnnotationType::Note || isPicture();
     if (isFreelyDrawn && drawing && !drawing->isEmpty()) {
         rewrite(write);
-        _isFirstShown = false;
+        _isKeptShown = false;
         show(RuduExtensions::createAppearance(*ruduObject().document(), drawing), record->bounds());
         return;
     }

@@ -13,7 +13,8 @@ struct MarkupValues : AnnotationValues {
 // An annotation that somebody authored: it can be moved, restyled and rewritten.
 //
 // Its drawing is made anew only when what it shows has changed. A drawing by another program may hold more than anybody
-// here could draw again, so the first one is kept, and comes back together with the values that it belongs to.
+// here could draw again, so it is kept, and comes back together with the values that it belongs to. Another color goes
+// into a copy of it.
 class PdfRuduMarkupBase : public PdfRuduAnnotationBase, public virtual IPdfMarkup {
 public:
     using PdfRuduAnnotationBase::PdfRuduAnnotationBase;
@@ -28,6 +29,7 @@ public:
 
 protected:
     using Write = std::function<void(rudu::Annot&)>;
+    using Repaint = std::function<rudu::Obj(const rudu::Obj& drawing)>; // null where that cannot be done
 
     void readInto(MarkupValues& values) const;
 
@@ -39,8 +41,9 @@ protected:
     // Another drawing comes in place of the present one. What only that one tells is written down now.
     virtual void leaveDrawing() { }
 
-    // Gives the annotation new values, and the drawing that goes with them.
-    void change(const Write& write);
+    // Gives the annotation new values, and the drawing that goes with them: one that was kept, what `repaint` makes of
+    // it, or a new one.
+    void change(const Write& write, const Repaint& repaint = {});
 
     // The arguments as those of this kind of annotation.
     template <class TArgs> static const TArgs& editArgsFor(const TArgs& own, const IAnnotEditArgs& args)
@@ -67,13 +70,13 @@ private:
     };
 
     void rewrite(const Write& write);
-    void keepFirst(const DataAppearance::Ptr& likeness);
-    void redraw(const DataAppearance::Ptr& before, const DataAppearance::Ptr& now);
+    void keep(const DataAppearance::Ptr& likeness);
+    void redraw(const DataAppearance::Ptr& before, const DataAppearance::Ptr& now, const Repaint& repaint = {});
     void draw(const DataAppearance::Ptr& drawing);
     void place(const Matrix2D& placement); // moves, turns and stretches the drawing as it is
     void show(const rudu::Obj& form, const Rectangle2D& bounds);
 
-    Drawing _first;
-    bool _isFirstShown = true;
+    std::vector<Drawing> _kept; // the first one, and copies of it in other colors
+    bool _isKeptShown = true;
     std::pair<QString, rudu::Obj> _richText; // the contents with their fonts, as another program wrote them
 };

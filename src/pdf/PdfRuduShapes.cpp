@@ -2,6 +2,7 @@
 
 #include <document/DataShapes.h>
 #include <pdf/AnnotationWriting.h>
+#include <pdf/AppearanceWriting.h>
 #include <pdf/MeasureWriting.h>
 #include <pdf/PdfRuduAppearance.h>
 #include <pdf/RuduExtensions.h>
@@ -22,6 +23,12 @@ Matrix2D spaceAfter(const Matrix2D& m, const Matrix2D& space)
 {
     const double turn = m.determinant() > 0 ? std::atan2(m.m12 - m.m21, m.m11 + m.m22) : 0;
     return turn == 0 ? space : space * Matrix2D::createRotation(turn);
+}
+
+// Other programs write neither of these entries.
+bool isOurs(const rudu::Annot& annotation)
+{
+    return annotation.obj().find("Rotation") && annotation.obj().find("FillOpacity");
 }
 
 } // namespace
@@ -64,13 +71,20 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduShapeBase::restyle(
         previous->color = strokeColor();
     if (std::abs(thickness - strokeThickness()) > tolerance)
         previous->thickness = strokeThickness();
+    const auto write = [&](rudu::Annot& annotation) {
+        if (previous->color)
+            RuduExtensions::setStrokeColor(annotation, *wanted.color);
+        if (previous->thickness)
+            annotation.setBorderWidth(thickness);
+    };
+    const auto repaint = [&](const rudu::Obj& drawing) {
+        // The head of an arrow follows, an area that has the border's color does not.
+        const bool keepsFill = type() != PdfAnnotationType::Line && !fillColor().isTransparent()
+            && fillColor().withAlpha(255) == previous->color->withAlpha(255);
+        return RuduExtensions::repaint(drawing, *previous->color, *wanted.color, keepsFill);
+    };
     if (previous->hasChanges())
-        change([&](rudu::Annot& annotation) {
-            if (previous->color)
-                RuduExtensions::setStrokeColor(annotation, *wanted.color);
-            if (previous->thickness)
-                annotation.setBorderWidth(thickness);
-        });
+        change(write, previous->thickness || isOurs(ruduAnnotation()) ? Repaint() : repaint);
     return previous;
 }
 

@@ -238,6 +238,46 @@ TEST_F(AnnotationReadingTest, restyledCloudsStayClouds)
     EXPECT_GT(rudu::ElementReader(drawingOf(cloud)).elements().at(0).path.figures.at(0).segments.size(), 20);
 }
 
+TEST_F(AnnotationReadingTest, anotherColorLeavesTheDrawingsOfOthersAsTheyAre)
+{
+    const QByteArray hatched = "/Pattern cs /P0 scn 100 530 9 9 re W f ";
+    const QByteArray words = "100 530 m 300 530 l S BT /F 10 Tf 185 533 Td (3.20 m \\( 0 g (a)) Tj ET";
+    const auto line = addForeignAs<IPdfLine>(AnnotType::Line, {90, 490, 310, 550}, [&](rudu::Obj& entries) {
+        entries.put("C", std::vector<double>{0});
+        entries.put("L", std::vector<double>{100, 500, 300, 500}); // along the wall, which is drawn aside
+        draw(entries, hatched + "0 G 0.0 0 0 rg " + words, {90, 490, 310, 550},
+            Matrix2D::createTranslation({-90, -490}));
+        addFont(entries);
+    });
+    const rudu::Obj original = drawingOf(line);
+    const auto restyle = [&](std::optional<ColorComponents> color, std::optional<double> thickness) {
+        const auto args = createEditArgs(*line);
+        args->color = color;
+        args->thickness = thickness;
+        return _document->editAnnots({args});
+    };
+    const auto expectDrawn = [&](const QByteArray& color, double height) {
+        EXPECT_EQ(drawingOf(line).streamData(), hatched + color + " RG " + color + " rg " + words);
+        EXPECT_NEAR(drawnPlace(line).maxY(), height, 0.01);
+    };
+    const auto undoGreen = restyle(ColorPalette::green, {});
+    expectDrawn("0 1 0", 539);
+    _document->transformElements({line}, Matrix2D::createTranslation({0, 10}));
+    const auto undoBlue = restyle(ColorPalette::blue, {});
+    expectDrawn("0 0 1", 549);
+    _document->editAnnots(restyle({}, 5));
+    expectDrawn("0 0 1", 549);
+    _document->editAnnots(undoBlue);
+    _document->transformElements({line}, Matrix2D::createTranslation({0, -10}));
+    _document->editAnnots(undoGreen);
+    EXPECT_EQ(drawingOf(line), original);
+
+    rudu::Obj inOtherSpace = original;
+    inOtherSpace.setStreamData("/Cs1 cs 0 sc 0 0 9 9 re f 1 sc 9 9 9 9 re f");
+    restyle(ColorPalette::red, {});
+    EXPECT_FALSE(drawingOf(line).streamData().contains(" sc")) << "a gray needs its color space";
+}
+
 TEST_F(AnnotationReadingTest, restyledAreasStillLetTheTextThrough)
 {
     const auto area = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
