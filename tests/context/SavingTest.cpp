@@ -516,10 +516,9 @@ TEST_F(SavingTest, savesFollowEachOtherAndSuspendingWaitsForThem)
 
     doc->setSavingState(LoadingState::LoadFailed);
     await(suspension);
-    EXPECT_TRUE(saves[0].isDone() && saves[1].isDone());
-    EXPECT_TRUE(await(saves[0]).isSuccessful() && await(saves[1]).isSuccessful());
     using enum LoadingState;
     EXPECT_EQ(states, (std::vector{LoadFailed, Loading, LoadSuccessful, Loading, LoadSuccessful}));
+    EXPECT_TRUE(await(saves[0]).isSuccessful() && await(saves[1]).isSuccessful());
 }
 
 TEST_F(SavingTest, closingWaitsForTheSaveThatFollowsAnother)

@@ -28,7 +28,7 @@ QFileDialog* openDialog()
     return found;
 }
 
-// A share on the network that does not answer. It fails after some seconds, so that whoever waits for it comes back.
+// A share on the network that does not answer. It fails after half a minute, so that whoever waits for it comes back.
 class SilentShare {
 public:
     explicit SilentShare(const QString& folder)
@@ -37,8 +37,9 @@ public:
         const auto options = "fd=" + std::to_string(_device) + ",rootmode=40000,user_id=0,group_id=0";
         isMounted = _device >= 0 && ::mount("share", _folder.c_str(), "fuse", 0, options.c_str()) == 0;
         _end = std::jthread([this](std::stop_token token) {
-            for (int i = 0; i < 500 && !token.stop_requested(); ++i)
+            for (int i = 0; i < 3000 && !token.stop_requested(); ++i)
                 std::this_thread::sleep_for(std::chrono::milliseconds(10));
+            hasFailed = true;
             ::close(_device);
         });
     }
@@ -49,6 +50,7 @@ public:
     }
 
     bool isMounted = false;
+    std::atomic<bool> hasFailed = false;
 
 private:
     const std::string _folder;
@@ -177,15 +179,13 @@ TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
     if (!share.isMounted)
         GTEST_SKIP() << "only root may mount a share";
 
-    QElapsedTimer time;
-    time.start();
     const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "a", path("share"));
     auto* dialog = openDialog();
     ASSERT_TRUE(dialog);
     EXPECT_NE(dialog->directory().path(), path("share"));
     dialog->reject();
     EXPECT_FALSE(await(choosing));
-    EXPECT_LT(time.elapsed(), 4000);
+    EXPECT_FALSE(share.hasFailed) << "it was waited for";
 }
 
 TEST_F(FileServiceTest, aDialogOpensAlsoWhenTheHomeFolderIsAway)
