@@ -176,14 +176,18 @@ Rectangle2D DataPath::computeContentBounds() const
 std::shared_ptr<DataPath> DataPath::createFromDrawing(
     std::shared_ptr<IPdfPage> page, const Path2D& drawing, const Rectangle2D& room)
 {
-    const Path2D upright = drawing.clone(Matrix2D::createFlipY() * Matrix2D::createRotation(-Angle(page->rotation())));
+    // Fitted in as the reader sees the page.
+    const Matrix2D toReader = Matrix2D::createRotation(Angle(page->rotation()));
+    const Rectangle2D space = room.transform(toReader).bounds();
+    const Path2D upright = drawing.clone(Matrix2D::createFlipY());
     const Rectangle2D drawn = upright.computeBounds();
     if (!drawn.hasDimensions())
         return nullptr;
-    const double scale = std::min(room.width() / drawn.width(), room.height() / drawn.height());
-    const auto place = Rectangle2D::from(room.bottomLeft(), drawn.width() * scale, drawn.height() * scale);
-    Path2D path = upright.clone(drawn.computeTransformation(place));
+    const double scale = std::min(space.width() / drawn.width(), space.height() / drawn.height());
+    const auto fitted = Rectangle2D::from(space.bottomLeft(), drawn.width() * scale, drawn.height() * scale);
+    Path2D path = upright.clone(drawn.computeTransformation(fitted) * toReader.inverse());
     path.strokeThickness = static_cast<float>(path.strokeThickness * scale);
+    const Rectangle2D place = fitted.transform(toReader.inverse()).bounds();
 
     auto record = std::make_shared<DataPath>();
     record->setPage(std::move(page));

@@ -141,7 +141,9 @@ TEST_F(Record, aSignatureFitsIntoItsRoomUprightForTheReader)
     const Case cases[] = {
         {None, {0, 0, 200, 100}, {50, 50, 150, 100}, {150, 50}},
         {None, {700, 300, 900, 400}, {50, 50, 150, 100}, {150, 50}}, // away from the corner of its pad
-        {Clockwise90, {0, 0, 200, 100}, {50, 50, 100, 150}, {100, 150}},
+        {Clockwise90, {0, 0, 200, 100}, {100, 50, 150, 150}, {150, 150}},
+        {Clockwise180, {0, 0, 200, 100}, {50, 100, 150, 150}, {50, 150}},
+        {Clockwise270, {0, 0, 200, 100}, {50, 50, 100, 150}, {50, 50}},
     };
     for (const Case& c : cases) {
         const auto record =

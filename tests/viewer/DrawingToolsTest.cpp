@@ -3,6 +3,7 @@
 
 #include <document/DataShapes.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
+#include <presentation/dialogs/SignatureSelectionViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
 #include <QQmlEngine>
@@ -571,6 +572,29 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
         EXPECT_TRUE(place.equals({100, 150, 220, 180}, 0.6)) << rotation << place.toString().toStdString();
         EXPECT_EQ(colorAt(103, 160), red) << rotation; // the left side of the H
     }
+}
+
+TEST_F(WritingToolsTest, aSignatureStandsWhereThePageWasTappedOrOnTheFrame)
+{
+    const auto signature = std::make_shared<Signature>();
+    signature->path = Path2D(PathGeometry2D(u"M0,0 L20,10"));
+    signature->path.stroke = ColorPalette::red;
+    for (const int rotation : {0, 90, 180, 270})
+        for (const QPointF end : {QPointF(100, 150), QPointF(220, 180)}) {
+            openText(rotation);
+            take(ToolType::Signature);
+            drag({100, 150}, end);
+            const auto dialog = std::dynamic_pointer_cast<SignatureSelectionViewModel>(modal->current().value());
+            ASSERT_TRUE(dialog);
+            dialog->selection.add(makeShared<SignatureViewModel>(signature));
+            dialog->commandInsert.execute();
+            ASSERT_TRUE(waitUntil([&] { return annotations().size() == 1; }));
+            const Rectangle2D bounds = last()->bounds();
+            const Rectangle2D place(viewer.transformPagePointToDocViewPoint(bounds.bottomLeft(), 1),
+                viewer.transformPagePointToDocViewPoint(bounds.topRight(), 1));
+            EXPECT_TRUE(place.topLeft().equalTo({100, end.y()}, 0.6)) << rotation << place.toString().toStdString();
+            EXPECT_NEAR(place.width(), 2 * place.height(), 0.1) << rotation;
+        }
 }
 
 // In the field both words have room in one line, by a hundredth of a point. On the page they do not.

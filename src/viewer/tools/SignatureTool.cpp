@@ -12,8 +12,13 @@ void SignatureTool::onBoundsCreated(const Outline& outline, const Rectangle2D& b
     constexpr double smallestArea = 100;
     Place place{document(), page(), bounds, outline};
     if (bounds.area() < smallestArea) {
-        const Rectangle2D visible = page()->visiblePage();
-        place.bounds = Rectangle2D::from(bounds.bottomLeft(), visible.width() / 10, visible.height() / 10);
+        // For the reader it stands there, and runs to the right.
+        const Matrix2D toReader = Matrix2D::createRotation(Angle(page()->page()->rotation()));
+        const Rectangle2D visible = page()->visiblePage().transform(toReader).bounds();
+        const Point2D start = bounds.transform(toReader).bounds().bottomLeft();
+        place.bounds = Rectangle2D::from(start, visible.width() / 10, visible.height() / 10)
+                           .transform(toReader.inverse())
+                           .bounds();
     }
     outline->commit(); // the page may be moved meanwhile
     if (auto* const modal = viewer().modal())
