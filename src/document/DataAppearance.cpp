@@ -23,10 +23,12 @@ Path2D createPath(PathFigure2D figure, UFloat strokeThickness, ColorComponents s
     return path;
 }
 
-Angle uprightAngle(const IPdfElement& element)
+// Of the page, and of a drawing that lies on its side or on its head there: what is written in it turns with both.
+Angle uprightAngle(const IPdfAnnotation& annotation)
 {
-    const auto page = element.page();
-    return page ? Angle(page->rotation()) : Angle();
+    const auto page = annotation.page();
+    const Angle quarters = annotation.rotation().snapTo(Angle::fromDegrees(90));
+    return page ? Angle(page->rotation()) + quarters : quarters;
 }
 
 // The largest label that fits: a long number in a small shape is written smaller, never larger than usual.
@@ -90,9 +92,8 @@ Ptr createFor(const IPdfEllipse& ellipse, const Rectangle2D& bounds)
 
 Ptr createFor(const IPdfFreeText& freeText, const Rectangle2D& bounds)
 {
-    const auto page = freeText.page();
-    return DataAppearance::createText(freeText.contents(), freeText.fontSize(), freeText.foreground(), bounds,
-        page ? page->rotation() : PageRotation::None);
+    const auto [fontSize, foreground, turn] = freeText.style();
+    return DataAppearance::createText(freeText.contents(), fontSize, foreground, bounds, turn);
 }
 
 // The letters of an outlined text. Those that look alike stand together, each drawn from its own start: packed like

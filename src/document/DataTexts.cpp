@@ -12,10 +12,10 @@ std::shared_ptr<DataFreeText> DataFreeText::createNew(std::shared_ptr<IPdfPage> 
     const Rectangle2D& bounds, UFloat fontSize, ColorComponents foreground)
 {
     auto record = std::make_shared<DataFreeText>();
+    record->_style = {fontSize, foreground, page ? page->rotation() : PageRotation::None};
     record->setPage(std::move(page));
     record->setBounds(bounds);
     record->setContents(std::move(text));
-    record->_style = {fontSize, foreground};
     record->rebuildAppearance();
     return record;
 }

@@ -31,6 +31,9 @@ public:
 
     PdfAnnotationType type() const final { return PdfAnnotationType::Note; }
 
+    // Only its place: whoever shows a note keeps it upright.
+    void transform(const Matrix2D& matrix) final { DataPageElementBase::transform(matrix); }
+
     // Around that point, and upright for the reader.
     static std::shared_ptr<DataNote> createNew(std::shared_ptr<IPdfPage> page, const Point2D& center, QString text);
 };

@@ -95,6 +95,7 @@ public:
 struct TextStyle {
     UFloat fontSize;
     ColorComponents foreground;
+    PageRotation turn = PageRotation::None; // of the page on which the text is upright
 };
 
 class IPdfFreeText : public virtual IPdfMarkup {

@@ -114,12 +114,12 @@ void writeNote(rudu::Annot& annotation, const IPdfNote& record)
 }
 
 // What other programs may have given to theirs, and what stays as it is from then on.
-void prepareFreeText(rudu::Annot& annotation, const IPdfAnnotation& record)
+void prepareFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
 {
     annotation.setSubject(QStringLiteral("Text Box"));
     annotation.setBorderWidth(0);
     annotation.setColor(std::nullopt); // it would fill the box
-    annotation.obj().put("Rotate", int(turnOfPage(record))); // upright now, however the page is turned later
+    annotation.obj().put("Rotate", int(record.style().turn)); // upright now, however the page is turned later
 }
 
 template <class T, void (*write)(rudu::Annot&, const T&)>
@@ -163,8 +163,8 @@ rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfA
     rudu::Annot annotation = document.createAnnot(PdfRuduAnnotationBase::ruduTypeOf(record), record.bounds());
     kind.write(annotation, record);
     annotation.refreshNoteAppearance();
-    if (record.type() == PdfAnnotationType::FreeText)
-        prepareFreeText(annotation, record);
+    if (const auto* const text = dynamic_cast<const IPdfFreeText*>(&record))
+        prepareFreeText(annotation, *text);
     return annotation;
 }
 

@@ -125,7 +125,6 @@ Path2D drawLeader(const std::vector<Point2D>& points, LineEndStyle end, UFloat w
 } // namespace
 
 struct PdfRuduFreeText::Values : MarkupValues, TextStyle {
-    PageRotation turn; // of the page on which the text is upright
     // Of the box, which only other programs give a look of its own.
     ColorComponents background;
     ColorComponents border;

@@ -1,5 +1,7 @@
 #include "DocVMFixture.h"
 
+#include <document/AnnotEditArgs.h>
+#include <document/DataMeasure.h>
 #include <document/DataShapes.h>
 #include <document/DataTextReviews.h>
 #include <document/DataTexts.h>
@@ -444,6 +446,94 @@ TEST_F(DocVMTest, copiesKeepTheirPlaceOnOtherPagesAndInOtherDocuments)
     await(context().documents().removeContextDoc(document, true));
     second.commandPasteCopiedElements.execute();
     EXPECT_TRUE(waitUntil([&] { return annotations(second) == place; }));
+}
+
+TEST_F(DocVMTest, copiesFromTheEdgeOfALargePageShowOnASmallOne)
+{
+    auto& view = show(1);
+    await(view.getDataEditor()->createPages(PagesAddArgs(2, 1, PaperSize(200, 100), ColorPalette::white)));
+    const auto record = std::make_shared<DataRectangle>();
+    record->setPage(view.getPage(1));
+    record->setBounds({500, 20, 540, 40});
+    view.selectElements({await(view.getDataEditor()->addAnnotation(record))});
+    view.addSelectedElementsToCopyBuffer();
+    view.changePage(2);
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return annotations(view, 2).size() == 1; }));
+    EXPECT_EQ(annotations(view, 2).front(), Rectangle2D(80, 40, 120, 60));
+}
+
+// Also once the copies are drawn anew.
+TEST_F(DocVMTest, copiesLookTheSameOnTurnedAndCroppedPages)
+{
+    struct Case {
+        PageRotation rotation;
+        Point2D corner; // of what shows of the page
+        bool isCut;
+    };
+    using enum PageRotation;
+    const Case cases[] = {{None, {60, 90}, false}, {Clockwise90, {}, false}, {Clockwise180, {}, true},
+        {Clockwise270, {-70, -40}, false}, {Clockwise270, {60, 90}, true}};
+    const auto open = [&](PageRotation rotation, const Point2D& corner) {
+        const bool isOnSide = rotation == Clockwise90 || rotation == Clockwise270;
+        const auto engine = rudu::PDFDoc::create();
+        const rudu::Page page = engine->createPage({-100, -100, 600, 600});
+        rudu::Obj dictionary = page.obj();
+        dictionary.put("CropBox", Rectangle2D::from(corner, isOnSide ? 300 : 400, isOnSide ? 400 : 300));
+        dictionary.put("Rotate", static_cast<int>(rotation));
+        engine->appendPage(page);
+        write("cache/page.pdf", engine->saveToBuffer());
+        const auto file = makeShared<FileWrapper>(path("cache/page.pdf"), StorageType::External);
+        return await(context().documents().createAndSelectContextDoc("Page", 1, file)).result;
+    };
+    const auto picture = [](DocVM& view) {
+        return QImage::fromData(await(view.getPage(1)->renderThumbnail(400, 300, true, false)))
+            .convertToFormat(QImage::Format_Grayscale8);
+    };
+    const auto differences = [](const QImage& a, const QImage& b) {
+        int count = 0;
+        for (int y = 0; y < a.height(); ++y)
+            for (int x = 0; x < a.width(); ++x)
+                count += std::abs(qGray(a.pixel(x, y)) - qGray(b.pixel(x, y))) > 100;
+        return count;
+    };
+    const auto enlarge = [](DocVM& view) {
+        const auto text = std::make_shared<PdfFreeTextEditArgs>(1, 0);
+        const auto area = std::make_shared<PdfRectangleEditArgs>(1, 1);
+        const auto line = std::make_shared<PdfLineEditArgs>(1, 2);
+        text->fontSize = 20;
+        area->thickness = line->thickness = 3;
+        await(view.getDataEditor()->editAnnots({text, area, line}));
+    };
+    for (const Case& c : cases) {
+        auto& first = show(open(None, {}));
+        const auto page = first.getPage(1);
+        const auto inches = DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2);
+        const auto added = await(first.getDataEditor()->addAnnotations({
+            DataFreeText::createNew(page, "Hello", {20, 200, 120, 240}, 12, ColorPalette::black),
+            DataRectangle::createNewWithArea(page, {20, 100, 140, 160}, 1, ColorPalette::black, 0, inches),
+            DataLine::createNew(page, {{180, 120}, {300, 120}}, LineEndStyle::ArrowOpen, LineEndStyle::None, 1,
+                ColorPalette::black, 0, inches),
+            DataNote::createNew(page, {200, 220}, "Look"),
+        }));
+        const QImage copied = picture(first);
+        enlarge(first);
+        const QImage enlarged = picture(first);
+        await(first.getDataEditor()->undo());
+        first.selectElements({added.begin(), added.end()});
+        if (c.isCut)
+            first.cutSelectedElements();
+        else
+            first.addSelectedElementsToCopyBuffer();
+        ASSERT_TRUE(waitUntil([&] { return annotations(first).empty() == c.isCut; }));
+
+        auto& second = show(open(c.rotation, c.corner));
+        second.commandPasteCopiedElements.execute();
+        ASSERT_TRUE(waitUntil([&] { return second.selectedElements.count() == 4; }));
+        EXPECT_LT(differences(picture(second), copied), 20) << static_cast<int>(c.rotation);
+        enlarge(second);
+        EXPECT_LT(differences(picture(second), enlarged), 20) << static_cast<int>(c.rotation);
+    }
 }
 
 TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)

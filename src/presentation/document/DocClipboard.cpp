@@ -25,6 +25,14 @@ Point2D turnedWith(const IPdfPage& page, const Point2D& offset)
     return offset.transform(Matrix2D::createRotation(-Angle(page.rotation())));
 }
 
+template <class T> Rectangle2D boundsOf(const T& elements)
+{
+    Rectangle2D bounds;
+    for (const auto& element : elements)
+        bounds = bounds.isEmpty() ? element->bounds() : bounds.unite(element->bounds());
+    return bounds;
+}
+
 QString notReadable(const QString& name)
 {
     return QStringLiteral("%1 cannot be read.").arg(name);
@@ -190,15 +198,13 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
 void DocClipboard::showPasted(const std::shared_ptr<IPdfPage>& page)
 {
     auto* const view = _document.contextDoc()->view();
-    Rectangle2D bounds;
-    for (const auto& element : _document.selectedElements)
-        bounds = bounds.isEmpty() ? element->bounds() : bounds.unite(element->bounds());
+    const Rectangle2D bounds = boundsOf(_document.selectedElements);
     if (view && !view->isInSight(page->pageNumber(), bounds))
         view->showRegion(page->pageNumber(), bounds);
 }
 
 // They become what is copied: the next ones on the same page lie a little further, so that none hides another. Where
-// nothing is hidden, on other pages and in place of what was cut, they keep their place.
+// nothing is hidden, on other pages and in place of what was cut, they keep their place for the reader.
 Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading)
 {
     const auto sources = *_copiedElements;
@@ -206,18 +212,27 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
         co_return;
     co_await toPool();
     const auto offset = Matrix2D::createTranslation(turnedWith(*page, {10, -10}));
-    Elements copies;
+    const Matrix2D toReader = page->defaultMatrix();
+    std::vector<std::shared_ptr<DataPageElementBase>> copies;
     for (const auto& source : sources) {
         const auto copy = DataPageElementBase::createCopy(source, true);
+        const Matrix2D seen = source->page() ? source->page()->defaultMatrix() : Matrix2D();
         if (source->page() == page && source->objectState() != PdfObjectState::Detached)
             copy->transform(offset);
+        else if (seen != toReader)
+            copy->transform(seen * toReader.inverse());
         copy->setPage(page);
         copies.push_back(copy);
     }
+    const Rectangle2D shown = page->cropBounds();
+    if (const Rectangle2D place = boundsOf(copies); !place.intersectsWith(shown)) // the page is smaller
+        for (const auto& copy : copies)
+            copy->transform(Matrix2D::createTranslation(shown.center() - place.center()));
     co_await toUi();
     if (!endReading(reading))
         co_return;
-    const auto pasted = co_await _document.getDataEditor()->addElements(copies);
+    const Elements records(copies.begin(), copies.end());
+    const auto pasted = co_await _document.getDataEditor()->addElements(records);
     _document.select(pasted);
     *_copiedElements = pasted;
     showPasted(page);
@@ -236,8 +251,11 @@ Task<> DocClipboard::keepCopies()
         if (!isLive(element))
             continue;
         const auto record = DataPageElementBase::createCopy(element, true);
-        if (element->objectState() == PdfObjectState::Detached)
-            record->setPage(nullptr); // it was cut, and hides nothing there
+        if (element->objectState() == PdfObjectState::Detached) { // it was cut, and hides nothing there
+            // Without a page, it is where the reader has seen it.
+            record->transform(element->page()->defaultMatrix());
+            record->setPage(nullptr);
+        }
         element = record;
     }
     co_await toUi();
