@@ -258,6 +258,24 @@ TEST_F(ContextDocTest, editsMadeDuringASaveStayUnsaved)
     EXPECT_TRUE(alerts.empty());
 }
 
+// The disk of the home folder has room for a note, but not for edits. That of the file has.
+TEST_F(ContextDocTest, aWorkingCopyThatLacksASavedEditDoesNotPassForTheFile)
+{
+    const auto doc = openNew(1);
+    await(doc->saveScratch());
+    ASSERT_TRUE(QFile::rename(path(scratch), path("elsewhere")) && QDir().mkdir(path(scratch)));
+    await(turn(*doc));
+    EXPECT_ANY_THROW(await(doc->saveScratch()));
+    await(doc->saveToSourceAndRefresh());
+    crash();
+    const auto copy = path(scratchFolder + "/key a.pdf/Document.pdf");
+    ASSERT_TRUE(QDir().rmdir(copy) && QFile::copy(path("elsewhere"), copy));
+    EXPECT_TRUE(reopen()->isTemporary());
+    EXPECT_EQ(turnsOnDisk("a.pdf"), 1);
+    ASSERT_TRUE(QDir().rmdir(path(scratch)) && QFile::rename(path("elsewhere"), path(scratch)));
+    await(doc->saveScratch());
+}
+
 TEST_F(ContextDocTest, refusedSaveLeavesTheEditsUnsaved)
 {
     const auto doc = openNew(1);

@@ -238,7 +238,7 @@ private:
     Task<std::unique_ptr<QIODevice>> openWhole(bool isOptimized);
     Task<> settleScratch();
     Task<> moveScratch(QString newKey);
-    Task<> noteSource();
+    Task<> noteSource(std::shared_ptr<const SavePoint> saved);
 
     IContextDocDelegate& _owner;
     bool _isTemporary;

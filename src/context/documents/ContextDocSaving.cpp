@@ -127,11 +127,19 @@ Task<std::shared_ptr<SavePoint>> ContextDoc::saveScratchAndCopyTo(
     auto edits = co_await lockEdits();
     Guard::isNotDisposed(_isDisposed, "ContextDoc");
     auto droppedPages = isAnnotatedPagesOnly ? pagesWithoutAnnotations(*_pdf) : std::vector<quint32>();
-    // There may be no room for the working copy, but on the disk of the user's file.
-    co_await (droppedPages.empty() ? withLoggedFailure(saveScratch()) : saveScratch());
+    bool isInScratch = true;
+    try {
+        co_await saveScratch();
+    } catch (...) {
+        if (!droppedPages.empty())
+            throw;
+        Logger::write(std::current_exception(), true);
+        isInScratch = false; // there may be no room for the working copy, but on the disk of the user's file
+    }
     co_await toUi();
     if (droppedPages.empty()) {
         const auto saved = noteSavePoint();
+        saved->isInScratch = isInScratch;
         const auto content = co_await openWhole(isOptimized || isWrittenAnew.value_or(false));
         edits.release();
         co_await toUi();
@@ -223,7 +231,7 @@ Task<> ContextDoc::saveToSourceAndRefresh(bool isReplacing)
     const auto saved = co_await saveScratchAndCopyTo(file, false, false, !isReplacing);
     co_await readFileFacts(file);
     resetChangeCounter(saved);
-    co_await noteSource();
+    co_await noteSource(saved);
 }
 
 Task<> ContextDoc::updateSourceFile(
@@ -243,14 +251,16 @@ Task<> ContextDoc::updateSourceFile(
     resetChangeCounter(saved);
     _isDamageKnown = co_await losesContent() || _isDamageKnown;
     co_await readFileFacts(source->data);
-    co_await noteSource();
+    co_await noteSource(saved);
 }
 
 // When that fails, the user's file is written all the same. At worst the working copy comes back as another document.
-Task<> ContextDoc::noteSource()
+Task<> ContextDoc::noteSource(std::shared_ptr<const SavePoint> saved)
 {
     const auto hold = co_await _scratchLock.lock();
     try {
+        if (!saved->isInScratch) // the next start must not take the working copy for what the file has
+            co_return co_await _scratch->dropWholeCopy();
         const auto source = _sourceFile->data;
         co_await _scratch->noteSaved(
             source, dateModified.value(), isModified() || isEditing() || _isScratchStale, _isDamageKnown);

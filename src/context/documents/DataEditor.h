@@ -14,6 +14,7 @@
 struct SavePoint {
     std::set<quint64> steps;
     quint32 changeCount = 0;
+    bool isInScratch = true; // the working copy has them, too
 };
 
 // Every change that a user makes to a document: one after the other in the order of the calls, with undo and redo.
