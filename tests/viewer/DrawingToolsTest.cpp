@@ -574,6 +574,29 @@ TEST_F(WritingToolsTest, typedTextStandsWhereItsBoxWas)
     }
 }
 
+TEST_F(WritingToolsTest, aHalfTypedWordIsSeenBehindWhatThePageShowsAlready)
+{
+    openText(0);
+    desk.window.requestActivate();
+    take(ToolType::TextInsert, 20);
+    drag({100, 150}, {220, 180});
+    type("i");
+    ASSERT_TRUE(waitUntil([&] { return annotations().size() == 1; }));
+    settle();
+    const auto countRed = [this] {
+        const QImage picture = screen();
+        int count = 0;
+        for (int y = 150; y < 180; ++y)
+            for (int x = 100; x < 220; ++x)
+                count += isNear(picture.pixel(x, y), red);
+        return count;
+    };
+    const int before = countRed();
+    QInputMethodEvent composing("HHH", {});
+    QCoreApplication::sendEvent(desk.window.activeFocusItem(), &composing);
+    EXPECT_GT(countRed(), before + 50);
+}
+
 TEST_F(WritingToolsTest, aSignatureStandsWhereThePageWasTappedOrOnTheFrame)
 {
     const auto signature = std::make_shared<Signature>();

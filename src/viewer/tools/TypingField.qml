@@ -21,9 +21,8 @@ FocusScope {
         focus: true
         width: Math.max(field.width, font.pixelSize)
         height: Math.max(field.height, font.pixelSize, contentHeight)
-        horizontalAlignment: Text.AlignLeft // where it will stand on the page, also what is read from the right
         wrapMode: Text.Wrap
-        color: field.box.isStored ? "transparent" : field.shownInk
+        color: field.box.isStored && preeditText === "" ? "transparent" : field.shownInk // the page lacks a half-typed word
         // qmllint disable unqualified
         cursorDelegate: Caret { color: field.shownInk; visible: area.cursorVisible }
         // qmllint enable unqualified
