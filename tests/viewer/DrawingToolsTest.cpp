@@ -221,6 +221,7 @@ TEST_F(DrawingToolsTest, aPolygonIsClosedAtItsFirstCorner)
 TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
 {
     context.settings().isMetric.set(true);
+    await(doc->createPages(PagesAddArgs(3, 1, PaperSize(800, 600), ColorPalette::white)));
     const auto isRead = [this] { return page().content()->isComplete(); };
     ASSERT_TRUE(waitUntil(isRead));
     take(ToolType::MeasureLinear, 1);
@@ -245,9 +246,11 @@ TEST_F(DrawingToolsTest, sizesAreMeasuredByTheScaleOfThePage)
     form->setToValue(10); // metres
     form->setApplyToDocument(true);
     form->commandSubmit.execute();
-    ASSERT_TRUE(waitUntil([&] { return doc->changeCount.value() == 3; }));
+    ASSERT_TRUE(waitUntil([&] { return doc->changeCount.value() == 4; }));
     EXPECT_EQ(annotations()[0]->contents(), "20.00m");
-    EXPECT_EQ(viewer.pages()[1]->page()->searchViewports().size(), 1);
+    const auto largerPage = viewer.pages()[2]->page();
+    ASSERT_EQ(largerPage->searchViewports().size(), 1);
+    EXPECT_EQ(largerPage->searchViewports()[0]->bounds(), largerPage->cropBounds());
     await(doc->undo());
     EXPECT_EQ(annotations()[0]->contents(), "51mm");
     EXPECT_EQ(annotations()[1]->contents(), "323sq mm");

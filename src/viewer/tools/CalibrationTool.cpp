@@ -99,7 +99,7 @@ Task<> CalibrationTool::calibrate(IAppContext& context, IModalService& modal, Qu
     for (const auto& page : pages) {
         const auto region = std::make_shared<DataViewport>();
         region->setPage(page);
-        region->setBounds(question.page->cropBounds());
+        region->setBounds(page->cropBounds());
         region->setId(QUuid::createUuid().toString(QUuid::WithoutBraces));
         region->setName(form.viewportName());
         region->setMeasurement(form.createMeasure(page->resolution()));
