@@ -467,7 +467,8 @@ bool PointerHub::press(Pointer& pointer, const PointerSample& sample)
             capture(press.pointerId, listener);
         return true;
     };
-    const auto taker = pointer.route.isStockControl() ? std::nullopt : pointer.route.offer(offer);
+    const bool isOffered = !pointer.route.isStockControl() && !alive(pointer.owner);
+    const auto taker = isOffered ? pointer.route.offer(offer) : std::nullopt;
     pointer.isForStockControls = !taker && !alive(pointer.owner);
     if (isOnSomething && !isSecond)
         _lastPress = {press, taker ? taker->item : top, top ? partAround(*top) : nullptr};
@@ -531,6 +532,7 @@ void PointerHub::cancel(Pointer& pointer)
     last.timestampMs = pointer.pressed.timestampMs + static_cast<quint64>(pointer.sincePress.elapsed());
     if (PointerListener* owner = alive(std::exchange(pointer.owner, {})))
         runGuarded([&] { owner->pointerCanceled(last); });
+    pointer.route = {};
     pointer.tellOnlookers({});
 }
 

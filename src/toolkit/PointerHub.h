@@ -36,7 +36,8 @@ public:
     virtual bool wheelTurned(const QWheelEvent&) { return false; }
 
     // Over the item or its children; a finger only while it touches. While a pointer is pressed, others hear nothing of
-    // it. Hovering is told once a frame, with the latest sample.
+    // it. Hovering is told once a frame, with the latest sample. Who captures a finger that enters is the only one to
+    // have it.
     virtual void pointerEntered(const PointerSample&) { }
     virtual void pointerHovered(const PointerSample&) { }
     virtual void pointerExited(const PointerSample&) { }

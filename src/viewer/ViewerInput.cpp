@@ -39,8 +39,6 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
     const auto& document = _viewer.document();
     const bool isOpen = document && document->loadingState.value() == DocLoadingState::Opened;
     const bool isMeant = press.buttons & (Qt::LeftButton | Qt::RightButton); // a wheel is pressed by accident
-    if (takeBackFinger(press))
-        return true;
     const DocumentInput input(_viewer, press);
     if (isOpen && isMeant && offer(&IDocumentHandler::processPointerPressed, input)) {
         _viewer.hideAllForms();
@@ -49,8 +47,6 @@ bool ViewerInput::pointerPressed(const PointerSample& press)
             _viewer.setIncludeAnnotations(true); // or the ink would vanish with the pen
             document->prepareEdits().forget();
         }
-        if (press.type == PointerType::Touch)
-            _firstFinger = press;
         return true;
     }
     return scroll(press);
@@ -64,17 +60,22 @@ bool ViewerInput::scroll(const PointerSample& press)
     return true;
 }
 
-// Two fingers that land together scroll and zoom, also where one finger writes: what the first has begun goes.
-bool ViewerInput::takeBackFinger(const PointerSample& second)
+// Two fingers that land together scroll and zoom, also where one finger writes, and on what is selected: what the first
+// has begun goes.
+void ViewerInput::joinFingers(const PointerSample& second)
 {
     constexpr quint64 togetherMs = 100;
-    const auto first = std::exchange(_firstFinger, {});
-    if (!first || second.type != PointerType::Touch || second.timestampMs > first->timestampMs + togetherMs
-        || !PointerHub::of(*_viewer.window()).capture(first->pointerId, *this))
-        return false;
-    scroll(*first);
-    scroll(second);
-    return true;
+    if (_lastFinger && _lastFinger->pointerId == second.pointerId)
+        return; // it has left the pages, and comes back
+    const auto first = std::exchange(_lastFinger, second);
+    if (!first || second.timestampMs > first->timestampMs + togetherMs)
+        return;
+    const auto take = [this](const PointerSample& finger) {
+        return _scrollingPointers.contains(finger.pointerId)
+            || (PointerHub::of(*_viewer.window()).capture(finger.pointerId, *this) && scroll(finger));
+    };
+    if (take(*first))
+        take(second);
 }
 
 void ViewerInput::pointerMoved(std::span<const PointerSample> samples)
@@ -88,6 +89,8 @@ void ViewerInput::pointerMoved(std::span<const PointerSample> samples)
 
 void ViewerInput::pointerEntered(const PointerSample& sample)
 {
+    if (sample.type == PointerType::Touch)
+        joinFingers(sample);
     if (sample.type != PointerType::Pen || !_viewer.isWriting(sample))
         return;
     _viewer.clearPages();

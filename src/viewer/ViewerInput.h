@@ -38,7 +38,7 @@ private:
 
     bool offer(Handling process, const DocumentInput& input) const;
     bool scroll(const PointerSample& press);
-    bool takeBackFinger(const PointerSample& second);
+    void joinFingers(const PointerSample& second);
     void offerMove(const PointerSample& sample);
     const QCursor& tipCursor();
     bool addBookmark(const DocumentInput& place) const;
@@ -48,7 +48,7 @@ private:
     std::set<quint32> _scrollingPointers; // those that nobody else wanted
     QPointer<QQuickItem> _keysAtPress; // who had them
     quint32 _catcher = 0; // the finger that stopped the pages last
-    std::optional<PointerSample> _firstFinger; // that a tool has taken
+    std::optional<PointerSample> _lastFinger; // that has come down on the pages, or on what lies there
     Qt::CursorShape _cursor = Qt::ArrowCursor;
     QCursor _tip; // for a pen that would write
     double _tipRatio = 0; // that it was made for

@@ -232,6 +232,30 @@ TEST_F(SelectionTest, eachGestureOnTheFrameIsOneStep)
     EXPECT_TRUE(rectangle->bounds().equals(before, 0.01));
 }
 
+TEST_F(SelectionTest, twoFingersZoomAlsoOnWhatIsSelected)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    const Rectangle2D before = rectangle->bounds();
+    tap({200, 110});
+    const double scale = viewer.displayScale();
+    desk.fingers().press(1, {150, 110}, &desk.window).press(2, {250, 110}, &desk.window).commit();
+    desk.fingers().move(1, {100, 110}, &desk.window).move(2, {300, 110}, &desk.window).commit();
+    desk.frame();
+    desk.fingers().release(1, {100, 110}, &desk.window).release(2, {300, 110}, &desk.window).commit();
+    settle();
+    EXPECT_NEAR(viewer.displayScale(), 2 * scale, 0.01);
+    EXPECT_EQ(rectangle->bounds(), before);
+
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    selected.replace(0, rectangle); // just pasted, say
+    desk.fingers().press(1, {150, 110}, &desk.window).press(2, {250, 110}, &desk.window).commit();
+    desk.fingers().release(1, {150, 110}, &desk.window).release(2, {250, 110}, &desk.window).commit();
+    draw({{200, 110}, {220, 110}});
+    settle();
+    EXPECT_EQ(annotations().size(), 1); // the pen still moves it
+    EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(10, 0), 0.01));
+}
+
 TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
 {
     const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);

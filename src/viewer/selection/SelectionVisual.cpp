@@ -139,9 +139,12 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
         _isDragging = true;
         drag(step);
     }));
-    _dragEvents.push_back(_drag->dragCompleted.subscribe([this](const DragGestureArgs& last) { complete(last); }));
+    _dragEvents.push_back(_drag->dragCompleted.subscribe([this, part](const DragGestureArgs& last) {
+        if (isBusy() || last.current.type != PointerType::Touch) // a hand may just have rested there
+            taken(last.current, part.kind == Part::Inside);
+        complete(last);
+    }));
     _dragEvents.push_back(_drag->dragCanceled.subscribe([this](const DragGestureArgs&) { abandon(); }));
-    taken(press, part.kind == Part::Inside);
     return true;
 }
 
