@@ -167,6 +167,13 @@ Task<bool> App::onSuspending()
     if (!isRunning())
         co_return true;
     try {
+        // A save asks only in a pause of the pen. Here its question still ends with the open ones: after that, it would
+        // keep the program until somebody answers.
+        const auto& tabs = _bootstrapper.context().documents().tabbedDocs();
+        const auto isSaving = [](const auto& tab) { return tab->savingState.value() == LoadingState::Loading; };
+        const QDeadlineTimer pause(1s);
+        while (std::ranges::any_of(tabs, isSaving) && !workspace().dialogVM() && !pause.hasExpired())
+            co_await delay(10ms);
         co_await workspace().deactivate();
         co_return true;
     } catch (const CanceledError&) {

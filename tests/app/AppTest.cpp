@@ -200,6 +200,21 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     await(app.onSuspending());
     EXPECT_EQ(await(second), std::nullopt);
 
+    // A save may be about to ask.
+    await(app.onResuming());
+    const auto document = await(Bootstrapper::context().documents().createAndSelectContextDoc(
+                                    "New", 1, PaperSize(PageType::USLetter), 0xFFFFFFFF))
+                              .result;
+    const auto save = [&]() -> Task<std::optional<bool>> {
+        document->setSavingState(LoadingState::Loading);
+        const Hold ending([&] { document->setSavingState(LoadingState::LoadFailed); });
+        co_await delay(100ms);
+        co_return co_await ask();
+    };
+    const auto saving = save();
+    await(app.onSuspending());
+    EXPECT_EQ(await(saving), std::nullopt);
+
     // What is asked after that has a window of its own.
     const auto third = ask();
     ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));

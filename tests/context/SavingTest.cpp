@@ -16,6 +16,15 @@ public:
     Task<> copyFrom(std::shared_ptr<IFile>) override { throw StorageError("No space left on device"); }
 };
 
+class Writer : public IDocumentView {
+public:
+    bool isWriting = true;
+
+    bool isInStroke() const override { return isWriting; }
+    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+    void showRegion(quint32, const Rectangle2D&) override { }
+};
+
 class SavingTest : public DocumentsTest {
 protected:
     void pick(const QString& name) { program().fileService->picks.push_back(fileRecord(name)->data); }
@@ -91,6 +100,34 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(turns(*read("b.pdf")), 1);
     EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
+}
+
+// It goes on in another tab, and lifts between the strokes, none of which is in the document yet.
+TEST_F(SavingTest, noObstacleIsToldUnderThePen)
+{
+    Writer writer;
+    const auto other = openTab("b.pdf");
+    other->attachView(writer);
+    const auto doc = openTab("a.pdf");
+    await(turn(*doc));
+    const auto expectPatience = [&](const Task<ContextResponse>& saving) {
+        user().shown.clear();
+        for (int stroke = 0; stroke < 4; ++stroke) {
+            writer.isWriting = true;
+            await(delay(std::chrono::milliseconds(100)));
+            writer.isWriting = false;
+            await(delay(std::chrono::milliseconds(100)));
+        }
+        EXPECT_TRUE(user().shown.empty());
+        EXPECT_FALSE(await(saving).isSuccessful());
+        EXPECT_EQ(user().shown.size(), 1);
+    };
+    QFile::remove(path("a.pdf"));
+    user().answers = {false};
+    expectPatience(documents().saveDocument(doc));
+    program().fileService->picks.push_back(makeShared<FullDiskFile>(path("c.pdf"), StorageType::External));
+    expectPatience(documents().saveDocumentAs(doc, {}));
+    other->detachView(writer);
 }
 
 TEST_F(SavingTest, aDocumentThatWasClosedBeforeItsDialogCameLeavesNoEmptyFile)

@@ -78,6 +78,7 @@ private:
     // Saving and closing
     static Task<> whileSaving(Doc document);
     static Task<Hold> beginSaving(Doc document);
+    Task<> whileWriting();
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document, QString name);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);

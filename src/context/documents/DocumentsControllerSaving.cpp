@@ -15,6 +15,8 @@
 
 #include <QFileInfo>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // Enough for a disk that sleeps. The writing itself may take as long as it does: a slow one is not cut off.
@@ -68,6 +70,25 @@ Task<> DocumentsController::whileSaving(Doc document)
         co_await whileIs(document->savingState, LoadingState::Loading);
 }
 
+// Whoever saves may write on at once, also in another tab. A message would take the next strokes or letters: it waits
+// for a pause. The pen itself is watched as well, as the first edit of a long notebook counts only after seconds.
+Task<> DocumentsController::whileWriting()
+{
+    bool isWriting = false;
+    const auto note = [&isWriting](const auto&...) { isWriting = true; };
+    std::vector<Subscription> edits;
+    for (const Doc& doc : _tabs) {
+        edits.push_back(doc->changeCount.changed.subscribe(note));
+        edits.push_back(doc->openEditors.typingChanged.subscribe(note));
+    }
+    const auto isInStroke = [](const Doc& doc) { return doc->view() && doc->view()->isInStroke(); };
+    for (auto pause = 0ms; pause < 500ms; pause += 20ms) {
+        co_await delay(20ms);
+        if (std::exchange(isWriting, false) || std::ranges::any_of(_tabs, isInStroke))
+            pause = 0ms;
+    }
+}
+
 // Closing, suspending and further saves wait until the answer is gone. Without a word of success the save has failed.
 Task<Hold> DocumentsController::beginSaving(Doc document)
 {
@@ -100,6 +121,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     bool isReplacing = false; // what somebody else has written
     const bool isSilent = source && !co_await isDoneWithin(longestSilence, openOnce(source->data));
     if (!isSilent && co_await document->isSourceChangedElsewhere()) {
+        co_await whileWriting();
         const auto message = QStringLiteral("Another application has changed “%1” since you opened it. If you replace "
                                             "it, those changes are lost.");
         const auto isReplaced = co_await notifications.confirm(QStringLiteral("File has changed"), message.arg(place),
@@ -138,6 +160,7 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
     } catch (...) {
         failure = std::current_exception();
     }
+    co_await whileWriting();
     saving.release(); // what follows is up to the user
     if (failure) {
         co_await alertNotSaved(place, failure);
@@ -157,6 +180,7 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
 {
     auto& notifications = context().notifications();
     if (!document->isSignatureGivenUp && co_await document->endsSignature(isRewritten)) {
+        co_await whileWriting();
         const auto message = QStringLiteral("Somebody has signed this document digitally. Saved like this, that "
                                             "signature becomes invalid.\n\nWould you like to save it all the same?");
         document->isSignatureGivenUp =
@@ -170,6 +194,7 @@ Task<bool> DocumentsController::confirmForSignature(Doc document, bool isRewritt
     if (document->isSignatureGivenUp) { // nothing stays for its sake
         document->isWrittenAnew = document->isWrittenAnew.value_or(false) || co_await document->leavesRemains();
     } else if (!document->isWrittenAnew.has_value() && co_await document->leavesRemains()) {
+        co_await whileWriting();
         const auto message =
             QStringLiteral("The document is signed. Its signature stays valid only if what you have removed or "
                            "replaced stays in the file, where others can find it.");
@@ -229,6 +254,7 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
         co_return ContextResponseType::Successful;
     }
     co_await withLoggedFailure(removeIfEmpty(target));
+    co_await whileWriting();
     co_await alertNotSaved(target->path(), failure);
     co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
