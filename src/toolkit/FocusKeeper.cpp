@@ -3,6 +3,7 @@
 
 #include <QGuiApplication>
 #include <QInputMethod>
+#include <qpa/qwindowsysteminterface.h>
 #include <QQuickItem>
 #include <QTimer>
 
@@ -24,6 +25,15 @@ bool takesManyKeys(const QObject* target)
 {
     return target
         && (QInputMethod::queryFocusObject(Qt::ImEnabled, {}).toBool() || target->property("autoRepeat").toBool());
+}
+
+// What stands on a key of an English keyboard; 0 on all others.
+int englishKey(quint32 scanCode)
+{
+    constexpr std::string_view keys = "1234567890-=  QWERTYUIOP[]  ASDFGHJKL;'` \\ZXCVBNM,./";
+    constexpr quint32 first = 10;
+    const char key = scanCode >= first && scanCode < first + keys.size() ? keys[scanCode - first] : ' ';
+    return key == ' ' ? 0 : key;
 }
 
 } // namespace
@@ -61,6 +71,9 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
         // Each key comes to a window first. What an input method hands on to a text by itself is no key that is held.
         if (_spentKey && watched->isWindowType() && static_cast<const QKeyEvent&>(*event).nativeScanCode() == _spentKey)
             return event->type() == QEvent::KeyPress || !isAwaitingRelease();
+        if (event->type() == QEvent::KeyPress && watched->isWindowType()
+            && pressEnglishKey(static_cast<QWindow&>(*watched), static_cast<const QKeyEvent&>(*event)))
+            return true;
         break;
     default:
         break;
@@ -115,6 +128,18 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
         _keyTarget = target;
     const bool goesOn = target == _keyTarget && takesManyKeys(target);
     _spentKey = goesOn ? 0 : _heldKey;
+}
+
+// With a Russian or Greek layout alone, Ctrl+S lies on the same key as elsewhere. Qt finds it only if the user has
+// another layout, with that letter.
+bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
+{
+    const bool isForeign = QChar::script(static_cast<char32_t>(press.key())) > QChar::Script_Latin;
+    const int key = isForeign && press.modifiers() & Qt::ControlModifier ? englishKey(press.nativeScanCode()) : 0;
+    if (key != 0) // now, not behind what is typed next
+        QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::SynchronousDelivery>(
+            &window, QEvent::KeyPress, key, press.modifiers(), {}, _heldKey != 0);
+    return key != 0;
 }
 
 // A message may come at any time, and whoever types sees it only some letters later. Buttons take none, and who types

@@ -17,6 +17,7 @@ protected:
 
 private:
     void noticeKey(const QKeyEvent& press);
+    bool pressEnglishKey(QWindow& window, const QKeyEvent& press) const;
     void noticeTyping(const QKeyEvent& press, const QObject* target);
     void finishWord();
     bool isRepeated(const QInputMethodEvent& event);

@@ -169,6 +169,30 @@ TEST_F(ComposingTest, aWordIsWrittenOnceAndBeforeAButtonHearsOfAPress)
     }
 }
 
+TEST_F(ShortcutTest, liesOnTheSameKeyWhereNoKeyboardHasLatinLetters)
+{
+    const FocusKeeper keeper(desk.window);
+    show("Item { id: page; property int saved; Shortcut { sequence: 'Ctrl+S'; onActivated: ++page.saved } "
+         "TextBox { objectName: 'note'; text: 'word' } }");
+    desk.window.requestActivate();
+    const auto press = [&](int key, quint32 scanCode, bool isRepeated = false) {
+        QWindowSystemInterface::handleExtendedKeyEvent(
+            &desk.window, QEvent::KeyPress, key, Qt::ControlModifier, scanCode, 0, 0, QString(), isRepeated);
+    };
+    press(0x42B, 39); // Russian
+    press(0x42B, 39, true);
+    press(0x3A3, 39); // Greek
+    press(Qt::Key_ssharp, 39); // means itself
+    QCoreApplication::processEvents();
+    EXPECT_EQ(view->property("saved").toInt(), 3);
+    item("note").forceActiveFocus();
+    item("note").setProperty("cursorPosition", 4); // selects nothing
+    press(0x424, 38); // selects all, before the next key writes
+    QWindowSystemInterface::handleKeyEvent(&desk.window, QEvent::KeyPress, 0x424, {}, QStringLiteral("\u0444"));
+    QCoreApplication::processEvents();
+    EXPECT_EQ(item("note").property("text").toString(), QStringLiteral("\u0444"));
+}
+
 TEST_F(ShortcutTest, sleepsBehindADialogOfTheDesktop)
 {
     const FocusKeeper keeper(desk.window);
