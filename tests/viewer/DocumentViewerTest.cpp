@@ -183,6 +183,22 @@ TEST_F(DocumentViewerTest, theLastPageStaysTheCurrentOneBesideTheOneBefore)
     EXPECT_EQ(viewer.currentPage(), 8);
 }
 
+TEST_F(DocumentViewerTest, whoZoomsInIsOnThePageThatFillsTheScreen)
+{
+    auto& viewer = show(openNew(2));
+    viewer.setSize({100, 450}); // both fit
+    viewer.setCurrentPage(2);
+    viewer.layout()->stop();
+    ASSERT_EQ(viewer.currentPage(), 2);
+    viewer.setDisplayScale(1.1 * viewer.displayScale()); // both still do
+    viewer.layout()->stop();
+    EXPECT_EQ(viewer.currentPage(), 2);
+    viewer.setDisplayScale(1.5 * viewer.displayScale());
+    viewer.layout()->stop();
+    viewer.setScrollOffset({});
+    EXPECT_EQ(viewer.currentPage(), 1);
+}
+
 // Window managers give a window its size when it is there already.
 TEST_F(DocumentViewerTest, aDocumentIsFittedIntoTheWindowThatItGetsAtLast)
 {

@@ -260,7 +260,7 @@ void DocumentViewerScrollBase::changeView(
     const double zoom = scaleRange().fitIn(scale.value_or(_scale));
     const Point2D end = _scroller.limit(offset, zoom);
     if (place) {
-        _goal = {{}, end.y};
+        _goal = {{}, end.y, zoom};
         for (const int index : findPageIndicesInRow(indexOf(*place)))
             _goal.pageNumbers.push_back(_pages[index]->pageNumber());
     }
@@ -395,8 +395,9 @@ void DocumentViewerScrollBase::publish(const Rectangle2D& viewport, double scale
     const auto isGoal = [this](const auto& page) {
         return page->state() == PageRenderMode::Visible && _goal.contains(page->pageNumber());
     };
-    const bool isAtGoal =
-        !_isChild && equalTo(viewport.minY(), _goal.top, 1) && std::ranges::any_of(_nearPages, isGoal);
+    const bool isAllShown = _scroller.canvasSize().height() * scale <= viewport.height();
+    const bool isAtGoal = !_isChild && equalTo(viewport.minY(), _goal.top, 1)
+        && (isAllShown || equalTo(scale, _goal.scale, scalePrecision)) && std::ranges::any_of(_nearPages, isGoal);
     for (const auto& page : _nearPages) {
         if (page->state() != PageRenderMode::Visible)
             continue;

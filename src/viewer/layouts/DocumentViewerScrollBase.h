@@ -120,10 +120,12 @@ private:
     PageFitMode _fitMode = PageFitMode::FitWidth;
     ReadOnlySet<int> _visiblePages;
     int _currentPage = 0;
-    // The row that was gone to, and where that has led: the current page lies there until somebody scrolls up or down.
+    // The row that was gone to, and where that has led: the current page lies there until somebody scrolls up or down,
+    // or zooms while not all rows fit on the screen.
     struct Goal {
         std::vector<int> pageNumbers;
         double top = 0;
+        double scale = 0;
         bool contains(int pageNumber) const { return std::ranges::find(pageNumbers, pageNumber) != pageNumbers.end(); }
     };
     Goal _goal;
