@@ -103,6 +103,32 @@ TEST_F(ScrollerTest, theCanvasFollowsAFingerAndGoesOnByItself)
     EXPECT_LT(offset().y, held + 400);
 }
 
+TEST_F(ScrollerTest, aSlowFrameBringsADragAtOnce)
+{
+    const auto way = [&](const Point2D& from, const Point2D& step) {
+        std::vector samples{finger(from + Point2D(step.y, step.x))}; // it rolls aside first
+        for (int i = 1; i <= 20; ++i, now += 10)
+            samples.push_back(finger(from + step * i));
+        return samples;
+    };
+    scroller.pointerPressed(finger({200, 250}));
+    scroller.pointerMoved(way({200, 250}, {0, -10}));
+    EXPECT_NEAR(offset().y, 5190, 10);
+    EXPECT_EQ(offset().x, 300);
+
+    ViewerFlipView flipView;
+    std::array<ViewerScroller, 2> screens;
+    flipView.setParentItem(desk.window.contentItem());
+    flipView.setSize({400, 300});
+    flipView.setCount(2);
+    for (int i = 0; i < 2; ++i)
+        flipView.place(screens[i], i);
+    flipView.pointerPressed(finger({300, 100}));
+    flipView.pointerMoved(way({300, 100}, {-10, 0}));
+    flipView.pointerReleased(finger({100, 100}));
+    EXPECT_EQ(flipView.selectedIndex(), 1);
+}
+
 TEST_F(ScrollerTest, anUprightDragStaysUpright)
 {
     struct Case {

@@ -2,9 +2,6 @@
 
 #include <geometry/Rectangle2D.h>
 
-#include <QGuiApplication>
-#include <QStyleHints>
-
 ViewerFlipView::ViewerFlipView()
 {
     setClip(true);
@@ -107,12 +104,13 @@ void ViewerFlipView::pointerMoved(std::span<const PointerSample> samples)
     const PointerSample& latest = samples.back();
     auto* screen = selected();
     if (!_isSwiping && _press && screen) {
-        const Point2D way = latest.point - _press->point;
-        if (way.length() < QGuiApplication::styleHints()->startDragDistance())
+        const PointerSample* const begin = ViewerScroller::dragBegin(samples, _press->point);
+        if (!begin)
             return;
+        const Point2D way = latest.point - _press->point;
         if (std::abs(way.x) > std::abs(way.y) && !screen->canScroll({-way.x, 0})) {
-            screen->pointerCanceled(latest);
-            beginSwipe(latest);
+            screen->pointerCanceled(*begin);
+            beginSwipe(*begin);
         }
         _press.reset(); // it is decided
     }

@@ -105,6 +105,14 @@ ViewerScroller* ViewerScroller::around(const QQuickItem& item)
     return nullptr;
 }
 
+const PointerSample* ViewerScroller::dragBegin(std::span<const PointerSample> samples, const Point2D& press)
+{
+    const int enough = QGuiApplication::styleHints()->startDragDistance();
+    const auto begin = std::ranges::find_if(
+        samples, [&](const PointerSample& sample) { return sample.point.distanceTo(press) >= enough; });
+    return begin == samples.end() ? nullptr : &*begin;
+}
+
 void ViewerScroller::setCanvasSize(const Dimensions& size)
 {
     _canvasSize = size;
@@ -221,12 +229,13 @@ void ViewerScroller::pointerMoved(std::span<const PointerSample> samples)
     const Point2D point = samples.back().point;
     if (!_drag->isMoving) {
         constexpr double steepness = 2.5;
-        const Point2D way = (point - _drag->start).absolute();
-        if (way.length() < QGuiApplication::styleHints()->startDragDistance())
+        const PointerSample* const begin = dragBegin(samples, _drag->start);
+        if (!begin)
             return;
+        const Point2D way = (point - _drag->start).absolute();
         _drag->isMoving = true;
         _drag->rail = {way.y > steepness * way.x ? 0.0 : 1.0, way.x > steepness * way.y ? 0.0 : 1.0};
-        _drag->previous = point; // the canvas does not jump to catch up
+        _drag->previous = begin->point; // the canvas does not jump to catch up
     }
     const Point2D previous = _drag->previous.value_or(samples.front().point);
     _drag->previous = point;

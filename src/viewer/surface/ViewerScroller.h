@@ -24,6 +24,8 @@ public:
 
     // The scroller that an item on a canvas moves with; null for other items.
     static ViewerScroller* around(const QQuickItem& item);
+    // Where a finger has left the place of its press, and so is no tap. A slow frame may bring all of its way at once.
+    static const PointerSample* dragBegin(std::span<const PointerSample> samples, const Point2D& press);
 
     ViewerCanvas& canvas() { return *_canvas; }
     const Dimensions& canvasSize() const { return _canvasSize; }
