@@ -2,6 +2,7 @@
 
 #include <framework/Guard.h>
 #include <framework/Logger.h>
+#include <framework/Memory.h>
 #include <pdf/DocumentChanges.h>
 #include <pdf/PageCache.h>
 #include <pdf/RuduExtensions.h>
@@ -315,10 +316,17 @@ bool PdfRuduDocument::setPassword(const QString& password)
 
 void PdfRuduDocument::dispose()
 {
-    // Taking a long document apart takes a while, and the caller may be the UI thread.
-    runOnPool([engine = _engine.get(), pages = _pages.get()] { });
+    auto engine = _engine.get();
+    auto pages = _pages.get();
     _engine.set(nullptr);
     _pages.set(nullptr);
+    // Taking a long document apart takes a while, and the caller may be the UI thread. Only after that can its memory
+    // go back.
+    runOnPool([engine = std::move(engine), pages = std::move(pages)]() mutable {
+        pages.reset();
+        engine.reset();
+        returnFreeMemory();
+    });
 }
 
 std::shared_ptr<IPdfPage> PdfRuduDocument::getPage(quint32 pageNumber)

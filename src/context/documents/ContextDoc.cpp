@@ -319,9 +319,9 @@ Task<> ContextDoc::dispose()
     _subscriptions.clear();
     _placedPages.clear();
     pageJumps = {};
+    clearHistory(); // it has parts of the document, which is taken apart in the background
     if (_pdf)
         _pdf->dispose();
-    clearHistory();
     _sourceFile = nullptr;
     _loadingState.set(DocLoadingState::Closed);
     co_await _thumbCache->clearCache(); // before its folder goes

@@ -4,7 +4,6 @@
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
 #include <framework/Delay.h>
-#include <framework/Memory.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <framework/Texts.h>
@@ -39,12 +38,6 @@ Task<std::shared_ptr<IFile>> findAnswering(std::shared_ptr<IFileService> files, 
     if (file)
         (void)file->dateCreated();
     co_return file;
-}
-
-Task<> returnMemoryOfClosedDocument()
-{
-    co_await toPool();
-    returnFreeMemory();
 }
 
 } // namespace
@@ -439,7 +432,6 @@ Task<> DocumentsController::closeTabs(std::vector<Doc> docs)
     for (const Doc& doc : docs)
         closings.push_back(doc->dispose());
     co_await all(std::move(closings));
-    returnMemoryOfClosedDocument().forget();
 }
 
 Task<ContextResponse> DocumentsController::removeAllContextDocs()
