@@ -284,6 +284,7 @@ TEST_F(NavigationTest, pagesAreFilteredByWhatTheUserTypes)
     using Pages = std::set<quint32>;
     const std::pair<const char*, Pages> cases[] = {
         {"1-3, 7", {1, 2, 3, 7}},
+        {"1–3; 7", {1, 2, 3, 7}},
         {"5-2", {2, 3, 4, 5}},
         {"4-", {4}},
         {"0-2", {2}},

@@ -3,6 +3,7 @@
 #include <numeric>
 #include <presentation/dialogs/DocBuilderFilterFormViewModel.h>
 #include <presentation/RunCommand.h>
+#include <QRegularExpression>
 
 DocBuilderArrangementVM::DocBuilderArrangementVM(Presentation& presentation, Pages pages)
     : source(pages.front()->source), _presentation(presentation)
@@ -82,11 +83,11 @@ HasVisiblePageState DocBuilderArrangementVM::visiblePageState() const
 std::vector<int> DocBuilderArrangementVM::extractPageNumbersFromFilterString(const QString& filter, int pageCount)
 {
     std::vector<int> numbers;
-    const auto parts = filter.split(u',');
+    const auto parts = filter.split(QRegularExpression(QStringLiteral("[,;]")));
     for (const QString& part : parts) {
         int first = 0;
         int last = 0;
-        const auto tokens = part.split(u'-');
+        const auto tokens = part.split(QRegularExpression(QStringLiteral("[–-]")));
         for (const QString& token : tokens) {
             const int number = static_cast<int>(std::min(token.trimmed().toUInt(), static_cast<uint>(pageCount)));
             if (number == 0)

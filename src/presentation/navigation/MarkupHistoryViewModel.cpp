@@ -2,6 +2,7 @@
 
 #include <context/tools/ToolKind.h>
 #include <QLocale>
+#include <QRegularExpression>
 
 namespace {
 
@@ -284,10 +285,10 @@ MarkupHistoryFilters MarkupHistoryViewModel::filters() const
 std::set<quint32> MarkupHistoryViewModel::extractPagesFromFilter(const QString& filter, quint32 pageCount)
 {
     std::set<quint32> pages;
-    for (const QString& range : filter.split(u',')) {
+    for (const QString& range : filter.split(QRegularExpression(QStringLiteral("[,;]")))) {
         quint32 start = 0;
         quint32 end = 0;
-        for (const QString& text : range.split(u'-')) {
+        for (const QString& text : range.split(QRegularExpression(QStringLiteral("[–-]")))) {
             bool isNumber = false;
             const quint32 number = QLocale().toUInt(text.trimmed(), &isNumber);
             if (!isNumber)

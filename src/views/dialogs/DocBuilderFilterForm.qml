@@ -23,7 +23,7 @@ DialogFrame {
         Accessible.name: "Pages"
         placeholderText: "All"
         inputMethodHints: Qt.ImhPreferNumbers
-        validator: RegularExpressionValidator { regularExpression: /[0-9, -]*/ }
+        validator: RegularExpressionValidator { regularExpression: /[0-9,; –-]*/ }
         text: dialog.viewModel.filterString
         onTextEdited: dialog.viewModel.filterString = text
         Component.onCompleted: selectAll()
