@@ -108,7 +108,10 @@ public:
     Task<Response<UserFile>> get(QString) override { throw unexpected(); }
     Task<std::shared_ptr<IFile>> pickFile() override { throw unexpected(); }
     Task<std::vector<std::shared_ptr<IFile>>> pickFiles() override { throw unexpected(); }
-    Task<std::shared_ptr<IPdfDocument>> openPdf(std::shared_ptr<IFile>) override { throw unexpected(); }
+    Task<std::shared_ptr<IPdfDocument>> openPdf(std::shared_ptr<IFile>, std::shared_ptr<ContextDoc>) override
+    {
+        throw unexpected();
+    }
     Task<> buildDocument(
         QString, std::shared_ptr<IFile>, BuildDocumentsData, std::stop_token, std::function<void(double)>) override
     {

@@ -53,6 +53,23 @@ protected:
             chosen.push_back(builder->pages.at(place));
         return chosen;
     }
+    std::shared_ptr<ContextDoc> openTab(const std::shared_ptr<IFile>& source)
+    {
+        await(context().files().open(UserFile::create(source)));
+        return context().documents().selectedContextDoc().value();
+    }
+    static void writeOn(ContextDoc& tab, quint32 page)
+    {
+        await(tab.addAnnotation(DataRectangle::createNew(tab.getPage(page), {10, 10, 50, 50}, 2, 0xFFFF0000, 0)));
+    }
+    std::vector<int> pagesWithInk() const
+    {
+        std::vector<int> places;
+        for (int place = 0; place < builder->pages.count(); ++place)
+            if (std::static_pointer_cast<DocBuilderPageVM>(builder->pages.at(place))->page->hasAnnotations())
+                places.push_back(place);
+        return places;
+    }
     // As the user's hand does it.
     void dragPage(int from, int to)
     {
@@ -149,6 +166,142 @@ TEST_F(DocBuilderTest, filesThatCannotBeOpenedAreNamedAndTheOthersAdded)
     prompt->commandUnlock.execute();
     await(again);
     EXPECT_EQ(composition(), "a1 b1 s1 | a1 b1 s1");
+}
+
+TEST_F(DocBuilderTest, whatWasWrittenMeanwhileBelongsToIt)
+{
+    const auto source = numbered('a', 3);
+    const auto tab = openTab(source);
+    await(builder->addFiles({source, numbered('b', 3)}));
+    await(builder->addCopy(numbered('c', 3), tab));
+    builder->arrangements.at(1)->setIncludedPagesFilterString("2");
+    dragPage(3, 2);
+    builder->commandRotatePages.execute({pagesAt({1}), RotationDirection::Clockwise});
+    ASSERT_EQ(composition(), "a1 a2 b2 a3 c1 c2 c3 | a1-2 b2 a3 c1-3");
+    const auto before = builder->pages.items();
+    const std::weak_ptr outdated = builder->arrangements.at(0)->source->pdf;
+    const auto untouched = builder->arrangements.at(1)->source;
+
+    const auto writing =
+        tab->addAnnotation(DataRectangle::createNew(tab->getPage(2), {10, 10, 50, 50}, 2, 0xFFFF0000, 0));
+    await(builder->refresh()); // before that is done
+    EXPECT_EQ(pagesWithInk(), (std::vector{1, 5}));
+    EXPECT_EQ(builder->pages.items(), before) << "what the user has selected or holds in his hand";
+    EXPECT_EQ(builder->pages.at(1)->rotation(), PageRotation::Clockwise90);
+    EXPECT_TRUE(outdated.expired() || outdated.lock()->isDisposed());
+    EXPECT_EQ(builder->arrangements.at(1)->source, untouched);
+    const auto renewed = builder->arrangements.at(0)->source;
+    await(builder->refresh());
+    EXPECT_EQ(builder->arrangements.at(0)->source, renewed) << "nothing was written since";
+}
+
+TEST_F(DocBuilderTest, allPagesOfATabStayAll)
+{
+    const auto source = numbered('a', 3);
+    const auto tab = openTab(source);
+    await(builder->addFiles({source, numbered('b', 1)}));
+    dragPage(3, 1);
+    ASSERT_EQ(composition(), "a1 b1 a2 a3 | a1 b1 a2-3");
+    await(tab->duplicatePages(PagesDuplicateArgs({3}, 4)));
+    await(builder->refresh());
+    EXPECT_EQ(composition(), "a1 b1 a2 a3 a4 | a1 b1 a2-4");
+    await(tab->deletePages(PagesDeleteArgs({1, 2})));
+    await(builder->refresh());
+    EXPECT_EQ(composition(), "a1 b1 a2 | a1 b1 a2");
+
+    builder->commandDiscardPages.execute(pagesAt({0}));
+    await(tab->deletePages(PagesDeleteArgs({1})));
+    await(builder->refresh());
+    EXPECT_EQ(composition(), "b1 a2 | b1 a2") << "nobody has taken it out";
+}
+
+TEST_F(DocBuilderTest, aClosedTabLeavesWhatWasSaved)
+{
+    const auto source = numbered('a', 1);
+    const auto other = numbered('b', 1);
+    const auto note = createDocument(1);
+    await(builder->addFiles({source, other}));
+    await(builder->addCopy(numbered('c', 1), note));
+    const auto close = [&](const std::shared_ptr<ContextDoc>& tab) {
+        await(context().documents().removeContextDoc(tab, /*forceClose=*/true));
+    };
+    const auto discarded = openTab(other);
+    writeOn(*discarded, 1);
+    await(builder->refresh());
+    writeOn(*discarded, 1);
+    close(discarded);
+    const auto saved = openTab(source);
+    writeOn(*saved, 1);
+    writeOn(*note, 1);
+    await(context().documents().saveDocument(saved));
+    writeOn(*saved, 1);
+    storage->pick = file("note.pdf", "an empty one");
+    await(context().documents().saveDocument(note));
+    close(saved);
+    close(note);
+    await(builder->refresh());
+    EXPECT_EQ(pagesWithInk(), (std::vector{0, 1, 2}));
+}
+
+TEST_F(DocBuilderTest, aFileThatIsGoneKeepsNoOtherFromBeingMerged)
+{
+    const auto source = numbered('a', 1);
+    const auto other = numbered('b', 1);
+    await(builder->addFiles({source, other}));
+    const auto saved = openTab(source);
+    writeOn(*saved, 1);
+    await(context().documents().saveDocument(saved));
+    await(context().documents().removeContextDoc(saved));
+    await(source->remove(true));
+    writeOn(*openTab(other), 1);
+
+    storage->pick = file("new.pdf", "the old one");
+    dialogs->answers = {false};
+    builder->commandBuildDocument.execute();
+    ASSERT_TRUE(waitUntil([&] { return builder->commandBuildDocument.isEnabled(); }));
+    EXPECT_EQ(pagesWithInk(), (std::vector{1}));
+    ASSERT_EQ(dialogs->shown.size(), 1U);
+    EXPECT_TRUE(dialogs->shown[0].contains("a.pdf")) << dialogs->shown[0].toStdString();
+
+    dialogs->answers = {true};
+    builder->commandBuildDocument.execute();
+    dialog<DocBuilderProgressFormViewModel>()->commandBuild.execute();
+    ASSERT_TRUE(waitUntil([&] { return !builder->hasArrangement(); }));
+    EXPECT_EQ(poppler::text(read("cache/new.pdf")), "a1 b1");
+}
+
+TEST_F(DocBuilderTest, nothingIsCreatedOnceTheUserHasLeft)
+{
+    await(builder->addFiles({numbered('a', 1)}));
+    storage->pick = file("new.pdf", "the old one");
+    const auto tab = openTab(file("a.pdf"));
+    auto slow = await(tab->lockEdits());
+    builder->commandBuildDocument.execute();
+    dialogs->answers = {true};
+    await(builder->beginAnew());
+    slow.release();
+    waitForWork();
+    EXPECT_EQ(storage->suggestedName, "") << "nobody is asked for a name";
+}
+
+TEST_F(DocBuilderTest, aPasswordIsAskedForOnceTheTabIsClosed)
+{
+    const auto secret = file("s.pdf", qpdf::encrypted(textPdf({"s1"}), "word", "owner"));
+    const auto tab = openTab(secret);
+    await(context().documents().unlockDocument(tab, "word"));
+    await(builder->addFiles({secret}));
+    writeOn(*tab, 1);
+    await(builder->refresh());
+    EXPECT_EQ(pagesWithInk(), (std::vector{0}));
+
+    writeOn(*tab, 1);
+    await(context().documents().saveDocument(tab));
+    await(context().documents().removeContextDoc(tab));
+    storage->pick = file("new.pdf", "the old one");
+    builder->commandBuildDocument.execute();
+    dialog<PasswordPromptFormViewModel>()->commandCancel.execute();
+    EXPECT_TRUE(waitUntil([&] { return builder->commandBuildDocument.isEnabled(); }))
+        << "it would lack the last stroke";
 }
 
 TEST_F(DocBuilderTest, theFileIsWhatWasShown)

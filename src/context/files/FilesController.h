@@ -21,7 +21,7 @@ public:
     Task<Response<UserFile>> get(QString key) override;
     Task<std::shared_ptr<IFile>> pickFile() override;
     Task<std::vector<std::shared_ptr<IFile>>> pickFiles() override;
-    Task<std::shared_ptr<IPdfDocument>> openPdf(std::shared_ptr<IFile> file) override;
+    Task<std::shared_ptr<IPdfDocument>> openPdf(std::shared_ptr<IFile> file, std::shared_ptr<ContextDoc> tab) override;
     Task<> buildDocument(QString title, std::shared_ptr<IFile> target, BuildDocumentsData buildData,
         std::stop_token token, std::function<void(double)> percentComplete) override;
 

@@ -212,20 +212,23 @@ Task<std::vector<std::shared_ptr<IFile>>> FilesController::pickFiles()
 }
 
 // From a copy: the file may be written anew while its pages are read. In a tab it may have unsaved changes.
-Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(std::shared_ptr<IFile> file)
+Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
+    std::shared_ptr<IFile> file, std::shared_ptr<ContextDoc> tab)
 {
     Hold edits;
-    if (const auto tab = context().documents().findTab(file->path())) {
-        co_await tab->openEditors.finish();
-        edits = co_await tab->lockEdits();
-        co_await tab->saveScratch();
-        if (tab->hasUnsavedChanges.value())
-            file = tab->scratch()->scratchFile();
+    if (const auto shown = tab ? tab : context().documents().findTab(file->path())) {
+        co_await shown->openEditors.finish();
+        edits = co_await shown->lockEdits();
+        co_await shown->saveScratch();
+        if (tab || shown->hasUnsavedChanges.value())
+            file = shown->scratch()->scratchFile();
+        Guard::isNotDisposed(!file, "ContextDoc"); // it was closed just before
     }
     const auto copy =
         co_await serviceFactory().temporaryStorage()->addCopy(file, QUuid::createUuid().toString(QUuid::WithoutBraces));
     edits.release();
-    const auto document = co_await serviceFactory().createPdfService()->open(copy, false);
+    const auto opening = tab ? tab->openCopy(copy) : serviceFactory().createPdfService()->open(copy, false);
+    const auto document = co_await opening;
     co_await copy->remove(true); // its content stays until the document is closed
     co_return document;
 }

@@ -6,6 +6,8 @@
 #include <framework/AsyncEnumerator.h>
 #include <framework/ObservableCollectionX.h>
 
+class ContextDoc;
+
 namespace AcceptedFiless {
 Q_NAMESPACE
 QML_NAMED_ELEMENT(AcceptedFiles)
@@ -27,7 +29,9 @@ public:
     virtual Task<Response<UserFile>> get(QString key) = 0;
     virtual Task<std::shared_ptr<IFile>> pickFile() = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> pickFiles() = 0;
-    virtual Task<std::shared_ptr<IPdfDocument>> openPdf(std::shared_ptr<IFile> file) = 0; // without a tab
+    // Without a tab of its own. Given one that is ready, it is read as that has it, and needs no password.
+    virtual Task<std::shared_ptr<IPdfDocument>> openPdf(
+        std::shared_ptr<IFile> file, std::shared_ptr<ContextDoc> tab = nullptr) = 0;
     // Tells its progress on the UI thread.
     virtual Task<> buildDocument(QString title, std::shared_ptr<IFile> target, BuildDocumentsData buildData,
         std::stop_token token, std::function<void(double)> percentComplete) = 0;

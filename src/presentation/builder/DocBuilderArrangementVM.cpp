@@ -29,6 +29,12 @@ void DocBuilderArrangementVM::setFilteredPages(Pages pages)
     notify({"includedPagesFilterString", "hasSelectedPage"});
 }
 
+void DocBuilderArrangementVM::takeFrom(std::shared_ptr<const DocBuilderSource> newer)
+{
+    source = std::move(newer);
+    notify({"includedPagesFilterString"});
+}
+
 std::vector<int> DocBuilderArrangementVM::pageNumbers() const
 {
     std::vector<int> numbers;

@@ -17,7 +17,7 @@ class DocBuilderArrangementVM : public NotifyBase {
     QML_ELEMENT
     QML_UNCREATABLE("Belongs to the document builder.")
     Q_PROPERTY(QString fileName READ fileName CONSTANT)
-    Q_PROPERTY(int docPageCount READ docPageCount CONSTANT)
+    Q_PROPERTY(int docPageCount READ docPageCount NOTIFY includedPagesFilterStringChanged)
     Q_PROPERTY(QString includedPagesFilterString READ includedPagesFilterString WRITE setIncludedPagesFilterString
             NOTIFY includedPagesFilterStringChanged)
     Q_PROPERTY(QString summary READ summary NOTIFY includedPagesFilterStringChanged) // the same in words
@@ -36,13 +36,14 @@ public:
 
     DocBuilderArrangementVM(Presentation& presentation, Pages pages); // at least one, all of one source
 
-    const std::shared_ptr<const DocBuilderSource> source;
+    std::shared_ptr<const DocBuilderSource> source;
     Event<> filterChanged; // the user wants other pages
 
     QString fileName() const { return source->file->name(); }
     int docPageCount() const { return static_cast<int>(source->pdf->pageCount()); }
     const Pages& filteredPages() const { return _filteredPages; }
     void setFilteredPages(Pages pages);
+    void takeFrom(std::shared_ptr<const DocBuilderSource> newer); // as its pages do
 
     // What denotes no page means all pages.
     const QString& includedPagesFilterString() const { return _includedPagesFilterString; }

@@ -15,8 +15,14 @@ public:
         setDescription(this->source->file->name());
     }
 
-    const std::shared_ptr<const DocBuilderSource> source;
+    std::shared_ptr<const DocBuilderSource> source;
 
+    // What that page of the file is now.
+    void takeFrom(std::shared_ptr<const DocBuilderSource> newer)
+    {
+        source = std::move(newer);
+        show(source->pdf->getPage(static_cast<quint32>(pageNumber())), source->cache);
+    }
     std::shared_ptr<DocBuilderPageVM> copy() const
     {
         auto copy = makeShared<DocBuilderPageVM>(source, static_cast<quint32>(pageNumber()));

@@ -1,6 +1,8 @@
 #include <presentation/builder/DocBuilderSource.h>
 
+#include <context/documents/IDocuments.h>
 #include <context/files/IFiles.h>
+#include <document/IPdfPage.h>
 #include <framework/Hold.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
 #include <QUuid>
@@ -24,12 +26,54 @@ Task<> close(DocBuilderSourceManager::Source source)
 
 } // namespace
 
+DocBuilderSourceManager::DocBuilderSourceManager(Presentation& presentation) : _presentation(presentation)
+{
+    _tabsChanged = presentation.context.documents().tabbedDocs().changed.subscribe([this](const auto& change) {
+        if (change.action == CollectionAction::Remove)
+            for (const Tab& tab : change.oldItems)
+                noteClosed(tab);
+    });
+}
+
+void DocBuilderSourceManager::noteClosed(const Tab& tab)
+{
+    const auto file = tab->sourceFile();
+    if (!file || tab->savingState.value() != LoadingState::LoadSuccessful) // all edits were discarded
+        return;
+    noteEdits(file->path, *tab);
+    if (tab == _copy.tab.lock())
+        _copy.savedFile = file->data;
+}
+
+void DocBuilderSourceManager::noteEdits(const QString& path, ContextDoc& tab)
+{
+    if (const quint64 revision = tab.pageCount.value() > 0 ? tab.getPage(1)->revision() : 0)
+        _versions[path] = tab.docId.toString() + QString::number(revision);
+}
+
+DocBuilderSourceManager::Tab DocBuilderSourceManager::findTab(const QString& path) const
+{
+    const auto& documents = _presentation.context.documents();
+    const Tab copied = path == _copy.path ? _copy.tab.lock() : nullptr;
+    const Tab tab = documents.tabbedDocs().contains(copied) ? copied : documents.findTab(path);
+    return tab && tab->isReady() ? tab : nullptr;
+}
+
 Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::registerReference(std::shared_ptr<IFile> file)
 {
+    if (file->path() == _copy.path && _copy.savedFile)
+        file = _copy.savedFile;
     const QString path = file->path();
-    auto known = _sources.find(path);
+    const Tab tab = findTab(path);
+    if (tab) {
+        co_await tab->openEditors.finish();
+        const auto edits = co_await tab->lockEdits(); // in a long notebook one may take seconds
+        noteEdits(path, *tab);
+    }
+    const QString version = _versions.try_emplace(path, path).first->second;
+    auto known = _sources.find(version);
     if (known == _sources.end())
-        known = _sources.emplace(path, open(std::move(file))).first;
+        known = _sources.emplace(version, open(std::move(file), tab)).first;
     const auto opening = known->second;
     std::exception_ptr failure;
     try {
@@ -38,22 +82,22 @@ Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::registerReference
     } catch (...) {
         failure = std::current_exception();
     }
-    _sources.erase(path); // it may be tried again
+    _sources.erase(version); // it may be tried again
     if (failure)
         std::rethrow_exception(failure);
     co_return nullptr;
 }
 
-Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::open(std::shared_ptr<IFile> file)
+Task<DocBuilderSourceManager::Source> DocBuilderSourceManager::open(std::shared_ptr<IFile> file, Tab tab)
 {
-    const auto pdf = co_await _presentation.context.files().openPdf(file);
+    const auto pdf = co_await _presentation.context.files().openPdf(file, tab);
     bool isOpen = false;
     const Hold disposal([&] {
         if (!isOpen)
             pdf->dispose();
     });
     const bool isProtected = pdf->isPasswordProtected();
-    if (isProtected && !co_await unlock(pdf, file->name()))
+    if (isProtected && !tab && !co_await unlock(pdf, file->name()))
         co_return nullptr;
     co_await toPool();
     pdf->initialize();

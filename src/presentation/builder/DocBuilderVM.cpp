@@ -87,6 +87,73 @@ Task<> DocBuilderVM::addFiles(Files files)
             QStringLiteral("Some files cannot be added"), failures.join(u'\n'), SeverityLevel::Error);
 }
 
+Task<> DocBuilderVM::addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab)
+{
+    _sources.follow(*copy, tab);
+    return addFiles({std::move(copy)});
+}
+
+Task<> DocBuilderVM::refresh()
+{
+    const auto self = sharedFrom(this);
+    ++_additions;
+    const Hold refreshing([this] {
+        --_additions;
+        closeUnusedSources();
+    });
+    std::exception_ptr failure;
+    const auto sources = usedSources();
+    for (const Source& known : sources) {
+        if (!usedSources().contains(known)) // the user has taken its pages out meanwhile
+            continue;
+        Source newer;
+        try {
+            newer = co_await _sources.registerReference(known->file);
+        } catch (const StorageError&) { // its pages stay as they were
+            failure = std::current_exception();
+            continue;
+        }
+        if (!newer) // the user does not give its password
+            throw CanceledError();
+        if (newer != known)
+            replaceSource(known, newer);
+    }
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+// Pages keep their numbers and turns. Where all pages of the file were there, all are; otherwise those that it has lost
+// stay as they were.
+void DocBuilderVM::replaceSource(const Source& older, const Source& newer)
+{
+    const int olderCount = static_cast<int>(older->pdf->pageCount());
+    const int count = static_cast<int>(newer->pdf->pageCount());
+    std::set<int> numbers;
+    Thumbs gone;
+    int end = 0;
+    for (int place = 0; place < pages.count(); ++place) {
+        const auto page = asBuilderPage(pages.at(place));
+        if (page->source != older)
+            continue;
+        numbers.insert(page->pageNumber());
+        end = place + 1;
+        if (page->pageNumber() <= count)
+            page->takeFrom(newer);
+        else
+            gone.push_back(page);
+    }
+    for (const Arrangement& block : arrangements)
+        if (block->source == older)
+            block->takeFrom(newer);
+    if (static_cast<int>(numbers.size()) == olderCount) {
+        for (int number = olderCount + 1; number <= count; ++number)
+            pages.insert(end++, makeShared<DocBuilderPageVM>(newer, static_cast<quint32>(number)));
+        pages.removeAll(gone);
+    }
+    if (count != olderCount)
+        rebuildArrangements();
+}
+
 DocBuilderVM::Arrangement DocBuilderVM::createArrangement(DocBuilderArrangementVM::Pages blockPages)
 {
     auto block = makeShared<DocBuilderArrangementVM>(_presentation, std::move(blockPages));
@@ -140,14 +207,18 @@ void DocBuilderVM::rebuildArrangements()
     closeUnusedSources();
 }
 
-void DocBuilderVM::closeUnusedSources()
+std::set<DocBuilderVM::Source> DocBuilderVM::usedSources() const
 {
-    if (_additions > 0)
-        return;
-    std::set<DocBuilderSourceManager::Source> used;
+    std::set<Source> used;
     for (const Arrangement& block : arrangements)
         used.insert(block->source);
-    _sources.keepOnly(used);
+    return used;
+}
+
+void DocBuilderVM::closeUnusedSources()
+{
+    if (_additions == 0)
+        _sources.keepOnly(usedSources());
 }
 
 void DocBuilderVM::rotatePages(const RotatePagesRequest& request)
@@ -197,8 +268,26 @@ Task<> DocBuilderVM::buildDocument()
     commandBuildDocument.setIsEnabled(hasArrangement());
 }
 
+// False: the user does not want a document without what was written in a file that is gone.
+Task<bool> DocBuilderVM::refreshOrAsk()
+{
+    QString reason;
+    try {
+        co_await refresh();
+        co_return true;
+    } catch (const StorageError&) {
+        reason = textForUser(std::current_exception());
+    }
+    const auto question = QStringLiteral("%1\n\nWhat you have written there since you chose its pages will be missing. "
+                                         "Would you like to create the document all the same?");
+    co_return co_await _presentation.context.notifications().confirm(
+        QStringLiteral("Create without your changes?"), question.arg(reason));
+}
+
 Task<> DocBuilderVM::buildAndOpen()
 {
+    if (!co_await refreshOrAsk() || !hasArrangement()) // the user may have left while a slow disk was read
+        co_return;
     const QString name = newDocumentTitle().trimmed().isEmpty() ? suggestedFileName() : newDocumentTitle();
     const bool hasTitle = name != suggestedFileName();
     const std::vector<FileTypeChoice> fileTypes{{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};

@@ -14,6 +14,7 @@ class DocBuilderVM : public ViewModelBase {
     using Thumbs = std::vector<Thumb>;
     using Arrangement = std::shared_ptr<DocBuilderArrangementVM>;
     using Files = std::vector<std::shared_ptr<IFile>>;
+    using Source = DocBuilderSourceManager::Source;
 
     PROPERTY(QString, newDocumentTitle, setNewDocumentTitle, suggestedFileName())
     Q_PROPERTY(bool hasArrangement READ hasArrangement NOTIFY hasArrangementChanged)
@@ -39,6 +40,8 @@ public:
     bool hasArrangement() const { return !arrangements.isEmpty(); }
     // All pages of each, behind those that are there. Files that cannot be opened are told.
     Task<> addFiles(Files files);
+    Task<> addCopy(std::shared_ptr<IFile> copy, const std::shared_ptr<ContextDoc>& tab); // that was made of this tab
+    Task<> refresh(); // takes over what was written in tabs meanwhile
     // Makes room for another arrangement, unless the user wants to keep what is there.
     Task<bool> beginAnew();
 
@@ -52,6 +55,7 @@ private:
 
     void pickFile();
     Task<> buildDocument();
+    Task<bool> refreshOrAsk();
     Task<> buildAndOpen();
     BuildDocumentsData buildData() const;
     Task<> exit();
@@ -64,8 +68,10 @@ private:
 
     Arrangement createArrangement(DocBuilderArrangementVM::Pages blockPages);
     void showFilteredPages(const DocBuilderArrangementVM& changed);
+    void replaceSource(const Source& older, const Source& newer);
     void arrangePages();
     void rebuildArrangements();
+    std::set<Source> usedSources() const;
     void closeUnusedSources();
 
     Presentation& _presentation;

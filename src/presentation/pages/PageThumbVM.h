@@ -15,7 +15,7 @@ public:
     {
     }
 
-    const std::shared_ptr<IPdfPage> page;
+    std::shared_ptr<IPdfPage> page;
 
     CreateImageHandler createThumbnailHandler() const override
     {
@@ -31,8 +31,17 @@ public:
     }
     PaperSize paperSize() const override { return shownSize(*page); }
 
+protected:
+    // It stands for that one from now on.
+    void show(std::shared_ptr<IPdfPage> otherPage, std::shared_ptr<ThumbCache> cache)
+    {
+        page = std::move(otherPage);
+        _cache = std::move(cache);
+        refreshThumbnail();
+    }
+
 private:
     static Task<QByteArray> noPicture() { co_return {}; }
 
-    const std::shared_ptr<ThumbCache> _cache;
+    std::shared_ptr<ThumbCache> _cache;
 };

@@ -517,6 +517,7 @@ void WorkspaceViewModel::showDocBuilder()
     if (!_docBuilder)
         _docBuilder = makeShared<DocBuilderVM>(_presentation);
     setOverlayVM(_docBuilder);
+    withLoggedFailure(_docBuilder->refresh()).forget(); // "Create" tries it again, and tells
 }
 
 Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
@@ -531,10 +532,9 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
         const auto folder = co_await _presentation.storage->temporaryStore()->createOrOpenDirectory(
             QUuid::createUuid().toString(QUuid::WithoutBraces));
         const auto file = co_await folder->addCopy(copy, copy->name());
-        const std::vector files{file};
         showDocBuilder();
         if (co_await _docBuilder->beginAnew())
-            co_await _docBuilder->addFiles(files);
+            co_await _docBuilder->addCopy(file, document);
     };
     co_await runCommand(
         _context, *this, commandOpenSelectedDocInDocBuilder, QStringLiteral("Unable to merge the document"), work);
