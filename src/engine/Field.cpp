@@ -61,12 +61,18 @@ Obj fieldOf(const Obj& widget)
     return wayToField(widget).back();
 }
 
-// Some programs leave it to such a group.
+// Some programs leave it to such a group, or to one with a name. But what a field shows itself is not for those below.
 Obj valueOf(const Obj& widget)
 {
     const std::vector<Obj> way = wayToField(widget);
     const auto holder = std::find_if(way.rbegin(), way.rend(), [](const Obj& node) { return bool(node.find("V")); });
-    return holder == way.rend() ? Obj() : holder->find("V");
+    if (holder != way.rend())
+        return holder->find("V");
+    Obj group = above(way.back());
+    for (int level = 0; level < 100 && group && !group.find("Subtype"); ++level, group = above(group))
+        if (Obj value = group.find("V"))
+            return value;
+    return {};
 }
 
 // Calls back for each widget at or below a node of the form's tree.

@@ -276,6 +276,7 @@ TEST(Field, inheritsFromTheFieldsAboveIt)
     address.put("Ff", 1 | 1 << 12);
     address.put("MaxLen", 20);
     address.put("Q", 1);
+    address.put("V", QStringLiteral("Elm"));
     address.put("Kids", NewArray());
     address.put("Parent", address); // damaged: it never ends
     Annot widget = addWidget(*document, address);
@@ -288,6 +289,7 @@ TEST(Field, inheritsFromTheFieldsAboveIt)
     EXPECT_TRUE(field.has(FieldFlag::Multiline));
     EXPECT_FALSE(field.has(FieldFlag::Password));
     EXPECT_EQ(field.maxLength(), 20);
+    EXPECT_EQ(field.text(), "Elm");
     EXPECT_EQ(field.alignment(), CharacterAlignment::Center);
     EXPECT_EQ(widget.defaultAppearance()->fill, (Color{0, 0, 1}));
     EXPECT_EQ(widget.defaultAppearance()->fontSize, 0);
