@@ -1,8 +1,9 @@
 #include <pdf/AnnotationWriting.h>
 
+#include <document/DataAppearance.h>
 #include <document/IPdfPage.h>
 #include <pdf/MeasureWriting.h>
-#include <pdf/PdfRuduAnnotationBase.h>
+#include <pdf/PdfRuduShapes.h>
 #include <pdf/RuduExtensions.h>
 
 #include <algorithm>
@@ -122,6 +123,15 @@ void prepareFreeText(rudu::Annot& annotation, const IPdfFreeText& record)
     annotation.obj().put("Rotate", int(record.style().turn)); // upright now, however the page is turned later
 }
 
+// A copy of another program's shape keeps its drawing, and counts as that program's, too.
+bool copiesForeignShape(const IPdfAnnotation& record)
+{
+    const auto drawing = std::dynamic_pointer_cast<const DataAppearance>(record.appearance());
+    const auto source = drawing ? drawing->wholeSource() : nullptr;
+    const auto original = source ? std::dynamic_pointer_cast<PdfRuduShapeBase>(source->annotation()) : nullptr;
+    return original && !original->isOurs();
+}
+
 template <class T, void (*write)(rudu::Annot&, const T&)>
 void writeAs(rudu::Annot& annotation, const IPdfAnnotation& record)
 {
@@ -160,7 +170,10 @@ const Kind& kindOf(const IPdfAnnotation& record)
 rudu::Annot RuduExtensions::createAnnotation(rudu::PDFDoc& document, const IPdfAnnotation& record)
 {
     const Kind& kind = kindOf(record);
-    rudu::Annot annotation = document.createAnnot(PdfRuduAnnotationBase::ruduTypeOf(record), record.bounds());
+    const rudu::AnnotType type = PdfRuduAnnotationBase::ruduTypeOf(record);
+    rudu::Annot annotation = document.createAnnot(type, record.bounds());
+    if (type == rudu::AnnotType::Stamp || !copiesForeignShape(record))
+        annotation.obj().put("Rotation", 0); // tells that it was made here
     kind.write(annotation, record);
     annotation.refreshNoteAppearance();
     if (const auto* const text = dynamic_cast<const IPdfFreeText*>(&record))
@@ -183,7 +196,8 @@ void RuduExtensions::setContents(rudu::Annot annotation, const QString& contents
 
 void RuduExtensions::setRotation(const rudu::Annot& annotation, Angle rotation)
 {
-    annotation.obj().put("Rotation", -rotation.actual().degrees());
+    if (annotation.obj().find("Rotation")) // those of other programs never get one
+        annotation.obj().put("Rotation", -rotation.actual().degrees());
 }
 
 void RuduExtensions::setStrokeColor(rudu::Annot annotation, ColorComponents color)

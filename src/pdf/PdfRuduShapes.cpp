@@ -25,12 +25,6 @@ Matrix2D spaceAfter(const Matrix2D& m, const Matrix2D& space)
     return turn == 0 ? space : space * Matrix2D::createRotation(turn);
 }
 
-// Other programs write neither of these entries.
-bool isOurs(const rudu::Annot& annotation)
-{
-    return annotation.obj().find("Rotation") && annotation.obj().find("FillOpacity");
-}
-
 } // namespace
 
 std::shared_ptr<AnnotationValues> PdfRuduShapeBase::readValues() const
@@ -53,6 +47,7 @@ void PdfRuduShapeBase::readInto(ShapeValues& values) const
     values.isCloudy = annotation.isCloudy();
     values.borderEffectIntensity = annotation.borderEffectIntensity();
     values.measure = RuduExtensions::getMeasure(annotation.obj(), "Measure");
+    values.isOurs = annotation.obj().find("Rotation") && annotation.obj().find("FillOpacity");
 }
 
 void PdfRuduShapeBase::modifyMeasurement(const IPdfMeasure& measure)
@@ -84,7 +79,7 @@ std::shared_ptr<IAnnotEditArgs> PdfRuduShapeBase::restyle(
         return RuduExtensions::repaint(drawing, *previous->color, *wanted.color, keepsFill);
     };
     if (previous->hasChanges())
-        change(write, previous->thickness || isOurs(ruduAnnotation()) ? Repaint() : repaint);
+        change(write, previous->thickness || isOurs() ? Repaint() : repaint);
     return previous;
 }
 

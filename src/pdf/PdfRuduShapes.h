@@ -3,13 +3,17 @@
 #include <document/IPdfViewport.h>
 #include <pdf/PdfRuduMarkupBase.h>
 
-struct ShapeValues : MarkupValues, ShapeStyle { };
+struct ShapeValues : MarkupValues, ShapeStyle {
+    bool isOurs = false;
+};
 
 class PdfRuduShapeBase : public PdfRuduMarkupBase, public virtual IPdfShape {
 public:
     using PdfRuduMarkupBase::PdfRuduMarkupBase;
 
     ShapeStyle style() const final { return *values<ShapeValues>(); }
+    // Made here. Other programs may have drawn more than their entries tell.
+    bool isOurs() const { return values<ShapeValues>()->isOurs; }
 
     // Whether the shape is measured by the scale of that region.
     virtual bool belongsTo(const IPdfViewport& viewport) const { return viewport.bounds().contains(bounds()); }

@@ -278,6 +278,31 @@ TEST_F(AnnotationReadingTest, anotherColorLeavesTheDrawingsOfOthersAsTheyAre)
     EXPECT_FALSE(drawingOf(line).streamData().contains(" sc")) << "a gray needs its color space";
 }
 
+TEST_F(AnnotationReadingTest, copiesOfOthersShapesKeepTheirDrawingsWhateverWasDoneBefore)
+{
+    const QByteArray hatched = "/Pattern cs /P0 scn 0 0 100 50 re f ";
+    const auto original = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [&](rudu::Obj& entries) {
+        entries.put("C", std::vector<double>{1, 0, 0});
+        entries.put("IC", std::vector<double>{1, 1, 0});
+        draw(entries, hatched + "1 0 0 RG 0 0 100 50 re S", {0, 0, 100, 50}, {});
+    });
+    const auto paint = [&](const std::shared_ptr<IPdfRectangle>& shape, ColorComponents color) {
+        const auto args = createEditArgs(*shape);
+        args->color = color;
+        _document->editAnnots({args});
+        EXPECT_EQ(drawingOf(shape).streamData().left(hatched.size()), hatched) << color.toString().toStdString();
+    };
+    paint(original, ColorPalette::green);
+    const auto copies = _document->addElements({DataPageElementBase::createCopy(original, true)});
+    const auto copy = std::dynamic_pointer_cast<IPdfRectangle>(copies.front());
+    paint(copy, ColorPalette::blue);
+    _document->transformElements({copy}, Matrix2D::createRotation(PageRotation::Clockwise90));
+    const auto commented = DataAnnotationBase::createFrom(copy);
+    commented->setContents(QStringLiteral("Seen"));
+    _document->update({commented});
+    paint(copy, ColorPalette::red);
+}
+
 TEST_F(AnnotationReadingTest, restyledAreasStillLetTheTextThrough)
 {
     const auto area = addForeignAs<IPdfRectangle>(AnnotType::Square, {100, 200, 200, 250}, [](rudu::Obj& entries) {
