@@ -228,6 +228,11 @@ DocLayoutMode asNonContinuous(DocLayoutMode mode)
     return isKnown(mode) ? static_cast<DocLayoutMode>((static_cast<int>(mode) - 1) / 2 * 2 + 1) : mode;
 }
 
+Matrix2D turnBetween(const IPdfPage& from, const IPdfPage& to)
+{
+    return Matrix2D::createRotation(Angle(from.rotation()) - Angle(to.rotation()));
+}
+
 PaperSize shownSize(const IPdfPage& page)
 {
     const bool isTurned = page.rotation() == PageRotation::Clockwise90 || page.rotation() == PageRotation::Clockwise270;

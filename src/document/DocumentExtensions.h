@@ -32,6 +32,7 @@ DocLayoutMode asContinuous(DocLayoutMode mode);
 DocLayoutMode asNonContinuous(DocLayoutMode mode);
 
 PaperSize shownSize(const IPdfPage& page); // as it is read: cropped and turned
+Matrix2D turnBetween(const IPdfPage& from, const IPdfPage& to); // of what looks the same on both
 std::vector<quint32> pagesWithoutAnnotations(IPdfDocForView& document); // their numbers
 Angle turnOf(PhotoOrientation orientation); // that a camera's picture needs to be seen upright
 

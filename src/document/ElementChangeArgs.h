@@ -30,6 +30,6 @@ private:
 struct ElementMoveRequest {
     std::shared_ptr<IPdfElement> element;
     quint32 targetPage;
-    Point2D offset;
+    Point2D offset; // behind the turn that keeps it upright on a page that is turned otherwise
     int targetIndex; // a negative one puts it on top
 };

@@ -236,7 +236,11 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             changes.elements(element->objectType(), source, PageElementAction::Remove)->addElement(element);
             element->setIndex(item->targetIndex);
             attach(target, element, changes);
-            element->transform(Matrix2D::createTranslation(item->offset));
+            const Matrix2D turn = turnBetween(*source, *target);
+            const Point2D center = element->bounds().center();
+            const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // upright anyway
+            element->transform((isNote ? Matrix2D::createTranslation(center.transform(turn) - center) : turn)
+                * Matrix2D::createTranslation(item->offset));
             changes.elements(element->objectType(), target, PageElementAction::Add)->addElement(element);
         }
         changes.document();

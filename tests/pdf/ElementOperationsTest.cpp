@@ -187,6 +187,21 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     EXPECT_EQ(described(), before);
 }
 
+TEST_F(ElementOperationsTest, whatMovesToATurnedPageTogetherLooksTheSameThere)
+{
+    const auto upper = add(rectangle({100, 150, 140, 160}));
+    const auto lower = add(rectangle({100, 100, 110, 110}));
+    const auto seen = [](const auto& element) {
+        return element->bounds().transform(element->page()->defaultMatrix()).bounds();
+    };
+    const Point2D way = seen(upper).center() - seen(lower).center();
+    const Rectangle2D before = seen(upper);
+    _document->rotatePages(PagesRotateArgs({2}, PageRotation::Clockwise90, RotationDirection::Clockwise));
+    _document->moveElements({{upper, 2, {300, 300}, -1}, {lower, 2, {300, 300}, -1}});
+    EXPECT_TRUE((seen(upper).center() - seen(lower).center()).equalTo(way, 0.01));
+    EXPECT_TRUE(seen(upper).equals({seen(upper).center(), before.width(), before.height()}, 0.01));
+}
+
 TEST_F(ElementOperationsTest, notesStandUprightWhereOtherReadersShowThem)
 {
     constexpr int print = 1 << 2;
@@ -231,10 +246,10 @@ TEST_F(ElementOperationsTest, notesStandUprightWhereOtherReadersShowThem)
         }
         _document->transformElements({note}, Matrix2D::createTranslation({30, 50}));
         expectUpright("moved");
-        _document->moveElements({{note, 2, {-20, 10}, -1}});
+        _document->moveElements({{note, 2, {290, 40}, -1}});
         EXPECT_EQ(note->bounds(), Rectangle2D(110, 160, 130, 200));
         expectUpright("on another page");
-        _document->moveElements({{note, 1, {-10, -60}, -1}});
+        _document->moveElements({{note, 1, {-70, 240}, -1}});
         expectUpright("back on the turned one");
         turn();
         EXPECT_EQ(note->bounds(), record->bounds());

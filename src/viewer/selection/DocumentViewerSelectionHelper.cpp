@@ -1,5 +1,6 @@
 #include <viewer/selection/DocumentViewerSelectionHelper.h>
 
+#include <document/DocumentExtensions.h>
 #include <drawing/Conversions.h>
 #include <framework/Logger.h>
 #include <viewer/pages/DocumentViewerPage.h>
@@ -338,7 +339,8 @@ void DocumentViewerSelectionHelper::onTransformed(const Matrix2D& change)
     const Point2D from =
         Point2D(_frame->width() / 2, _frame->height() / 2).transform(_placement * own->layoutMatrix().inverse());
     const Point2D to = _dropPoint.transform(target->layoutMatrix().inverse());
-    submit(document->moveElements(elements, static_cast<quint32>(target->pageNumber()), to - from)).forget();
+    const Point2D offset = to - from.transform(turnBetween(*own->page(), *target->page()));
+    submit(document->moveElements(elements, static_cast<quint32>(target->pageNumber()), offset)).forget();
 }
 
 void DocumentViewerSelectionHelper::onVerticesChanged(const std::vector<Point2D>& vertices)

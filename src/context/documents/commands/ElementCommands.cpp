@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <document/AnnotEditArgs.h>
 #include <document/DataTexts.h>
+#include <document/DocumentExtensions.h>
 #include <document/IPdfPage.h>
 #include <document/SearchQueries.h>
 #include <framework/Collections.h>
@@ -145,8 +146,11 @@ void CommandMoveElements::apply(ICommandDelegate& document)
     std::erase_if(_requests, [&](const auto& request) { return request.targetPage > pageCount; });
 
     Requests back;
-    for (const auto& [element, targetPage, offset, targetIndex] : _requests)
-        back.push_back({element, element->page()->pageNumber(), -offset, element->index()});
+    for (const auto& [element, targetPage, offset, targetIndex] : _requests) {
+        const auto page = element->page();
+        const Matrix2D turnBack = turnBetween(*document.getPdf()->getPage(targetPage), *page);
+        back.push_back({element, page->pageNumber(), -offset.transform(turnBack), element->index()});
+    }
     // Each finds its place again when those below it are back already.
     std::ranges::sort(back, {}, &ElementMoveRequest::targetIndex);
     move(document, _requests);
