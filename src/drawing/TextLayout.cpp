@@ -1,5 +1,6 @@
 #include <drawing/TextLayout.h>
 
+#include <algorithm>
 #include <cmath>
 #include <QGlyphRun>
 #include <QPainter>
@@ -72,7 +73,9 @@ TextLayout::TextLayout(const QString& text, const Format& format, const Dimensio
         option.setAlignment(Qt::AlignRight);
     _layout.setTextOption(option);
 
-    QString lines = text;
+    // A Mac takes "Ä" apart, and the dots go astray. Other texts stay as they are: some names need a sign's old form.
+    const bool isApart = std::ranges::any_of(text, [](QChar letter) { return letter.isMark(); });
+    QString lines = isApart ? text.normalized(QString::NormalizationForm_C) : text;
     lines.replace(QStringLiteral("\r\n"), QStringLiteral("\n"));
     lines.replace(u'\r', QChar::LineSeparator).replace(u'\n', QChar::LineSeparator);
     _layout.setText(lines);

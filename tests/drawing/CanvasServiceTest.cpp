@@ -71,6 +71,8 @@ TEST(CanvasService, textIsOutlinedLineByLineInItsBox)
     EXPECT_NEAR(outline(QStringLiteral("H H"), 12).maxY(), 19.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("HH"), 12).maxY(), 19.8, 0.01);
     EXPECT_NEAR(outline(QStringLiteral("H"), 100, Matrix2D::createTranslation({0, 50})).maxY(), 58.8, 0.01);
+    // As a Mac writes it, the dots behind their letter.
+    EXPECT_THAT(outline(QStringLiteral("A\u0308"), 100), isNear(outline(QStringLiteral("\u00C4"), 100)));
     // The box is 100 high: the tenth line begins in it, and is the last one.
     EXPECT_NEAR(outline(QStringLiteral("H ").repeated(20), 12).maxY(), 107.8, 0.01);
 
