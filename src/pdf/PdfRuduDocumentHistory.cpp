@@ -5,6 +5,7 @@
 #include <pdf/PdfRuduAnnotationBase.h>
 #include <pdf/PdfRuduPage.h>
 #include <pdf/RuduExtensions.h>
+#include <QTimeZone>
 
 namespace {
 
@@ -29,8 +30,9 @@ public:
         if (!filters.startDate || !filters.endDate)
             return;
         const auto [first, last] = std::minmax(*filters.startDate, *filters.endDate);
-        _begin = atTime(first, QTime(0, 0));
-        _end = atTime(last, QTime(23, 59, 59, 999));
+        // The day is the one that the date's own offset makes it. Some days begin at one o'clock.
+        _begin = first.date().startOfDay(first.timeZone());
+        _end = last.date().endOfDay(last.timeZone());
     }
 
     bool acceptsPage(quint32 pageNumber) const { return _filters.pages.empty() || _filters.pages.contains(pageNumber); }
@@ -44,13 +46,6 @@ public:
     }
 
 private:
-    // The day is the one that the date's own offset makes it.
-    static QDateTime atTime(QDateTime date, QTime time)
-    {
-        date.setTime(time);
-        return date;
-    }
-
     const MarkupHistoryFilters& _filters;
     std::optional<QDateTime> _begin;
     std::optional<QDateTime> _end;

@@ -3,6 +3,7 @@
 #include <document/MarkupHistory.h>
 #include <document/SearchQueries.h>
 #include <pdf/PdfRuduPage.h>
+#include <QTimeZone>
 
 namespace {
 
@@ -59,6 +60,7 @@ TEST_F(MarkupHistoryTest, eachPageTellsItsMostRecentMarkup)
     });
     const auto from = date("2026-03-10T12:00:00-02:00");
     const auto to = date("2026-03-08T12:00:00-02:00");
+    const QDateTime withoutMidnight(QDate(2026, 3, 8), QTime(12, 0), QTimeZone("America/Havana"));
     const struct {
         MarkupHistoryFilters filters;
         std::string pages;
@@ -69,6 +71,7 @@ TEST_F(MarkupHistoryTest, eachPageTellsItsMostRecentMarkup)
         {{"Nobody", {3}, {}, {}}, "", {"A", "C"}},
         {{{}, {}, from, to}, "1:3/2 3:3/1", {"A", "B", "C"}},
         {{{}, {}, from, {}}, "1:3/1 3:3/1 4:1/0", {"A", "B", "C"}},
+        {{{}, {}, withoutMidnight, withoutMidnight}, "1:3/0", {"A", "B", "C"}},
     };
     for (const auto& row : cases) {
         const MarkupHistoryData history = document->getMarkupHistory(row.filters, {});

@@ -107,7 +107,8 @@ T.Button {
                 delegate: T.AbstractButton {
                     id: cell
                     required property var model
-                    readonly property date date: new Date(model.year, model.month, model.day)
+                    // Noon: where summer time begins at midnight, that day has none.
+                    readonly property date date: new Date(model.year, model.month, model.day, 12)
                     readonly property bool isChosen: date.toDateString() === control.value.toDateString()
                     implicitWidth: Theme.control
                     implicitHeight: Theme.control
