@@ -156,6 +156,28 @@ bool canAddFilesTo(const QString& folder)
     return ::faccessat(AT_FDCWD, QFile::encodeName(folder).constData(), W_OK | X_OK, AT_EACCESS) == 0;
 }
 
+// Shares that the desktop has opened delete a file before another one takes its name. While somebody else has it open,
+// that name is not free yet, and later neither file has it. So the old one gets another name until it is replaced.
+void replaceOnShare(const QString& target, const QByteArray& complete)
+{
+    const QFileInfo file(target);
+    // While somebody reads the one from the last time, its name is taken, though no file is seen there.
+    const auto time = QDateTime::currentDateTime().toString(QStringLiteral("yyyy-MM-dd HH.mm.ss.zzz"));
+    const auto former = file.dir().filePath(QStringLiteral(".Old %1 %2").arg(time, safeFileName(file.fileName())));
+    const auto place = QFile::encodeName(target);
+    const auto aside = QFile::encodeName(former);
+    if (::rename(place.constData(), aside.constData()) != 0)
+        throwStorageError(target, errno);
+    if (::rename(complete.constData(), place.constData()) != 0) {
+        const int failure = errno;
+        if (::rename(aside.constData(), place.constData()) != 0)
+            throw StorageError(QStringLiteral("Cannot write “%1”: %2. Its old content is in “%3”.")
+                    .arg(target, qt_error_string(failure), former));
+        throwStorageError(target, failure);
+    }
+    ::unlink(aside.constData());
+}
+
 // `isLong`: it takes its time, in which somebody else may save.
 void replace(const QString& path, const std::function<void(QIODevice&)>& write, bool isLong)
 {
@@ -178,10 +200,13 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     if (const auto present = statusOf(target); isLong && old && present && !isSameVersion(*old, *present))
         throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
     if (old) {
-        if (!isBeside || old->st_nlink > 1 || ::chown(name.constData(), old->st_uid, old->st_gid) != 0)
+        const bool isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0;
+        if (!isBeside || old->st_nlink > 1 || (!isOwned && canWriteInto(target)))
             return writeOver(target, complete);
         carryAttributes(target, complete);
         ::chmod(name.constData(), old->st_mode & 07777);
+        if (!isOwned)
+            return replaceOnShare(target, name);
     }
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
@@ -265,6 +290,16 @@ void syncFile(const QFileDevice& file)
     // Some disks tell only now that they are full.
     if (::fsync(file.handle()) != 0 && errno != EINVAL && errno != ENOTSUP)
         throwStorageError(file.fileName(), errno);
+}
+
+bool canWriteInto(const QString& path)
+{
+    const int descriptor = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC | O_NONBLOCK);
+    if (descriptor >= 0)
+        ::close(descriptor);
+    else if (errno != ENOTSUP)
+        throwStorageError(path, errno);
+    return descriptor >= 0;
 }
 
 bool isReadOnlyFile(const QString& path)

@@ -31,6 +31,9 @@ void moveMalformedAside(const QString& path);
 void syncFile(const QFileDevice& file);
 
 bool isReadOnlyFile(const QString& path);
+// False on shares that GNOME has opened: they take a new file in the place of the old one, but write into none. Fails
+// when the file is gone, or somebody keeps it from being written.
+bool canWriteInto(const QString& path);
 
 // When the file first came to be: replacing it does not make it younger.
 QDateTime creationDate(const QString& path);

@@ -234,7 +234,7 @@ Task<> FileWrapper::copyTo(std::shared_ptr<IFile> destination, std::stop_token t
     co_await toPool();
     QFile source(path());
     source.open(openDescriptor(path(), O_RDONLY), QIODevice::ReadOnly, QFileDevice::AutoCloseHandle);
-    ::close(openDescriptor(target->path(), O_WRONLY)); // one that is gone does not come back
+    (void)canWriteInto(target->path()); // one that is gone does not come back
     replaceFile(target->path(), [&](QIODevice& file) { copyRest(path(), source, file, token); });
 }
 
@@ -272,7 +272,12 @@ Task<> FileWrapper::replaceContent(std::function<void(const QString&)> replace)
     refuseReadOnly();
     const auto self = shared_from_this();
     const auto hold = co_await _lock.lockWrite();
-    (void)co_await open(O_RDWR, Hold()); // only to see that the file is there and lets itself be written
+    const auto look = [self]() -> Task<> {
+        const auto path = self->path();
+        co_await toPool();
+        (void)canWriteInto(path); // only to see that the file is there and lets itself be written
+    };
+    co_await attempt<AccessDeniedError>(look, 10, 250ms, true);
     co_await toPool();
     replace(path());
 }

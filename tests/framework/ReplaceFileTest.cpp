@@ -3,12 +3,17 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <fcntl.h>
+#include <future>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QTemporaryDir>
 #include <support/FullDisk.h>
 #include <support/OrdinaryUser.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
@@ -46,6 +51,23 @@ protected:
 
     QTemporaryDir folder;
 };
+
+// This thread then sees all disks as shares that the desktop has opened: their files can be made, but not be changed.
+void refuseWritingIntoFiles()
+{
+    sock_filter steps[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 0, 4),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[2])),
+        BPF_STMT(BPF_ALU | BPF_AND | BPF_K, O_ACCMODE | O_CREAT | O_TMPFILE),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, O_RDWR, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | ENOTSUP),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog filter{std::size(steps), steps};
+    EXPECT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+    EXPECT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter), 0);
+}
 
 } // namespace
 
@@ -238,6 +260,24 @@ TEST_F(ReplaceFile, neverChangesTheOwner)
     }
     EXPECT_EQ(status(file).st_uid, 1234U);
     EXPECT_EQ(read(file), "by another");
+    EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
+TEST_F(ReplaceFile, aShareThatWritesIntoNoFileTakesANewOne)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs a file that belongs to somebody else";
+    const auto file = create("a.pdf", "old");
+    chown(file.toStdString().c_str(), 1234, 1234);
+    setMode(file, 0666);
+    setMode(folder.path(), 0777);
+    const auto onShare = [&] {
+        const OrdinaryUser user;
+        refuseWritingIntoFiles();
+        replaceFile(file, "new");
+    };
+    std::async(std::launch::async, onShare).get(); // what is refused stays so as long as the thread
+    EXPECT_EQ(read(file), "new");
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
