@@ -258,10 +258,11 @@ void replaceFile(const QString& path, const QByteArray& content)
 void removeLeftCopies(const QString& path)
 {
     const QDir folder(QFileInfo(followLinks(path)).absolutePath());
-    for (const auto& name : folder.entryList({copyPrefix + u'*'}, QDir::Files | QDir::Hidden)) {
-        const int process = name.section(u'-', 1, 1).toInt();
-        if (process > 0 && ::kill(process, 0) != 0 && errno == ESRCH)
-            ::unlink(QFile::encodeName(folder.filePath(name)).constData());
+    const auto longAgo = QDateTime::currentDateTime().addSecs(-3600); // on a share, another computer may be writing it
+    for (const auto& copy : folder.entryInfoList({copyPrefix + u'*'}, QDir::Files | QDir::Hidden)) {
+        const int process = copy.fileName().section(u'-', 1, 1).toInt();
+        if (process > 0 && ::kill(process, 0) != 0 && errno == ESRCH && copy.lastModified() < longAgo)
+            ::unlink(QFile::encodeName(copy.filePath()).constData());
     }
 }
 

@@ -17,7 +17,8 @@ void replaceFile(const QString& path, const std::function<void(QIODevice&)>& wri
 // For the program's own small files: where two parts of it write one at once, the later one wins.
 void replaceFile(const QString& path, const QByteArray& content);
 bool isWrittenOver(const QString& path); // whether that may happen to this file
-// Removes the hidden files that killed programs left beside this one, right before they took its place.
+// Removes the hidden files that killed programs left beside this one an hour ago or more, right before they took its
+// place.
 void removeLeftCopies(const QString& path);
 
 // The whole content, or nothing when there is no such file. One that is there and cannot be read is an error: who took

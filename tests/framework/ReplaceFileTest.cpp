@@ -98,11 +98,17 @@ TEST_F(ReplaceFile, onlyCopiesOfProgramsThatHaveEndedAreLeft)
     waitpid(child, nullptr, 0);
     const auto file = create("a.pdf", "old");
     const auto running = QStringLiteral(".quillmark-%1-a").arg(getpid());
-    create(running, "new");
-    create(QStringLiteral(".quillmark-%1-b").arg(child), "new");
-    create(".quillmark-", "the user's own");
+    const auto elsewhere = QStringLiteral(".quillmark-%1-b").arg(child); // where other processes run
+    create(elsewhere, "new");
+    for (const auto& name : {running, QStringLiteral(".quillmark-%1-c").arg(child), QStringLiteral(".quillmark-")}) {
+        QFile old(create(name, "new"));
+        old.open(QIODevice::ReadWrite);
+        old.setFileTime(QDateTime::currentDateTime().addDays(-1), QFileDevice::FileModificationTime);
+    }
     removeLeftCopies(file);
-    EXPECT_EQ(names(), QStringList({".quillmark-", running, "a.pdf"}));
+    QStringList left{".quillmark-", running, elsewhere, "a.pdf"};
+    left.sort();
+    EXPECT_EQ(names(), left);
 }
 
 TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
