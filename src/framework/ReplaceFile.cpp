@@ -53,6 +53,12 @@ std::optional<QByteArray> attribute(const QByteArray& path, const char* name)
     return length == size ? std::optional(value) : std::nullopt;
 }
 
+// On disks of Windows, a long name has a short one beside it, which counts as a link. One with more names tells none.
+bool hasOtherNames(const QString& path, const struct stat& status)
+{
+    return status.st_nlink > 1 && !attribute(QFile::encodeName(path), "system.ntfs_dos_name");
+}
+
 // Attributes that the new file's system does not take are lost, as with every copy there.
 void carryAttributes(const QString& from, const QString& to)
 {
@@ -201,7 +207,7 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
     if (old) {
         const bool isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0;
-        if (!isBeside || old->st_nlink > 1 || (!isOwned && canWriteInto(target)))
+        if (!isBeside || hasOtherNames(target, *old) || (!isOwned && canWriteInto(target)))
             return writeOver(target, complete);
         carryAttributes(target, complete);
         ::chmod(name.constData(), old->st_mode & 07777);
@@ -240,7 +246,7 @@ bool isWrittenOver(const QString& path)
     const auto target = followLinks(path);
     const auto old = statusOf(target);
     return old
-        && (old->st_nlink > 1 || old->st_uid != ::geteuid() || old->st_gid != ::getegid()
+        && (hasOtherNames(target, *old) || old->st_uid != ::geteuid() || old->st_gid != ::getegid()
             || !canAddFilesTo(QFileInfo(target).absolutePath()));
 }
 
