@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QSaveFile>
 #include <QScopeGuard>
 #include <QUuid>
@@ -226,6 +227,10 @@ void throwStorageError(const QString& path, int errorNumber)
     auto text = QStringLiteral("“%1”: %2").arg(path, qt_error_string(errorNumber));
     if (path.contains(QChar::ReplacementCharacter)) // stands for what no text can hold, so no call finds the file
         text = QStringLiteral("“%1” has letters in its name that are not UTF-8. Please rename it.").arg(path);
+    // Sticks and shares refuse what Windows permits in no name.
+    static const QRegularExpression refused(QStringLiteral(R"([\\:*?"<>|])"));
+    if (const auto name = QFileInfo(path).fileName(); errorNumber == EINVAL && name.contains(refused))
+        text = QStringLiteral("“%1” cannot be a name there. Please leave out \\ : * ? \" < > and |.").arg(name);
     switch (errorNumber) {
     case ENOENT:
     case ENOTDIR:
