@@ -177,6 +177,21 @@ TEST_F(EraserTest, rubbingTakesAllThatWasTouched)
     EXPECT_TRUE(context.notices.isEmpty()) << context.notices.join(' ').toStdString();
 }
 
+// Who corrects a word does not wait for the eraser.
+TEST_F(EraserTest, whatIsWrittenBehindItStays)
+{
+    takePen(4);
+    write({{50, 50}, {150, 50}});
+    auto earlierEdit = await(doc->lockEdits());
+    takeEraser(10);
+    draw({{70, 30}, {70, 40}, {70, 70}});
+    takePen(4);
+    draw({{60, 45}, {90, 60}});
+    earlierEdit.release();
+    settle();
+    EXPECT_TRUE(waitUntil([&] { return kinds() == Kinds{ink}; })) << kinds().size();
+}
+
 // All of a long line, enlarged, would take seconds and fill the memory.
 TEST_F(EraserTest, marksOnlyWhatIsInView)
 {

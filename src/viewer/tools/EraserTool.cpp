@@ -10,6 +10,8 @@
 #include <viewer/pages/AnnotationArea.h>
 #include <viewer/pages/DocumentViewerPage.h>
 
+#include <set>
+
 namespace {
 
 struct Touched {
@@ -48,6 +50,9 @@ struct EraserTool::Path {
     double haloWidth;
     double radius;
     AnnotationSearchQuery query;
+    // Who corrects a word writes there again before everything is found: that is to stay.
+    using Annotations = std::set<std::shared_ptr<IPdfAnnotation>>;
+    Task<std::shared_ptr<const Annotations>> present = findPresent(document, page->page());
 
     std::vector<PointerInput> sweep; // still to be searched, from the last point that was
     bool isSearched = false;
@@ -60,6 +65,8 @@ struct EraserTool::Path {
     static Task<> follow(std::shared_ptr<Path> path);
 
 private:
+    static Task<std::shared_ptr<const Annotations>> findPresent(
+        std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page);
     static Task<std::vector<Touched>> search(std::shared_ptr<Path> path, std::vector<PointerInput> sweep);
     void mark(const Touched& touched);
     static Task<> erase(std::shared_ptr<Path> path);
@@ -88,9 +95,19 @@ Task<> EraserTool::Path::follow(std::shared_ptr<Path> path)
         co_await erase(path);
 }
 
+// The last stroke may still be on its way into the document.
+Task<std::shared_ptr<const EraserTool::Path::Annotations>> EraserTool::Path::findPresent(
+    std::shared_ptr<ContextDoc> document, std::shared_ptr<IPdfPage> page)
+{
+    const auto edits = co_await document->lockEdits();
+    co_await toPool();
+    const auto all = page->searchAnnotations({});
+    co_return std::make_shared<const Annotations>(all.begin(), all.end());
+}
+
 Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, std::vector<PointerInput> sweep)
 {
-    (co_await path->document->lockEdits()).release(); // the last stroke may still be on its way into the document
+    const auto present = co_await path->present;
     co_await toPool();
     BlobInk eraser;
     eraser.strokeThickness = static_cast<float>(2 * path->radius);
@@ -107,7 +124,7 @@ Task<std::vector<Touched>> EraserTool::Path::search(std::shared_ptr<Path> path, 
     const auto document = page->document();
     Guard::isNotDisposed(!document, "IPdfDocument");
     for (const auto& annotation : page->searchAnnotations(query)) {
-        if (std::ranges::find(path->marked, annotation) != path->marked.end())
+        if (!present->contains(annotation) || std::ranges::find(path->marked, annotation) != path->marked.end())
             continue;
         QPainterPath outline = outlineOf(*document, *annotation);
         if (outline.isEmpty())
