@@ -38,10 +38,15 @@ buildJobs() {
     echo $((cores < memoryInGb + 1 ? cores : memoryInGb + 1))
 }
 
-# build PRESET [TARGET …]
+# build PRESET [TARGET …]. Two builds at once in one folder would damage each other's files: the second one waits, if the
+# disk knows locks.
 build() {
-    local preset=$1
+    local preset=$1 turn
     shift
+    mkdir -p build
+    exec {turn}>"build/$preset.lock"
+    flock --nonblock "$turn" || { echo "Waiting for another build in build/$preset …"; flock "$turn"; } || true
     [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
     cmake --build "build/$preset" --parallel "$(buildJobs)" --target "${@:-all}"
+    exec {turn}>&-
 }
