@@ -451,6 +451,32 @@ TEST(PDFRasterizer, theFlagOnAFieldForASignatureGoesWhenSomebodySigns)
     EXPECT_TRUE(isBlank());
 }
 
+TEST(PDFRasterizer, theFlagOnAFieldForASignatureStandsWhereItsLineBegins)
+{
+    const struct {
+        int turn;
+        Rectangle2D field;
+        Point2D start, end; // of the line
+    } cases[] = {
+        {0, {0, 0, 100, 50}, {2, 48}, {97, 48}},
+        {90, {0, 0, 50, 100}, {1, 2}, {1, 97}},
+        {180, {0, 0, 100, 50}, {97, 1}, {2, 1}},
+        {-90, {0, 0, 50, 100}, {48, 97}, {48, 2}},
+    };
+    for (const auto& [turn, bounds, start, end] : cases) {
+        const auto document = PDFDoc::create();
+        Page page = appendPage(*document);
+        Annot field = document->createAnnot(AnnotType::Widget, bounds);
+        field.obj().put("FT", Name{"Sig"});
+        field.obj().put("T", QByteArray("name"));
+        field.obj().put("MK", NewDict()).put("R", turn);
+        page.appendAnnot(field);
+        const Picture picture = draw(page, {0, 0, 100, 100});
+        EXPECT_NE(picture.pixel(int(start.x), int(start.y)), white) << turn;
+        EXPECT_EQ(picture.pixel(int(end.x), int(end.y)), white) << turn;
+    }
+}
+
 // Whoever fills in a form by hand flattens it before it is sent. The field stays, and lies above the page.
 TEST(PDFRasterizer, whatWasWrittenOnAFieldStaysInSightWhenItIsFlattened)
 {

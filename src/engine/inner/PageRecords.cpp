@@ -7,6 +7,7 @@
 #include <engine/inner/MadeAppearance.h>
 #include <engine/inner/PrintColors.h>
 #include <engine/inner/ScratchPage.h>
+#include <geometry/Polygon2D.h>
 
 #include <algorithm>
 #include <chrono>
@@ -172,10 +173,16 @@ public:
     }
 
 private:
-    // MuPDF puts up a flag where a signature is missing: of no use on paper, nor where somebody has signed by hand.
+    // MuPDF puts up a flag where a signature is missing.
+    static bool isFlag(const Annot& annot)
+    {
+        return annot.type() == AnnotType::Widget && annot.field().type() == FieldType::Signature;
+    }
+
+    // It is of no use on paper, nor where somebody has signed by hand.
     bool isIdleFlag(const Annot& annot)
     {
-        if (annot.type() != AnnotType::Widget || annot.field().type() != FieldType::Signature)
+        if (!isFlag(annot))
             return false;
         constexpr int mostFlags = 500; // nobody signs in more places, and each flag brings its font
         if (_isForPaper || ++_flagCount > mostFlags)
@@ -210,7 +217,7 @@ private:
     {
         if (_isForPaper && !annot.isPrinted())
             return true;
-        const fz_matrix turn = toMuPdf(annot.uprightTurn(_page.rotation()));
+        fz_matrix turn = toMuPdf(annot.uprightTurn(_page.rotation()));
         // MuPDF draws as for a screen, and keeps notes upright only when they ask for it.
         const int flags = annot.obj().find("F").asInt().value_or(0);
         const int lentFlags = (_isForPaper && annot.isHidden() ? printFlag : flags) & ~uprightFlag;
@@ -232,6 +239,14 @@ private:
             return paint(shown, fz_concat(_loaded.toPageSpace(), turn), device, _cancel);
         if (isIdleFlag(annot))
             return true;
+        if (isFlag(annot)) { // MuPDF draws it as if each field were upright
+            const int quarters = annot.obj().find("MK").find("R").asInt().value_or(0) / 90 % 4;
+            const Rectangle2D box = annot.bounds();
+            const Matrix2D rotation = Matrix2D::createRotation(Angle::fromDegrees(90.0 * quarters), box.center());
+            const Rectangle2D upright = box.transform(rotation).bounds();
+            place.emplace(annot.obj(), "Rect", makeObject(*_page.obj().document(), upright).get());
+            turn = fz_concat(toMuPdf(rotation), turn);
+        }
         std::optional<LentEntry> secret;
         if (const Field field = annot.field(); field.has(FieldFlag::Password))
             secret.emplace(annot.obj(), "V", makeObject(*_page.obj().document(), field.text()).get());
