@@ -493,6 +493,24 @@ TEST_F(DocumentViewerPageTest, paperLinesDarkenThePageOnly)
     EXPECT_EQ(colored({310, 400, 500, 600}), 0);
 }
 
+TEST_F(DocumentViewerPageTest, paperLinesRunAsOneWritesHoweverThePageIsTurned)
+{
+    viewer.setOverlayMode(PageOverlayMode::Notebook);
+    QImage upright;
+    for (const int rotation : {0, 90, 180, 270}) {
+        show(
+            openPages({""}, rotation, rotation % 180 == 0 ? Rectangle2D(0, 0, 800, 600) : Rectangle2D(0, 0, 600, 800)));
+        const QImage seen = screen();
+        if (rotation == 0)
+            upright = seen;
+        int different = 0;
+        for (int y = 0; y < seen.height(); ++y)
+            for (int x = 0; x < seen.width(); ++x)
+                different += difference(seen.pixel(x, y), upright.pixel(x, y)) > 12 ? 1 : 0;
+        EXPECT_EQ(different, 0) << rotation;
+    }
+}
+
 TEST_F(DocumentViewerPageTest, placedItemsCoverTheirRegionUpright)
 {
     const Rectangle2D region(100, 500, 300, 600);

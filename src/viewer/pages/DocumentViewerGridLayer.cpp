@@ -2,9 +2,9 @@
 
 #include <drawing/Conversions.h>
 
-DocumentViewerGridLayer::DocumentViewerGridLayer(const IVectorGraphic& graphic)
+DocumentViewerGridLayer::DocumentViewerGridLayer(const IVectorGraphic& graphic, const Matrix2D& toPage)
 {
-    setBounds(graphic.bounds);
+    setBounds(graphic.bounds.transform(toPage).bounds());
     for (const auto& element : graphic.draw()) {
         const auto* const path = std::get_if<Path2D>(&element);
         if (!path)
@@ -12,7 +12,7 @@ DocumentViewerGridLayer::DocumentViewerGridLayer(const IVectorGraphic& graphic)
         Lines& drawn = _lines.emplace_back();
         drawn.pen = strokePen(*path);
         for (const PathFigure2D& figure : path->data.figures)
-            std::ranges::copy(figure.transform(path->transform).getLines(), std::back_inserter(drawn.lines));
+            std::ranges::copy(figure.transform(path->transform * toPage).getLines(), std::back_inserter(drawn.lines));
     }
 }
 

@@ -9,7 +9,7 @@
 class DocumentViewerGridLayer : public IDocumentViewerLayer {
 public:
     // Of the graphic, only straight lines count.
-    explicit DocumentViewerGridLayer(const IVectorGraphic& graphic);
+    DocumentViewerGridLayer(const IVectorGraphic& graphic, const Matrix2D& toPage);
 
     void drawTo(QPainter& painter, const Rectangle2D& targetBounds, double targetScale) override;
 

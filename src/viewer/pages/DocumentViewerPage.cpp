@@ -373,10 +373,11 @@ void DocumentViewerPage::showOverlay()
 {
     if (const auto old = std::exchange(_gridLayer, nullptr))
         detach(*old);
-    const auto graphic = _container ? createGraphic(_overlayMode, cropBounds()) : nullptr;
+    const Matrix2D toReader = Matrix2D::createRotation(Angle(_page->rotation())); // they run as one writes
+    const auto graphic = _container ? createGraphic(_overlayMode, cropBounds().transform(toReader).bounds()) : nullptr;
     if (!graphic)
         return;
-    _gridLayer = std::make_shared<DocumentViewerGridLayer>(*graphic);
+    _gridLayer = std::make_shared<DocumentViewerGridLayer>(*graphic, toReader.inverse());
     attach(_gridLayer, false);
 }
 
