@@ -350,6 +350,23 @@ TEST_F(SelectionTest, theEndsOfATurnedLineAreDraggedWhereTheyStand)
     EXPECT_NEAR(bounds.height(), 100, 3);
 }
 
+TEST_F(SelectionTest, textsAreTurnedByTheirOwnTop)
+{
+    const auto addText = [&] {
+        return add(DataFreeText::createNew(page().page(), "Text", {100, 100, 200, 200}, 12, ColorPalette::black));
+    };
+    const auto lying = addText();
+    await(doc->rotatePages({{1}, PageRotation::Clockwise90, RotationDirection::Clockwise}));
+    for (const auto& [text, top] : {std::pair(lying, QPointF(1, 0)), {addText(), QPointF(0, -1)}}) {
+        selected.clear();
+        selected.add(text);
+        const SelectionVisual* const frame = frameOn(viewer);
+        ASSERT_TRUE(frame);
+        const QPointF way = frame->mapToScene(frame->turnHandle()) - frame->mapToScene(frame->frame().center());
+        EXPECT_LT(QLineF(way / std::hypot(way.x(), way.y()), top).length(), 0.01);
+    }
+}
+
 TEST_F(SelectionTest, aSelectionMovesToAnotherPage)
 {
     viewer.setDisplayScale(0.4);

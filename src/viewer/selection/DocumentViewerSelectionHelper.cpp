@@ -204,6 +204,14 @@ DocumentViewerSelectionHelper::Frame DocumentViewerSelectionHelper::frameOf(cons
     if (const auto drawing = annotation->appearance()) {
         frame.bounds = drawing->bounds();
         frame.transform = drawing->computeAppearanceSpaceToAnnotSpaceTransform().value_or(Matrix2D());
+        // Pictures and texts have a top of their own, however the page is turned.
+        const auto* const text = dynamic_cast<const IPdfFreeText*>(annotation);
+        const PageRotation top = text   ? text->style().turn
+            : drawing->imageCount() > 0 ? PageRotation::None
+                                        : _page->rotation();
+        const Matrix2D upright = Matrix2D::createRotation(Angle(top) - Angle(_page->rotation()), frame.bounds.center());
+        frame.bounds = frame.bounds.transform(upright).bounds();
+        frame.transform = upright.inverse() * frame.transform;
     }
     if (annotation->type() == PdfAnnotationType::FreeText)
         frame.settings.useUniformScaling = false;
