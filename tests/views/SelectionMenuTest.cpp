@@ -38,6 +38,7 @@ TEST(SelectionMenuCode, theSelectionStaysInSight)
         {{700, 450, 90, 60}, {392, 392}, {512, 84}}, // nor below
         {{0, 150, 100, 300}, {8, 92}, {416, 150}}, // nor above and below
         {{-50, -50, 900, 700}, {200, 8}, {8, 150}}, // nor anywhere
+        {{300, 20, 200, 505}, {200, 490}, {8, 123}}, // where the number of the page appears
     };
     for (const auto& [selection, barPlace, panelsPlace] : cases) {
         const QRectF placed = SelectionMenuCode::placeBar(selection, view, bar, {});
@@ -62,6 +63,19 @@ TEST(SelectionMenuCode, nothingOfItLiesBelowTheRoundMenu)
     const QRectF selection(750, 100, 80, 20);
     EXPECT_EQ(SelectionMenuCode::placeBar(selection, view, {400, 50}, covered),
         SelectionMenuCode::placeBar(selection, view, {400, 50}, {}));
+}
+
+TEST(SelectionMenuCode, belowATallSelectionItLiesBesideTheNumberOfThePage)
+{
+    const QSizeF view(1200, 700);
+    for (const double x : {100, 560, 700}) {
+        const QRectF selection(x, 20, 80, 600);
+        const QRectF bar = SelectionMenuCode::placeBar(selection, view, {400, 50}, {});
+        EXPECT_EQ(bar.top(), 628) << x;
+        EXPECT_FALSE(bar.intersects({532, 644, 136, 48})) << x;
+    }
+    const QRectF word(560, 670, 80, 60); // at the foot of the view
+    EXPECT_EQ(SelectionMenuCode::placeBar(word, view, {400, 50}, {}).left(), 400);
 }
 
 TEST_F(SelectionMenuTest, aTappedDrawingGetsAMenuThatChangesIt)

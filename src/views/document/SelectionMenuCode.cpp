@@ -60,8 +60,13 @@ QRectF SelectionMenuCode::placeBar(
     const double above = selection.top() - gap - bar.height();
     const double below = selection.bottom() + gap;
     const bool fitsBelow = below + bar.height() + gap <= view.height();
-    const double y = above < gap && fitsBelow ? below : within(above, bar.height(), view.height());
-    return besideCovered(centeredOver(selection, view, bar, y), view, covered);
+    constexpr QSizeF box(220, 60); // in which the number of the page fades in, over this menu
+    const QRectF pageBox({(view.width() - box.width()) / 2, view.height() - box.height()}, box);
+    const double y = above < gap && fitsBelow ? below : within(above, bar.height(), pageBox.top());
+    QRectF place = besideCovered(besideCovered(centeredOver(selection, view, bar, y), view, pageBox), view, covered);
+    if (place.intersects(pageBox))
+        place.moveBottom(pageBox.top());
+    return place;
 }
 
 QRectF SelectionMenuCode::placePanels(
