@@ -175,6 +175,9 @@ Task<bool> App::onSuspending()
         while (std::ranges::any_of(tabs, isSaving) && !workspace().dialogVM() && !pause.hasExpired())
             co_await delay(10ms);
         co_await workspace().deactivate();
+        // Nothing stays of what was closed and cleared. Not before the lists are stored: the old ones still name it. On
+        // a slow home it takes long, and the next start may already wait.
+        co_await withLoggedFailure(_bootstrapper.context().trimData(QDeadlineTimer(1s)));
         co_return true;
     } catch (const CanceledError&) {
         co_return false;

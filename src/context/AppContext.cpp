@@ -162,15 +162,13 @@ Task<> AppContext::run(std::vector<Initializer>& initializers)
     initializers.clear();
 }
 
-// Before anything can be opened, so that nothing goes that is just being opened.
 Task<> AppContext::cleanUp()
 {
     co_await withLoggedFailure(trimData());
     co_await withLoggedFailure(emptyTemporaryStorage());
 }
 
-// What the program keeps for files that neither a tab nor a list names any more.
-Task<> AppContext::trimData()
+Task<> AppContext::trimData(QDeadlineTimer end)
 {
     const auto hasFailed = [](const ControllerBase* controller) { return !controller->failures().empty(); };
     if (std::ranges::any_of(_controllers, hasFailed)) // a list that cannot be read now may be read later
@@ -185,6 +183,8 @@ Task<> AppContext::trimData()
         const QString key = item->name();
         if (item->itemType() != DirectoryItemType::Directory || std::ranges::find(keys, key) != keys.end())
             continue;
+        if (end.hasExpired())
+            co_return;
         // A working copy may hold edits that are nowhere else.
         if (co_await scratch->exists(key + '/' + DocumentScratch::fileName))
             keys.push_back(key);

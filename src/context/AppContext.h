@@ -14,6 +14,7 @@
 #include <services/IFileService.h>
 #include <services/ISystemService.h>
 
+#include <QDeadlineTimer>
 #include <QLockFile>
 
 class FileLoggingService;
@@ -72,6 +73,9 @@ public:
     Task<> suspend() override;
     Task<> reset() override;
 
+    // Removes what the program keeps for files that neither a tab nor a list names any more. Only while nothing can be
+    // opened, so that nothing goes that is just being opened. What is left at that time goes at the next start.
+    Task<> trimData(QDeadlineTimer end = QDeadlineTimer(QDeadlineTimer::Forever));
     // Everything is stored, and the next start may have the data folders: this one may still take a while to end.
     void leaveData() { _dataLock->unlock(); }
 
@@ -107,7 +111,6 @@ private:
     Task<> switchFileLog(bool isEnabled);
     static Task<> run(std::vector<Initializer>& initializers);
     Task<> cleanUp();
-    Task<> trimData();
     Task<std::vector<QString>> wordsOfMalformedLists();
     Task<> alertMissingData();
     Task<> emptyTemporaryStorage();

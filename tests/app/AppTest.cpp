@@ -157,6 +157,18 @@ TEST_F(AppTest, filesOpenInTheirOrderAndOnceOnly)
             << file->name.toStdString();
 }
 
+TEST_F(AppTest, nothingStaysOfWhatWasClosedAndCleared)
+{
+    await(app.onLaunched());
+    await(app.onFileActivated({createFile("secret.pdf", 1)}));
+    await(Bootstrapper::context().documents().removeAllContextDocs());
+    await(Bootstrapper::context().files().clearRecent());
+    EXPECT_TRUE(read("data/FutureAccess.json").contains("secret"));
+    await(app.onSuspending());
+    EXPECT_TRUE(QDir(path("data/v2/Scratch")).isEmpty());
+    EXPECT_TRUE(waitUntil([&] { return !read("data/FutureAccess.json").contains("secret"); }));
+}
+
 TEST_F(AppTest, spokenCommandsMakeDocuments)
 {
     struct Case {
