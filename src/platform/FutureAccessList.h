@@ -8,7 +8,8 @@
 // file of its own, outside the data folders, which others may empty.
 class FutureAccessList {
 public:
-    static constexpr std::size_t maximumCount = 1000;
+    // Of one run, which may last for months: the next start keeps what is still in use.
+    static constexpr std::size_t maximumCount = 20'000;
 
     explicit FutureAccessList(QString path);
 
