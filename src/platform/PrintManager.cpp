@@ -49,9 +49,13 @@ struct PrintOrder {
 
 void printPages(QPagedPaintDevice& device, const PrintJob& job, const PrintOrder& order)
 {
-    auto layout = order.settings.layout;
-    layout.setMode(QPageLayout::FullPageMode);
-    device.setPageLayout(layout);
+    // A printer takes no layout whose margins are smaller than its own, so these stay.
+    const auto& layout = order.settings.layout;
+    device.setPageSize(layout.pageSize());
+    device.setPageOrientation(layout.orientation());
+    auto whole = device.pageLayout();
+    whole.setMode(QPageLayout::FullPageMode);
+    device.setPageLayout(whole);
     QPainter painter;
     if (!painter.begin(&device))
         throw StorageError(QStringLiteral("The printer does not answer."));
