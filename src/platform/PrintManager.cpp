@@ -17,6 +17,7 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QLibrary>
+#include <qpa/qplatformprintplugin.h>
 #include <QPainter>
 #include <QPdfWriter>
 #include <QPrinter>
@@ -130,7 +131,8 @@ Task<> refuse(QString fileName)
 
 class PrintDialog : public QDialog {
 public:
-    PrintDialog(std::shared_ptr<RunningJob> job, PrintManager::IsOpen isOpen)
+    PrintDialog(std::shared_ptr<RunningJob> job, PrintManager::IsOpen isOpen, const QStringList& printers,
+        const QPrinterInfo& printer)
         : _running(std::move(job)), _isOpen(std::move(isOpen))
     {
         setWindowTitle(QStringLiteral("Print %1").arg(_running->job.title).trimmed());
@@ -148,16 +150,16 @@ public:
         connect(&_firstPage, &QSpinBox::valueChanged, _previewPage, &QSpinBox::setMinimum);
         connect(&_lastPage, &QSpinBox::valueChanged, _previewPage, &QSpinBox::setMaximum);
 
-        _printer->addItems(QPrinterInfo::availablePrinterNames());
+        _printer->addItems(printers);
         _printer->addItem(QStringLiteral("PDF file (pages as pictures)"));
-        _printer->setCurrentText(QPrinterInfo::defaultPrinterName());
+        _printer->setCurrentText(printer.printerName());
         _form->addRow(QStringLiteral("Printer"), _printer);
         for (const auto option : _running->job.options)
             addOption(option);
         _form->addRow(QStringLiteral("Preview of page"), _previewPage);
 
         auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-        buttons->addButton(QStringLiteral("Print"), QDialogButtonBox::AcceptRole);
+        _print = buttons->addButton(QStringLiteral("Print"), QDialogButtonBox::AcceptRole);
         _form->addRow(buttons);
         auto* layout = new QHBoxLayout(this);
         layout->addLayout(_form);
@@ -165,9 +167,9 @@ public:
 
         connect(buttons, &QDialogButtonBox::accepted, this, [this] { startPrinting(); });
         connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::close);
-        connect(_printer, &QComboBox::currentIndexChanged, this, [this] { offerMediaSizes(); });
+        connect(_printer, &QComboBox::currentIndexChanged, this, [this] { followPrinter(this).forget(); });
         connect(_previewPage, &QSpinBox::valueChanged, this, [this] { refresh(); });
-        offerMediaSizes();
+        offerMediaSizes(printer);
         for (auto* const box : findChildren<QComboBox*>())
             _choiceReader.follow(*box);
     }
@@ -231,10 +233,33 @@ private:
 
     bool isToFile() const { return _printer->currentIndex() == _printer->count() - 1; }
 
-    void offerMediaSizes()
+    // The print server may be silent for long. Of several printers that were chosen meanwhile, only the latest counts.
+    static Task<> followPrinter(QPointer<PrintDialog> dialog)
+    {
+        const auto name = dialog->isToFile() ? QString() : dialog->_printer->currentText();
+        const int choice = ++dialog->_printerChoice;
+        dialog->setReady(false);
+        co_await toPool();
+        const auto printer = QPrinterInfo::printerInfo(name);
+        co_await toUi();
+        if (!dialog || dialog->_printerChoice != choice)
+            co_return;
+        dialog->offerMediaSizes(printer);
+        dialog->setReady(true);
+    }
+
+    // The paper sizes are the printer's: one that is chosen before it is known would be lost.
+    void setReady(bool isReady)
+    {
+        _print->setEnabled(isReady);
+        if (_mediaSize)
+            _mediaSize->setEnabled(isReady);
+    }
+
+    void offerMediaSizes(const QPrinterInfo& printer)
     {
         if (_mediaSize) {
-            auto sizes = QPrinterInfo::printerInfo(_printer->currentText()).supportedPageSizes();
+            auto sizes = printer.supportedPageSizes();
             if (sizes.isEmpty())
                 for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A1, QPageSize::A0,
                          QPageSize::A5, QPageSize::Letter, QPageSize::Legal})
@@ -243,8 +268,7 @@ private:
             _mediaSize->clear();
             for (const auto& size : sizes)
                 _mediaSize->addItem(size.name(), QVariant::fromValue(size));
-            const auto usual = isToFile() ? QPageSize(QPageSize::A4)
-                                          : QPrinterInfo::printerInfo(_printer->currentText()).defaultPageSize();
+            const auto usual = isToFile() ? QPageSize(QPageSize::A4) : printer.defaultPageSize();
             _mediaSize->setCurrentIndex(qMax(0, int(sizes.indexOf(usual))));
         }
         refresh();
@@ -344,6 +368,8 @@ private:
     QCheckBox* _autoRotate = nullptr;
     QCheckBox* _border = nullptr;
     QComboBox* _scaleType = nullptr;
+    QPushButton* _print = nullptr;
+    int _printerChoice = 0;
     int _previewNumber = 0;
     std::shared_ptr<QFileDialog> _chooser; // for the file to print to
     ChoiceReader _choiceReader;
@@ -360,10 +386,17 @@ Task<> PrintManager::print(PrintJob job)
 {
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
+    const QPointer window(QGuiApplication::focusWindow()); // the user may turn to another program meanwhile
+    QPlatformPrinterSupportPlugin::get(); // the thread that loads it opens a window for each password that is missing
+    co_await toPool(); // the print server may be silent for long
+    const auto printers = QPrinterInfo::availablePrinterNames();
+    const auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
+    const auto printer = QPrinterInfo::printerInfo(usual.isEmpty() ? printers.value(0) : usual);
+    co_await toUi();
     if (_shown)
         _shown->close();
-    _shown = new PrintDialog(std::move(running), _isOpen); // deletes itself when it is closed
+    _shown = new PrintDialog(std::move(running), _isOpen, printers, printer); // deletes itself when it is closed
     _shown->winId(); // gives the dialog its window, which then stays above the program's
-    _shown->windowHandle()->setTransientParent(QGuiApplication::focusWindow());
+    _shown->windowHandle()->setTransientParent(window);
     _shown->open();
 }

@@ -3,6 +3,7 @@
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
 #include <QApplication>
+#include <QComboBox>
 #include <QFile>
 #include <QFileDialog>
 #include <QLineEdit>
@@ -140,6 +141,21 @@ TEST(Printing, makesAWholePdfFile)
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const auto content = file.readAll();
     EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
+}
+
+TEST(Printing, takesNoPaperSizeBeforeThePrinterIsKnown)
+{
+    PrintManager manager;
+    await(manager.print(wideDocument()));
+    auto* dialog = QApplication::activeModalWidget();
+    const auto choices = dialog->findChildren<QComboBox*>();
+    auto* printer = choices.at(0);
+    auto* paperSize = choices.at(1);
+    printer->insertItem(0, "Office");
+    printer->setCurrentIndex(0);
+    EXPECT_FALSE(paperSize->isEnabled());
+    EXPECT_TRUE(waitUntil([&] { return paperSize->isEnabled(); }));
+    dialog->close();
 }
 
 // The dialog asks about the name as it was typed, without its ending.
