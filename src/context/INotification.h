@@ -1,6 +1,8 @@
 #pragma once
 
+#include <framework/Hold.h>
 #include <framework/Logger.h>
+#include <framework/ObservableCollectionX.h>
 #include <framework/Task.h>
 #include <services/IDialogService.h>
 
@@ -33,4 +35,12 @@ public:
             co_return cancelValue;
         co_return *answer ? acceptValue : rejectValue;
     }
+
+    // Names what the user waits for, until the result is given back. What is done at once, nobody sees.
+    Hold showWork(const QString& name)
+    {
+        currentWork.add(name);
+        return Hold([this, name] { currentWork.remove(name); });
+    }
+    ObservableCollectionX<QString> currentWork;
 };

@@ -1,5 +1,6 @@
 #include "WorkspaceFixture.h"
 
+#include <context/INotification.h>
 #include <context/tools/ITools.h>
 #include <document/DataShapes.h>
 #include <document/IPdfAnnotation.h>
@@ -388,6 +389,60 @@ TEST_F(WorkspaceViewTest, documentsThatAreDroppedOpenAsCopies)
     ASSERT_TRUE(waitUntil([&] { return workspace->documentVM() != nullptr; }));
     EXPECT_EQ(workspace->getDocCount(), 1);
     EXPECT_TRUE(workspace->documentVM()->contextDoc()->isTemporary()); // saving asks where to
+}
+
+TEST_F(WorkspaceViewTest, aFileThatComesSlowlyIsNamedUntilItIsThere)
+{
+    struct SlowFile : FileWrapper {
+        using FileWrapper::FileWrapper;
+        TaskSource<> arrival;
+        Task<std::unique_ptr<QIODevice>> openRead() override
+        {
+            co_await arrival.task();
+            co_return co_await FileWrapper::openRead();
+        }
+    };
+    const auto pages = rudu::PDFDoc::create();
+    pages->appendPage(pages->createPage({0, 0, 100, 200}));
+    write("cache/a.pdf", pages->saveToBuffer());
+    const auto file = makeShared<SlowFile>(path("cache/a.pdf"), StorageType::External);
+    const auto opening = workspace->openFile(UserFile::create(file));
+    ASSERT_TRUE(waitUntil([&] { return workspace->currentWork()->count() == 1; }));
+    EXPECT_TRUE(waitUntil([&] { return item("work").isVisible(); }));
+    EXPECT_EQ(item("work").property("text"), "Opening “a.pdf”");
+    file->arrival.complete();
+    await(opening);
+    EXPECT_EQ(workspace->currentWork()->count(), 0);
+}
+
+TEST_F(WorkspaceViewTest, ofManyThingsThatGoOnAFewAreNamed)
+{
+    open(1);
+    std::deque<Hold> works;
+    for (const auto* const name : {"1", "2", "3", "4", "5"})
+        works.push_back(context().notifications().showWork(name));
+    const auto shown = [&] {
+        QStringList names;
+        for (const auto* const sign : item("work").parentItem()->childItems())
+            if (sign->isVisible() && sign->objectName() == "work")
+                names << sign->property("text").toString();
+        return names;
+    };
+    EXPECT_TRUE(waitUntil([&] { return shown() == QStringList({"1", "2", "3"}); }));
+    works.pop_front();
+    EXPECT_EQ(shown(), QStringList({"2", "3", "4"}));
+}
+
+TEST_F(WorkspaceViewTest, whatGoesOnLeavesTheButtonsOfAScreenFree)
+{
+    workspace->commandShowExplorer.execute();
+    const auto work = context().notifications().showWork(QStringLiteral("Opening “a report.pdf”"));
+    const auto place = [&](const char* name) { return item(name).mapRectToScene(item(name).boundingRect()); };
+    for (const int width : {1100, 480}) {
+        resize(width, 700);
+        ASSERT_TRUE(waitUntil([&] { return item("work").opacity() == 1; }));
+        EXPECT_TRUE(waitUntil([&] { return !place("work").intersects(place("open")); })) << width;
+    }
 }
 
 TEST_F(WorkspaceViewTest, panelsOfTheDocumentFollowIt)

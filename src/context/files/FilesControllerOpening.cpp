@@ -14,6 +14,11 @@ namespace {
 constexpr int manyDocuments = 5;
 const std::vector<QString> documentFileTypes{QStringLiteral(".pdf")};
 
+Hold showOpening(INotification& notifications, const QString& fileName)
+{
+    return notifications.showWork(QStringLiteral("Opening “%1”").arg(fileName));
+}
+
 // Whatever its name says.
 Task<bool> isPdf(std::shared_ptr<IFile> file)
 {
@@ -34,6 +39,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     Guard::isNotNull(file, "file");
     throwIfNotInitialized();
     const auto turn = co_await _openLock.lock(file->hash());
+    const auto sign = showOpening(context().notifications(), file->name);
     if (!file->key.isEmpty() && !co_await serviceFactory().createFileService()->getFile(file->key)) {
         const auto pdfFile = std::dynamic_pointer_cast<UserPdfFile>(file);
         if (serviceFactory().createFileService()->getRememberedFile(file->key))
@@ -215,6 +221,7 @@ Task<std::vector<std::shared_ptr<IFile>>> FilesController::pickFiles()
 Task<std::shared_ptr<IPdfDocument>> FilesController::openPdf(
     std::shared_ptr<IFile> file, std::shared_ptr<ContextDoc> tab)
 {
+    const auto sign = showOpening(context().notifications(), file->name());
     Hold edits;
     if (const auto shown = tab ? tab : context().documents().findTab(file->path())) {
         co_await shown->openEditors.finish();

@@ -182,6 +182,7 @@ Task<> DocVM::unlock()
     commandUnlock.setIsEnabled(false);
     bool isUnlocked = false;
     const auto work = [&]() -> Task<> {
+        const auto sign = _context.notifications().showWork(QStringLiteral("Opening “%1”").arg(name()));
         isUnlocked = (co_await _context.documents().unlockDocument(contextDoc(), tried)).isSuccessful();
     };
     co_await runTold(_context, *this, QStringLiteral("Unable to open the document"), work);

@@ -3,6 +3,7 @@
 #include <context/analytics/IAnalytics.h>
 #include <context/files/IFiles.h>
 #include <context/INavigation.h>
+#include <context/INotification.h>
 #include <framework/Delay.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
@@ -570,6 +571,11 @@ void WorkspaceViewModel::toggleMainMenuPinned()
 ViewModelBase* WorkspaceViewModel::dialogVM() const
 {
     return dynamic_cast<ViewModelBase*>(_modal->current().value().get());
+}
+
+ObservableCollectionBase* WorkspaceViewModel::currentWork() const
+{
+    return &_context.notifications().currentWork;
 }
 
 void WorkspaceViewModel::cancelDialog()

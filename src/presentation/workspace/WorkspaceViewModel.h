@@ -31,6 +31,7 @@ class WorkspaceViewModel : public IMain,
     DEPENDENT_PROPERTY(ViewModelBase, overlayVM, setOverlayVM) // a whole screen above the document
     Q_PROPERTY(ViewModelBase* dialogVM READ dialogVM NOTIFY dialogVMChanged) // above everything
     COMMAND(commandCancelDialog, [this] { cancelDialog(); })
+    Q_PROPERTY(ObservableCollectionBase* currentWork READ currentWork CONSTANT) // names of what the user waits for
 
     // Of the document that is shown
     PROPERTY(QString, docTitle, setDocTitle)
@@ -114,6 +115,7 @@ public:
     Q_INVOKABLE void changePage(int pageNumber) override;
 
     ViewModelBase* dialogVM() const;
+    ObservableCollectionBase* currentWork() const;
     int getPageCount() const { return documentVM() ? documentVM()->getPageCount() : 0; }
     bool isPageIndicatorEnabled() const;
     ObservableBase* isZoomEnabled() const { return &_context.settings().displayZoom; }

@@ -8,6 +8,7 @@ Rectangle {
     property string title
     default property alias body: content.data
     property alias actions: row.data
+    readonly property alias actionRow: row
 
     signal back()
 

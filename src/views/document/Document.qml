@@ -10,6 +10,8 @@ FocusScope {
 
     required property DocVM viewModel
     readonly property alias viewer: pages
+    readonly property alias room: uncovered
+    readonly property bool hasSign: hidden.visible || saving.visible // at its upper edge
     property rect covered // by what floats over the pages, and over the menu of their selection
 
     focus: true
@@ -51,13 +53,6 @@ FocusScope {
 
     // qmllint disable unqualified
     Loader {
-        objectName: "loading"
-        anchors.centerIn: parent
-        active: view.viewModel.loadingState === DocLoadingState.Opening
-        sourceComponent: Loading { name: view.viewModel.name }
-    }
-
-    Loader {
         objectName: "corrupt"
         anchors.centerIn: parent
         active: view.viewModel.loadingState === DocLoadingState.Corrupt
@@ -82,8 +77,9 @@ FocusScope {
     // qmllint enable unqualified
 
     Surface {
+        id: hidden
         objectName: "hidden"
-        anchors { top: parent.top; horizontalCenter: parent.horizontalCenter; margins: Theme.gap }
+        anchors { top: parent.top; horizontalCenter: uncovered.horizontalCenter; margins: Theme.gap }
         visible: !view.viewModel.includeAnnotations
         width: 240
         height: Theme.control
@@ -103,7 +99,8 @@ FocusScope {
         function onSavingStateChanged() { saved.text = view.viewModel.savingState === LoadingState.LoadSuccessful ? "Saved" : "" }
     }
     SavingSign {
-        anchors { top: parent.top; horizontalCenter: parent.horizontalCenter; margins: Theme.gap }
+        id: saving
+        anchors { top: parent.top; horizontalCenter: uncovered.horizontalCenter; margins: Theme.gap }
         savingState: view.viewModel.savingState
     }
 }

@@ -250,6 +250,32 @@ FocusScope {
 
     ModalDialog { anchors.fill: parent; workspace: screen.viewModel }
 
+    // What goes on: at the upper edge of what is shown, or in the middle of an empty window. Menus and questions lie above it.
+    Column {
+        readonly property Document document: documentRegion.content as Document
+        readonly property ScreenFrame frame: overlayRegion.content as ScreenFrame
+        readonly property bool isEdgeTaken: frame ? x + width > frame.actionRow.x : document?.hasSign ?? false
+
+        parent: overlayRegion.content ? overlayRegion : document?.room ?? documentRegion
+        z: 1
+        x: Math.min((parent.width - width) / 2, parent.width - width) // its end shows in any case
+        y: parent === documentRegion ? (parent.height - height) / 2 : isEdgeTaken ? Theme.control + 2 * Theme.gap : Theme.gap
+        spacing: Theme.gap
+        // qmllint disable unqualified
+        Repeater {
+            model: screen.viewModel.currentWork
+            Loading {
+                required property int index
+                required property string item
+                objectName: "work"
+                anchors.horizontalCenter: parent?.horizontalCenter
+                visible: opacity > 0 && index < 3 // many files may be opened at once
+                text: item
+            }
+        }
+        // qmllint enable unqualified
+    }
+
     Key { sequence: "Ctrl+Shift+Tab"; autoRepeat: true; command: screen.viewModel.commandPreviousDocument }
     Key { sequence: "Ctrl+Tab"; autoRepeat: true; command: screen.viewModel.commandNextDocument }
     DocumentKey { sequence: "Alt+Right"; autoRepeat: true; command: screen.viewModel.commandPageHistoryForward }
