@@ -354,6 +354,7 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
     std::exception_ptr failure;
     try {
         Guard::isValid(document->isReady(), QStringLiteral("Please enter the document's password first."));
+        const auto sign = context().notifications().showWork(QStringLiteral("Preparing to print"));
         co_await document->openEditors.finish();
         const QString name = document->sourceName.value();
         co_await (isAnnotatedOnly ? printAnnotatedPages(document) : document->print(nullptr, name));

@@ -1,6 +1,7 @@
 #include <presentation/dialogs/ImportPagesFormViewModel.h>
 
 #include <context/files/IFiles.h>
+#include <context/INotification.h>
 #include <framework/Hold.h>
 #include <presentation/RunCommand.h>
 
@@ -92,6 +93,7 @@ Task<> ImportPagesFormViewModel::copyPages()
     for (const Thumb& thumb : selectedPages)
         numbers.push_back(static_cast<quint32>(thumb->pageNumber()));
     std::ranges::sort(numbers);
+    const auto sign = _context.notifications().showWork(QStringLiteral("Copying pages"));
     const quint32 neighbour = _neighbour->pageNumber();
     const bool isBehind = selectedPlacement.value() == BeforeOrAfter::After;
     co_await _target->importPages(isBehind ? neighbour + 1 : neighbour, numbers, _source);

@@ -200,6 +200,7 @@ Task<> DocVM::clearAnnotations()
     const auto pageCount = static_cast<quint32>(getPageCount());
     if (!isConfirmed || pageCount == 0)
         co_return;
+    const auto sign = _context.notifications().showWork(QStringLiteral("Clearing annotations"));
     co_await getDataEditor()->clearAnnotations(Range<quint32>(1, pageCount));
     trackEvent(QStringLiteral("Clear Document Annotations"));
 }
@@ -218,6 +219,7 @@ Task<> DocVM::flattenAnnotations()
         QStringLiteral("Do You Want To Flatten All Annotations?"), message.arg(name(), rest));
     if (!isConfirmed)
         co_return;
+    const auto sign = _context.notifications().showWork(QStringLiteral("Flattening annotations"));
     co_await getDataEditor()->flattenAnnotations(includeForms);
     trackEvent(QStringLiteral("Flatten Document Annotations"));
 }
@@ -228,6 +230,7 @@ Task<> DocVM::importXfdf()
     const auto file = co_await _presentation.storage->browseForFile(fileTypes);
     if (!file)
         co_return;
+    const auto sign = _context.notifications().showWork(QStringLiteral("Importing annotations"));
     QBuffer content;
     content.open(QIODevice::WriteOnly);
     co_await file->copyTo(content); // its first line tells how its text is encoded
@@ -246,6 +249,7 @@ Task<> DocVM::exportXfdf()
         fileTypes, withoutPdf(name()) + xfdfFileType, contextDoc()->folder());
     if (!file)
         co_return;
+    const auto sign = _context.notifications().showWork(QStringLiteral("Exporting annotations"));
     const std::function<Task<>()> write = [&, name = name()]() -> Task<> {
         co_await contextDoc()->openEditors.finish();
         co_await toPool();

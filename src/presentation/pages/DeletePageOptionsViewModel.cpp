@@ -39,6 +39,7 @@ Task<> DeletePageOptionsViewModel::askAndDelete()
     }
     if (!co_await _delegate.notificationsConfirm(deletionTitle(pages), deletionQuestion(_delegate.name())))
         co_return;
+    const auto sign = _context.notifications().showWork(QStringLiteral("Deleting pages"));
     co_await _delegate.deletePages(pages);
     reset(); // these numbers now stand for other pages
 }

@@ -168,6 +168,7 @@ Task<> PageManagerVM::edit(ICommand& command, Failure failure, std::function<Tas
     command.setIsEnabled(false);
     bool hasFailed = false;
     try {
+        const auto sign = _presentation.context.notifications().showWork(QStringLiteral("Changing pages"));
         co_await work();
     } catch (const CanceledError&) {
     } catch (...) {
