@@ -161,7 +161,8 @@ bool ViewerInput::tapped(const PointerSample& tap)
     if (tap.pointerId == _catcher)
         return true; // it meant the movement, not what lies under the finger
     if (_viewer.layout() && offer(&IDocumentHandler::processTap, DocumentInput::fromTap(_viewer, tap))) {
-        _viewer.putDownSelection(); // may have been touched by accident
+        if (!_viewer.isWriting(tap)) // a finger may have touched it by accident
+            _viewer.putDownSelection();
         return true;
     }
     _viewer.hideAllForms();

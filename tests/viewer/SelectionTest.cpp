@@ -262,6 +262,7 @@ TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
     const Rectangle2D before = rectangle->bounds();
     viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
     selected.add(rectangle); // just pasted, say
+    draw({{200, 110}}); // a tap moves nothing
     draw({{200, 110}, {220, 110}});
     settle();
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(20, 0), 0.01));
@@ -283,6 +284,20 @@ TEST_F(SelectionTest, aPenWritesOnWhatWasSelectedBefore)
     }
     EXPECT_EQ(annotations().size(), 4);
     EXPECT_TRUE(rectangle->bounds().equals(before + Point2D(60, 0), 0.01));
+}
+
+TEST_F(SelectionTest, aPenWritesWhereItsHandHasRestedOnWhatIsSelected)
+{
+    const auto rectangle = addRectangle({100, 60, 200, 100}, ColorPalette::red);
+    const Rectangle2D before = rectangle->bounds();
+    selected.add(rectangle);
+    viewer.setTool(std::make_shared<PenToolPressure>(context, Tool::createNew(ToolType::Pen1, 1, 2, 0xFF000000)));
+    desk.fingerDown(1, {250, 130});
+    draw({{200, 110}, {220, 110}});
+    desk.fingerUp(1, {250, 130});
+    settle();
+    EXPECT_EQ(annotations().size(), 2);
+    EXPECT_EQ(rectangle->bounds(), before);
 }
 
 TEST_F(SelectionTest, smallCorrectionsAreNoTapsBesideTheSelection)

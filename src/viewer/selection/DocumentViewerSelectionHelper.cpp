@@ -7,6 +7,8 @@
 #include <viewer/surface/ViewerHighlight.h>
 #include <viewer/ViewerItems.h>
 
+#include <QScopedValueRollback>
+
 namespace {
 
 constexpr ColorComponents dropColor = 0x40B0C4DE;
@@ -251,6 +253,7 @@ bool DocumentViewerSelectionHelper::makeFrame()
     }));
     // Selects it anew, which brings its menu back. Most tools keep a tap from the selector.
     _frameEvents.push_back(_frame->tappedAgain.subscribe([this] {
+        const QScopedValueRollback asBefore(_isInHand);
         if (hasSelection())
             _annotations.replace(0, _annotations.at(0));
     }));

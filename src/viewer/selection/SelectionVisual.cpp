@@ -126,6 +126,7 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
         return true;
     if (!(press.buttons & Qt::LeftButton))
         return false;
+    _dragEvents.clear();
     _drag = DragGesture::start(*this, *this, press);
     if (!_drag)
         return false;
@@ -133,17 +134,12 @@ bool SelectionVisual::pointerPressed(const PointerSample& press)
         _drag->touchSnapThreshold = touchThreshold * _pixel;
         _drag->penSnapThreshold = penThreshold * _pixel;
     }
-    _dragEvents.clear();
     _dragEvents.push_back(_drag->dragDelta.subscribe([this, part](const DragGestureArgs& step) {
         _part = part;
         _isDragging = true;
         drag(step);
     }));
-    _dragEvents.push_back(_drag->dragCompleted.subscribe([this, part](const DragGestureArgs& last) {
-        if (isBusy() || last.current.type != PointerType::Touch) // a hand may just have rested there
-            taken(last.current, part.kind == Part::Inside);
-        complete(last);
-    }));
+    _dragEvents.push_back(_drag->dragCompleted.subscribe([this](const DragGestureArgs& last) { complete(last); }));
     _dragEvents.push_back(_drag->dragCanceled.subscribe([this](const DragGestureArgs&) { abandon(); }));
     return true;
 }
@@ -185,8 +181,10 @@ void SelectionVisual::dragVertex(const Point2D& way)
 
 void SelectionVisual::complete(const DragGestureArgs& last)
 {
+    _drag.reset(); // it would take the next press, too
     if (!isBusy())
-        return; // a tap
+        return; // a tap, or a hand that has rested there
+    taken(last.current, _part.kind == Part::Inside);
     if (!(last.current.point == last.previous)) // some systems tell the last step only with the release
         drag(last);
     _isDragging = false;
@@ -200,6 +198,7 @@ void SelectionVisual::complete(const DragGestureArgs& last)
 
 void SelectionVisual::abandon()
 {
+    _drag.reset();
     if (!isBusy())
         return;
     _part = {};
