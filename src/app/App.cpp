@@ -177,7 +177,9 @@ Task<bool> App::onSuspending()
         co_await workspace().deactivate();
         // Nothing stays of what was closed and cleared. Not before the lists are stored: the old ones still name it. On
         // a slow home it takes long, and the next start may already wait.
-        co_await withLoggedFailure(_bootstrapper.context().trimData(QDeadlineTimer(1s)));
+        auto& context = _bootstrapper.context();
+        if (context.notifications().currentWork.isEmpty()) // no list may name yet what is still being opened
+            co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;
     } catch (const CanceledError&) {
         co_return false;

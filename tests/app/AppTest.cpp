@@ -164,6 +164,11 @@ TEST_F(AppTest, nothingStaysOfWhatWasClosedAndCleared)
     await(Bootstrapper::context().documents().removeAllContextDocs());
     await(Bootstrapper::context().files().clearRecent());
     EXPECT_TRUE(read("data/FutureAccess.json").contains("secret"));
+    {
+        const auto opening = Bootstrapper::context().notifications().showWork("Opening another one");
+        await(app.onSuspending());
+        EXPECT_FALSE(QDir(path("data/v2/Scratch")).isEmpty()); // the other one may be there by now
+    }
     await(app.onSuspending());
     EXPECT_TRUE(QDir(path("data/v2/Scratch")).isEmpty());
     EXPECT_TRUE(waitUntil([&] { return !read("data/FutureAccess.json").contains("secret"); }));
