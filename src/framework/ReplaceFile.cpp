@@ -207,7 +207,10 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     if (const auto present = statusOf(target); isLong && old && present && !isSameVersion(*old, *present))
         throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
     if (old) {
-        const bool isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0;
+        // Sticks that are there for everybody give all files one owner, and only root may set it.
+        const auto made = statusOf(complete);
+        const bool isOwned = ::chown(name.constData(), old->st_uid, old->st_gid) == 0
+            || (errno == EPERM && made && made->st_uid == old->st_uid && made->st_gid == old->st_gid);
         if (!isBeside || hasOtherNames(target, *old) || (!isOwned && canWriteInto(target)))
             return writeOver(target, complete);
         carryAttributes(target, complete);
