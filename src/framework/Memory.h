@@ -1,6 +1,7 @@
 #pragma once
 
 #include <malloc.h>
+#include <mutex>
 
 // At the very start: threads share two heaps instead of having one each. What they have freed lies less scattered, and
 // much more of it can be given back. Decoded pictures lie outside, and are given back at once.
@@ -17,5 +18,8 @@ inline void shareHeaps()
 // milliseconds: not for the UI thread.
 inline void returnFreeMemory()
 {
+    // One after the other: where a sanitizer brings an allocator of its own, the first call has to make this one ready.
+    static std::mutex turn;
+    const std::lock_guard lock(turn);
     ::malloc_trim(0);
 }
