@@ -232,7 +232,7 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
 
 FileService::FileService()
     : _localStore(DirectoryWrapper::createLocal()), _roamingStore(DirectoryWrapper::createRoaming()),
-      _temporaryStore(DirectoryWrapper::createTemporary()), _futureAccess(futureAccessPath(*_localStore))
+      _temporaryStore(DirectoryWrapper::createTemporary())
 {
 }
 
@@ -318,32 +318,32 @@ Task<std::shared_ptr<IDirectory>> FileService::browseForDirectory()
 Task<QString> FileService::addFutureAccess(std::shared_ptr<IDirectoryItem> item)
 {
     Guard::isNotNull(item, "item");
-    const auto token = _futureAccess.add(item->path());
+    const auto token = futureAccess().add(item->path());
     co_await withLoggedFailure(saveFutureAccess()); // it holds until the program ends, and the next one writes both
     co_return token;
 }
 
 Task<> FileService::removeFutureAccess(QString token)
 {
-    _futureAccess.remove(token);
+    futureAccess().remove(token);
     return saveFutureAccess();
 }
 
 Task<> FileService::clearFutureAccess()
 {
-    _futureAccess.trim({});
+    futureAccess().trim({});
     return saveFutureAccess();
 }
 
 Task<QString> FileService::checkFutureAccess(std::shared_ptr<IDirectoryItem> item)
 {
     Guard::isNotNull(item, "item");
-    co_return _futureAccess.findToken(item->path());
+    co_return futureAccess().findToken(item->path());
 }
 
 std::vector<QString> FileService::trimFutureAccess(const std::vector<QString>& tokens)
 {
-    auto removed = _futureAccess.trim(tokens);
+    auto removed = futureAccess().trim(tokens);
     if (!removed.empty())
         saveFutureAccess().forget();
     return removed;
@@ -369,13 +369,13 @@ Task<std::shared_ptr<IDirectory>> FileService::getDirectory(QString token)
 
 std::shared_ptr<IFile> FileService::getRememberedFile(const QString& token)
 {
-    const auto path = _futureAccess.findPath(token);
+    const auto path = futureAccess().findPath(token);
     return path.isEmpty() ? nullptr : makeShared<FileWrapper>(path, StorageType::External);
 }
 
 std::shared_ptr<IDirectory> FileService::getRememberedDirectory(const QString& token)
 {
-    const auto path = _futureAccess.findPath(token);
+    const auto path = futureAccess().findPath(token);
     return path.isEmpty() ? nullptr : makeShared<DirectoryWrapper>(path, StorageType::External);
 }
 
@@ -386,17 +386,24 @@ AsyncEnumerator<Item> FileService::getItems(std::shared_ptr<IDirectory> director
     return AsyncEnumerator<Item>([listing](AsyncEnumeratorArgs<Item>& step) { return nextItem(listing, step); });
 }
 
+// Not before somebody asks: while this program starts, the one before may still be ending, and add to the list.
+FutureAccessList& FileService::futureAccess()
+{
+    std::call_once(_isFutureAccessRead, [this] { _futureAccess.emplace(futureAccessPath(*_localStore)); });
+    return *_futureAccess;
+}
+
 Task<> FileService::saveFutureAccess()
 {
     const auto self = shared_from_this();
     co_await toPool();
-    _futureAccess.save();
+    futureAccess().save();
 }
 
 Task<QString> FileService::findItem(QString token)
 {
     const auto self = shared_from_this();
-    const auto path = _futureAccess.findPath(token);
+    const auto path = futureAccess().findPath(token);
     if (path.isEmpty())
         co_return QString();
     co_await toPool();

@@ -4,6 +4,7 @@
 #include <platform/FutureAccessList.h>
 #include <services/IFileService.h>
 
+#include <optional>
 #include <QFileDialog>
 
 // Where a dialog for files begins: in the first of these folders that answers, or else where the user has chosen one
@@ -47,6 +48,7 @@ public:
 private:
     Task<std::shared_ptr<QFileDialog>> createDialog(QFileDialog::FileMode mode, QString folder = {});
     Task<> rememberFolder(QString folder);
+    FutureAccessList& futureAccess();
     Task<> saveFutureAccess();
     // The path under the token if an item is there; an entry whose item is gone leaves the list.
     Task<QString> findItem(QString token);
@@ -54,6 +56,7 @@ private:
     const std::shared_ptr<IDirectory> _localStore;
     const std::shared_ptr<IDirectory> _roamingStore;
     const std::shared_ptr<IDirectory> _temporaryStore;
-    FutureAccessList _futureAccess;
+    std::once_flag _isFutureAccessRead;
+    std::optional<FutureAccessList> _futureAccess;
     QString _lastFolder; // empty before the first choice
 };

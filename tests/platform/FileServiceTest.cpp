@@ -64,10 +64,10 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
 {
     const auto file = createFile("a.pdf", "a");
     const auto folder = directory();
+    const auto restarted = makeShared<FileService>(); // while the one before is still ending
     const auto token = await(makeShared<FileService>()->addFutureAccess(file));
     const auto folderToken = await(makeShared<FileService>()->addFutureAccess(folder));
 
-    const auto restarted = makeShared<FileService>();
     EXPECT_EQ(await(await(restarted->getFile(token))->readText()), "a");
     EXPECT_EQ(await(restarted->getDirectory(folderToken))->path(), folder->path());
     EXPECT_FALSE(await(restarted->getDirectory(token)));
