@@ -69,7 +69,7 @@ TEST_F(OpenEditorsTest, whatIsBeingTypedBelongsToEveryFileThatIsWritten)
             },
             path("target.pdf")},
         {"share", [&](const Doc& doc) { await(documents().share(doc)); }, copies + "share.pdf"},
-        {"print", [&](const Doc& doc) { await(documents().print(doc, true)); }, copies + "print.pdf"},
+        {"print", [&](const Doc& doc) { await(documents().print(doc, true)); }, ""}, // leaves no file
         {"close",
             [&](const Doc& doc) {
                 user().answers = {true};
@@ -82,7 +82,7 @@ TEST_F(OpenEditorsTest, whatIsBeingTypedBelongsToEveryFileThatIsWritten)
         const auto doc = openTab(QString(operation) + ".pdf", 3);
         const auto view = type(doc);
         run(doc);
-        EXPECT_TRUE(hasNote(file));
+        EXPECT_TRUE(file.isEmpty() || hasNote(file));
     }
     EXPECT_EQ(program().printer->printedPages, std::vector<quint32>{1});
 }

@@ -536,6 +536,7 @@ TEST_F(SavingTest, annotatedPagesArePrintedFromACopy)
     await(documents().print(doc, false));
     EXPECT_EQ(program().printer->printedPages, (std::vector<quint32>{3, 2, 3}));
     EXPECT_EQ(doc->pageCount.value(), 3u);
+    EXPECT_TRUE(QDir(program().temporaryStorage()->path()).isEmpty());
 }
 
 TEST_F(SavingTest, savesFollowEachOtherAndSuspendingWaitsForThem)

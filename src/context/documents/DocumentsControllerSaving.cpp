@@ -372,8 +372,11 @@ Task<> DocumentsController::print(Doc document, bool isAnnotatedOnly)
 // From a copy: the document keeps its other pages.
 Task<> DocumentsController::printAnnotatedPages(Doc document)
 {
-    const auto file = co_await cloneDocScratchToTempFile(document);
-    const auto copy = co_await document->openCopy(file.result);
+    const auto file = co_await serviceFactory().temporaryStorage()->createFile(
+        QStringLiteral("Printed.pdf"), CollisionOption::GenerateUniqueName);
+    co_await document->copyTo(file);
+    const auto copy = co_await document->openCopy(file);
+    co_await file->remove(true); // its content stays until the copy is closed
     if (co_await hasAnnotations(copy))
         co_await deletePagesWithoutAnnotations(copy);
     else if (!co_await confirmAllPages(QStringLiteral("print")))
