@@ -171,13 +171,21 @@ Task<bool> App::onSuspending()
         // keep the program until somebody answers.
         const auto& tabs = _bootstrapper.context().documents().tabbedDocs();
         const auto isSaving = [](const auto& tab) { return tab->savingState.value() == LoadingState::Loading; };
+        std::vector<std::shared_ptr<ContextDoc>> saving;
+        std::ranges::copy_if(tabs, std::back_inserter(saving), isSaving);
         const QDeadlineTimer pause(1s);
         while (std::ranges::any_of(tabs, isSaving) && !workspace().dialogVM() && !pause.hasExpired())
             co_await delay(10ms);
         co_await workspace().deactivate();
+        auto& context = _bootstrapper.context();
+        for (const auto& document : saving) // by a notice: a message would end with the program, or keep it
+            if (document->savingState.value() == LoadingState::LoadFailed)
+                context.notifications().notify(QStringLiteral("Unable to save"),
+                    QStringLiteral("“%1” was not saved. It is open again when you start Quillmark.")
+                        .arg(document->sourceName.value()),
+                    {}, false);
         // Nothing stays of what was closed and cleared. Not before the lists are stored: the old ones still name it. On
         // a slow home it takes long, and the next start may already wait.
-        auto& context = _bootstrapper.context();
         if (context.notifications().currentWork.isEmpty()) // no list may name yet what is still being opened
             co_await withLoggedFailure(context.trimData(QDeadlineTimer(1s)));
         co_return true;

@@ -231,6 +231,7 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     const auto saving = save();
     await(app.onSuspending());
     EXPECT_EQ(await(saving), std::nullopt);
+    EXPECT_EQ(toasts->shown.size(), 1); // that it has failed: the program ends without an answer
 
     // What is asked after that has a window of its own.
     const auto third = ask();

@@ -248,12 +248,13 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
     } catch (...) {
         failure = std::current_exception();
     }
-    saving.release();
     if (!failure) {
+        saving.release();
         co_await saveTabs();
         co_return ContextResponseType::Successful;
     }
-    co_await withLoggedFailure(removeIfEmpty(target));
+    (void)co_await isDoneWithin(longestSilence, withLoggedFailure(removeIfEmpty(target)));
+    saving.release(); // a program whose window is closed ends after this
     co_await whileWriting();
     co_await alertNotSaved(target->path(), failure);
     co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
