@@ -351,7 +351,7 @@ std::vector<QString> FileService::trimFutureAccess(const std::vector<QString>& t
 
 Task<std::shared_ptr<IFile>> FileService::getFile(QString token)
 {
-    const auto path = co_await findItem(token);
+    const auto path = co_await findItem(token, false);
     co_await toPool(); // a share may be slow
     if (!QFileInfo(path).isFile())
         co_return nullptr;
@@ -360,7 +360,7 @@ Task<std::shared_ptr<IFile>> FileService::getFile(QString token)
 
 Task<std::shared_ptr<IDirectory>> FileService::getDirectory(QString token)
 {
-    const auto path = co_await findItem(token);
+    const auto path = co_await findItem(token, true);
     co_await toPool();
     if (!QFileInfo(path).isDir())
         co_return nullptr;
@@ -400,7 +400,7 @@ Task<> FileService::saveFutureAccess()
     futureAccess().save();
 }
 
-Task<QString> FileService::findItem(QString token)
+Task<QString> FileService::findItem(QString token, bool mayBeDisk)
 {
     const auto self = shared_from_this();
     const auto path = futureAccess().findPath(token);
@@ -412,8 +412,9 @@ Task<QString> FileService::findItem(QString token)
     if (std::filesystem::exists(item, failure))
         co_return path;
     // Where even its folder is missing, a disk may be unplugged: then it comes back with the disk. One that always has
-    // the same place leaves an empty folder there.
-    if (!failure && !std::filesystem::is_empty(item.parent_path(), failure) && !failure)
+    // the same place leaves an empty folder there, and the others come and go in one that only the system may change.
+    if (!failure && !std::filesystem::is_empty(item.parent_path(), failure) && !failure
+        && !(mayBeDisk && isReadOnlyFile(QFileInfo(path).path())))
         co_await removeFutureAccess(token);
     co_return QString();
 }

@@ -51,7 +51,7 @@ private:
     FutureAccessList& futureAccess();
     Task<> saveFutureAccess();
     // The path under the token if an item is there; an entry whose item is gone leaves the list.
-    Task<QString> findItem(QString token);
+    Task<QString> findItem(QString token, bool mayBeDisk);
 
     const std::shared_ptr<IDirectory> _localStore;
     const std::shared_ptr<IDirectory> _roamingStore;

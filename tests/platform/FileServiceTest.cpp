@@ -97,6 +97,16 @@ TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
     EXPECT_FALSE(await(service->getFile(token)));
     ASSERT_TRUE(QDir().rmdir(path("disk")) && QFile::rename(path("unplugged"), path("disk")));
     EXPECT_TRUE(await(service->getFile(token)));
+
+    // Its own folder is gone, beside that of another one.
+    ASSERT_TRUE(QDir().mkpath(path("media/stick")) && QDir().mkpath(path("media/other")));
+    const auto stick = makeShared<DirectoryWrapper>(path("media/stick"), StorageType::External);
+    const auto stickToken = await(service->addFutureAccess(stick));
+    ASSERT_TRUE(QDir().rmdir(stick->path()));
+    ASSERT_TRUE(QFile::setPermissions(path("media"), QFile::ReadOwner | QFile::ExeOwner)); // it is the system's
+    EXPECT_FALSE(await(service->getDirectory(stickToken)));
+    EXPECT_TRUE(service->getRememberedDirectory(stickToken));
+    ASSERT_TRUE(QFile::setPermissions(path("media"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner));
 }
 
 TEST_F(FileServiceTest, filesOfOneNameHaveTokensOfTheirOwn)
