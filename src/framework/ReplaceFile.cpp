@@ -6,9 +6,11 @@
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
+#include <mutex>
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QHash>
 #include <QRegularExpression>
 #include <QSaveFile>
 #include <QScopeGuard>
@@ -88,6 +90,33 @@ void syncFolder(const QString& path)
     }
 }
 
+// Where a disk was pulled out while a new file grew there, a part of that comes back with the disk, and takes the room
+// of the next one.
+class BrokenOff {
+public:
+    void note(const QFileInfo& file)
+    {
+        const std::lock_guard guard(_mutex);
+        _names[file.path()] << file.fileName() + u'*';
+    }
+
+    void removeFrom(const QDir& folder)
+    {
+        std::unique_lock guard(_mutex);
+        const auto names = _names.take(folder.path());
+        guard.unlock(); // the disk may not answer
+        if (!names.isEmpty()) // all files would match
+            for (const auto& part : folder.entryInfoList(names, QDir::Files | QDir::Hidden))
+                ::unlink(QFile::encodeName(part.filePath()).constData());
+    }
+
+private:
+    std::mutex _mutex;
+    QHash<QString, QStringList> _names; // by folder
+};
+
+BrokenOff brokenOff;
+
 // A complete, synced file under a name of its own. While it grows it has no name, where the disk can do that, so a
 // killed program seldom leaves litter.
 QString writeNewFile(const QString& folder, bool isPrivate, const std::function<void(QIODevice&)>& write)
@@ -95,6 +124,8 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     const auto name = QStringLiteral("%1%2-%3").arg(
         copyPrefix, QString::number(::getpid()), QUuid::createUuid().toString(QUuid::WithoutBraces));
     const auto path = QDir(folder).filePath(name);
+    brokenOff.removeFrom(folder);
+    auto noteFailure = qScopeGuard([&] { brokenOff.note(QFileInfo(path)); });
     WholeWrites<QSaveFile> file(path);
     const auto check = [&](bool isDone) {
         if (!isDone)
@@ -108,6 +139,7 @@ QString writeNewFile(const QString& folder, bool isPrivate, const std::function<
     check(file.flush());
     syncFile(file);
     check(file.commit());
+    noteFailure.dismiss();
     return path;
 }
 

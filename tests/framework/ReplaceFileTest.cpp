@@ -10,6 +10,7 @@
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
+#include <QSaveFile>
 #include <QTemporaryDir>
 #include <support/FullDisk.h>
 #include <support/OrdinaryUser.h>
@@ -120,6 +121,20 @@ TEST_F(ReplaceFile, aFailedWriteLeavesTheOldContentAndNothingElse)
     };
     EXPECT_THROW(replaceFile(file, fail), FormatError);
     EXPECT_EQ(read(file), "old");
+    EXPECT_EQ(names(), QStringList("a.pdf"));
+}
+
+// A disk that was pulled out comes back with it.
+TEST_F(ReplaceFile, whatHasBrokenOffMakesRoomForTheNextTry)
+{
+    const auto file = create("a.pdf", "old");
+    const auto breakOff = [&](QIODevice& out) {
+        create(QFileInfo(static_cast<QSaveFile&>(out)).fileName() + ".part", "ne");
+        throw StorageError("gone");
+    };
+    EXPECT_THROW(replaceFile(file, breakOff), StorageError);
+    EXPECT_EQ(names().size(), 2);
+    replaceFile(file, "new");
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
