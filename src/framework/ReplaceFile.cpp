@@ -46,6 +46,14 @@ std::optional<struct stat> statusOf(const QString& path)
     return std::nullopt;
 }
 
+// What a share tells without being asked anew may be a second old.
+std::optional<struct stat> newestStatusOf(const QString& path)
+{
+    struct statx asked = {};
+    ::statx(AT_FDCWD, QFile::encodeName(path).constData(), AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &asked);
+    return statusOf(path);
+}
+
 std::optional<QByteArray> attribute(const QByteArray& path, const char* name)
 {
     const auto size = ::getxattr(path.constData(), name, nullptr, 0);
@@ -184,10 +192,11 @@ void writeOver(const QString& target, const QString& complete)
     check(to.flush() && to.resize(from.size()) && ::fsync(to.handle()) == 0);
 }
 
-// Some shares round a date only later, and give a file a new number now and then.
+// Some shares round a date only later, and give a file a new number now and then. One that was just made for this save
+// is empty, and may have no date yet.
 bool isSameVersion(const struct stat& one, const struct stat& other)
 {
-    return one.st_size == other.st_size && qAbs(one.st_mtim.tv_sec - other.st_mtim.tv_sec) <= 2;
+    return one.st_size == other.st_size && (one.st_size == 0 || qAbs(one.st_mtim.tv_sec - other.st_mtim.tv_sec) <= 2);
 }
 
 bool canAddFilesTo(const QString& folder)
@@ -235,8 +244,8 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), old.has_value(), write);
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
-    // Cloud folders bring new versions at any moment.
-    if (const auto present = statusOf(target); isLong && old && present && !isSameVersion(*old, *present))
+    // Cloud folders and colleagues bring new versions at any moment.
+    if (const auto present = newestStatusOf(target); isLong && old && present && !isSameVersion(*old, *present))
         throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
     if (old) {
         // Sticks that are there for everybody give all files one owner, and only root may set it.
