@@ -53,6 +53,15 @@ Task<bool> isFolder(QString path)
     co_return !failure;
 }
 
+// There lies what other programs hand over, such as the attachment of a mail. It goes with them, or with the session.
+bool isPassing(const QString& folder)
+{
+    const QStringList places{QDir::tempPath() + u'/', QDir::homePath() + QStringLiteral("/."),
+        qEnvironmentVariable("XDG_RUNTIME_DIR", QStringLiteral("/run/user")) + QStringLiteral("/doc/")};
+    const auto isAbove = [path = folder + u'/'](const QString& place) { return path.startsWith(place); };
+    return std::ranges::any_of(places, isAbove);
+}
+
 // Where Qt's own dialogs keep the folder that the last one has shown, also in another program. The next begins with a
 // look at it.
 const QString& withoutLastFolder(const QString& folder)
@@ -300,6 +309,8 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(
     std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder)
 {
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
+    if (isPassing(folder))
+        folder.clear();
     const auto dialog = co_await createDialog(QFileDialog::AnyFile, std::move(folder));
     dialog->selectFile(safeFileName(suggestedName));
     co_return co_await chooseTarget(dialog, std::move(fileTypes));

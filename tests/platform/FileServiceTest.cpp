@@ -178,6 +178,18 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
 }
 
+TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptied)
+{
+    const auto service = makeShared<FileService>();
+    QDir().mkpath(path("pid-1234"));
+    const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "attachment", path("pid-1234"));
+    auto* dialog = openDialog();
+    ASSERT_TRUE(dialog);
+    EXPECT_NE(dialog->directory().path(), path("pid-1234"));
+    dialog->reject();
+    EXPECT_FALSE(await(choosing));
+}
+
 TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
 {
     const auto service = makeShared<FileService>();
