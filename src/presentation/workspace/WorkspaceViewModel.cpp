@@ -266,7 +266,11 @@ void WorkspaceViewModel::followTabs(const std::vector<Document>& documents)
             enableSave();
         };
         subscriptions.push_back(document->hasUnsavedChanges.changed.subscribe(onChanged));
-        subscriptions.push_back(document->sourcePath.changed.subscribe([this](const auto&...) { enableSave(); }));
+        const auto onMoved = [this, id](const auto&...) {
+            menuVM()->notifyDocNameChanged(id); // its folder may stand beside its name
+            enableSave();
+        };
+        subscriptions.push_back(document->sourcePath.changed.subscribe(onMoved));
         const auto onLoaded = [this, id](ContextDoc*, DocLoadingState, DocLoadingState state) {
             if (state == DocLoadingState::Opened) // a protected one had nothing to show before
                 menuVM()->refreshFirstPage(id);
