@@ -5,6 +5,7 @@
 #include <services/FileLoggingService.h>
 
 #include <QFileInfo>
+#include <QUuid>
 #include <sys/file.h>
 
 using namespace std::chrono_literals;
@@ -224,9 +225,17 @@ Task<> AppContext::alertMissingData()
         QStringLiteral("Some of your data cannot be read"), message.arg(textOf(failures)), SeverityLevel::Error);
 }
 
+// Copies of documents, each in a folder of its own, stay for a day: a mail program may read one only when it sends the
+// mail.
 Task<> AppContext::emptyTemporaryStorage()
 {
-    co_await temporaryStorage()->deleteAny("*.*");
+    const auto storage = temporaryStorage();
+    const auto remove = [storage](QString name) -> Task<> { co_await storage->remove(std::move(name)); };
+    co_await storage->deleteAny(".*"); // the hidden ones
+    const auto yesterday = QDateTime::currentDateTime().addDays(-1);
+    for (const auto& item : co_await storage->getItems())
+        if (QUuid(item->name()).isNull() || item->dateCreated() < yesterday)
+            co_await withLoggedFailure(remove(item->name()));
 }
 
 Task<> AppContext::suspend()

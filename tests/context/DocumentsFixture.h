@@ -10,6 +10,7 @@
 #include <platform/FileService.h>
 #include <services/IPrintManager.h>
 #include <services/IShareService.h>
+#include <set>
 #include <support/ContextFixture.h>
 #include <support/ScriptedAnswers.h>
 
@@ -69,12 +70,14 @@ public:
 class FakeShareService : public IShareService {
 public:
     std::vector<QString> names;
+    std::set<QString> paths;
     bool isRefused = false;
     Task<> share(std::shared_ptr<IFile> file) override
     {
         if (isRefused)
             throw InvalidOperationError("Nobody takes it.");
         names.push_back(file->name());
+        paths.insert(file->path());
         co_return;
     }
 };

@@ -3,6 +3,8 @@
 #include <document/SearchQueries.h>
 #include <framework/Delay.h>
 
+#include <QDirIterator>
+
 namespace {
 
 // Somebody has typed into a field and not left it yet.
@@ -43,7 +45,9 @@ protected:
     }
     bool hasNote(const QString& path) const
     {
-        const auto pdf = await(pdfService->open(makeShared<FileWrapper>(path, StorageType::External), false));
+        const QFileInfo file(path); // a temporary one lies in a folder of its own
+        QDirIterator found(file.path(), {file.fileName()}, QDir::Files, QDirIterator::Subdirectories);
+        const auto pdf = await(pdfService->open(makeShared<FileWrapper>(found.next(), StorageType::External), false));
         pdf->initialize();
         return !pdf->searchPages(PageSearchQuery().hasAnnotations()).empty();
     }

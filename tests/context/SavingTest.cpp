@@ -492,6 +492,7 @@ TEST_F(SavingTest, aCopyIsSharedUnderTheDocumentsName)
         await(documents().createAndSelectContextDoc("1/2", 1, PaperSize(PageType::A4), PageOverlayMode::None));
     await(documents().share(blank.result));
     EXPECT_EQ(program().sharing->names, (std::vector<QString>{"a.PDF", "a.PDF", "1_2.pdf"}));
+    EXPECT_EQ(program().sharing->paths.size(), 3u) << "a mail that is still being written gets another file";
     EXPECT_EQ(turns(*doc), 1);
     EXPECT_EQ(doc->changeCount.value(), 1u);
     EXPECT_FALSE(QFile::exists(doc->scratch()->directory()->path() + "/Saved.pdf")); // a second copy of all pages

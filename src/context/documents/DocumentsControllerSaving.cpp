@@ -326,7 +326,9 @@ Task<ContextResponseWith<std::shared_ptr<IFile>>> DocumentsController::cloneDocS
     auto name = safeFileName(document->sourceName.value());
     if (!name.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive))
         name += QStringLiteral(".pdf");
-    const auto copy = co_await serviceFactory().temporaryStorage()->createFile(name, CollisionOption::ReplaceExisting);
+    // In a folder of its own: a mail program may read it only when it sends it, long after the next one of that name.
+    const auto path = QUuid::createUuid().toString(QUuid::WithoutBraces) + u'/' + name;
+    const auto copy = co_await serviceFactory().temporaryStorage()->createFile(path, CollisionOption::FailIfExists);
     co_await document->openEditors.finish();
     co_await document->copyTo(copy);
     co_return copy;

@@ -532,11 +532,7 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
         co_return;
     const auto work = [this, document = shown->contextDoc()]() -> Task<> {
         co_await _modal->enqueue(makeShared<MergePromptFormVM>());
-        const auto copy = (co_await _context.documents().cloneDocScratchToTempFile(document)).result;
-        // The next document of that name gets the same temporary file, while the builder still reads this one.
-        const auto folder = co_await _presentation.storage->temporaryStore()->createOrOpenDirectory(
-            QUuid::createUuid().toString(QUuid::WithoutBraces));
-        const auto file = co_await folder->addCopy(copy, copy->name());
+        const auto file = (co_await _context.documents().cloneDocScratchToTempFile(document)).result;
         showDocBuilder();
         if (co_await _docBuilder->beginAnew())
             co_await _docBuilder->addCopy(file, document);
