@@ -56,8 +56,36 @@ private:
     }
 };
 
+Task<bool> isThunderbirdUsed()
+{
+    const TaskSource<bool> answer;
+    auto* const command = new QProcess;
+    const auto end = [answer, command] {
+        answer.complete(command->readAllStandardOutput().toLower().contains("thunderbird"));
+        command->deleteLater();
+    };
+    QObject::connect(command, &QProcess::errorOccurred, command, end);
+    QObject::connect(command, &QProcess::finished, command, end);
+    QTimer::singleShot(5s, command, &QProcess::kill);
+    command->start(QStringLiteral("xdg-mime"),
+        {QStringLiteral("query"), QStringLiteral("default"), QStringLiteral("x-scheme-handler/mailto")});
+    co_return co_await answer.task();
+}
+
+// It has to be asked itself: most portals write the file into a mail address, where it ignores that.
+bool mailByThunderbird(const QString& path)
+{
+    const auto encode = [](const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, "/")); };
+    // Without quotes, it decodes the address first, and then takes a comma in it for the end.
+    const auto message = QStringLiteral("subject=%1,attachment='file://%2'")
+                             .arg(encode(QFileInfo(path).completeBaseName()), encode(path));
+    return QProcess::startDetached(QStringLiteral("thunderbird"), {QStringLiteral("-compose"), message});
+}
+
 Task<bool> mail(QString path)
 {
+    if (co_await isThunderbirdUsed())
+        co_return mailByThunderbird(path);
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         throw AccessDeniedError(QStringLiteral("Unable to share file."));

@@ -51,7 +51,32 @@ public Q_SLOTS:
     void ShowItems(const QStringList& addresses, const QString& /*startupId*/) { shown = addresses; }
 };
 
-class ShareServiceTest : public Disk { };
+class ShareServiceTest : public Disk {
+protected:
+    ShareServiceTest()
+    {
+        qputenv("PATH", _commands.path().toUtf8() + ':' + _path);
+        answer("xdg-mime", "echo other.desktop");
+    }
+    ~ShareServiceTest() override { qputenv("PATH", _path); }
+
+    // Makes a command of the desktop. What it writes to $0.txt is what `told` gives back.
+    void answer(const QString& name, const QByteArray& script)
+    {
+        QFile command(_commands.filePath(name));
+        ASSERT_TRUE(command.open(QIODevice::WriteOnly));
+        command.write("#!/bin/sh\n" + script);
+        command.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    }
+    QString told(const QString& name) const
+    {
+        return QString::fromUtf8(readFile(_commands.filePath(name) + ".txt").value_or(""));
+    }
+
+private:
+    const QTemporaryDir _commands;
+    const QByteArray _path = qgetenv("PATH");
+};
 
 } // namespace
 
@@ -82,7 +107,16 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
 
     bus.withdraw("org.freedesktop.portal.Desktop");
     await(service.share(file));
-    EXPECT_EQ(manager.shown, address);
+    EXPECT_EQ(std::exchange(manager.shown, {}), address);
+
+    answer("xdg-mime", "echo org.mozilla.Thunderbird.desktop");
+    answer("thunderbird", "echo -n \"$1 $2\" > $0.new; mv $0.new $0.txt");
+    const auto letter = createFile("Terms, 100%.pdf", "%PDF");
+    await(service.share(letter));
+    EXPECT_TRUE(waitUntil([&] { return !told("thunderbird").isEmpty(); }));
+    EXPECT_EQ(told("thunderbird"),
+        "-compose subject=Terms%2C%20100%25,attachment='file://" + path("Terms%2C%20100%25.pdf") + u'\'');
+    EXPECT_TRUE(manager.shown.isEmpty());
 }
 
 TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRunsAndSaysWhenNobodyDoes)
@@ -91,19 +125,10 @@ TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRunsAndSaysWhenNobodyDoes)
     if (QDBusConnection::sessionBus().isConnected())
         GTEST_SKIP() << "An earlier test has connected this process to a bus: run this one alone.";
     const auto file = createFile("My notes.pdf", "%PDF");
-    QTemporaryDir commands;
-    const QString path = commands.filePath("xdg-open");
-    qputenv("PATH", commands.path().toUtf8() + ':' + qgetenv("PATH"));
-    const auto answer = [&](const QByteArray& script) {
-        QFile command(path);
-        ASSERT_TRUE(command.open(QIODevice::WriteOnly));
-        command.write("#!/bin/sh\n" + script);
-        command.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-    };
-    answer("echo -n \"$1\" > $0.txt");
+    answer("xdg-open", "echo -n \"$1\" > $0.txt");
     await(ShareService().share(file));
-    EXPECT_EQ(QString::fromUtf8(readFile(path + ".txt").value_or("")), QFileInfo(file->path()).absolutePath());
-    answer("exit 3");
+    EXPECT_EQ(told("xdg-open"), QFileInfo(file->path()).absolutePath());
+    answer("xdg-open", "exit 3");
     EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
     qputenv("PATH", "/nowhere"); // a desktop without the command
     EXPECT_THROW(await(ShareService().share(file)), InvalidOperationError);
