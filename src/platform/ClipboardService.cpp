@@ -57,6 +57,13 @@ QString offeredPicture(const QMimeData& content, const QString& wanted)
     return found == types.end() ? QString() : *found;
 }
 
+// Some programs also give as text what the file of a copied drawing says.
+bool isDrawing(const QMimeData& content, const QString& text)
+{
+    return content.hasFormat(QStringLiteral("image/svg+xml")) && text.startsWith(u'<') && text.contains(u"<svg")
+        && !offeredPicture(content, QStringLiteral("image/png")).isEmpty();
+}
+
 Task<QByteArray> readContent(QString type)
 {
     if (!belongsToX11Program())
@@ -84,7 +91,10 @@ Task<std::optional<QString>> ClipboardService::tryGetText()
     const auto urls = content ? content->urls() : QList<QUrl>();
     const bool isText = content && content->hasFormat(QStringLiteral("text/plain"))
         && std::ranges::none_of(urls, [](const QUrl& url) { return url.isLocalFile(); });
-    co_return isText ? std::optional(content->text()) : std::nullopt;
+    if (!isText)
+        co_return std::nullopt;
+    const QString text = content->text();
+    co_return isDrawing(*content, text) ? std::nullopt : std::optional(text);
 }
 
 Task<std::vector<std::shared_ptr<IFile>>> ClipboardService::tryGetImages()

@@ -233,6 +233,13 @@ TEST(ClipboardService, givesTextPicturesAndImageFiles)
     EXPECT_EQ(images.back()->name(), "b.JPG"); // as cameras write it
     EXPECT_FALSE(await(service.tryGetText())); // files are no text
 
+    auto* const drawing = new QMimeData;
+    drawing->setData("image/svg+xml", "<svg/>");
+    drawing->setData("image/png", "its picture");
+    drawing->setText("<svg/>");
+    QGuiApplication::clipboard()->setMimeData(drawing);
+    EXPECT_FALSE(await(service.tryGetText()));
+
     QImage picture(3, 2, QImage::Format_RGB32);
     picture.fill(Qt::red);
     QGuiApplication::clipboard()->setImage(picture);
