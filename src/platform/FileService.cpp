@@ -420,6 +420,13 @@ Task<QString> FileService::findItem(QString token, bool mayBeDisk)
     co_await toPool();
     const std::filesystem::path item(QFile::encodeName(path).toStdString());
     std::error_code failure;
+    // Mail programs put an attachment into a temporary folder of its own, which goes for good.
+    const auto folder = item.parent_path();
+    const bool isHandedOver = folder.parent_path() == QFile::encodeName(QDir::tempPath()).toStdString();
+    if (isHandedOver && !std::filesystem::exists(folder, failure) && !failure) {
+        co_await removeFutureAccess(token);
+        co_return QString();
+    }
     if (std::filesystem::exists(item, failure))
         co_return path;
     // Where even its folder is missing, a disk may be unplugged: then it comes back with the disk. One that always has

@@ -87,6 +87,18 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
     EXPECT_FALSE(await(restarted->getFile({})));
 }
 
+TEST_F(FileServiceTest, aTokenDiesWithTheTemporaryFolderOfAnAttachment)
+{
+    const QByteArray temporary = qgetenv("TMPDIR");
+    qputenv("TMPDIR", path("").toUtf8());
+    const auto service = makeShared<FileService>();
+    const auto token = await(service->addFutureAccess(createFile("pid-1234/a.pdf")));
+    ASSERT_TRUE(QDir(path("pid-1234")).removeRecursively());
+    EXPECT_FALSE(await(service->getFile(token)));
+    EXPECT_FALSE(service->getRememberedFile(token));
+    qputenv("TMPDIR", temporary);
+}
+
 TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
 {
     const auto service = makeShared<FileService>();
