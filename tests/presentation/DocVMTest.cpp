@@ -577,6 +577,23 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
         dialogs->shown, std::vector<QString>{"Only the beginning was pasted|The text is too long for the page.|OK"});
 }
 
+TEST_F(DocVMTest, whatIsPastedWhileSomebodyWritesTakesNoStroke)
+{
+    struct Writer : Reader {
+        Writer() : Reader({0, 792}) { }
+        std::chrono::milliseconds pause() const override { return {}; }
+    };
+    auto& view = show(1);
+    Writer writer;
+    view.contextDoc()->attachView(writer);
+    clipboard->text = "Copied";
+    view.commandPasteCopiedElements.execute();
+    ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == 1; }));
+    ASSERT_TRUE(waitForWork());
+    EXPECT_TRUE(view.selectedElements.isEmpty());
+    view.contextDoc()->detachView(writer);
+}
+
 TEST_F(DocVMTest, aPasteIntoAClosedDocumentTellsNothing)
 {
     auto& view = show(1);

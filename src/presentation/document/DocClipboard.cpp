@@ -9,6 +9,8 @@
 
 #include <QBuffer>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr double largestPart = 0.9; // of the page
@@ -128,6 +130,7 @@ DocClipboard::Reading DocClipboard::beginReading()
 {
     auto reading = std::make_shared<bool>(true);
     _readings.push_back(reading);
+    _asked.start();
     return reading;
 }
 
@@ -165,9 +168,8 @@ Task<> DocClipboard::pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading)
         co_await pasteCopies(page, reading);
         co_return;
     }
-    _document.select({pasted.begin(), pasted.end()});
+    present({pasted.begin(), pasted.end()}, page);
     _copiedElements->clear();
-    showPasted(page);
 }
 
 // In one step, unless the document refuses one of them, such as half a picture: then each on its own.
@@ -194,11 +196,16 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
     co_return added;
 }
 
-// Bring what was pasted into sight, unless some of it shows.
-void DocClipboard::showPasted(const std::shared_ptr<IPdfPage>& page)
+// Selects what has come, and brings it into sight, unless some of it shows. Not for somebody who has written on since:
+// the next stroke would move it, or land elsewhere.
+void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage>& page)
 {
     auto* const view = _document.contextDoc()->view();
-    const Rectangle2D bounds = boundsOf(_document.selectedElements);
+    const auto pause = view ? view->pause() : 500ms;
+    if (pause < 500ms && pause <= std::chrono::milliseconds(_asked.elapsed()))
+        return;
+    _document.select(added);
+    const Rectangle2D bounds = boundsOf(added);
     if (view && !view->isInSight(page->pageNumber(), bounds))
         view->showRegion(page->pageNumber(), bounds);
 }
@@ -233,9 +240,8 @@ Task<> DocClipboard::pasteCopies(std::shared_ptr<IPdfPage> page, Reading& readin
         co_return;
     const Elements records(copies.begin(), copies.end());
     const auto pasted = co_await _document.getDataEditor()->addElements(records);
-    _document.select(pasted);
+    present(pasted, page);
     *_copiedElements = pasted;
-    showPasted(page);
 }
 
 // The document may be closed next: records of what was copied outlive it.
@@ -360,6 +366,5 @@ Task<> DocClipboard::insertImage(std::shared_ptr<IFile> file)
     if (!record || !endReading(reading))
         co_return;
     const auto added = co_await _document.getDataEditor()->addAnnotation(record);
-    _document.select({added});
-    showPasted(added->page());
+    present({added}, added->page());
 }

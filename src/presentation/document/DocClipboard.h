@@ -3,6 +3,8 @@
 #include <context/documents/DataEditor.h>
 #include <presentation/Presentation.h>
 
+#include <QElapsedTimer>
+
 class DocVM;
 
 // Copies what is selected in a document, annotations for this program and text for the whole desktop, and brings onto
@@ -39,7 +41,7 @@ private:
     Task<> pasteOnto(std::shared_ptr<IPdfPage> page, Reading& reading);
     Task<DataEditor::Markups> addPasted(std::vector<Clip> clips, QStringList& failures);
     Task<> pasteCopies(std::shared_ptr<IPdfPage> page, Reading& reading);
-    void showPasted(const std::shared_ptr<IPdfPage>& page);
+    void present(const Elements& added, const std::shared_ptr<IPdfPage>& page);
 
     Task<std::vector<Clip>> readClipboard(std::shared_ptr<IPdfPage> page, QStringList& failures);
     Task<Record> createTextFromClipboard(std::shared_ptr<IPdfPage> page);
@@ -51,5 +53,6 @@ private:
     Presentation& _presentation;
     const std::shared_ptr<Elements> _copiedElements = _presentation.copiedElements;
     std::vector<std::weak_ptr<bool>> _readings;
+    QElapsedTimer _asked; // for the newest of them
     AsyncLock _pasteLock; // the next copies lie beside those of the paste before
 };

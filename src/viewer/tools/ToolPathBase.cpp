@@ -36,6 +36,7 @@ bool ToolPathBase::begin(const DocumentInput& press)
         });
     }));
     _events.push_back(_capture->ended.subscribe([this](const PointerInput& last) {
+        viewer().noteStroke();
         run([&] {
             applyLastStep(last);
             end();
