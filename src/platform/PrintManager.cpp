@@ -1,7 +1,9 @@
+#include <framework/Delay.h>
 #include <framework/Hold.h>
 #include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
+#include <framework/SharedObject.h>
 #include <platform/DialogReader.h>
 #include <platform/DialogService.h>
 #include <platform/DirectoryWrapper.h>
@@ -11,10 +13,12 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDeadlineTimer>
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGuiApplication>
 #include <QHBoxLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLibrary>
 #include <qpa/qplatformprintplugin.h>
@@ -26,9 +30,38 @@
 #include <QSpinBox>
 #include <QWindow>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 std::atomic<int> runningPrints = 0;
+
+// Sees whether somebody goes on writing or typing, wherever that is.
+class BusyHands : public QObject {
+public:
+    BusyHands() { qGuiApp->installEventFilter(this); }
+
+    Task<> pause() const
+    {
+        while (!_pause.hasExpired())
+            co_await delay(20ms);
+    }
+
+protected:
+    bool eventFilter(QObject*, QEvent* event) override
+    {
+        const auto type = event->type();
+        const bool isDrawing = type == QEvent::TouchBegin // only: a hand that rests there moves, too
+            || (event->isSinglePointEvent() && static_cast<const QSinglePointEvent*>(event)->buttons());
+        const bool isTyping = type == QEvent::KeyPress && !static_cast<const QKeyEvent*>(event)->isAutoRepeat();
+        if (isDrawing || isTyping)
+            _pause.setRemainingTime(500ms);
+        return false;
+    }
+
+private:
+    QDeadlineTimer _pause; // ends when nobody does any more
+};
 
 // The job, and the promise that its end is told once, whoever lets go of it last.
 struct RunningJob {
@@ -388,11 +421,13 @@ Task<> PrintManager::print(PrintJob job)
     co_await toUi();
     const QPointer window(QGuiApplication::focusWindow()); // the user may turn to another program meanwhile
     QPlatformPrinterSupportPlugin::get(); // the thread that loads it opens a window for each password that is missing
+    const auto hands = makeShared<BusyHands>();
     co_await toPool(); // the print server may be silent for long
     const auto printers = QPrinterInfo::availablePrinterNames();
     const auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
     const auto printer = QPrinterInfo::printerInfo(usual.isEmpty() ? printers.value(0) : usual);
     co_await toUi();
+    co_await hands->pause(); // or the dialog would take the next strokes, and the next Enter would print
     if (_shown)
         _shown->close();
     _shown = new PrintDialog(std::move(running), _isOpen, printers, printer); // deletes itself when it is closed

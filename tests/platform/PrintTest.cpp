@@ -1,3 +1,4 @@
+#include <framework/Delay.h>
 #include <framework/Guard.h>
 #include <gtest/gtest.h>
 #include <platform/PrintManager.h>
@@ -6,6 +7,7 @@
 #include <QComboBox>
 #include <QFile>
 #include <QFileDialog>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPainter>
@@ -125,6 +127,22 @@ TEST(Printing, tellsTheEndOfEachJobOnce)
             dialog->close();
     EXPECT_TRUE(waitUntil([&] { return ended[1] == 1; }));
     EXPECT_EQ(ended[0], 1);
+}
+
+TEST(Printing, asksNobodyWhoGoesOnTyping)
+{
+    PrintManager manager;
+    QObject text;
+    const auto asking = manager.print(wideDocument());
+    for (int letter = 0; letter < 10; ++letter) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, {});
+        QCoreApplication::sendEvent(&text, &press);
+        await(delay(std::chrono::milliseconds(100)));
+        EXPECT_FALSE(QApplication::activeModalWidget());
+    }
+    await(asking);
+    ASSERT_TRUE(QApplication::activeModalWidget());
+    QApplication::activeModalWidget()->close();
 }
 
 TEST(Printing, makesAWholePdfFile)
