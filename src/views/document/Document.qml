@@ -41,6 +41,8 @@ FocusScope {
         text: "Page %1 of %2, %3".arg(view.viewModel.currentPage).arg(view.viewModel.pageCount).arg(view.viewModel.name)
     }
 
+    Item { id: uncovered; anchors { fill: parent; leftMargin: pages.coveredWidth - pages.margin } } // by an open panel
+
     SelectionMenu {
         readonly property rect area: pages.selectionArea
         anchors.fill: parent
@@ -48,8 +50,6 @@ FocusScope {
         selection: Qt.rect(area.x - pages.margin, area.y, area.width, area.height)
         covered: view.covered
     }
-
-    Item { id: uncovered; anchors { fill: parent; leftMargin: pages.coveredWidth - pages.margin } } // by an open panel
 
     // qmllint disable unqualified
     Loader {
