@@ -148,11 +148,12 @@ private:
         return hasWork;
     }
 
-    // Compares, every few milliseconds while there is work, the threads that run with the cores.
+    // Compares, every few milliseconds while work waits in line, the threads that run with the cores. Not for longer: a
+    // share that does not answer keeps its thread for hours.
     void watch()
     {
         std::unique_lock guard(_mutex);
-        while (!isQuiet()) {
+        do {
             const auto threads = _queue.empty() ? std::set<pid_t>() : _threads;
             guard.unlock();
             std::this_thread::sleep_for(10ms);
@@ -161,7 +162,7 @@ private:
             _surplus = running > _cores ? running - _cores : 0;
             if (!threads.empty() && _queue.size() > _idle && running < _cores && _workers < maxWorkers)
                 startWorker();
-        }
+        } while (!_queue.empty());
         _surplus = 0;
         _isWatched = false;
         end(guard);
