@@ -2,7 +2,7 @@ import QtQuick
 import QtQuick.Shapes
 import Quillmark.Toolkit
 
-// Dashes that run around the lines of a selected text mark.
+// Dashes that run around the lines of a selected text mark, for ten seconds.
 Item {
     id: outline
 
@@ -22,8 +22,8 @@ Item {
                 from: 0
                 to: 5
                 duration: 500
-                loops: Animation.Infinite
-                paused: !outline.Window.active // each step draws the whole window
+                loops: 20 // each step draws the whole window, and one may read on for an hour
+                running: outline.Window.active
             }
         }
     }
