@@ -386,7 +386,7 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     EXPECT_EQ(shownDocument(), doc);
     EXPECT_EQ(dialogs->shown.back(),
         "Discard old?|You are loading a newer version of a document that is already open.|Discard old|Keep old");
-    EXPECT_EQ(openAgain(), Response::Successful);
+    EXPECT_EQ(open(doc->sourceFile()), Response::Successful); // as the recent files do
     EXPECT_EQ(documents().tabbedDocs().count(), 1);
     EXPECT_EQ(shownDocument()->pageCount.value(), 4u);
 }

@@ -32,6 +32,14 @@ Task<bool> isPdf(std::shared_ptr<IFile> file)
     co_return isMarked;
 }
 
+// Somebody else has written a new version, which lacks nothing that is to be saved.
+Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
+{
+    if (tab->hasUnsavedChanges.value() || tab->savingState.value() == LoadingState::Loading)
+        co_return false;
+    co_return co_await tab->isSourceChangedElsewhere() && !co_await tab->isLastCopy();
+}
+
 } // namespace
 
 Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool asCopy)
@@ -50,10 +58,13 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
             co_await takeOutRecent(pdfFile);
         co_return ContextResponseType::NotFound;
     }
-    if (const auto tab = findTab(*file)) // or it would go as soon as it is saved
-        co_await when(tab->closings, 0);
+    bool isShownOld = false;
+    if (const auto tab = findTab(*file)) {
+        co_await when(tab->closings, 0); // or it would go as soon as it is saved
+        isShownOld = co_await isOutdated(tab);
+    }
     const auto& tabs = context().documents().tabbedDocs();
-    if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end())
+    if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end() && !isShownOld)
         co_return co_await context().documents().selectDocument((*tab)->docId);
     if ((asCopy || !findTab(*file)) && !co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
