@@ -282,7 +282,7 @@ TEST_F(SavingTest, editsWhoseFileOthersChangedGoBesideIt)
     restart();
     EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf temporary changed selected"});
     EXPECT_EQ(save(documents().tabbedDocs().at(0)), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions.back(), path("a.pdf"));
+    EXPECT_EQ(program().fileService->suggestions.back(), path("a (2).pdf"));
 }
 
 TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
@@ -298,7 +298,8 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
         for (int round = 0; round < 2; ++round) {
             const auto doc = documents().tabbedDocs().at(0);
             EXPECT_EQ(save(doc), Response::Canceled);
-            EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{round == 0 ? path("a.pdf") : "a.pdf"});
+            EXPECT_EQ(
+                program().fileService->suggestions, std::vector<QString>{round == 0 ? path("a (2).pdf") : "a.pdf"});
             await(documents().suspend());
             restart(); // the working copy is repaired by now
         }

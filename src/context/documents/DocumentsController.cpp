@@ -542,8 +542,8 @@ void DocumentsController::alertNewVersion(const QString& sourceName)
 
 void DocumentsController::alertSourceDamaged(const QString& sourceName)
 {
-    const auto message = QStringLiteral("“%1” is empty or incomplete on the disk. You see the document as it was "
-                                        "before: save it to keep it.");
+    const auto message = QStringLiteral("“%1” is empty or incomplete on the disk, or still being copied. You see the "
+                                        "document as it was before: save it under another name to keep it.");
     context()
         .notifications()
         .alert(QStringLiteral("File is damaged"), message.arg(sourceName), SeverityLevel::Error)

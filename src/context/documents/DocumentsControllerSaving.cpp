@@ -47,6 +47,17 @@ QString extractName(const QString& name)
     return withoutPdf(name) + QStringLiteral(", annotated pages.pdf");
 }
 
+// Nor over what somebody else has written into its file.
+Task<QString> nameBeside(QString folder, QString name)
+{
+    co_await toPool();
+    for (int number = 2;; ++number) {
+        const auto other = QStringLiteral("%1 (%2).pdf").arg(withoutPdf(name), QString::number(number));
+        if (!QFileInfo::exists(folder + u'/' + other))
+            co_return other;
+    }
+}
+
 QString placeOf(const ContextDoc& document)
 {
     const QString& path = document.sourcePath.value();
@@ -128,8 +139,11 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
             QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
         if (!isReplaced)
             co_return ContextResponseType::Canceled;
-        if (!*isReplaced)
-            co_return std::nullopt;
+        if (!*isReplaced) {
+            saving.release();
+            const SaveAsOptions beside{.isBeside = true};
+            co_return co_await saveDocumentAs(document, beside);
+        }
         isReplacing = true;
     }
 
@@ -215,8 +229,16 @@ Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr fail
 Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOptions options)
 {
     Guard::isNotNull(document, "document");
-    const QString name = document->sourceName.value();
-    const auto target = co_await chooseTarget(document, options.isAnnotatedPagesOnly ? extractName(name) : name);
+    QString name = document->sourceName.value();
+    const QString folder = document->folder();
+    if (options.isAnnotatedPagesOnly) {
+        name = extractName(name);
+    } else if (options.isBeside || (document->isTemporary() && !folder.isEmpty())) {
+        const auto search = nameBeside(folder, name);
+        if (co_await isDoneWithin(1s, search)) // else the dialog begins in another folder
+            name = co_await search;
+    }
+    const auto target = co_await chooseTarget(document, name);
     if (!target)
         co_return ContextResponseType::Canceled;
 
