@@ -2,6 +2,9 @@
 
 #include <framework/Guard.h>
 
+#include <QRegularExpression>
+#include <QUrl>
+
 namespace {
 
 template <class T> auto populated(const std::shared_ptr<T>& record, const auto& source)
@@ -92,4 +95,8 @@ void UserDirectory::populateFrom(std::shared_ptr<IDirectory> source)
 {
     readItem(*source);
     data = std::move(source);
+    // GNOME shows a share under a name that it does not have on the disk.
+    static const QRegularExpression share(QStringLiteral("^smb-share:.*server=([^,]+),share=([^,]+)"));
+    if (const auto found = share.match(name); found.hasMatch())
+        name = QUrl::fromPercentEncoding(QStringLiteral("%2 on %1").arg(found.captured(1), found.captured(2)).toUtf8());
 }
