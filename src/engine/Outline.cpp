@@ -110,7 +110,10 @@ Destination::Fit Destination::fit() const
 Action Action::createGoTo(const QString& name, const Destination& destination)
 {
     const std::shared_ptr<PDFDoc> document = destination.obj().document();
-    inner::addDestination(*document, name.toUtf8(), destination.obj());
+    // In a dictionary: where a name stands for a bare array, Ghostscript 10.0 drops the bookmark and all that follow.
+    Obj value = document->createObject(NewDict());
+    value.put("D", destination.obj());
+    inner::addDestination(*document, name.toUtf8(), value);
     Obj action = document->createObject(NewDict());
     action.put("S", Name{"GoTo"});
     action.put("D", name.toUtf8());

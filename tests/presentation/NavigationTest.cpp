@@ -2,9 +2,8 @@
 
 #include <platform/FileWrapper.h>
 #include <presentation/dialogs/BookmarkFormViewModel.h>
-#include <QJsonArray>
-#include <QJsonDocument>
 #include <random>
+#include <support/Poppler.h>
 #include <support/Qpdf.h>
 #include <support/TextPdf.h>
 
@@ -55,17 +54,7 @@ protected:
     {
         write("cache/saved.pdf", "nothing yet");
         await(document.contextDoc()->copyTo(makeShared<FileWrapper>(path("cache/saved.pdf"), StorageType::External)));
-        const auto json = qpdf::run(read("cache/saved.pdf"), {"--json", "--json-key=outlines"}, false);
-        const std::function<QString(const QJsonValue&)> textOf = [&](const QJsonValue& row) {
-            QStringList texts;
-            for (const QJsonValue entry : row.toArray()) {
-                const QString below = textOf(entry["kids"]);
-                texts << entry["title"].toString() + '-' + QString::number(entry["destpageposfrom1"].toInt())
-                        + (below.isEmpty() ? QString() : '(' + below + ')');
-            }
-            return texts.join(' ');
-        };
-        return textOf(QJsonDocument::fromJson(json)["outlines"]);
+        return poppler::bookmarks(read("cache/saved.pdf"));
     }
     static std::shared_ptr<BookmarksItemViewModel> find(const BookmarksViewModel& panel, const QString& name)
     {

@@ -6,6 +6,7 @@
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
+#include <QXmlStreamReader>
 
 // Another reader than ours, to see what it makes of our files.
 namespace poppler {
@@ -39,6 +40,28 @@ inline QString text(const QByteArray& pdf)
     EXPECT_TRUE(process.waitForFinished());
     static const QRegularExpression directionMarks(QStringLiteral("[\\x{202A}-\\x{202E}]"));
     return QString::fromUtf8(process.readAllStandardOutput()).remove(directionMarks).simplified();
+}
+
+// The bookmarks with their pages, as in "a-2 b-5(c-6)", where "c" lies below "b".
+inline QString bookmarks(const QByteArray& pdf)
+{
+    const QTemporaryDir folder;
+    store(pdf, folder.filePath("in.pdf"));
+    QProcess process;
+    process.start("pdftohtml", {"-xml", "-i", "-stdout", folder.filePath("in.pdf")});
+    EXPECT_TRUE(process.waitForFinished());
+    QXmlStreamReader xml(process.readAllStandardOutput());
+    QString bookmarks;
+    while (!xml.atEnd()) {
+        xml.readNext();
+        if (xml.name() == u"outline") {
+            bookmarks += xml.isStartElement() ? '(' : ')';
+        } else if (xml.name() == u"item" && xml.isStartElement()) {
+            const auto page = xml.attributes().value(QStringLiteral("page")).toString();
+            bookmarks += (bookmarks.endsWith('(') ? "" : " ") + xml.readElementText() + '-' + page;
+        }
+    }
+    return bookmarks.mid(1).chopped(1); // without the outer brackets
 }
 
 // The largest difference of a colour between the same pixels, from 0 to 255.
