@@ -347,9 +347,8 @@ inner::TextFragment toFragment(const fz_stext_line& line, inner::MeantTexts& mea
     inner::TextFragment fragment;
     const fz_point direction = fz_transform_vector(line.dir, toPage);
     constexpr double degrees = 180 / std::numbers::pi;
-    fragment.angle = std::round(std::atan2(double(direction.y), double(direction.x)) * degrees);
-    if (fragment.angle == -180)
-        fragment.angle = 180;
+    if (const double angle = std::atan2(double(direction.y), double(direction.x)) * degrees; !std::isnan(angle))
+        fragment.angle = angle;
     fragment.start = toPoint(line.first_char->origin, toPage);
     fragment.end = toPoint(line.last_char->origin, toPage);
 

@@ -330,6 +330,14 @@ TEST(Text, lettersKeepTheirPlacesInALineThatTheFileTellsAsItIs)
     EXPECT_EQ(quads("20 20 Td /Span << /ActualText (William) >> BDC (William) Tj EMC"), quads("20 20 Td (William) Tj"));
 }
 
+TEST(Text, linesOfAScanAreReadInOrderHoweverAskewEachLies)
+{
+    Text text;
+    const Page page = text.append("1 0.007 -0.007 1 50 700 Tm (one) Tj 1 0.0105 -0.0105 1 50 685 Tm (two) Tj "
+                                  "1 0.007 -0.007 1 50 670 Tm (three) Tj");
+    EXPECT_EQ(readingOrder(page), "one/two/three");
+}
+
 TEST(Text, rightToLeftScriptsAreReadTheirWayHoweverTheyWereWritten)
 {
     Text text;

@@ -326,15 +326,37 @@ private:
     int _paragraphId = 0;
 };
 
+// At which most of the page's text lies.
+double usualAngle(const std::vector<TextFragment>& fragments)
+{
+    constexpr double steps = 10; // of a degree: text that lies straight stays exactly so
+    std::vector<double> angles;
+    std::ranges::transform(fragments, std::back_inserter(angles), &TextFragment::angle);
+    return std::round(steps * middle(std::move(angles))) / steps;
+}
+
+// The lines of a scanned page lie askew, each a little more or less, and short ones may be recognised as straight.
+double angleToRead(const TextFragment& fragment, double usual)
+{
+    constexpr double mostAskew = 3;
+    if (std::abs(std::remainder(fragment.angle - usual, 360)) < mostAskew)
+        return usual;
+    const double angle = std::round(fragment.angle);
+    return angle == -180 ? 180 : angle;
+}
+
 } // namespace
 
 std::vector<TextLine> arrange(const std::vector<TextFragment>& fragments)
 {
     // Text that is turned another way (along the margin, in a drawing) is read on its own, after the most of it.
+    const double usual = usualAngle(fragments);
     std::map<double, std::vector<Piece>> byAngle;
-    for (const TextFragment& fragment : fragments)
-        if (auto piece = makePiece(fragment))
-            addPiece(byAngle[fragment.angle], std::move(*piece));
+    for (const TextFragment& fragment : fragments) {
+        const double angle = angleToRead(fragment, usual);
+        if (auto piece = makePiece(fragment, angle))
+            addPiece(byAngle[angle], std::move(*piece));
+    }
     std::vector<std::vector<Piece>*> groups;
     for (auto& [angle, pieces] : byAngle)
         groups.push_back(&pieces);

@@ -11,7 +11,7 @@ struct Letter {
 
 // Letters that were drawn one after the other on one baseline.
 struct TextFragment {
-    double angle = 0; // of the baseline, in whole degrees
+    double angle = 0; // of the baseline, in degrees
     double fontSize = 0;
     Point2D start; // of the first letter, on its baseline
     Point2D end; // and of the last

@@ -268,9 +268,9 @@ double middle(std::vector<double> values)
     return *middle;
 }
 
-std::optional<Piece> makePiece(const TextFragment& fragment)
+std::optional<Piece> makePiece(const TextFragment& fragment, double angle)
 {
-    const Matrix2D upright = Matrix2D::createRotation(Angle(-fragment.angle * std::numbers::pi / 180));
+    const Matrix2D upright = Matrix2D::createRotation(Angle(-angle * std::numbers::pi / 180));
     Piece piece;
     piece.fontSize = std::max(fragment.fontSize, 0.01);
     piece.firstBaseline = fragment.start.transform(upright).y;

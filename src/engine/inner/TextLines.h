@@ -46,7 +46,7 @@ struct Line {
 double middle(std::vector<double> values);
 
 // Nothing for a fragment without visible letters.
-std::optional<Piece> makePiece(const TextFragment& fragment);
+std::optional<Piece> makePiece(const TextFragment& fragment, double angle);
 
 // Some programs draw all letters of a line that one font has, and then those of another into the gaps. These pieces
 // become one.
