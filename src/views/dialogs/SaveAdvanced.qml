@@ -22,10 +22,18 @@ DialogFrame {
     ]
 
     Tick {
+        id: optimized
         objectName: "optimized"
         text: "Make the file smaller"
         checked: dialog.viewModel.isOptimized
         onEdited: value => dialog.viewModel.isOptimized = value
+        Accessible.description: effect.text
+    }
+    SettingNote {
+        id: effect
+        width: parent.width
+        leftPadding: optimized.leftPadding
+        text: "Pictures keep their quality, so scans hardly get smaller."
     }
     Tick {
         id: annotatedOnly
