@@ -61,6 +61,7 @@ TextLayout::TextLayout(const QString& text, const Format& format, const Dimensio
     QFont font(format.fontFamily);
     font.setPixelSize(layoutFontSize);
     font.setHintingPreference(QFont::PreferNoHinting);
+    font.setStyleStrategy(QFont::ForceOutline); // some desktops prefer fonts that have a few small sizes only
     font.setWeight(static_cast<QFont::Weight>(std::clamp(format.fontWeight, 1, 1000)));
     font.setLetterSpacing(QFont::AbsoluteSpacing, format.characterSpacing / _scale);
     _layout.setFont(font);
