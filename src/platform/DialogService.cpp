@@ -19,6 +19,16 @@ QString buttonText(QString label)
 
 } // namespace
 
+QWindow* windowForDialog()
+{
+    if (auto* const active = QGuiApplication::focusWindow())
+        return active;
+    const auto windows = QGuiApplication::topLevelWindows();
+    const auto isOwn = [](const QWindow* window) { return window->isVisible() && window->type() == Qt::Window; };
+    const auto own = std::ranges::find_if(windows, isOwn);
+    return own == windows.end() ? nullptr : *own;
+}
+
 Task<int> DialogService::ask(QString title, QString message, std::vector<QString> labels, Enter enter)
 {
     static AsyncLock oneAtATime;
@@ -47,7 +57,7 @@ Task<int> DialogService::show(QString title, QString message, std::vector<QStrin
     const TaskSource<> closed;
     QObject::connect(&box, &QDialog::finished, &box, [closed] { closed.complete(); });
     box.winId(); // gives the box its window, which then stays above the program's
-    box.windowHandle()->setTransientParent(QGuiApplication::focusWindow());
+    box.windowHandle()->setTransientParent(windowForDialog());
     box.open();
     co_await closed.task();
     const auto chosen = std::ranges::find(buttons, box.clickedButton());

@@ -2,6 +2,11 @@
 
 #include <services/IDialogService.h>
 
+class QWindow;
+
+// What a new dialog lies above: the window with the keys or, while the user is in another program, the program's own.
+QWindow* windowForDialog();
+
 // Message boxes of the desktop. Only one of the whole program is on screen at a time; the others wait their turn.
 class DialogService : public IDialogService {
 public:

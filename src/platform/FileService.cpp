@@ -4,6 +4,7 @@
 #include <framework/SafeName.h>
 #include <framework/SharedObject.h>
 #include <framework/Steps.h>
+#include <platform/DialogService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileService.h>
 #include <platform/FileWrapper.h>
@@ -249,7 +250,7 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
 {
     const auto self = shared_from_this();
     const QStringList wanted{folder, _lastFolder};
-    const QPointer window(QGuiApplication::focusWindow()); // the user may turn to another program until it opens
+    const QPointer window(windowForDialog()); // the user may turn to another program until it opens
     const auto begin = co_await folderForDialog(wanted);
     const auto dialog = makeFileDialog(begin, window);
     dialog->setWindowTitle(QStringLiteral("Open"));

@@ -419,7 +419,7 @@ Task<> PrintManager::print(PrintJob job)
 {
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
-    const QPointer window(QGuiApplication::focusWindow()); // the user may turn to another program meanwhile
+    const QPointer window(windowForDialog()); // the user may turn to another program meanwhile
     QPlatformPrinterSupportPlugin::get(); // the thread that loads it opens a window for each password that is missing
     const auto hands = makeShared<BusyHands>();
     co_await toPool(); // the print server may be silent for long
