@@ -87,7 +87,8 @@ void AppWindow::restorePlace()
     const QSize size =
         settings ? QSize(int(settings->windowWidth.value()), int(settings->windowHeight.value())) : QSize(1200, 900);
     constexpr int titleBar = 40;
-    _window->resize(size.boundedTo(QGuiApplication::primaryScreen()->availableSize() - QSize(0, titleBar)));
+    if (!(_window->windowStates() & (Qt::WindowMaximized | Qt::WindowFullScreen))) // by the desktop, in a slow start
+        _window->resize(size.boundedTo(QGuiApplication::primaryScreen()->availableSize() - QSize(0, titleBar)));
     if (settings && settings->isWindowMaximized.value())
         _window->setWindowStates(Qt::WindowMaximized);
 }
