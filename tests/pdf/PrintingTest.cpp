@@ -47,7 +47,7 @@ TEST_F(PrintingTest, pagesArePrintedAsTheyAreSeen)
     EXPECT_EQ(pixels,
         QByteArray::fromHex("FF0000FF"
                             "FFFFFFFF")); // the left half is above
-    EXPECT_EQ(job.drawPage({1, 5, 10, true, {2, 4, 1, 2}}), pixels);
+    EXPECT_EQ(job.drawPage({1, 25, 50, true, {12, 24, 1, 2}}), pixels);
 }
 
 TEST_F(PrintingTest, paperHasWhatIsMeantForIt)
