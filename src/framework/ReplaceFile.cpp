@@ -11,9 +11,11 @@
 #include <QFile>
 #include <QFileInfo>
 #include <QHash>
+#include <QProcess>
 #include <QRegularExpression>
 #include <QSaveFile>
 #include <QScopeGuard>
+#include <QStandardPaths>
 #include <QUuid>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -226,6 +228,33 @@ void replaceOnShare(const QString& target, const QByteArray& complete)
     ::unlink(aside.constData());
 }
 
+// On WebDAV shares, the desktop loses a connection with each renaming: after 32 it answers nobody until one logs in
+// again. So there it is asked to send the complete file, which takes the place of the old one in one step.
+bool isSentByDesktop(const QString& path)
+{
+    const auto shares = QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + QStringLiteral("/gvfs/");
+    return path.startsWith(shares + QStringLiteral("dav"))
+        && !QStandardPaths::findExecutable(QStringLiteral("gio")).isEmpty();
+}
+
+void sendByDesktop(const QString& complete, const QString& target)
+{
+    const auto check = [&](bool isDone, const QString& reason) {
+        if (!isDone)
+            throw StorageError(QStringLiteral("Cannot write “%1”: %2").arg(target, reason));
+    };
+    QProcess gio;
+    gio.setStandardInputFile(QProcess::nullDevice()); // nobody could answer what it asks
+    gio.start(QStringLiteral("gio"), {QStringLiteral("copy"), complete, target});
+    check(gio.waitForFinished(-1) && gio.exitStatus() == QProcess::NormalExit, gio.errorString());
+    const auto answer = QString::fromUtf8(gio.readAllStandardError());
+    check(gio.exitCode() == 0, answer.section(QStringLiteral(": "), 2).trimmed()); // after “gio: ” and the address
+
+    const auto sent = newestStatusOf(target);
+    check(sent && sent->st_size == QFileInfo(complete).size(), // some servers keep a part, and say nothing
+        QStringLiteral("The server has not kept all of it."));
+}
+
 // `isLong`: it takes its time, in which somebody else may save.
 void replace(const QString& path, const std::function<void(QIODevice&)>& write, bool isLong)
 {
@@ -237,16 +266,19 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     if (isReadOnlyFile(target))
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 
-    const bool isBeside = canAddFilesTo(folder);
-    if (!isBeside && !old)
+    const bool isSent = isSentByDesktop(target);
+    const bool isBeside = !isSent && canAddFilesTo(folder);
+    if (!isBeside && !isSent && !old)
         throwStorageError(folder, errno);
 
-    const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), old.has_value(), write);
+    const auto complete = writeNewFile(isBeside ? folder : QDir::tempPath(), isSent || old, write);
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
     // Cloud folders and colleagues bring new versions at any moment.
     if (const auto present = newestStatusOf(target); isLong && old && present && !isSameVersion(*old, *present))
         throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
+    if (isSent)
+        return sendByDesktop(complete, target);
     if (old) {
         // Sticks that are there for everybody give all files one owner, and only root may set it.
         const auto made = statusOf(complete);
@@ -296,7 +328,7 @@ bool isWrittenOver(const QString& path)
     const auto old = statusOf(target);
     return old
         && (hasOtherNames(target, *old) || old->st_uid != ::geteuid() || old->st_gid != ::getegid()
-            || !canAddFilesTo(QFileInfo(target).absolutePath()));
+            || isSentByDesktop(target) || !canAddFilesTo(QFileInfo(target).absolutePath()));
 }
 
 void replaceFile(const QString& path, const std::function<void(QIODevice&)>& write)

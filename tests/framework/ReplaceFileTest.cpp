@@ -302,6 +302,40 @@ TEST_F(ReplaceFile, aShareThatWritesIntoNoFileTakesANewOne)
     EXPECT_EQ(names(), QStringList("a.pdf"));
 }
 
+TEST_F(ReplaceFile, aWebDavShareIsSentTheFileAndRenamesNothing)
+{
+    struct Case {
+        QByteArray gio;
+        std::string failure;
+    };
+    const Case cases[] = {
+        {"cat \"$2\" > \"$3\"", ""},
+        {"echo 'gio: file:///a: The server is full' >&2; exit 1", "The server is full"},
+        {"head -c 1 \"$2\" > \"$3\"", "The server has not kept all of it."},
+    };
+    const auto commands = qgetenv("PATH");
+    const auto runtime = qgetenv("XDG_RUNTIME_DIR");
+    qputenv("PATH", folder.path().toUtf8() + ':' + commands);
+    qputenv("XDG_RUNTIME_DIR", folder.path().toUtf8());
+    QDir().mkpath(path("gvfs/dav:host=nas"));
+    for (const auto& [gio, failure] : cases) {
+        setMode(create("gio", "#!/bin/sh\n" + gio), 0755);
+        const auto file = create("gvfs/dav:host=nas/a.pdf", "old");
+        const auto before = status(file).st_ino;
+        std::string reason;
+        try {
+            replaceFile(file, "new");
+        } catch (const StorageError& error) {
+            reason = error.what();
+        }
+        EXPECT_TRUE(failure.empty() ? reason.empty() : reason.ends_with(failure)) << reason;
+        EXPECT_EQ(read(file) == "new", failure.empty());
+        EXPECT_EQ(status(file).st_ino, before);
+    }
+    qputenv("PATH", commands);
+    qputenv("XDG_RUNTIME_DIR", runtime);
+}
+
 TEST_F(ReplaceFile, takesNamesOfFullLength)
 {
     const auto file = create(QString(251, 'n') + ".pdf", "old");
