@@ -164,6 +164,15 @@ Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
     co_return co_await answer.task();
 }
 
+Task<QString> freeName(QString path)
+{
+    co_await toPool();
+    auto other = path;
+    for (int number = 2; QFileInfo::exists(other); ++number)
+        other = numbered(path, number);
+    co_return QFileInfo(other).fileName();
+}
+
 Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, std::vector<FileTypeChoice> fileTypes)
 {
     QStringList filters;
@@ -307,13 +316,14 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(std::vector<FileTypeChoi
 }
 
 Task<std::shared_ptr<IFile>> FileService::browseForSave(
-    std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder)
+    std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder, bool isBeside)
 {
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
     if (isPassing(folder))
         folder.clear();
     const auto dialog = co_await createDialog(QFileDialog::AnyFile, std::move(folder));
-    dialog->selectFile(safeFileName(suggestedName));
+    const auto name = safeFileName(suggestedName);
+    dialog->selectFile(isBeside ? co_await freeName(dialog->directory().filePath(name)) : name);
     co_return co_await chooseTarget(dialog, std::move(fileTypes));
 }
 

@@ -28,8 +28,8 @@ public:
     Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) override;
     Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) override;
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override;
-    Task<std::shared_ptr<IFile>> browseForSave(
-        std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder = {}) override;
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes, QString suggestedName,
+        QString folder = {}, bool isBeside = false) override;
     Task<std::shared_ptr<IDirectory>> browseForDirectory() override;
 
     Task<QString> addFutureAccess(std::shared_ptr<IDirectoryItem> item) override;

@@ -25,9 +25,9 @@ public:
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
-    // Without a folder, the dialog begins where the user was last.
+    // Without a folder, the dialog begins where the user was last. `isBeside`: no file there has the proposed name.
     virtual Task<std::shared_ptr<IFile>> browseForSave(
-        std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder = {}) = 0;
+        std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder = {}, bool isBeside = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;
 
     // A full list drops its first entry. An empty token stands for "none".

@@ -42,11 +42,12 @@ public:
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) override
     {
-        return browseForSave(std::move(fileTypes), QString(), QString());
+        return browseForSave(std::move(fileTypes), QString(), QString(), false);
     }
-    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString name, QString folder) override
+    Task<std::shared_ptr<IFile>> browseForSave(
+        std::vector<FileTypeChoice>, QString name, QString folder, bool isBeside) override
     {
-        suggestions.push_back(folder.isEmpty() ? name : folder + u'/' + name);
+        suggestions.push_back((isBeside ? "beside " : "") + (folder.isEmpty() ? name : folder + u'/' + name));
         if (picks.empty())
             co_return nullptr;
         const auto pick = picks.front();

@@ -217,6 +217,8 @@ TEST_F(SavingTest, asksBeforeItReplacesWhatAnotherProgramWrote)
     user().answers = {std::nullopt, false, true};
     EXPECT_EQ(save(doc), Response::Canceled);
     EXPECT_EQ(save(doc), Response::Canceled); // no other place was picked
+    EXPECT_EQ(saveAs(doc), Response::Canceled);
+    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>(2, "beside " + path("a.pdf")));
     EXPECT_EQ(read("a.pdf")->pageCount(), 7u);
     EXPECT_EQ(save(doc), Response::Successful);
     EXPECT_EQ(read("a.pdf")->pageCount(), 1u);
@@ -282,7 +284,7 @@ TEST_F(SavingTest, editsWhoseFileOthersChangedGoBesideIt)
     restart();
     EXPECT_EQ(tabs(), std::vector<std::string>{"a.pdf temporary changed selected"});
     EXPECT_EQ(save(documents().tabbedDocs().at(0)), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions.back(), path("a (2).pdf"));
+    EXPECT_EQ(program().fileService->suggestions.back(), "beside " + path("a.pdf"));
 }
 
 TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
@@ -298,8 +300,8 @@ TEST_F(SavingTest, aDamagedFileIsNotReplacedByWhatIsLeftOfIt)
         for (int round = 0; round < 2; ++round) {
             const auto doc = documents().tabbedDocs().at(0);
             EXPECT_EQ(save(doc), Response::Canceled);
-            EXPECT_EQ(
-                program().fileService->suggestions, std::vector<QString>{round == 0 ? path("a (2).pdf") : "a.pdf"});
+            EXPECT_EQ(program().fileService->suggestions,
+                std::vector<QString>{"beside " + (round == 0 ? path("a.pdf") : "a.pdf")});
             await(documents().suspend());
             restart(); // the working copy is repaired by now
         }
@@ -475,7 +477,7 @@ TEST_F(SavingTest, newDocumentsAreTemporaryUntilTheyAreSaved)
         (std::vector<QString>{
             "Create.Blank 2.A4.#FF0000", "Create.Blank 1.A5.Notebook", "Create.FromPdf ", "Create.FromImage .png"}));
     EXPECT_EQ(save(blank), Response::Canceled);
-    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"Plans"});
+    EXPECT_EQ(program().fileService->suggestions, std::vector<QString>{"beside Plans"});
     await(documents().suspend());
     restart();
     EXPECT_EQ(tabs(), expected);

@@ -28,7 +28,7 @@ public:
     QString suggestedName;
 
     Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>) override { co_return pick; }
-    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString name, QString) override
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString name, QString, bool) override
     {
         suggestedName = name;
         co_return pick;

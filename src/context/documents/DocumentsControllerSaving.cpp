@@ -47,15 +47,13 @@ QString extractName(const QString& name)
     return withoutPdf(name) + QStringLiteral(", annotated pages.pdf");
 }
 
-// Nor over what somebody else has written into its file.
-Task<QString> nameBeside(QString folder, QString name)
+// Nor over what somebody else has written into its file, or may have: a silent disk does not tell.
+Task<bool> isFileLeftToOthers(std::shared_ptr<ContextDoc> document)
 {
-    co_await toPool();
-    for (int number = 2;; ++number) {
-        const auto other = QStringLiteral("%1 (%2).pdf").arg(withoutPdf(name), QString::number(number));
-        if (!QFileInfo::exists(folder + u'/' + other))
-            co_return other;
-    }
+    if (document->isTemporary())
+        co_return true;
+    const auto change = document->isSourceChangedElsewhere();
+    co_return !co_await isDoneWithin(1s, change) || co_await change;
 }
 
 QString placeOf(const ContextDoc& document)
@@ -139,11 +137,8 @@ Task<std::optional<ContextResponse>> DocumentsController::saveToSource(Doc docum
             QStringLiteral("Replace"), QStringLiteral("Save As..."), QStringLiteral("Cancel"), Enter::Rejects);
         if (!isReplaced)
             co_return ContextResponseType::Canceled;
-        if (!*isReplaced) {
-            saving.release();
-            const SaveAsOptions beside{.isBeside = true};
-            co_return co_await saveDocumentAs(document, beside);
-        }
+        if (!*isReplaced)
+            co_return std::nullopt;
         isReplacing = true;
     }
 
@@ -229,16 +224,8 @@ Task<> DocumentsController::alertNotSaved(QString place, std::exception_ptr fail
 Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOptions options)
 {
     Guard::isNotNull(document, "document");
-    QString name = document->sourceName.value();
-    const QString folder = document->folder();
-    if (options.isAnnotatedPagesOnly) {
-        name = extractName(name);
-    } else if (options.isBeside || (document->isTemporary() && !folder.isEmpty())) {
-        const auto search = nameBeside(folder, name);
-        if (co_await isDoneWithin(1s, search)) // else the dialog begins in another folder
-            name = co_await search;
-    }
-    const auto target = co_await chooseTarget(document, name);
+    const QString name = document->sourceName.value();
+    const auto target = co_await chooseTarget(document, options.isAnnotatedPagesOnly ? extractName(name) : name);
     if (!target)
         co_return ContextResponseType::Canceled;
 
@@ -288,9 +275,11 @@ Task<std::shared_ptr<IFile>> DocumentsController::chooseTarget(Doc document, QSt
     const auto files = serviceFactory().createFileService();
     const std::vector fileTypes{FileTypeChoice{QStringLiteral("Documents"), {QStringLiteral(".pdf")}}};
     const QString folder = document->folder();
+    const bool isBeside = co_await isFileLeftToOthers(document);
     while (true) {
-        const auto target = co_await (
-            name.trimmed().isEmpty() ? files->browseForSave(fileTypes) : files->browseForSave(fileTypes, name, folder));
+        const auto target =
+            co_await (name.trimmed().isEmpty() ? files->browseForSave(fileTypes)
+                                               : files->browseForSave(fileTypes, name, folder, isBeside));
         const auto tab = target ? findTab(target->path()) : nullptr;
         if (!tab || tab == document)
             co_return target;

@@ -7,7 +7,6 @@
 struct SaveAsOptions {
     bool isOptimized = false; // smaller, and slower to write
     bool isAnnotatedPagesOnly = false;
-    bool isBeside = false; // the document's file, into which somebody else has written
 };
 
 // The open documents, one for each tab. Called on the UI thread; the questions that an operation raises, it asks
