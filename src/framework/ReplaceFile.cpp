@@ -35,7 +35,9 @@ QString followLinks(const QString& path)
             throwStorageError(path, ELOOP);
         file.setFile(file.symLinkTarget());
     }
-    return file.absoluteFilePath();
+    // The desktop knows what lies on its shares by one name only.
+    const auto folder = QFileInfo(file.absolutePath()).canonicalFilePath();
+    return folder.isEmpty() ? file.absoluteFilePath() : QDir(folder).filePath(file.fileName());
 }
 
 std::optional<struct stat> statusOf(const QString& path)

@@ -318,13 +318,14 @@ TEST_F(ReplaceFile, aWebDavShareIsSentTheFileAndRenamesNothing)
     qputenv("PATH", folder.path().toUtf8() + ':' + commands);
     qputenv("XDG_RUNTIME_DIR", folder.path().toUtf8());
     QDir().mkpath(path("gvfs/dav:host=nas"));
+    QFile::link(path("gvfs/dav:host=nas"), path("Share")); // as people have one in their home
     for (const auto& [gio, failure] : cases) {
         setMode(create("gio", "#!/bin/sh\n" + gio), 0755);
         const auto file = create("gvfs/dav:host=nas/a.pdf", "old");
         const auto before = status(file).st_ino;
         std::string reason;
         try {
-            replaceFile(file, "new");
+            replaceFile(path("Share/a.pdf"), "new");
         } catch (const StorageError& error) {
             reason = error.what();
         }
