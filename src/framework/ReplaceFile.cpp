@@ -210,7 +210,9 @@ bool canAddFilesTo(const QString& folder)
 
 // Shares that the desktop has opened delete a file before another one takes its name. While somebody else has it open,
 // that name is not free yet, and later neither file has it. So the old one gets another name until it is replaced.
-void replaceOnShare(const QString& target, const QByteArray& complete)
+// `checkVersion` fails when it is another one than before: a colleague may have saved since the last look.
+void replaceOnShare(
+    const QString& target, const QByteArray& complete, const std::function<void(const QString&)>& checkVersion)
 {
     const QFileInfo file(target);
     // While somebody reads the one from the last time, its name is taken, though no file is seen there.
@@ -220,12 +222,15 @@ void replaceOnShare(const QString& target, const QByteArray& complete)
     const auto aside = QFile::encodeName(former);
     if (::rename(place.constData(), aside.constData()) != 0)
         throwStorageError(target, errno);
-    if (::rename(complete.constData(), place.constData()) != 0) {
-        const int failure = errno;
+    try {
+        checkVersion(former);
+        if (::rename(complete.constData(), place.constData()) != 0)
+            throwStorageError(target, errno);
+    } catch (const StorageError& error) {
         if (::rename(aside.constData(), place.constData()) != 0)
             throw StorageError(QStringLiteral("Cannot write “%1”: %2. Its old content is in “%3”.")
-                    .arg(target, qt_error_string(failure), former));
-        throwStorageError(target, failure);
+                    .arg(target, error.message(), former));
+        throw;
     }
     ::unlink(aside.constData());
 }
@@ -277,8 +282,11 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     const auto name = QFile::encodeName(complete);
     const auto removeCopy = qScopeGuard([&] { ::unlink(name.constData()); });
     // Cloud folders and colleagues bring new versions at any moment.
-    if (const auto present = newestStatusOf(target); isLong && old && present && !isSameVersion(*old, *present))
-        throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
+    const auto checkVersion = [&](const QString& file) {
+        if (const auto present = newestStatusOf(file); isLong && old && present && !isSameVersion(*old, *present))
+            throw StorageError(QStringLiteral("“%1” was changed by another application at the same moment.").arg(path));
+    };
+    checkVersion(target);
     if (isSent)
         return sendByDesktop(complete, target);
     if (old) {
@@ -291,7 +299,7 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
         carryAttributes(target, complete);
         ::chmod(name.constData(), old->st_mode & 07777);
         if (!isOwned)
-            return replaceOnShare(target, name);
+            return replaceOnShare(target, name, checkVersion);
     }
     if (::rename(name.constData(), QFile::encodeName(target).constData()) != 0)
         throwStorageError(path, errno);
