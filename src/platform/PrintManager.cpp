@@ -53,7 +53,8 @@ protected:
         const auto type = event->type();
         const bool isDrawing = type == QEvent::TouchBegin // only: a hand that rests there moves, too
             || (event->isSinglePointEvent() && static_cast<const QSinglePointEvent*>(event)->buttons());
-        const bool isTyping = type == QEvent::KeyPress && !static_cast<const QKeyEvent*>(event)->isAutoRepeat();
+        const bool isTyping = type == QEvent::InputMethod // such as Chinese
+            || (type == QEvent::KeyPress && !static_cast<const QKeyEvent*>(event)->isAutoRepeat());
         if (isDrawing || isTyping)
             _pause.setRemainingTime(500ms);
         return false;

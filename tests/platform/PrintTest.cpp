@@ -133,16 +133,19 @@ TEST(Printing, asksNobodyWhoGoesOnTyping)
 {
     PrintManager manager;
     QObject text;
-    const auto asking = manager.print(wideDocument());
-    for (int letter = 0; letter < 10; ++letter) {
-        QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, {});
-        QCoreApplication::sendEvent(&text, &press);
-        await(delay(std::chrono::milliseconds(100)));
-        EXPECT_FALSE(QApplication::activeModalWidget());
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {});
+    QInputMethodEvent word(QStringLiteral("ni"), {}); // half a Chinese one
+    for (QEvent* const typed : std::initializer_list<QEvent*>{&key, &word}) {
+        const auto asking = manager.print(wideDocument());
+        for (int letter = 0; letter < 10; ++letter) {
+            QCoreApplication::sendEvent(&text, typed);
+            await(delay(std::chrono::milliseconds(100)));
+            EXPECT_FALSE(QApplication::activeModalWidget());
+        }
+        await(asking);
+        ASSERT_TRUE(QApplication::activeModalWidget());
+        QApplication::activeModalWidget()->close();
     }
-    await(asking);
-    ASSERT_TRUE(QApplication::activeModalWidget());
-    QApplication::activeModalWidget()->close();
 }
 
 TEST(Printing, makesAWholePdfFile)
