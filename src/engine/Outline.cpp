@@ -282,12 +282,15 @@ void PDFDoc::removeBookmarksOf(const std::set<int>& pageNumbers)
         addBelow(entries[i].bookmark.obj());
 
     for (auto& [bookmark, wasAboveOthers] : entries | std::views::reverse) { // the lowest first
-        if (bookmark.hasChildren())
-            continue;
         const Action action = bookmark.action();
         const Obj page = action.destination().obj().at(0); // not one that only counts pages: others have come since
-        if ((page.isDict() && pageNumbers.contains(Page(page).number())) || (wasAboveOthers && !action.isValid()))
+        const bool isOfThese = page.isDict() && pageNumbers.contains(Page(page).number());
+        if (bookmark.hasChildren()) {
+            if (isOfThese)
+                bookmark.setTargetPage({}); // where one leads to a page that is gone, Ghostscript 10.0 drops them all
+        } else if (isOfThese || (wasAboveOthers && !action.isValid())) {
             bookmark.remove();
+        }
     }
 }
 

@@ -99,6 +99,7 @@ TEST(Outline, headingsOfDeletedPagesGo)
     add("part", 2, add("group", 0, add("secret", 2)));
     document->removeBookmarksOf({2});
     EXPECT_EQ(outline(*document), "text first chapter(third)");
+    EXPECT_FALSE(chapter.action().isValid()); // other programs stumble over a place on a page that is gone
     EXPECT_EQ(document->catalog().find("Outlines").find("Count").asInt(), 4);
     qpdf::expectValid(document->saveToBuffer());
 
