@@ -222,8 +222,9 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 Task<QString> folderForDialog(QStringList wanted)
 {
     QFile note(lastFolderPath());
-    if (note.open(QIODevice::ReadOnly))
-        wanted << QString::fromUtf8(note.readAll());
+    const auto last = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
+    if (!isPassing(last)) // earlier versions saved attachments there
+        wanted << last;
     wanted << QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     wanted.removeDuplicates();
     for (const auto& folder : wanted) {

@@ -13,7 +13,18 @@
 
 namespace {
 
-using FileServiceTest = Disk;
+class FileServiceTest : public Disk {
+protected:
+    FileServiceTest()
+    {
+        QDir().mkdir(path(".temporary"));
+        qputenv("TMPDIR", path(".temporary").toUtf8()); // what lies beside it stays
+    }
+    ~FileServiceTest() override { qputenv("TMPDIR", _temporary); }
+
+private:
+    const QByteArray _temporary = qgetenv("TMPDIR");
+};
 
 // Null when none comes.
 QFileDialog* openDialog()
@@ -26,6 +37,13 @@ QFileDialog* openDialog()
         return found;
     });
     return found;
+}
+
+// As the folder in which the last dialog ended, in an earlier run.
+void rememberFolder(FileService& service, const QString& folder)
+{
+    QFile note(service.localStore()->path() + "/LastFolder.txt");
+    ASSERT_TRUE(note.open(QIODevice::WriteOnly) && note.write(folder.toUtf8()) > 0);
 }
 
 // A share on the network that does not answer. It fails after half a minute, so that whoever waits for it comes back.
@@ -89,14 +107,11 @@ TEST_F(FileServiceTest, aTokenSurvivesARestartAndDiesWithItsFile)
 
 TEST_F(FileServiceTest, aTokenDiesWithTheTemporaryFolderOfAnAttachment)
 {
-    const QByteArray temporary = qgetenv("TMPDIR");
-    qputenv("TMPDIR", path("").toUtf8());
     const auto service = makeShared<FileService>();
-    const auto token = await(service->addFutureAccess(createFile("pid-1234/a.pdf")));
-    ASSERT_TRUE(QDir(path("pid-1234")).removeRecursively());
+    const auto token = await(service->addFutureAccess(createFile(".temporary/pid-1234/a.pdf")));
+    ASSERT_TRUE(QDir(path(".temporary/pid-1234")).removeRecursively());
     EXPECT_FALSE(await(service->getFile(token)));
     EXPECT_FALSE(service->getRememberedFile(token));
-    qputenv("TMPDIR", temporary);
 }
 
 TEST_F(FileServiceTest, aTokenWaitsForAnUnpluggedDisk)
@@ -198,11 +213,13 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
 TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptied)
 {
     const auto service = makeShared<FileService>();
-    QDir().mkpath(path("pid-1234"));
-    const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "attachment", path("pid-1234"));
+    const auto folder = path(".temporary/pid-1234");
+    ASSERT_TRUE(QDir().mkpath(folder));
+    rememberFolder(*service, folder); // as earlier versions did
+    const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "attachment", folder);
     auto* dialog = openDialog();
     ASSERT_TRUE(dialog);
-    EXPECT_NE(dialog->directory().path(), path("pid-1234"));
+    EXPECT_NE(dialog->directory().path(), folder);
     dialog->reject();
     EXPECT_FALSE(await(choosing));
 }
@@ -211,9 +228,7 @@ TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
 {
     const auto service = makeShared<FileService>();
     QDir().mkpath(path("share"));
-    QFile note(service->localStore()->path() + "/LastFolder.txt");
-    ASSERT_TRUE(note.open(QIODevice::WriteOnly) && note.write(path("share").toUtf8()) > 0);
-    note.close();
+    rememberFolder(*service, path("share"));
     const SilentShare share(path("share"));
     if (!share.isMounted)
         GTEST_SKIP() << "only root may mount a share";
