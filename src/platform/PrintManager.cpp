@@ -51,8 +51,10 @@ protected:
     bool eventFilter(QObject*, QEvent* event) override
     {
         const auto type = event->type();
-        const bool isDrawing = type == QEvent::TouchBegin // only: a hand that rests there moves, too
-            || (event->isSinglePointEvent() && static_cast<const QSinglePointEvent*>(event)->buttons());
+        const auto* const point = event->isSinglePointEvent() ? static_cast<const QSinglePointEvent*>(event) : nullptr;
+        // Of a finger only its first touch: a hand that rests there moves, too, and some buttons take it for a mouse.
+        const bool isDrawing = type == QEvent::TouchBegin
+            || (point && point->buttons() && point->deviceType() != QInputDevice::DeviceType::TouchScreen);
         const bool isTyping = type == QEvent::InputMethod // such as Chinese
             || (type == QEvent::KeyPress && !static_cast<const QKeyEvent*>(event)->isAutoRepeat());
         if (isDrawing || isTyping)

@@ -11,6 +11,7 @@
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPainter>
+#include <QPointingDevice>
 #include <QPushButton>
 #include <QTemporaryDir>
 #include <support/Await.h>
@@ -146,6 +147,22 @@ TEST(Printing, asksNobodyWhoGoesOnTyping)
         ASSERT_TRUE(QApplication::activeModalWidget());
         QApplication::activeModalWidget()->close();
     }
+}
+
+TEST(Printing, waitsForNoHandThatRestsOnTheScreen)
+{
+    PrintManager manager;
+    QObject button;
+    const QPointingDevice screen(QStringLiteral("screen"), 1, QInputDevice::DeviceType::TouchScreen,
+        QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 10, 0);
+    QMouseEvent hand(QEvent::MouseMove, {}, {}, Qt::NoButton, Qt::LeftButton, {}, &screen);
+    manager.print(wideDocument()).forget();
+    const auto isAsked = [&] {
+        QCoreApplication::sendEvent(&button, &hand);
+        return QApplication::activeModalWidget() != nullptr;
+    };
+    ASSERT_TRUE(waitUntil(isAsked));
+    QApplication::activeModalWidget()->close();
 }
 
 TEST(Printing, makesAWholePdfFile)
