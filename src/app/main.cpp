@@ -1,4 +1,5 @@
 #include "AppWindow.h"
+#include "OtherScreen.h"
 #include "Picture.h"
 
 #include <csignal>
@@ -122,6 +123,8 @@ void chooseRenderer()
 Task<> run(StartRequest request, QString switches, QString picturePath)
 {
     std::ranges::transform(request.files, request.files.begin(), absolutePath);
+    if (picturePath.isEmpty() && !co_await mayRunHere())
+        co_return;
     std::optional<SingleInstance> instance;
     if (picturePath.isEmpty() && !instance.emplace().tryBecomeFirst() && co_await instance->handOver(request))
         co_return;

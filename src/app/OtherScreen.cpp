@@ -1,0 +1,74 @@
+#include "OtherScreen.h"
+
+#include <csignal>
+#include <framework/Delay.h>
+#include <platform/DialogService.h>
+#include <QFileInfo>
+#include <QLockFile>
+#include <QStandardPaths>
+
+namespace {
+
+QByteArray valueOf(const QByteArray& name, const QByteArrayList& environment)
+{
+    const auto start = QByteArray(name).append('=');
+    for (const auto& variable : environment)
+        if (variable.startsWith(start))
+            return variable.mid(start.size());
+    return {};
+}
+
+QByteArrayList environmentOf(const QString& process)
+{
+    QFile file(QStringLiteral("/proc/%1/environ").arg(process));
+    return file.open(QIODevice::ReadOnly) ? file.readAll().split('\0') : QByteArrayList();
+}
+
+// The process that has the data folder, when it is on another screen. What a crash has left there may name a process of
+// another program by now.
+std::optional<pid_t> findOnOtherScreen()
+{
+    const auto data = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    const QLockFile lock(data + QStringLiteral("/quillmark/Lock"));
+    qint64 process = 0;
+    QString program;
+    if (!lock.getLockInfo(&process, nullptr, &program))
+        return std::nullopt;
+    const auto number = QString::number(process);
+    const QFileInfo running(QStringLiteral("/proc/%1/exe").arg(number));
+    if (!running.symLinkTarget().contains(program)
+        || !areOnTwoScreens(environmentOf(number), environmentOf(QStringLiteral("self"))))
+        return std::nullopt;
+    return pid_t(process);
+}
+
+} // namespace
+
+// The X server tells: programs for Wayland know one, too. Some launchers leave out its name, or give an old one. Each
+// connection of ssh has its own, and two may well come from the same screen.
+bool areOnTwoScreens(const QByteArrayList& environment, const QByteArrayList& otherEnvironment)
+{
+    const auto wayland = valueOf("WAYLAND_DISPLAY", environment);
+    if (!wayland.isEmpty() && wayland == valueOf("WAYLAND_DISPLAY", otherEnvironment))
+        return false;
+    const auto display = valueOf("DISPLAY", environment);
+    const auto otherDisplay = valueOf("DISPLAY", otherEnvironment);
+    const auto server = [](const QByteArray& name) { return name.mid(name.lastIndexOf(':')).split('.').first(); };
+    return display.contains(':') && otherDisplay.contains(':') && server(display) != server(otherDisplay)
+        && (display.startsWith(':') || otherDisplay.startsWith(':'));
+}
+
+Task<bool> mayRunHere()
+{
+    if (!findOnOtherScreen())
+        co_return true;
+    if (!co_await DialogService().confirm(QStringLiteral("Quillmark is open on another screen"),
+            QStringLiteral("It can close there and go on here, with everything that is open."),
+            QStringLiteral("Go on here"), QStringLiteral("Cancel"), Enter::Accepts))
+        co_return false;
+    if (const auto process = findOnOtherScreen()) // the answer may have taken a day
+        ::kill(*process, SIGTERM); // it stores its work, and may still print after that
+    for (int attempt = 0; attempt < 200 && findOnOtherScreen(); ++attempt)
+        co_await delay(std::chrono::milliseconds(50));
+    co_return true;
+}
