@@ -37,7 +37,11 @@ Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
 {
     if (tab->hasUnsavedChanges.value() || tab->savingState.value() == LoadingState::Loading)
         co_return false;
-    co_return co_await tab->isSourceChangedElsewhere() && !co_await tab->isLastCopy();
+    try {
+        co_return co_await tab->isSourceChangedElsewhere() && !co_await tab->isLastCopy();
+    } catch (const StorageError&) { // one that may not be read here
+        co_return false;
+    }
 }
 
 } // namespace
