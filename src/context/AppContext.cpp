@@ -234,7 +234,8 @@ Task<> AppContext::emptyTemporaryStorage()
     co_await storage->deleteAny(".*"); // the hidden ones
     const auto yesterday = QDateTime::currentDateTime().addDays(-1);
     for (const auto& item : co_await storage->getItems())
-        if (QUuid(item->name()).isNull() || item->dateCreated() < yesterday)
+        if (item->itemType() != DirectoryItemType::Directory || QUuid(item->name()).isNull()
+            || item->dateCreated() < yesterday)
             co_await withLoggedFailure(remove(item->name()));
 }
 

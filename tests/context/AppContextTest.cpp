@@ -151,9 +151,12 @@ TEST_F(AppContextTest, theStartRemovesOnlyWhatNothingNeeds)
     write("cache/Temporary/NewFiles/a.pdf", "copy");
     const QString shared = "cache/Temporary/a4d0cbb5-9c3a-4f4e-a3a1-0f4f9a1f6f55/a.pdf";
     write(shared, "in a mail that is still being written");
+    const QString unopened = "cache/Temporary/1d3a6f0e-58b1-4c0e-9f0a-6f7a1c1f2b3c";
+    write(unopened, "copy of a document that could not be opened");
     write("cache/qmlcache/a.qmlc", "compiled");
     start();
     EXPECT_TRUE(QFile::exists(path(shared)));
+    EXPECT_FALSE(QFile::exists(path(unopened)));
     EXPECT_FALSE(QFile::exists(path("data/v2/Scratch/forgotten")));
     EXPECT_EQ(read("data/v2/Scratch/edited/Document.pdf"), "edits");
     EXPECT_FALSE(QFile::exists(path("cache/Temporary/NewFiles")));
