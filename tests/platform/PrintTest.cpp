@@ -138,12 +138,14 @@ TEST(Printing, asksNobodyWhoGoesOnTyping)
     QInputMethodEvent word(QStringLiteral("ni"), {}); // half a Chinese one
     for (QEvent* const typed : std::initializer_list<QEvent*>{&key, &word}) {
         const auto asking = manager.print(wideDocument());
-        for (int letter = 0; letter < 10; ++letter) {
+        QElapsedTimer pause;
+        for (int letter = 0; letter < 10 && !QApplication::activeModalWidget(); ++letter) {
+            pause.start();
             QCoreApplication::sendEvent(&text, typed);
             await(delay(std::chrono::milliseconds(100)));
-            EXPECT_FALSE(QApplication::activeModalWidget());
         }
         await(asking);
+        EXPECT_GE(pause.elapsed(), 500);
         ASSERT_TRUE(QApplication::activeModalWidget());
         QApplication::activeModalWidget()->close();
     }
