@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
+#include <filesystem>
 #include <mutex>
 #include <QDir>
 #include <QFile>
@@ -26,18 +27,21 @@ namespace {
 constexpr char createdAttribute[] = "user.quillmark.created";
 const auto copyPrefix = QStringLiteral(".quillmark-"); // then the process, and a name of its own
 
-// The file that is meant: a link stays a link.
+// The file that is meant: a link stays a link. Its “..” counts from where it really lies, also in a linked folder.
 QString followLinks(const QString& path)
 {
-    QFileInfo file(path);
-    for (int depth = 0; file.isSymLink(); ++depth) {
+    std::filesystem::path file(QFile::encodeName(path).toStdString());
+    std::error_code failure;
+    for (int depth = 0; std::filesystem::is_symlink(file, failure); ++depth) {
         if (depth == 40)
             throwStorageError(path, ELOOP);
-        file.setFile(file.symLinkTarget());
+        file = file.parent_path() / std::filesystem::read_symlink(file, failure);
     }
     // The desktop knows what lies on its shares by one name only.
-    const auto folder = QFileInfo(file.absolutePath()).canonicalFilePath();
-    return folder.isEmpty() ? file.absoluteFilePath() : QDir(folder).filePath(file.fileName());
+    const auto folder = std::filesystem::canonical(file.parent_path(), failure);
+    if (!failure)
+        file = folder / file.filename();
+    return QFile::decodeName(std::filesystem::absolute(file, failure).c_str());
 }
 
 std::optional<struct stat> statusOf(const QString& path)

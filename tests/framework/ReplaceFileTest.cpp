@@ -200,6 +200,22 @@ TEST_F(ReplaceFile, followsLinksAlsoToFilesThatAreNotThereYet)
     EXPECT_EQ(read(path("new.pdf")), "first");
 }
 
+TEST_F(ReplaceFile, aLinkInALinkedFolderLeadsToItsOwnDisk)
+{
+    QDir(path("")).mkpath("disk/documents");
+    QDir(path("")).mkpath("disk/archive");
+    QDir(path("")).mkpath("archive");
+    const auto meant = create("disk/archive/a.pdf", "old");
+    const auto other = create("archive/a.pdf", "of somebody else");
+    QFile::link("../archive/a.pdf", path("disk/documents/a.pdf"));
+    QFile::link("disk/documents", path("Documents"));
+
+    replaceFile(path("Documents/a.pdf"), "new");
+
+    EXPECT_EQ(read(meant), "new");
+    EXPECT_EQ(read(other), "of somebody else");
+}
+
 TEST_F(ReplaceFile, aFileKeepsItsOtherNames)
 {
     const auto file = create("a.pdf", "old and long");
