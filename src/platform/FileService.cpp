@@ -322,9 +322,10 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
     if (isPassing(folder))
         folder.clear();
-    const auto dialog = co_await createDialog(QFileDialog::AnyFile, std::move(folder));
+    const auto dialog = co_await createDialog(QFileDialog::AnyFile, folder);
     const auto name = safeFileName(suggestedName);
-    dialog->selectFile(isBeside ? co_await freeName(dialog->directory().filePath(name)) : name);
+    const bool isElsewhere = dialog->directory().path() != QDir::cleanPath(folder); // that name is another file's there
+    dialog->selectFile(isBeside || isElsewhere ? co_await freeName(dialog->directory().filePath(name)) : name);
     co_return co_await chooseTarget(dialog, std::move(fileTypes));
 }
 

@@ -25,7 +25,7 @@ public:
     virtual Task<std::shared_ptr<IFile>> browseForFile(std::vector<QString> fileTypes) = 0;
     virtual Task<std::vector<std::shared_ptr<IFile>>> browseForFiles(std::vector<QString> fileTypes) = 0;
     virtual Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice> fileTypes) = 0;
-    // Without a folder, the dialog begins where the user was last. `isBeside`: no file there has the proposed name.
+    // Without a folder, the dialog begins where the user was last. There, or with `isBeside`, no file has that name.
     virtual Task<std::shared_ptr<IFile>> browseForSave(
         std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder = {}, bool isBeside = false) = 0;
     virtual Task<std::shared_ptr<IDirectory>> browseForDirectory() = 0;

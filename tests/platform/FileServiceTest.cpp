@@ -224,6 +224,25 @@ TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptied)
     EXPECT_FALSE(await(choosing));
 }
 
+TEST_F(FileServiceTest, theSaveDialogProposesNoOtherFileOfThatName)
+{
+    const auto service = makeShared<FileService>();
+    const auto invoice = createFile("Invoices/invoice.pdf")->path();
+    rememberFolder(*service, path("Invoices"));
+    const std::pair<QString, QString> cases[]{
+        {path("Invoices"), invoice}, {path("renamed since"), path("Invoices/invoice (2).pdf")},
+        {path(".temporary/pid-1234"), path("Invoices/invoice (2).pdf")}, // the attachment of a mail
+    };
+    for (const auto& [folder, proposed] : cases) {
+        const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "invoice.pdf", folder);
+        auto* dialog = openDialog();
+        ASSERT_TRUE(dialog);
+        EXPECT_EQ(dialog->selectedFiles(), QStringList{proposed}) << folder.toStdString();
+        dialog->reject();
+        EXPECT_FALSE(await(choosing));
+    }
+}
+
 TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
 {
     const auto service = makeShared<FileService>();
