@@ -56,12 +56,13 @@ private:
     }
 };
 
-Task<bool> isThunderbirdUsed()
+// The name that the desktop has for the program in which people write mails.
+Task<QByteArray> mailProgram()
 {
-    const TaskSource<bool> answer;
+    const TaskSource<QByteArray> answer;
     auto* const command = new QProcess;
     const auto end = [answer, command] {
-        answer.complete(command->readAllStandardOutput().toLower().contains("thunderbird"));
+        answer.complete(command->readAllStandardOutput().toLower());
         command->deleteLater();
     };
     QObject::connect(command, &QProcess::errorOccurred, command, end);
@@ -72,20 +73,28 @@ Task<bool> isThunderbirdUsed()
     co_return co_await answer.task();
 }
 
-// It has to be asked itself: most portals write the file into a mail address, where it ignores that.
-bool mailByThunderbird(const QString& path)
+// Empty for programs that a portal can ask. Most portals write the file into a mail address, where these two ignore it.
+QStringList mailCommand(const QByteArray& program, const QString& path)
 {
     const auto encode = [](const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text, "/")); };
+    const auto subject = QStringLiteral("subject=") + encode(QFileInfo(path).completeBaseName());
+    if (program.contains("claws-mail"))
+        return {QStringLiteral("claws-mail"), QStringLiteral("--compose"), QStringLiteral("mailto:?") + subject,
+            QStringLiteral("--attach"), path};
     // Without quotes, it decodes the address first, and then takes a comma in it for the end.
-    const auto message = QStringLiteral("subject=%1,attachment='file://%2'")
-                             .arg(encode(QFileInfo(path).completeBaseName()), encode(path));
-    return QProcess::startDetached(QStringLiteral("thunderbird"), {QStringLiteral("-compose"), message});
+    if (program.contains("thunderbird"))
+        return {QStringLiteral("thunderbird"), QStringLiteral("-compose"),
+            subject + QStringLiteral(",attachment='file://%1'").arg(encode(path))};
+    return {};
 }
 
 Task<bool> mail(QString path)
 {
-    if (co_await isThunderbirdUsed())
-        co_return mailByThunderbird(path);
+    auto command = mailCommand(co_await mailProgram(), path);
+    if (!command.isEmpty()) {
+        const auto program = command.takeFirst();
+        co_return QProcess::startDetached(program, command);
+    }
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
         throw AccessDeniedError(QStringLiteral("Unable to share file."));

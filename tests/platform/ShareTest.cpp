@@ -109,14 +109,24 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
     await(service.share(file));
     EXPECT_EQ(std::exchange(manager.shown, {}), address);
 
-    answer("xdg-mime", "echo org.mozilla.Thunderbird.desktop");
-    answer("thunderbird", "echo -n \"$1 $2\" > $0.new; mv $0.new $0.txt");
     const auto letter = createFile("Terms, 100%.pdf", "%PDF");
-    await(service.share(letter));
-    EXPECT_TRUE(waitUntil([&] { return !told("thunderbird").isEmpty(); }));
-    EXPECT_EQ(told("thunderbird"),
-        "-compose subject=Terms%2C%20100%25,attachment='file://" + path("Terms%2C%20100%25.pdf") + u'\'');
-    EXPECT_TRUE(manager.shown.isEmpty());
+    const QString subject = "subject=Terms%2C%20100%25";
+    const struct {
+        QByteArray desktopFile;
+        QString command, arguments;
+    } cases[] = {
+        {"org.mozilla.Thunderbird.desktop", "thunderbird",
+            "-compose " + subject + ",attachment='file://" + path("Terms%2C%20100%25.pdf") + u'\''},
+        {"claws-mail.desktop", "claws-mail", "--compose mailto:?" + subject + " --attach " + letter->path()},
+    };
+    for (const auto& [desktopFile, command, arguments] : cases) {
+        answer("xdg-mime", "echo " + desktopFile);
+        answer(command, "echo -n \"$*\" > $0.new; mv $0.new $0.txt");
+        await(service.share(letter));
+        EXPECT_TRUE(waitUntil([&] { return !told(command).isEmpty(); }));
+        EXPECT_EQ(told(command), arguments);
+        EXPECT_TRUE(manager.shown.isEmpty());
+    }
 }
 
 TEST_F(ShareServiceTest, opensTheFolderWhereNoBusRunsAndSaysWhenNobodyDoes)
