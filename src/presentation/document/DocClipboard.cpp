@@ -202,7 +202,8 @@ void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage
 {
     auto* const view = _document.contextDoc()->view();
     const auto pause = view ? view->pause() : 500ms;
-    if (pause < 500ms && pause <= std::chrono::milliseconds(_asked.elapsed()))
+    constexpr auto betweenStrokes = 250ms; // nobody lifts the pen, decides to paste and does so any faster
+    if (pause < 500ms && pause <= std::chrono::milliseconds(_asked.elapsed()) + betweenStrokes)
         return;
     _document.select(added);
     const Rectangle2D bounds = boundsOf(added);
