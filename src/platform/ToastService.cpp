@@ -1,7 +1,7 @@
 #include <framework/Failures.h>
 #include <framework/Guard.h>
 #include <framework/Logger.h>
-#include <framework/Threads.h>
+#include <framework/UIThread.h>
 #include <platform/NoticeXml.h>
 #include <platform/ToastService.h>
 
@@ -132,7 +132,7 @@ void ToastService::displayToast(const QString& content, std::function<void()> on
     const auto show = [listener = _listener, content, onActivated] {
         listener->show(NoticeXml::read(content), onActivated);
     };
-    postToUi(show);
+    UIThread::invoke(show, false); // at once: a program that ends does not come back to it
 }
 
 #include "ToastService.moc"

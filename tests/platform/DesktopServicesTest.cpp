@@ -163,6 +163,7 @@ TEST(ToastService, runsTheActionOfANoticeOnceAndTellsWhatTheDesktopDoesNot)
     ToastService toasts("logo.png", alert);
     int opened = 0;
     toasts.create("Saved", "a < b", true, true, [&] { ++opened; });
+    EXPECT_FALSE(isAnythingPostedToUi()); // a program that ends would leave it there
     ASSERT_TRUE(waitUntil([&] { return !server.shown.isEmpty(); }));
     EXPECT_EQ(server.shown.front(), "Saved|a &lt; b|default|silent");
     // The answer with the notice's number may still be on its way.
