@@ -34,6 +34,7 @@ DialogFrame {
         width: parent.width
         leftPadding: optimized.leftPadding
         text: "Pictures keep their quality, so scans hardly get smaller."
+        Accessible.ignored: true // its box tells it
     }
     Tick {
         id: annotatedOnly
@@ -48,5 +49,6 @@ DialogFrame {
         width: parent.width
         leftPadding: annotatedOnly.leftPadding
         text: "All other pages also leave the open document. This cannot be undone."
+        Accessible.ignored: true // its box tells it
     }
 }
