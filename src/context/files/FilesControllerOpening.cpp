@@ -65,7 +65,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     bool isShownOld = false;
     if (const auto tab = findTab(*file)) {
         co_await when(tab->closings, 0); // or it would go as soon as it is saved
-        isShownOld = co_await isOutdated(tab);
+        isShownOld = tab->sourceFile() == file && co_await isOutdated(tab); // openInPlace asks about others
     }
     const auto& tabs = context().documents().tabbedDocs();
     if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end() && !isShownOld)
