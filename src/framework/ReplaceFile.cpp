@@ -274,6 +274,9 @@ void replace(const QString& path, const std::function<void(QIODevice&)>& write, 
     const auto old = statusOf(target);
     if (old && !S_ISREG(old->st_mode))
         throw StorageError(QStringLiteral("“%1” is not a file.").arg(path));
+    // A link to a name that no text can hold: here it would be that of a new file.
+    if (!old && target.contains(QChar::ReplacementCharacter) && statusOf(path))
+        throwStorageError(target, EILSEQ);
     if (isReadOnlyFile(target))
         throw AccessDeniedError(QStringLiteral("“%1” is read-only.").arg(QFileInfo(path).fileName()));
 

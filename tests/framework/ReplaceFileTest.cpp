@@ -216,6 +216,19 @@ TEST_F(ReplaceFile, aLinkInALinkedFolderLeadsToItsOwnDisk)
     EXPECT_EQ(read(other), "of somebody else");
 }
 
+TEST_F(ReplaceFile, aLinkToANameThatIsNotUtf8MakesNoOtherFile)
+{
+    const auto file = path("M").toStdString() + "\xfcll.pdf";
+    ASSERT_EQ(::rename(create("a.pdf", "old").toStdString().c_str(), file.c_str()), 0);
+    ASSERT_EQ(::symlink(file.c_str(), path("link.pdf").toStdString().c_str()), 0);
+
+    EXPECT_THROW(replaceFile(path("link.pdf"), "new"), StorageError);
+
+    EXPECT_EQ(names(), QStringList{"link.pdf"}); // Qt does not see the other
+    EXPECT_EQ(read(path("link.pdf")), "old");
+    EXPECT_EQ(::unlink(file.c_str()), 0); // nor does it remove it
+}
+
 TEST_F(ReplaceFile, aFileKeepsItsOtherNames)
 {
     const auto file = create("a.pdf", "old and long");
