@@ -320,9 +320,7 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(
     std::vector<FileTypeChoice> fileTypes, QString suggestedName, QString folder, bool isBeside)
 {
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
-    if (isPassing(folder))
-        folder.clear();
-    const auto dialog = co_await createDialog(QFileDialog::AnyFile, folder);
+    const auto dialog = co_await createDialog(QFileDialog::AnyFile, isPassing(folder) ? QString() : folder);
     const auto name = safeFileName(suggestedName);
     const bool isElsewhere = dialog->directory().path() != QDir::cleanPath(folder); // that name is another file's there
     dialog->selectFile(isBeside || isElsewhere ? co_await freeName(dialog->directory().filePath(name)) : name);

@@ -243,6 +243,24 @@ TEST_F(FileServiceTest, theSaveDialogProposesNoOtherFileOfThatName)
     }
 }
 
+TEST_F(FileServiceTest, theSaveDialogProposesTheFileThatWasSavedInATemporaryFolder)
+{
+    const auto service = makeShared<FileService>();
+    const auto folder = path(".temporary");
+    const std::vector<FileTypeChoice> types{{"PDF document", {".pdf"}}};
+    const auto saving = service->browseForSave(types, "a.pdf", folder);
+    auto* dialog = openDialog();
+    ASSERT_TRUE(dialog);
+    dialog->setDirectory(folder);
+    static_cast<QDialog*>(dialog)->accept();
+    ASSERT_TRUE(await(saving));
+
+    const auto again = service->browseForSave(types, "a.pdf", folder);
+    EXPECT_EQ(openDialog()->selectedFiles(), QStringList{folder + "/a.pdf"});
+    openDialog()->reject();
+    EXPECT_FALSE(await(again));
+}
+
 TEST_F(FileServiceTest, aDialogWaitsForNoShareThatDoesNotAnswer)
 {
     const auto service = makeShared<FileService>();
