@@ -37,9 +37,9 @@ QString followLinks(const QString& path)
             throwStorageError(path, ELOOP);
         file = file.parent_path() / std::filesystem::read_symlink(file, failure);
     }
-    // The desktop knows what lies on its shares by one name only.
+    // The desktop knows what lies on its shares by one name only. One that no text can hold is found by the link.
     const auto folder = std::filesystem::canonical(file.parent_path(), failure);
-    if (!failure)
+    if (!failure && !QFile::decodeName(folder.c_str()).contains(QChar::ReplacementCharacter))
         file = folder / file.filename();
     return QFile::decodeName(std::filesystem::absolute(file, failure).c_str());
 }
