@@ -263,8 +263,8 @@ Task<ContextResponse> DocumentsController::saveDocumentAs(Doc document, SaveAsOp
         co_return ContextResponseType::Successful;
     }
     (void)co_await isDoneWithin(longestSilence, withLoggedFailure(removeIfEmpty(target)));
-    saving.release(); // a program whose window is closed ends after this
     co_await whileWriting();
+    saving.release(); // a program whose window is closed ends after this
     co_await alertNotSaved(target->path(), failure);
     co_return isRefused ? ContextResponseType::Unauthorized : ContextResponseType::Failed;
 }
