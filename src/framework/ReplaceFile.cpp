@@ -418,6 +418,14 @@ bool isReadOnlyFile(const QString& path)
         || ::faccessat(AT_FDCWD, name.constData(), W_OK, AT_EACCESS) != 0;
 }
 
+bool isPassing(const QString& folder)
+{
+    const QStringList places{QDir::tempPath() + u'/', QDir::homePath() + QStringLiteral("/."),
+        qEnvironmentVariable("XDG_RUNTIME_DIR", QStringLiteral("/run/user")) + QStringLiteral("/doc/")};
+    const auto isAbove = [path = folder + u'/'](const QString& place) { return path.startsWith(place); };
+    return std::ranges::any_of(places, isAbove);
+}
+
 QDateTime creationDate(const QString& path)
 {
     if (const auto first = attribute(QFile::encodeName(path), createdAttribute))

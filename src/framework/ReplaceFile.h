@@ -37,6 +37,9 @@ bool isReadOnlyFile(const QString& path);
 // when the file is gone, or somebody keeps it from being written.
 bool canWriteInto(const QString& path);
 
+// There lies what other programs hand over, such as the attachment of a mail. It goes with them, or with the session.
+bool isPassing(const QString& folder);
+
 // When the file first came to be: replacing it does not make it younger.
 QDateTime creationDate(const QString& path);
 

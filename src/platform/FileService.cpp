@@ -54,15 +54,6 @@ Task<bool> isFolder(QString path)
     co_return !failure;
 }
 
-// There lies what other programs hand over, such as the attachment of a mail. It goes with them, or with the session.
-bool isPassing(const QString& folder)
-{
-    const QStringList places{QDir::tempPath() + u'/', QDir::homePath() + QStringLiteral("/."),
-        qEnvironmentVariable("XDG_RUNTIME_DIR", QStringLiteral("/run/user")) + QStringLiteral("/doc/")};
-    const auto isAbove = [path = folder + u'/'](const QString& place) { return path.startsWith(place); };
-    return std::ranges::any_of(places, isAbove);
-}
-
 // Where Qt's own dialogs keep the folder that the last one has shown, also in another program. The next begins with a
 // look at it.
 const QString& withoutLastFolder(const QString& folder)

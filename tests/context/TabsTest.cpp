@@ -84,6 +84,27 @@ TEST_F(TabsTest, aFileThatIsGoneLeavesATemporaryDocument)
     EXPECT_EQ(documents().tabbedDocs().at(0)->pageCount.value(), 3u);
 }
 
+// The one of these tests is such a folder.
+TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
+{
+    openTab("read.pdf");
+    for (const char* name : {"a.pdf", "b.pdf"}) {
+        const auto doc = openTab(name);
+        await(turn(*doc));
+        EXPECT_EQ(save(doc), Response::Successful);
+    }
+    QFile::remove(path("a.pdf"));
+    user().answers = {std::nullopt};
+    EXPECT_EQ(close(documents().tabbedDocs().at(1)), Response::Canceled);
+
+    await(documents().suspend());
+    QFile::remove(path("b.pdf"));
+    QFile::remove(path("read.pdf"));
+    restart();
+    EXPECT_EQ(tabs(), (Lines{"read.pdf temporary", "a.pdf temporary changed", "b.pdf temporary changed selected"}));
+    EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
+}
+
 TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)
 {
     openTab("a.pdf");

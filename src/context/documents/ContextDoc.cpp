@@ -53,7 +53,7 @@ Task<std::shared_ptr<ContextDoc>> ContextDoc::restore(IContextDocDelegate& owner
     if (const auto& damaged = doc->_scratch->damagedFile())
         owner.alertEditsLost(doc->sourceName.value(), damaged->path());
     const bool isWithoutSource = !doc->_sourceFile;
-    if (doc->_scratch->hasEdits() || (stub.isModified && isWithoutSource))
+    if (doc->_scratch->hasEdits() || (isWithoutSource && (stub.isModified || doc->_scratch->isSavedInPassing())))
         doc->forceHasChanges();
     doc->_isDamageKnown = doc->_scratch->isDamageKnown();
     doc->_thumbCache = doc->createThumbCache(directory);

@@ -203,6 +203,8 @@ public:
     Task<bool> isLastCopy();
     // From then on it is a document without a file of its own.
     Task<> leaveSource();
+    // The same, but only where another program has taken that file away, and with it what the user has saved.
+    Task<> leaveLostSource();
 
 private:
     ContextDoc(IContextDocDelegate& owner, const ContextDocStub& stub);

@@ -292,6 +292,14 @@ Task<> ContextDoc::leaveSource()
     docDataChanged();
 }
 
+Task<> ContextDoc::leaveLostSource()
+{
+    const auto self = sharedFrom(this);
+    const auto source = _scratch->isSavedInPassing() ? _sourceFile : nullptr;
+    if (source && !(co_await source->data->getDateModified()).isValid())
+        co_await leaveSource();
+}
+
 Task<bool> ContextDoc::isLastCopy()
 {
     const auto self = sharedFrom(this);

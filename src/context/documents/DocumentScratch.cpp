@@ -3,10 +3,12 @@
 #include <document/PageStructureArgs.h>
 #include <framework/Guard.h>
 #include <framework/Logger.h>
+#include <framework/ReplaceFile.h>
 #include <framework/Steps.h>
 #include <QBuffer>
 #include <QCryptographicHash>
 #include <QFile>
+#include <QFileInfo>
 #include <QUuid>
 
 namespace {
@@ -16,6 +18,7 @@ const auto wholeCopyName = QStringLiteral("Saved.pdf");
 const auto formerCopyName = QStringLiteral("Saved before.pdf"); // lacks later edits
 const auto editedMark = QStringLiteral(" edited");
 const auto damageMark = QStringLiteral(" damaged");
+const auto passingMark = QStringLiteral(" passing");
 const auto damagedName = QStringLiteral("Damaged.pdf");
 
 Task<bool> haveSameContent(std::shared_ptr<IFile> first, std::shared_ptr<IFile> second)
@@ -125,6 +128,7 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         co_await _directory->deleteAny(QStringLiteral("*.jpg"));
         _sourceHash.clear();
         _isDamageKnown = false;
+        _isSavedInPassing = false;
         _scratchFile = co_await _directory->addCopy(source, fileName);
     }
     if (_scratchFile->isReadOnly())
@@ -203,6 +207,7 @@ Task<bool> DocumentScratch::readNote()
     _sourceHash = hash == editedMark.trimmed() ? QString() : hash; // an older version left an empty one out
     _sourceSize = note.section(u' ', 3, 3).toLongLong();
     _isDamageKnown = note.contains(damageMark);
+    _isSavedInPassing = note.contains(passingMark);
     co_return true;
 }
 
@@ -215,6 +220,8 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
         + QString::number(_sourceSize);
     if (_isDamageKnown)
         note += damageMark;
+    if (_isSavedInPassing)
+        note += passingMark;
     co_await file->writeText(hasEdits ? note + editedMark : note);
     _sourceDate = date;
     _hasEdits = hasEdits;
@@ -225,6 +232,7 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown)
 {
     _isDamageKnown = isDamageKnown;
+    _isSavedInPassing = isPassing(QFileInfo(source->path()).path());
     _sourceSize = qint64(co_await source->getSize());
     _sourceHash = co_await hashOf(source);
     co_await noteSource(date, hasEdits);

@@ -45,6 +45,8 @@ public:
     QDateTime sourceDate() const { return _sourceDate; }
     bool hasEdits() const { return _hasEdits; }
     bool isDamageKnown() const { return _isDamageKnown; }
+    // The user has saved it where other programs hand files over, and may take them away.
+    bool isSavedInPassing() const { return _isSavedInPassing; }
 
     Task<std::shared_ptr<IPdfDocument>> openPdfFromScratch(); // still to be initialised
     // Some file may end the program, and would then do so at each start. So a mark lies beside the working copy from
@@ -81,6 +83,7 @@ private:
     QString _sourceHash; // empty: the working copy still is what the source is
     bool _hasEdits = false;
     bool _isDamageKnown = false;
+    bool _isSavedInPassing = false;
     bool _isSettled = true;
     bool _isMarked = false; // by this run
     bool _hasEndedProgram = false;

@@ -359,8 +359,11 @@ Task<bool> DocumentsController::finishOpenEditors(std::vector<Doc> docs)
 // being saved or edited is finished first, so that the last stroke counts as well.
 Task<std::vector<DocumentsController::Doc>> DocumentsController::endEditing(std::vector<Doc> docs)
 {
-    for (const Doc& doc : docs)
+    for (const Doc& doc : docs) {
+        if (doc->savingState.value() != LoadingState::Loading) // or its file is just being written
+            co_await doc->leaveLostSource();
         co_await whileSaving(doc);
+    }
     std::vector<Hold> edits;
     for (const Doc& doc : docs)
         edits.push_back(co_await doc->lockEdits());
@@ -383,9 +386,11 @@ Task<ContextResponse> DocumentsController::removeContextDoc(Doc document, bool f
         const auto modified = co_await endEditing(documents);
         if (modified.empty() || forceClose)
             break;
+        const bool isLost = document->isTemporary() && document->scratch()->isSavedInPassing();
+        const auto reason = isLost ? QStringLiteral("“%1” is no longer where you saved it.")
+                                   : QStringLiteral("There are unsaved changes in “%1”.");
         const auto isSaved = co_await context().notifications().confirm(QStringLiteral("Save Changes?"),
-            QStringLiteral("There are unsaved changes in “%1”. Would you like to save this document?")
-                .arg(document->sourceName.value()),
+            reason.arg(document->sourceName.value()) + QStringLiteral(" Would you like to save this document?"),
             context().settings().isForceSaveAs.value() ? QStringLiteral("Save As") : QStringLiteral("Save"),
             QStringLiteral("Discard Changes"), QStringLiteral("Cancel"));
         if (!isSaved)
