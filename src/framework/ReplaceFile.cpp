@@ -7,6 +7,7 @@
 #include <csignal>
 #include <fcntl.h>
 #include <filesystem>
+#include <mntent.h>
 #include <mutex>
 #include <QDir>
 #include <QFile>
@@ -266,6 +267,20 @@ void sendByDesktop(const QString& complete, const QString& target)
         QStringLiteral("The server has not kept all of it."));
 }
 
+// Programs that encrypt files show them there, on a disk of their own. Looking at the list asks no disk.
+bool isOnHiddenDisk(const QString& folder)
+{
+    const auto hidden = QDir::homePath() + QStringLiteral("/.");
+    const std::unique_ptr<FILE, int (*)(FILE*)> disks(::setmntent("/proc/self/mounts", "r"), ::endmntent);
+    while (const auto* const disk = disks ? ::getmntent(disks.get()) : nullptr) {
+        const auto place = QFile::decodeName(disk->mnt_dir) + u'/';
+        const bool isMadeByProgram = qstrncmp(disk->mnt_type, "fuse", 4) == 0;
+        if (isMadeByProgram && place.startsWith(hidden) && (folder + u'/').startsWith(place))
+            return true;
+    }
+    return false;
+}
+
 // `isLong`: it takes its time, in which somebody else may save.
 void replace(const QString& path, const std::function<void(QIODevice&)>& write, bool isLong)
 {
@@ -423,7 +438,7 @@ bool isPassing(const QString& folder)
     const QStringList places{QDir::tempPath() + u'/', QDir::homePath() + QStringLiteral("/."),
         qEnvironmentVariable("XDG_RUNTIME_DIR", QStringLiteral("/run/user")) + QStringLiteral("/doc/")};
     const auto isAbove = [path = folder + u'/'](const QString& place) { return path.startsWith(place); };
-    return std::ranges::any_of(places, isAbove);
+    return std::ranges::any_of(places, isAbove) && !isOnHiddenDisk(folder);
 }
 
 QDateTime creationDate(const QString& path)
