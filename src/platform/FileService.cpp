@@ -164,6 +164,13 @@ Task<QString> freeName(QString path)
     co_return QFileInfo(other).fileName();
 }
 
+// Also when none is wanted.
+bool hasExtension(const QString& name, const std::vector<QString>& extensions)
+{
+    const auto isEnd = [&](const QString& extension) { return name.endsWith(extension, Qt::CaseInsensitive); };
+    return extensions.empty() || std::ranges::any_of(extensions, isEnd);
+}
+
 Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, std::vector<FileTypeChoice> fileTypes)
 {
     QStringList filters;
@@ -178,12 +185,10 @@ Task<std::shared_ptr<IFile>> chooseTarget(std::shared_ptr<QFileDialog> dialog, s
         co_return nullptr;
     const auto index = qMax(0, filters.indexOf(dialog->selectedNameFilter()));
     const auto extensions = fileTypes.empty() ? std::vector<QString>() : fileTypes[index].extensions;
-    const auto hasExtension = std::ranges::any_of(
-        extensions, [&](const QString& extension) { return chosen.first().endsWith(extension, Qt::CaseInsensitive); });
 
     co_await toPool();
     // The dialog asked about replacing the name as it was typed, not the one with an extension.
-    const auto path = extensions.empty() || hasExtension
+    const auto path = hasExtension(chosen.first(), extensions)
         ? createFileAt(chosen.first(), CollisionOption::OpenIfExists)
         : createFileAt(chosen.first() + extensions.front(), CollisionOption::GenerateUniqueName);
     co_return makeShared<FileWrapper>(path, StorageType::External);
@@ -312,7 +317,9 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(
 {
     Guard::isNotNullOrWhiteSpace(suggestedName, "suggestedName");
     const auto dialog = co_await createDialog(QFileDialog::AnyFile, isPassing(folder) ? QString() : folder);
-    const auto name = safeFileName(suggestedName);
+    auto name = safeFileName(suggestedName);
+    if (!fileTypes.empty() && !hasExtension(name, fileTypes.front().extensions))
+        name += fileTypes.front().extensions.front(); // as the file will have it
     const bool isElsewhere = dialog->directory().path() != QDir::cleanPath(folder); // that name is another file's there
     dialog->selectFile(isBeside || isElsewhere ? co_await freeName(dialog->directory().filePath(name)) : name);
     co_return co_await chooseTarget(dialog, std::move(fileTypes));

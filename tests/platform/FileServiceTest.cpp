@@ -196,7 +196,7 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_EQ(file->path(), path("Version 1.2 (2).pdf"));
     EXPECT_EQ(read(path("Version 1.2.pdf")), "precious");
 
-    const auto beside = service->browseForSave(types, "Version 1.2.pdf", {}, true);
+    const auto beside = service->browseForSave(types, "Version 1.2", {}, true);
     EXPECT_EQ(openDialog()->selectedFiles(), QStringList{path("Version 1.2 (3).pdf")});
     openDialog()->reject();
     EXPECT_FALSE(await(beside));
