@@ -46,12 +46,12 @@ QString lastFolderPath()
 }
 
 // Also reads it, as a dialog does: a share that is gone may tell for a while, from memory, that it is there.
-Task<bool> isFolder(QString path)
+Task<bool> isFolder(QString path, bool isForSaving)
 {
     co_await toPool();
     std::error_code failure;
     const std::filesystem::directory_iterator content(QFile::encodeName(path).toStdString(), failure);
-    co_return !failure;
+    co_return !failure && !(isForSaving && isReadOnlyFile(path));
 }
 
 // Where Qt's own dialogs keep the folder that the last one has shown, also in another program. The next begins with a
@@ -215,7 +215,7 @@ Task<> nextItem(std::shared_ptr<Listing> listing, AsyncEnumeratorArgs<Item>& ste
 
 } // namespace
 
-Task<QString> folderForDialog(QStringList wanted)
+Task<QString> folderForDialog(QStringList wanted, bool isForSaving)
 {
     QFile note(lastFolderPath());
     const auto last = note.open(QIODevice::ReadOnly) ? QString::fromUtf8(note.readAll()) : QString();
@@ -224,7 +224,7 @@ Task<QString> folderForDialog(QStringList wanted)
     wanted << QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
     wanted.removeDuplicates();
     for (const auto& folder : wanted) {
-        const auto search = isFolder(folder);
+        const auto search = isFolder(folder, isForSaving);
         if (co_await isDoneWithin(1s, search) && co_await search)
             co_return folder;
     }
@@ -257,7 +257,7 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
     const auto self = shared_from_this();
     const QStringList wanted{folder, _lastFolder};
     const QPointer window(windowForDialog()); // the user may turn to another program until it opens
-    const auto begin = co_await folderForDialog(wanted);
+    const auto begin = co_await folderForDialog(wanted, mode == QFileDialog::AnyFile);
     const auto dialog = makeFileDialog(begin, window);
     dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);

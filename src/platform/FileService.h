@@ -8,8 +8,8 @@
 #include <QFileDialog>
 
 // Where a dialog for files begins: in the first of these folders that answers, or else where the user has chosen one
-// last, also before a restart.
-Task<QString> folderForDialog(QStringList wanted = {});
+// last, also before a restart. Nobody saves in one that is read-only.
+Task<QString> folderForDialog(QStringList wanted = {}, bool isForSaving = false);
 // A dialog above this window. It begins with a look at this folder alone, and its end waits for no disk: Qt's own
 // dialogs ask others, too, on the UI thread, where nobody may wait for a share.
 std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* window);

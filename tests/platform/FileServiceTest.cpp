@@ -210,18 +210,22 @@ TEST_F(FileServiceTest, theSaveDialogAddsTheExtensionAndOverwritesNothingUnasked
     EXPECT_THROW(await(service->browseForSave(types, " ")), ArgumentError);
 }
 
-TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptied)
+TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptiedOrReadOnly)
 {
     const auto service = makeShared<FileService>();
-    const auto folder = path(".temporary/pid-1234");
-    ASSERT_TRUE(QDir().mkpath(folder));
-    rememberFolder(*service, folder); // as earlier versions did
-    const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "attachment", folder);
-    auto* dialog = openDialog();
-    ASSERT_TRUE(dialog);
-    EXPECT_NE(dialog->directory().path(), folder);
-    dialog->reject();
-    EXPECT_FALSE(await(choosing));
+    const auto passing = path(".temporary/pid-1234");
+    const auto locked = path("lectures");
+    ASSERT_TRUE(QDir().mkpath(passing) && QDir().mkpath(locked));
+    QFile::setPermissions(locked, QFileDevice::ReadOwner | QFileDevice::ExeOwner);
+    for (const auto& folder : {passing, locked}) {
+        rememberFolder(*service, folder); // as earlier versions did
+        const auto choosing = service->browseForSave({{"PDF document", {".pdf"}}}, "attachment", folder);
+        auto* dialog = openDialog();
+        ASSERT_TRUE(dialog);
+        EXPECT_NE(dialog->directory().path(), folder);
+        dialog->reject();
+        EXPECT_FALSE(await(choosing));
+    }
 }
 
 TEST_F(FileServiceTest, theSaveDialogProposesNoOtherFileOfThatName)
