@@ -2,11 +2,13 @@
 #include <framework/Logger.h>
 #include <platform/ShareService.h>
 
+#include <filesystem>
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusPendingCall>
 #include <QDBusPendingCallWatcher>
 #include <QDBusUnixFileDescriptor>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QProcess>
@@ -88,6 +90,19 @@ QStringList mailCommand(const QByteArray& program, const QString& path)
     return {};
 }
 
+// Portals write the path into a mail address as it is, and there "%26" stands for "&". So the file gets that name, too:
+// the mail program then looks for its own.
+QString pathForAddress(const QString& path)
+{
+    const QFileInfo file(path);
+    const auto name = file.fileName().replace(u'%', QStringLiteral("%25")).replace(u'&', QStringLiteral("%26"));
+    const auto other = file.dir().filePath(name);
+    std::error_code failure; // mostly it is the same name
+    std::filesystem::create_hard_link(
+        QFile::encodeName(path).toStdString(), QFile::encodeName(other).toStdString(), failure);
+    return QFile::exists(other) ? other : path;
+}
+
 Task<bool> mail(QString path)
 {
     auto command = mailCommand(co_await mailProgram(), path);
@@ -95,7 +110,7 @@ Task<bool> mail(QString path)
         const auto program = command.takeFirst();
         co_return QProcess::startDetached(program, command);
     }
-    QFile file(path);
+    QFile file(pathForAddress(path));
     if (!file.open(QIODevice::ReadOnly))
         throw AccessDeniedError(QStringLiteral("Unable to share file."));
     auto message = QDBusMessage::createMethodCall(QStringLiteral("org.freedesktop.portal.Desktop"),

@@ -21,6 +21,7 @@ class MailPortal : public QObject, protected QDBusContext {
 public:
     QString subject;
     QByteArray attachment;
+    QString attachmentName;
     uint response = 0;
 
 public Q_SLOTS:
@@ -28,6 +29,8 @@ public Q_SLOTS:
     {
         subject = options["subject"].toString();
         const auto files = qdbus_cast<QList<QDBusUnixFileDescriptor>>(options["attachment_fds"]);
+        const QFileInfo opened(QStringLiteral("/proc/self/fd/%1").arg(files.at(0).fileDescriptor()));
+        attachmentName = QFileInfo(opened.symLinkTarget()).fileName();
         attachment.resize(100);
         attachment.resize(::read(files.at(0).fileDescriptor(), attachment.data(), 100));
         const QString caller = message().service().mid(1).replace('.', '_');
@@ -100,6 +103,11 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
         EXPECT_EQ(portal.attachment, "%PDF");
         EXPECT_TRUE(manager.shown.isEmpty());
     }
+    portal.response = sent;
+    await(service.share(createFile("Smith & Co, 20%.pdf")));
+    EXPECT_EQ(portal.subject, "Smith & Co, 20%");
+    EXPECT_EQ(portal.attachmentName, "Smith %26 Co, 20%25.pdf");
+
     const QStringList address(QUrl::fromLocalFile(file->path()).toString(QUrl::FullyEncoded));
     portal.response = hasNoMailProgram;
     await(service.share(file));
