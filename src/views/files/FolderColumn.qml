@@ -34,7 +34,10 @@ RowList {
         name: item.name
         checked: item.isSelected && !folder
         within: item.isSelected && folder !== null
-        onClicked: list.items.selectedItem.value = item
+        onClicked: {
+            list.items.selectedItem.value = item
+            list.forceActiveFocus(Qt.MouseFocusReason) // the arrows go on from here, not in the folders before
+        }
         onDoubleClicked: list.chosen(item)
 
         IconButton {
