@@ -76,6 +76,16 @@ public:
     }
 };
 
+class Writer : public IDocumentView {
+public:
+    bool isWriting = true;
+
+    bool isInStroke() const override { return isWriting; }
+    std::chrono::milliseconds pause() const override { return std::chrono::seconds(isWriting ? 0 : 1); }
+    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
+    void showRegion(quint32, const Rectangle2D&) override { }
+};
+
 // The program with a user's folder of documents.
 class FilesTest : public ProgramTest {
 protected:
@@ -349,6 +359,25 @@ TEST_F(FilesTest, theSixthDocumentIsAskedAbout)
     EXPECT_EQ(await(*waiting).status, Response::Successful);
     EXPECT_EQ(dialogs->shown.size(), 3u);
     EXPECT_FALSE(context().settings().showTooManyDocumentsWarning.value());
+}
+
+TEST_F(FilesTest, nothingThatOpensTakesTheNextStroke)
+{
+    const auto file = createPdf("a.pdf");
+    open(file);
+    open(createPdf("b.pdf"));
+    const auto doc = shownDocument();
+    Writer writer;
+    doc->attachView(writer);
+    const Task<ContextResponse> openings[] = {files().open(file), files().open(createPdf("c.pdf"))};
+    EXPECT_FALSE(waitUntil([&] { return shownDocument() != doc; }, 700));
+    ASSERT_EQ(documents().tabbedDocs().count(), 3);
+    await(documents().removeContextDoc(documents().tabbedDocs().at(2))); // not looked at, and gone again
+    writer.isWriting = false;
+    for (const auto& opening : openings)
+        EXPECT_TRUE(await(opening).isSuccessful());
+    EXPECT_EQ(shownDocument()->sourceName.value(), "a.pdf");
+    doc->detachView(writer);
 }
 
 TEST_F(FilesTest, aDocumentThatIsOpenedAgainWhileItIsSavedAndClosedStays)

@@ -43,6 +43,8 @@ public:
     Task<> share(Doc document) override;
     Task<> print(Doc document, bool isAnnotatedOnly) override;
 
+    Task<> whileWriting() override;
+
 private:
     Task<> onInitialize() override;
     Task<> onSuspend() override;
@@ -78,7 +80,6 @@ private:
     // Saving and closing
     static Task<> whileSaving(Doc document);
     static Task<Hold> beginSaving(Doc document);
-    Task<> whileWriting();
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document, QString name);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);

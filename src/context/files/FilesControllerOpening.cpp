@@ -9,6 +9,8 @@
 
 #include <QFileInfo>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 constexpr int manyDocuments = 5;
@@ -44,6 +46,25 @@ Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
     }
 }
 
+// A file may open long after somebody asked for it, or because another program wants it: whoever writes on would do so
+// there. Nobody else waits.
+Task<> whenPaused(IDocuments& documents)
+{
+    const auto isWrittenIn = [](const auto& tab) {
+        return tab->openEditors.isTyping() || (tab->view() && tab->view()->pause() < 500ms);
+    };
+    if (std::ranges::any_of(documents.tabbedDocs(), isWrittenIn))
+        co_await documents.whileWriting();
+}
+
+Task<ContextResponse> show(IDocuments& documents, std::shared_ptr<ContextDoc> tab)
+{
+    co_await whenPaused(documents);
+    if (tab->isClosed()) // meanwhile
+        co_return ContextResponseType::Canceled;
+    co_return co_await documents.selectDocument(tab->docId);
+}
+
 } // namespace
 
 Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool asCopy)
@@ -69,7 +90,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     }
     const auto& tabs = context().documents().tabbedDocs();
     if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end() && !isShownOld)
-        co_return co_await context().documents().selectDocument((*tab)->docId);
+        co_return co_await show(context().documents(), *tab);
     if ((asCopy || !findTab(*file)) && !co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
     if (asCopy || !co_await isPdf(storedFile(*file)))
@@ -97,6 +118,7 @@ Task<bool> FilesController::confirmAnotherTab()
     _areManyWanted = _areManyWanted && areMany;
     if (!areMany || _areManyWanted || !isWarning.value())
         co_return true;
+    co_await whenPaused(context().documents());
     const auto isWarningKept = co_await context().notifications().confirm(QStringLiteral("Warning"),
         QStringLiteral("Too many open documents may cause Quillmark PDF to become unstable. Open file anyway?"),
         QStringLiteral("Yes, open it"), QStringLiteral("Yes && don't show this again"), QStringLiteral("Cancel"));
@@ -118,7 +140,7 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
     auto& documents = context().documents();
     const auto doc = co_await getOrCreateContextDoc(recent);
     co_await documents.tabDocument(doc);
-    const auto selection = co_await documents.selectDocument(doc->docId);
+    const auto selection = co_await show(documents, doc);
     if (selection.status == ContextResponseType::Canceled) // it is open, and the user has turned to another one
         co_return ContextResponseType::Successful;
     co_return selection;
@@ -139,6 +161,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
+    co_await whenPaused(context().documents());
     co_await tab->openEditors.finish();
     if (tab->hasUnsavedChanges.value() || co_await tab->isLastCopy()) {
         co_await tab->leaveSource();
