@@ -1,3 +1,4 @@
+#include <document/DataTexts.h>
 #include <document/IPdfPage.h>
 #include <document/PageStructureArgs.h>
 #include <engine/PDFDoc.h>
@@ -418,6 +419,16 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     EXPECT_EQ(open(doc->sourceFile()), Response::Successful); // as the recent files do
     EXPECT_EQ(documents().tabbedDocs().count(), 1);
     EXPECT_EQ(shownDocument()->pageCount.value(), 4u);
+
+    const auto note = std::make_shared<DataNote>();
+    note->setPage(shownDocument()->getPage(1));
+    note->setBounds({10, 10, 28, 28});
+    await(shownDocument()->addAnnotation(note));
+    ASSERT_TRUE(await(documents().saveDocument(shownDocument())).isSuccessful());
+    createPdf("a.pdf", 5);
+    dialogs->answers = {false};
+    openAgain();
+    EXPECT_TRUE(dialogs->shown.back().contains("It may lack what was written in the old one."));
 }
 
 TEST_F(FilesTest, unsavedEditsGoOnBesideANewVersion)

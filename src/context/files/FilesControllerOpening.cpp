@@ -3,7 +3,9 @@
 #include <context/documents/IDocuments.h>
 #include <context/INotification.h>
 #include <context/settings/ISettings.h>
+#include <document/DocumentExtensions.h>
 #include <framework/ObservableWaits.h>
+#include <framework/Steps.h>
 #include <framework/UIThread.h>
 #include <services/IFileService.h>
 
@@ -44,6 +46,15 @@ Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
     } catch (const StorageError&) { // one that may not be read here
         co_return false;
     }
+}
+
+// A draft that was only read has links at most.
+Task<bool> isWrittenOn(std::shared_ptr<ContextDoc> tab)
+{
+    if (!tab->hasEndedProgram())
+        co_await withLoggedFailure(tab->ensurePdfDocIsReady()); // nobody may have looked at it yet
+    co_await toPool();
+    co_return tab->isReady() && pagesWithoutAnnotations(*tab).size() < tab->getPages().size();
 }
 
 // A file may open long after somebody asked for it, or because another program wants it: whoever writes on would do so
@@ -167,9 +178,13 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
         co_await tab->leaveSource();
         co_return true;
     }
-    const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"),
-        QStringLiteral("You are loading a newer version of a document that is already open."),
-        QStringLiteral("Discard old"), QStringLiteral("Keep old"), Enter::Accepts);
+    auto message = QStringLiteral("You are loading a newer version of a document that is already open.");
+    const bool isWritten = co_await isWrittenOn(tab); // and saved, but another program may have made the file anew
+    if (isWritten)
+        message += QStringLiteral(" It may lack what was written in the old one. To have both, keep the old one and "
+                                  "save it under another name.");
+    const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"), message,
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"), isWritten ? Enter::Rejects : Enter::Accepts);
     if (!isDiscarded)
         co_return false;
     const auto response = co_await context().documents().removeContextDoc(tab);
