@@ -333,12 +333,22 @@ QString WorkspaceViewModel::getDocName(QUuid docId) const
 QString WorkspaceViewModel::getDocFolder(QUuid docId) const
 {
     const auto document = findDocument(docId);
-    const auto isNamesake = [&](const Document& other) {
-        return other != document && other->sourceName.value() == document->sourceName.value();
-    };
-    if (!document || std::ranges::none_of(_context.documents().tabbedDocs(), isNamesake))
+    if (!document)
         return {};
-    return document->sourcePath.value().section(u'/', -2, -2);
+    const QString path = document->sourcePath.value();
+    QStringList namesakes;
+    for (const Document& other : _context.documents().tabbedDocs())
+        if (other != document && other->sourceName.value() == document->sourceName.value())
+            namesakes << other->sourcePath.value();
+    if (namesakes.isEmpty())
+        return {};
+    int folder = -2; // the first one that tells them apart: "Anna" of "Anna/Sheet 3/a.pdf" and "Bert/Sheet 3/a.pdf"
+    const auto isShared = [&](const QString& other) {
+        return other != path && other.section(u'/', folder) == path.section(u'/', folder);
+    };
+    while (std::ranges::any_of(namesakes, isShared))
+        --folder;
+    return path.section(u'/', folder, folder);
 }
 
 bool WorkspaceViewModel::hasUnsavedChanges(QUuid docId) const
