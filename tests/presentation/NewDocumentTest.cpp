@@ -13,7 +13,7 @@ protected:
         await(form->activate());
     }
 
-    const std::shared_ptr<NewDocumentViewModel> form = makeShared<NewDocumentViewModel>(context());
+    const std::shared_ptr<NewDocumentViewModel> form = makeShared<NewDocumentViewModel>(presentation);
 };
 
 } // namespace
@@ -65,6 +65,7 @@ TEST_F(NewDocumentTest, createsWhatTheFormShowsAndKeepsThePaper)
     form->setPageCount(3);
     form->setIsLandscape(true);
     form->selectedPageSize.set(PaperSize(PageType::A4));
+    form->setIsPattern(true);
     form->commandCreate.execute();
     form->commandCreate.execute(); // pressed twice
     ASSERT_TRUE(waitUntil([&] { return form->commandCreate.isEnabled(); }));
@@ -77,4 +78,5 @@ TEST_F(NewDocumentTest, createsWhatTheFormShowsAndKeepsThePaper)
     EXPECT_EQ(form->title(), "New Document");
     EXPECT_EQ(form->pageCount(), 1);
     EXPECT_TRUE(form->isLandscape());
+    EXPECT_TRUE(presentation.lastPaper.isPattern); // for its next pages
 }

@@ -179,7 +179,7 @@ TEST_F(DocumentPanelsTest, aColourCanBeTyped)
 
 TEST_F(DocumentPanelsTest, aNewDocumentHasEitherAColourOrAPattern)
 {
-    const auto form = makeShared<NewDocumentViewModel>(context());
+    const auto form = makeShared<NewDocumentViewModel>(presentation);
     resize(440, 720);
     show(*form);
     takePictures();

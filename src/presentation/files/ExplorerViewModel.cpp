@@ -13,7 +13,7 @@ Task<> ExplorerViewModel::onInitialize()
 {
     co_await parts->add(makeShared<HistoryViewModel>(_presentation));
     co_await parts->add(makeShared<UserFoldersViewModel>(_presentation));
-    co_await parts->add(makeShared<NewDocumentViewModel>(_presentation.context));
+    co_await parts->add(makeShared<NewDocumentViewModel>(_presentation));
     const bool hasHistory = !_presentation.context.files().recentFiles().isEmpty();
     setIsHistoryActive(hasHistory);
     setIsUserFoldersActive(!hasHistory);

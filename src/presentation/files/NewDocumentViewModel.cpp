@@ -19,10 +19,11 @@ PageType pageType(ISettings& settings)
 
 } // namespace
 
-NewDocumentViewModel::NewDocumentViewModel(IAppContext& context)
-    : PaperForm(context, IMain::colorOptions()), selectedPageSize(IMain::pageSizes(), [&context](const auto& size) {
-          return nameOf(size, context.settings().isMetric.value());
-      })
+NewDocumentViewModel::NewDocumentViewModel(Presentation& presentation)
+    : PaperForm(presentation.context, IMain::colorOptions()),
+      selectedPageSize(IMain::pageSizes(),
+          [&context = _context](const auto& size) { return nameOf(size, context.settings().isMetric.value()); }),
+      _lastPaper(presentation.lastPaper)
 {
 }
 
@@ -35,8 +36,7 @@ Task<> NewDocumentViewModel::onActivate()
     setIsLandscape(settings.defaultBlankIsLandscape.value());
     selectedPageSize.setOptions(IMain::pageSizes()); // their names follow the unit that the user prefers
     selectedPageSize.set(PaperSize(pageType(settings)));
-    setLook({settings.defaultBlankIsPattern.value(), settings.defaultBlankColor.value(),
-        settings.defaultBlankPattern.value()});
+    setLook(PaperLook::ofNewDocuments(settings));
     return completedTask();
 }
 
@@ -64,6 +64,7 @@ Task<> NewDocumentViewModel::createDocument()
     const PaperSize size = isLandscape() ? upright.rotated() : upright;
     const auto count = static_cast<quint32>(std::clamp(pageCount(), 1, maxPageCount()));
     auto& documents = _context.documents();
+    _lastPaper = look(); // of its next pages, too
     if (isPattern())
         co_await documents.createAndSelectContextDoc(title(), count, size, selectedBackgroundPattern.value());
     else

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <geometry/PaperSize.h>
-#include <presentation/pages/PaperForm.h>
+#include <presentation/Presentation.h>
 
 // The form for a new document of blank pages. It opens with what the user has stored as defaults.
 class NewDocumentViewModel : public PaperForm {
@@ -17,7 +17,7 @@ class NewDocumentViewModel : public PaperForm {
     COMMAND(commandSaveDefaults, [this] { saveDefaults(); })
 
 public:
-    explicit NewDocumentViewModel(IAppContext& context);
+    explicit NewDocumentViewModel(Presentation& presentation);
 
     static QString name() { return QStringLiteral("Blank Document"); }
     static int maxPageCount() { return 1000; }
@@ -29,4 +29,6 @@ private:
     void saveDefaults();
     void create();
     Task<> createDocument();
+
+    PaperLook& _lastPaper;
 };

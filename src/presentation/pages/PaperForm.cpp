@@ -1,5 +1,6 @@
 #include <presentation/pages/PaperForm.h>
 
+#include <context/settings/ISettings.h>
 #include <presentation/IMain.h>
 #include <presentation/pages/PaperNames.h>
 
@@ -19,6 +20,12 @@ std::vector<PageOverlayMode> patterns()
 }
 
 } // namespace
+
+PaperLook PaperLook::ofNewDocuments(const ISettings& settings)
+{
+    return {settings.defaultBlankIsPattern.value(), settings.defaultBlankColor.value(),
+        settings.defaultBlankPattern.value()};
+}
 
 PaperForm::PaperForm(IAppContext& context, const std::vector<ColorOption>& colors)
     : selectedBackgroundPattern(choiceOf(patterns(), context.translation())), selectedColor(plain(colors)),

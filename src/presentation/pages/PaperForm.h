@@ -5,12 +5,15 @@
 #include <presentation/ViewType.h>
 
 class IAppContext;
+class ISettings;
 
 // What somebody has chosen in such a form.
 struct PaperLook {
     bool isPattern = false;
     ColorComponents color = 0xFFFFFFFF;
     PageOverlayMode pattern = PageOverlayMode::Notebook;
+
+    static PaperLook ofNewDocuments(const ISettings& settings); // as the user has stored it
 };
 
 // What new pages look like: plain in some colour, or with lines or squares. All forms for new pages have this part.

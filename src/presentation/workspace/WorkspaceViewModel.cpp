@@ -51,6 +51,7 @@ Task<> WorkspaceViewModel::onInitialize()
     auto& settings = _context.settings();
     auto& documents = _context.documents();
     const auto keep = [this](Subscription subscription) { _subscriptions.push_back(std::move(subscription)); };
+    _presentation.lastPaper = PaperLook::ofNewDocuments(settings);
 
     keep(_modal->current().changed.subscribe([this](const auto&...) { notify({"dialogVM"}); }));
     keep(settings.displayPageIndicator.changed.subscribe(
