@@ -36,6 +36,13 @@ int englishKey(quint32 scanCode)
     return key == ' ' ? 0 : key;
 }
 
+// With Shift, a Hebrew keyboard has Latin letters: Qt takes Ctrl+Shift+S there for Ctrl+S, or for both at once.
+bool isUnclear(const QKeyEvent& press)
+{
+    return press.nativeScanCode() != 0 && press.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier)
+        && press.key() >= Qt::Key_A && press.key() <= Qt::Key_Z;
+}
+
 } // namespace
 
 FocusKeeper::FocusKeeper(QQuickWindow& window) : _window(window)
@@ -51,7 +58,10 @@ bool FocusKeeper::eventFilter(QObject* watched, QEvent* event)
     switch (event->type()) {
     case QEvent::ShortcutOverride: // comes before each press
         noticeKey(static_cast<const QKeyEvent&>(*event));
-        return false;
+        if (!isUnclear(static_cast<const QKeyEvent&>(*event)))
+            return false;
+        event->accept(); // it comes again as a press, which then says what it means
+        return true;
     case QEvent::Shortcut: {
         // Behind a dialog of the desktop, Qt withholds the keys from the window, but not from its shortcuts.
         const bool isBehind = QGuiApplication::modalWindow() && watched->inherits("QQuickShortcut");
@@ -135,7 +145,9 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
 bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
 {
     const bool isForeign = QChar::script(static_cast<char32_t>(press.key())) > QChar::Script_Latin;
-    const int key = isForeign && press.modifiers() & Qt::ControlModifier ? englishKey(press.nativeScanCode()) : 0;
+    int key = isForeign && press.modifiers() & Qt::ControlModifier ? englishKey(press.nativeScanCode()) : 0;
+    if (isUnclear(press))
+        key = press.key();
     if (key != 0) // now, not behind what is typed next
         QWindowSystemInterface::handleKeyEvent<QWindowSystemInterface::SynchronousDelivery>(
             &window, QEvent::KeyPress, key, press.modifiers(), {}, _heldKey != 0);
