@@ -179,8 +179,9 @@ bool DocumentCode::pressKey(int key, int modifiers)
     }
     if (isKeypad && !held)
         return false;
-    // Which key has the plus sign, with or without Shift, differs from keyboard to keyboard.
-    const auto wanted = key == Qt::Key_Plus ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
+    // Which key has the plus sign or the zero, with or without Shift, differs from keyboard to keyboard.
+    const bool isAnywhere = key == Qt::Key_Plus || key == Qt::Key_0;
+    const auto wanted = isAnywhere ? held & ~Qt::KeyboardModifiers(Qt::ShiftModifier) : held;
     const auto isMeant = [&](const Key& known) { return known.key == key && known.modifiers == wanted; };
     const auto* const found = std::ranges::find_if(keys, isMeant);
     if (found == std::end(keys))
