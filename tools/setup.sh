@@ -5,10 +5,11 @@ cd "$top"
 
 installMissingPackages() {
     command -v dpkg-query >/dev/null || { echo "This is no Debian system: install what tools/packages.txt lists by other means." >&2; return; }
-    local missing=() package
-    while read -r package; do
-        [[ $(dpkg-query -W -f='${Status}' "$package" 2>/dev/null) == "install ok installed" ]] || missing+=("$package")
-    done < <(grep -v -e '^#' -e '^$' tools/packages.txt)
+    local missing native
+    native=$(dpkg --print-architecture)
+    # What is installed for another processor, too, as Wine does it, stands there a second time, as NAME:i386.
+    mapfile -t missing < <(grep -v -e '^#' -e '^$' tools/packages.txt | grep -vxFf <(
+        dpkg-query -W -f='${db:Status-Status} ${binary:Package}\n' | sed -n "s/:$native$//; s/^installed //p"))
     ((${#missing[@]})) || return 0
     local asRoot=()
     echo "Installing: ${missing[*]}"
