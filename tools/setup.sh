@@ -17,14 +17,14 @@ installMissingPackages() {
         asRoot=(sudo)
         command -v sudo >/dev/null && sudo -v || {
             printf '%s\n' "You may not install packages. Run this as root, then start again:" \
-                "apt-get update && apt-get install --no-install-recommends ${missing[*]}" >&2
+                "apt-get update; apt-get install --no-install-recommends ${missing[*]}" >&2
             exit 1
         }
     fi
     # Somebody else may be at it, too. apt waits for those who install, but not for those who fetch the lists.
     local failure
     until failure=$("${asRoot[@]}" env LC_ALL=C apt-get update -qq 2>&1); do
-        [[ $failure == *"Could not get lock"* ]] || { echo "$failure" >&2; exit 1; }
+        [[ $failure == *"Could not get lock"* ]] || { echo "$failure" >&2; break; } # the other sources may have them all
         sleep 1
     done
     "${asRoot[@]}" env DEBIAN_FRONTEND=noninteractive \
