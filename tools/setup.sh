@@ -47,6 +47,8 @@ build() {
     mkdir -p build
     exec {turn}>"build/$preset.lock"
     flock --nonblock "$turn" || { echo "Waiting for another build in build/$preset …"; flock "$turn"; } || true
+    # What was built before the project was moved or copied here goes on with the files of the old place.
+    [[ $(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2>/dev/null) -ef . ]] || rm -rf "build/$preset"
     [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
     cmake --build "build/$preset" --parallel "$(buildJobs)" --target "${@:-all}"
     exec {turn}>&-
