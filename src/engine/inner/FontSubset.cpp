@@ -1,8 +1,10 @@
 #include <engine/inner/FontSubset.h>
 
+#include <cmath>
 #include <engine/inner/TextLetters.h>
 #include <harfbuzz/hb-subset.h>
 #include <QCryptographicHash>
+#include <QDataStream>
 #include <QStringEncoder>
 
 namespace rudu::inner {
@@ -25,8 +27,8 @@ FontFile cutOut(fz_font* font, const Glyphs& glyphs)
 {
     const FaceHold whole = openFace(font);
     const SubsetInputHold wanted(hb_subset_input_create_or_fail());
-    for (const auto& [glyph, text] : glyphs)
-        hb_set_add(hb_subset_input_glyph_set(wanted.get()), hb_codepoint_t(glyph));
+    for (const auto& [number, glyph] : glyphs)
+        hb_set_add(hb_subset_input_glyph_set(wanted.get()), hb_codepoint_t(number));
     // The rules by which letters replace each other would bring all those along that could.
     for (const hb_tag_t table : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'), HB_TAG('G', 'D', 'E', 'F')})
         hb_set_add(hb_subset_input_set(wanted.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), table);
@@ -47,6 +49,35 @@ FontFile cutOut(fz_font* font, const Glyphs& glyphs)
     return result;
 }
 
+// For words that nobody sees: a TrueType font whose letters are as wide as others, but have no shape.
+FontFile withoutShapes(const Glyphs& glyphs)
+{
+    const FaceHold font(hb_face_builder_create());
+    const auto addTable = [&](hb_tag_t tag, const std::vector<quint16>& numbers) {
+        QByteArray table;
+        QDataStream stream(&table, QIODevice::WriteOnly);
+        for (const quint16 number : numbers)
+            stream << number;
+        const BlobHold content(
+            hb_blob_create(table.constData(), unsigned(table.size()), HB_MEMORY_MODE_DUPLICATE, nullptr, nullptr));
+        hb_face_builder_add_table(font.get(), tag, content.get());
+    };
+    constexpr quint16 unit = 1000;
+    const auto count = std::size_t(glyphs.rbegin()->first + 1);
+    std::vector<quint16> widths(2 * count); // each with the free space before the letter
+    for (const auto& [number, glyph] : glyphs)
+        widths[2 * std::size_t(number)] = quint16(std::lround(glyph.width * unit));
+    addTable(HB_TAG('h', 'm', 't', 'x'), widths);
+    addTable(HB_TAG('h', 'h', 'e', 'a'), {1, 0, 0, 0, 0, unit, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, quint16(count)});
+    addTable(HB_TAG('h', 'e', 'a', 'd'),
+        {1, 0, 0, 0, 0, 0, 0x5F0F, 0x3CF5, 0, unit, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0});
+    addTable(HB_TAG('m', 'a', 'x', 'p'), {1, 0, quint16(count), 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0});
+    addTable(HB_TAG('l', 'o', 'c', 'a'), std::vector<quint16>(count + 1));
+    addTable(HB_TAG('g', 'l', 'y', 'f'), {0, 0});
+    const BlobHold file(hb_face_reference_blob(font.get()));
+    return {{hb_blob_get_data(file.get(), nullptr), hb_blob_get_length(file.get())}};
+}
+
 // By which readers search and copy the text.
 QByteArray charactersOf(const Glyphs& glyphs)
 {
@@ -56,9 +87,9 @@ QByteArray charactersOf(const Glyphs& glyphs)
                      "1 begincodespacerange <0000> <FFFF> endcodespacerange\n";
     constexpr QChar wordJoiner(0x2060); // invisible: for parts of letters, which would else be "�"
     QStringEncoder encode(QStringConverter::Utf16BE);
-    for (const auto& [glyph, text] : glyphs) {
-        const QByteArray code = encode(text.isEmpty() ? QString(wordJoiner) : text);
-        map += "1 beginbfchar <" + QByteArray::number(glyph, 16).rightJustified(4, '0') + "> <" + code.toHex()
+    for (const auto& [number, glyph] : glyphs) {
+        const QByteArray code = encode(glyph.text.isEmpty() ? QString(wordJoiner) : glyph.text);
+        map += "1 beginbfchar <" + QByteArray::number(number, 16).rightJustified(4, '0') + "> <" + code.toHex()
             + "> endbfchar\n";
     }
     return map + "endcmap CMapName currentdict /CMap defineresource pop end end\n";
@@ -96,21 +127,20 @@ Obj addDescriptor(PDFDoc& document, fz_font* font, const QByteArray& name, const
     return descriptor;
 }
 
-void putWidths(Obj letters, fz_font* font, const Glyphs& glyphs)
+void putWidths(Obj letters, const Glyphs& glyphs)
 {
     Obj widths = letters.put("W", NewArray());
-    for (const auto& [glyph, text] : glyphs) {
-        const float width = call([&](fz_context* context) { return fz_advance_glyph(context, font, glyph, 0); });
-        widths.append(glyph);
-        widths.append(std::vector<double>{width * 1000.0});
+    for (const auto& [number, glyph] : glyphs) {
+        widths.append(number);
+        widths.append(std::vector<double>{glyph.width * 1000});
     }
 }
 
 } // namespace
 
-Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs)
+Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs, bool isSeen)
 {
-    const FontFile file = cutOut(font, glyphs);
+    const FontFile file = isSeen ? cutOut(font, glyphs) : withoutShapes(glyphs);
     const QByteArray characters = charactersOf(glyphs);
     const QByteArray name = nameOfSubset(font, characters);
 
@@ -125,7 +155,7 @@ Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs)
     letters.put("FontDescriptor", addDescriptor(document, font, name, file));
     if (!file.isPostScript)
         letters.put("CIDToGIDMap", Name{"Identity"});
-    putWidths(letters, font, glyphs);
+    putWidths(letters, glyphs);
 
     Obj result = document.createObject(NewDict());
     result.put("Type", Name{"Font"});

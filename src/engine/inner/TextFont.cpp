@@ -58,15 +58,26 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
     const QStringList texts = text.split(QChar('\n'));
     std::vector<std::vector<DrawnLetter>> lines;
     std::map<fz_font*, Glyphs> glyphs;
+    std::map<QString, int> unseen;
     for (const QString& line : texts)
-        for (const DrawnLetter& letter : lines.emplace_back(lettersOf(line, font.get(), isSeen)))
-            if (QString& known = glyphs[letter.font][letter.glyph]; known.isEmpty())
-                known = letter.text;
+        for (DrawnLetter& letter : lines.emplace_back(lettersOf(line, font.get(), isSeen))) {
+            const double width = call(
+                [&](fz_context* context) { return double(fz_advance_glyph(context, letter.font, letter.glyph, 0)); });
+            if (!isSeen) { // all in one font, or browsers would mix up words that run to the left
+                letter.font = font.get();
+                letter.glyph = unseen.try_emplace(letter.text, int(unseen.size()) + 1).first->second;
+            }
+            Glyph& glyph = glyphs[letter.font][letter.glyph];
+            glyph.width = width;
+            if (glyph.text.isEmpty())
+                glyph.text = letter.text;
+        }
 
     std::map<fz_font*, Obj> embedded;
     for (const auto& [used, itsGlyphs] : glyphs)
-        embedded[used] =
-            used == font.get() || !openFace(used) ? embedWhole(document, used) : embedSubset(document, used, itsGlyphs);
+        embedded[used] = isSeen && (used == font.get() || !openFace(used))
+            ? embedWhole(document, used)
+            : embedSubset(document, used, itsGlyphs, isSeen);
 
     std::vector<EncodedLine> result;
     for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -84,11 +95,10 @@ std::vector<EncodedLine> encodeText(PDFDoc& document, const QString& text, const
             present = letter.font;
             // Letters go by their number in the font, in two bytes.
             line.runs.back().codes.append(char(letter.glyph >> 8)).append(char(letter.glyph));
-            end = line.width + letter.shift.x + call([&](fz_context* context) {
-                return double(fz_advance_glyph(context, letter.font, letter.glyph, 0));
-            });
+            const Glyph& glyph = glyphs[letter.font][letter.glyph];
+            end = line.width + letter.shift.x + glyph.width;
             line.width += letter.width;
-            inOrder += glyphs[letter.font][letter.glyph];
+            inOrder += glyph.text;
         }
         const QString& whole = texts[qsizetype(i)];
         const bool isMoved = std::ranges::any_of(line.runs, [](const TextRun& run) { return run.shift != Point2D(); });
