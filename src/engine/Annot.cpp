@@ -2,6 +2,7 @@
 
 #include <engine/Field.h>
 #include <engine/inner/Document.h>
+#include <engine/inner/FieldText.h>
 #include <engine/Outline.h>
 #include <geometry/Polygon2D.h>
 
@@ -231,6 +232,19 @@ void Annot::setAppearance(const Obj& form)
     // Anew, because what it looked like under the pointer belonged to the old appearance.
     _dictionary.put("AP", NewDict()).put("N", form);
     _dictionary.erase("AS");
+}
+
+void Annot::addWordsBehindShapes()
+{
+    const inner::EditLock lock(*_dictionary.document());
+    const Obj words = inner::wordsBehindShapes(*this);
+    const Obj fonts = words.find("Resources").find("Font");
+    Obj drawing = appearance();
+    Obj resources = drawing.find("Resources");
+    if (!fonts || !resources || resources.find("Font"))
+        return;
+    drawing.setStreamData(words.streamData() + drawing.streamData());
+    resources.put("Font", fonts);
 }
 
 void Annot::removeAppearance()

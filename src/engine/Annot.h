@@ -83,6 +83,9 @@ public:
     // The normal appearance; of a form field with several states the present one. Null when there is none.
     Obj appearance() const;
     void setAppearance(const Obj& form);
+    // Unseen, for a free text whose letters are mere shapes: other programs find them then, and browsers do not take it
+    // for an empty one, which they hide while somebody writes on the page.
+    void addWordsBehindShapes();
     void removeAppearance();
     // Draws the usual picture of a sticky note; other kinds are left alone.
     void refreshNoteAppearance();

@@ -205,7 +205,7 @@ struct ElementWriter::Content {
     void writeText(const Element& element)
     {
         const TextContent& text = element.text;
-        const bool isFilled = text.mode == TextMode::Fill || text.mode == TextMode::FillAndStroke;
+        const bool isFilled = text.mode != TextMode::Stroke; // browsers edit also unseen words in their color
         const bool isStroked = text.mode == TextMode::Stroke || text.mode == TextMode::FillAndStroke;
         writeState(element.state, isFilled, isStroked);
         operators.write("BT");

@@ -208,6 +208,7 @@ void PdfRuduMarkupBase::draw(const DataAppearance::Ptr& drawing)
     const rudu::Obj form = RuduExtensions::createAppearance(*ruduObject().document(), drawing);
     drawDashed(form, dashesOf(ruduAnnotation()));
     show(form, boundsOnPage(*drawing, drawing->matrix()));
+    rudu::Annot(ruduAnnotation()).addWordsBehindShapes();
 }
 
 void PdfRuduMarkupBase::show(const rudu::Obj& form, const Rectangle2D& bounds)

@@ -146,8 +146,10 @@ PdfRuduPage::AnnotationPtr PdfRuduPage::createAnnotation(
     Annotations list = annotations();
     rudu::Page page = ruduPage();
     rudu::Annot annotation = RuduExtensions::createAnnotation(*page.obj().document(), *record);
-    if (drawing)
+    if (drawing) {
         annotation.setAppearance(drawing);
+        annotation.addWordsBehindShapes();
+    }
     const auto wrapper = PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size()));
     if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(wrapper))
         markup->drawIfMissing();

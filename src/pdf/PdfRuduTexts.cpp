@@ -44,8 +44,8 @@ struct Frame {
     std::optional<rudu::Color> stroke;
 };
 
-// What other programs have drawn behind the words, whatever their entries say. Our own drawings have no words, but
-// their outlines; and a callout has an arrow, too.
+// What other programs have drawn behind the words, whatever their entries say. Our own drawings have unseen
+// words before their outlines; and a callout has an arrow, too.
 std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
 {
     if (!freeText.appearance().find("Resources").find("Font") || !freeText.leader().empty())
@@ -59,7 +59,7 @@ std::optional<Frame> drawnFrameOf(const rudu::Annot& freeText)
     Frame frame;
     for (const rudu::Element& element : drawing.elements()) {
         if (element.type == rudu::Element::Type::Text)
-            return frame;
+            return element.text.mode == rudu::TextMode::Invisible ? std::nullopt : std::optional(frame);
         if (element.path.figures.empty())
             continue;
         if (element.isFilled && !frame.fill && !isLine(element))

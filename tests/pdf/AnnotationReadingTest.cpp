@@ -392,12 +392,13 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheirColorBoxAndTurnWhenTheyAreEn
     args->fontSize = 20;
     _document->editAnnots({args});
     const auto painted = rudu::ElementReader(drawingOf(text)).elements();
-    ASSERT_EQ(painted.size(), 2);
-    EXPECT_EQ(painted[0].state.fillColor, (rudu::Color{1, 1, 0}));
-    EXPECT_EQ(painted[1].state.fillColor, (rudu::Color{0, 0, 1}));
+    ASSERT_EQ(painted.size(), 3);
+    EXPECT_EQ(painted[0].text.text, QStringLiteral("Hello")); // unseen, for browsers
+    EXPECT_EQ(painted[1].state.fillColor, (rudu::Color{1, 1, 0}));
+    EXPECT_EQ(painted[2].state.fillColor, (rudu::Color{0, 0, 1}));
     // Five letters from the lower left corner upwards, as on a page that is turned by a quarter.
     EXPECT_EQ(
-        Path2D(painted[1].path.clone(painted[1].state.transform)).computeBounds(), Rectangle2D(100, 100, 120, 150));
+        Path2D(painted[2].path.clone(painted[2].state.transform)).computeBounds(), Rectangle2D(100, 100, 120, 150));
 }
 
 TEST_F(AnnotationReadingTest, textsOfOthersKeepTheFrameThatOnlyTheirDrawingTells)
@@ -414,7 +415,7 @@ TEST_F(AnnotationReadingTest, textsOfOthersKeepTheFrameThatOnlyTheirDrawingTells
     });
     for (const double width : {1.5, 1 / 1.2}) { // the first stretching replaces the drawing
         _document->transformElements({text}, Matrix2D::createScale(width, 1, {100, 100}));
-        const rudu::Element frame = rudu::ElementReader(drawingOf(text)).elements().at(0);
+        const rudu::Element frame = rudu::ElementReader(drawingOf(text)).elements().at(1); // the words come first
         EXPECT_EQ(frame.state.fillColor, (rudu::Color{1, 1, 0}));
         EXPECT_EQ(frame.state.strokeColor, (rudu::Color{1, 0, 0}));
         EXPECT_EQ(text->foreground(), ColorPalette::blue);

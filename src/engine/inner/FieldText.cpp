@@ -164,6 +164,7 @@ Obj wordsBehindShapes(const Annot& annot)
         wrapped(annot.contents(), family, upright.width() / fontSize).join('\n'), family, fontSize);
     words.text.lineHeight = fontSize * ICanvasService::lineHeight;
     words.text.mode = TextMode::Invisible;
+    words.state.fillColor = look.fill;
     words.text.alignment = annot.contents().isRightToLeft() ? CharacterAlignment::Right : CharacterAlignment::Left;
     const Point2D start(upright.width() * (shareBefore(words.text.alignment) - 0.5),
         upright.height() / 2 - 0.8 * words.text.lineHeight);
