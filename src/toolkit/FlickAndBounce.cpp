@@ -12,6 +12,7 @@ namespace {
 
 constexpr double slowestGlide = 10; // pixels a second
 constexpr quint64 speedWindowMs = 80;
+constexpr int tremor = 24; // pixels that a hand may stray while it taps
 
 // The panel's way in one direction. Speeds are in pixels a second.
 struct Axis {
@@ -209,7 +210,8 @@ bool FlickAndBouncePanel::follow(QPointerEvent& event)
         letGo();
         return wasDragging;
     }
-    if (!_isDragging && (point - _pressed).manhattanLength() > QGuiApplication::styleHints()->startDragDistance()) {
+    const int enough = std::max(tremor, QGuiApplication::styleHints()->startDragDistance());
+    if (!_isDragging && (point - _pressed).manhattanLength() > enough) {
         _isDragging = true;
         _grabbed = _offset - point;
         event.setExclusiveGrabber(hand, this); // a button below the hand is not pressed any more

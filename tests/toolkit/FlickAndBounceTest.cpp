@@ -49,11 +49,11 @@ protected:
 TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
 {
     const auto& clicks = [&] { return view->property("clicks").toInt(); };
-    drag({20, 20}, {1, 0}, 3);
+    drag({20, 20}, {5, 0}, 4); // a hand that trembles
     EXPECT_EQ(clicks(), 1);
     EXPECT_EQ(panel->offset(), QPointF());
 
-    drag({20, 20}, {8, 4}, 10); // over the button: it is not pressed
+    drag({20, 20}, {8, 4}, 13); // over the button: it is not pressed
     EXPECT_EQ(clicks(), 1);
     const QPointF left = panel->offset();
     EXPECT_NEAR(left.x(), 80, 20);
@@ -96,7 +96,7 @@ TEST_F(FlickAndBounceTest, comesBackFromTheEdges)
     panel->resetTranslations();
     panel->moveBy(-80, -90);
     EXPECT_EQ(panel->offset(), QPointF(-80, -90));
-    drag({15, 5}, {0, 0.5}, 40); // let go slowly out of reach
+    drag({15, 5}, {0, 0.5}, 60); // let go slowly out of reach
     ASSERT_TRUE(waitToRest());
     EXPECT_EQ(panel->offset(), QPointF(0, 0));
 }
