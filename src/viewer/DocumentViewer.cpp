@@ -790,7 +790,8 @@ Subscription DocumentViewer::createHighlight(quint32 pageNumber, const Rectangle
     const auto page = getPage(static_cast<int>(pageNumber));
     if (!page)
         return {};
-    const auto highlight = std::make_shared<ViewerHighlight>(rectangle, ColorComponents(0, 0, 255, 77));
+    const auto color = _isNightMode ? ColorComponents(255, 255, 0, 77) : ColorComponents(0, 0, 255, 77);
+    const auto highlight = std::make_shared<ViewerHighlight>(rectangle, color);
     page->attach(*highlight, rectangle.bottomLeft());
     return Subscription([highlight] { }); // the item lives as long as the handle
 }
