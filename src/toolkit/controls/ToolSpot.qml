@@ -9,7 +9,7 @@ Rectangle {
     property color value // transparent: a tool without a colour
     property color ink: Theme.text // its icon's, then
     property real iconSize: 22
-    readonly property bool bright: 0.3 * value.r + 0.59 * value.g + 0.11 * value.b > 0.6
+    readonly property bool bright: 0.3 * value.r + 0.59 * value.g + 0.11 * value.b > 0.5
 
     implicitWidth: 36
     implicitHeight: 36
