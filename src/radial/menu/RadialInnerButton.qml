@@ -45,7 +45,13 @@ RadialPart {
         }
     }
 
+    FocusRing {
+        anchors { fill: face; margins: -4 }
+        visible: control.activeFocus
+        border.color: Theme.selection // the disc is white in both themes
+    }
     Column { // what is seen, so that others know its place
+        id: face
         Accessible.role: Accessible.Button
         Accessible.name: control.button.tip === "" ? control.button.label : "%1 %2".arg(control.button.label).arg(control.button.tip)
         Accessible.checkable: true

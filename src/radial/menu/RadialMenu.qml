@@ -189,7 +189,12 @@ FlickAndBounce {
             visible: area.containsMouse && !area.pressed
             color: code.isOpen ? Theme.discHover : "#1affffff"
         }
-        FocusRing { anchors.margins: code.isOpen ? -1 : -4; radius: width / 2; visible: centre.activeFocus } // off the dark edge
+        FocusRing {
+            anchors.margins: code.isOpen ? -1 : -4 // off the dark edge
+            radius: width / 2
+            visible: centre.activeFocus
+            border.color: Theme.selection // the disc is white in both themes
+        }
         IconPresenter {
             anchors.centerIn: parent
             name: code.isOpen && code.canGoBack ? "Back" : "Logo"
