@@ -35,4 +35,6 @@ T.RadioButton {
         }
         FocusRing { anchors.margins: 0; radius: width / 2; visible: control.visualFocus }
     }
+
+    Hint { text: control.text }
 }
