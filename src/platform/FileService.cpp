@@ -262,8 +262,11 @@ Task<std::shared_ptr<QFileDialog>> FileService::createDialog(QFileDialog::FileMo
     dialog->setWindowTitle(QStringLiteral("Open"));
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::HideNameFilterDetails);
-    QObject::connect(dialog.get(), &QFileDialog::filesSelected, dialog.get(),
-        [self](const QStringList& chosen) { self->rememberFolder(QFileInfo(chosen.first()).absolutePath()).forget(); });
+    QObject::connect(dialog.get(), &QFileDialog::filesSelected, dialog.get(), [self, mode](const QStringList& chosen) {
+        const auto& first = chosen.first();
+        // Above a stick, or a share, nobody may save.
+        self->rememberFolder(mode == QFileDialog::Directory ? first : QFileInfo(first).absolutePath()).forget();
+    });
     co_return dialog;
 }
 
