@@ -1,10 +1,10 @@
 #pragma once
 
-#include <framework/Task.h>
-#include <geometry/Dimensions.h>
+#include <services/CreateImageHandler.h>
 
-#include <QByteArray>
 #include <QRect>
+#include <QStringList>
+#include <QVariant>
 
 // What the print dialog lets the user choose besides the printer.
 enum class PrintOption {
@@ -38,6 +38,49 @@ struct PrintJob {
     // The pixels row by row from the top, without gaps: red, green, blue and alpha, a byte each, colours premultiplied.
     std::function<QByteArray(const PrintPageRequest&)> drawPage;
     std::function<void()> completed; // called once: printed, cancelled and failed alike
+};
+
+// A size of paper that a printer takes.
+struct PrinterPaper {
+    QString name;
+    QVariant size; // as the printer knows it
+};
+
+struct PrinterPapers {
+    std::vector<PrinterPaper> sizes; // never empty
+    int usual = 0; // its place among them
+};
+
+// What the user chooses before a document is printed.
+struct PrintChoices {
+    QString printer; // empty: a PDF file in place of one
+    int copies = 1;
+    PrinterPaper paper;
+    bool isLandscape = false;
+    int dotsPerInch = 300;
+    bool hasAnnotations = true;
+    bool isAutoRotated = true; // turn a page that lies across the sheet
+    quint32 firstPage = 1;
+    quint32 lastPage = 1;
+    bool hasMargins = true;
+    bool isFitted = true; // as large as fits; else in its real size
+};
+
+// A document that waits for these choices. Its job has ended when nobody holds it any more, and nothing is printed.
+class IPrintTask {
+public:
+    virtual ~IPrintTask() = default;
+
+    virtual const PrintJob& job() const = 0;
+    virtual QStringList printers() const = 0;
+    virtual QString usualPrinter() const = 0; // empty without any
+
+    // The print server may be silent for long.
+    virtual Task<PrinterPapers> papersOf(QString printer) const = 0;
+    // A page as it will come out of the printer.
+    virtual CreateImageHandler preview(quint32 pageNumber, const PrintChoices& choices) const = 0;
+    // Done once the pages are on their way, or the user has chosen no file for them: then false.
+    virtual Task<bool> print(PrintChoices choices) = 0;
 };
 
 class IPrintManager {
