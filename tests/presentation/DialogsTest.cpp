@@ -1,7 +1,9 @@
 #include <presentation/dialogs/BookmarkFormViewModel.h>
 #include <presentation/dialogs/PasswordPromptFormViewModel.h>
+#include <presentation/dialogs/PrintViewModel.h>
 #include <presentation/dialogs/TextEntryViewModel.h>
 #include <presentation/dialogs/ViewportFormViewModel.h>
+#include <support/FakePrintTask.h>
 #include <support/PresentationFixture.h>
 
 TEST(DialogsTest, theFirstAnswerEndsADialog)
@@ -87,4 +89,49 @@ TEST(DialogsTest, aBookmarkHasANameAndLeadsToAPageOfTheDocument)
     form->commandSubmit.execute();
     form->commandCancel.execute();
     EXPECT_NO_THROW(await(form->task()));
+}
+
+TEST(DialogsTest, paperIsThatOfThePrinterWhichWasChosenLast)
+{
+    const auto task = std::make_shared<FakePrintTask>();
+    const auto dialog = makeShared<PrintViewModel>(task);
+    await(dialog->activate());
+    EXPECT_EQ(dialog->printer.value(), "Office");
+    dialog->printer.set("Hall");
+    task->answer("Hall", {"A3", "A4"});
+    ASSERT_TRUE(waitUntil([&] { return dialog->commandPrint.isEnabled(); }));
+    task->answer("Office", {"Letter"});
+    ASSERT_TRUE(waitForWork());
+    EXPECT_EQ(dialog->paper.names(), QStringList({"A3", "A4"}));
+
+    task->papers["Office"] = {};
+    dialog->printer.set("Office");
+    EXPECT_FALSE(dialog->commandPrint.isEnabled()); // the size chosen so far is none of that one
+    dialog->commandCancel.execute();
+    task->answer("Office", {"Letter"});
+    EXPECT_FALSE(dialog->commandPrint.isEnabled());
+    await(dialog->disposeAsync());
+}
+
+TEST(DialogsTest, printingWaitsForAFile)
+{
+    const auto task = std::make_shared<FakePrintTask>();
+    task->answer("Office", {"A4"});
+    const auto dialog = makeShared<PrintViewModel>(task);
+    await(dialog->activate());
+    ASSERT_TRUE(dialog->commandPrint.isEnabled());
+    dialog->setFromPage(3);
+    dialog->setToPage(2);
+    task->hasFile = false;
+    dialog->commandPrint.execute();
+    EXPECT_FALSE(dialog->task().isDone());
+    task->hasFile = true;
+    dialog->setHasAllPages(false);
+    dialog->commandPrint.execute();
+    EXPECT_NO_THROW(await(dialog->task()));
+
+    ASSERT_EQ(task->orders.size(), 2);
+    EXPECT_EQ(std::pair(task->orders[0].firstPage, task->orders[0].lastPage), std::pair(1U, 14U));
+    EXPECT_EQ(std::pair(task->orders[1].firstPage, task->orders[1].lastPage), std::pair(2U, 3U));
+    await(dialog->disposeAsync());
 }

@@ -12,6 +12,16 @@ Item {
     default property alias body: content.data
     property alias buttons: buttonRow.data // the way on comes last, at the right
     property alias asides: asideRow.data   // at the left of them: what changes the answer and leaves the dialog open
+    property alias picture: pictureRoom.data // takes the room at the left of all that, or above it in an upright window
+    readonly property bool hasPicture: pictureRoom.children.length > 0
+    readonly property bool isPictureAbove: hasPicture && height > width
+    readonly property bool isPictureBeside: hasPicture && !isPictureAbove
+
+    function showEnd() { // also of what has come there just now
+        content.forceLayout()
+        column.forceLayout()
+        page.contentY = Math.max(0, page.contentHeight - page.height)
+    }
 
     Accessible.role: Accessible.Dialog
     Accessible.name: title
@@ -27,14 +37,26 @@ Item {
     }
 
     Surface {
+        id: sheet
+        readonly property real formHeight: column.implicitHeight + foot.height + 2 * Theme.wide
         anchors.centerIn: parent
-        width: Math.min(440, dialog.width - 2 * Theme.margin)
-        height: Math.min(column.implicitHeight + foot.height + 2 * Theme.wide, dialog.height - 2 * Theme.gap)
+        width: Math.min(dialog.isPictureBeside ? 1000 : dialog.isPictureAbove ? 560 : 440, dialog.width - 2 * Theme.margin)
+        height: Math.min(dialog.isPictureBeside ? 800 : dialog.isPictureAbove ? 1100 : formHeight, dialog.height - 2 * Theme.gap)
         elevation: 3
 
+        Item {
+            id: pictureRoom
+            width: dialog.isPictureBeside ? sheet.width - Math.min(400, 0.55 * sheet.width) : sheet.width
+            height: dialog.isPictureBeside ? sheet.height : Math.max(0.4 * sheet.height, sheet.height - sheet.formHeight)
+        }
         Flickable { // where the window is too low for all, the buttons stay in sight
             id: page
-            anchors { fill: parent; topMargin: Theme.wide; bottomMargin: Theme.wide + foot.height }
+            anchors {
+                fill: parent
+                leftMargin: dialog.isPictureBeside ? pictureRoom.width : 0
+                topMargin: Theme.wide + (dialog.isPictureAbove ? pictureRoom.height : 0)
+                bottomMargin: Theme.wide + foot.height
+            }
             contentWidth: width
             contentHeight: column.implicitHeight
             interactive: contentHeight > height
@@ -69,7 +91,7 @@ Item {
         }
         Item {
             id: foot
-            anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.wide }
+            anchors { left: page.left; right: page.right; bottom: parent.bottom; margins: Theme.wide }
             height: visible ? Theme.margin + Theme.gap + Theme.control : 0
             visible: buttonRow.children.length + asideRow.children.length > 0
 

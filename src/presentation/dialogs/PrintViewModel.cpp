@@ -1,0 +1,97 @@
+#include <presentation/dialogs/PrintViewModel.h>
+
+namespace {
+
+std::vector<QString> printersOf(const IPrintTask& task)
+{
+    const QStringList names = task.printers();
+    std::vector<QString> printers(names.begin(), names.end());
+    printers.emplace_back(); // the PDF file
+    return printers;
+}
+
+QString qualityOf(int dotsPerInch)
+{
+    return dotsPerInch < 300 ? QStringLiteral("Draft")
+        : dotsPerInch > 300  ? QStringLiteral("High")
+                             : QStringLiteral("Normal");
+}
+
+} // namespace
+
+PrintViewModel::PrintViewModel(std::shared_ptr<IPrintTask> task)
+    : printer(printersOf(*task),
+          [](const QString& name) { return name.isEmpty() ? QStringLiteral("PDF file (pages as pictures)") : name; }),
+      paper({PrinterPaper()}, [](const PrinterPaper& size) { return size.name; }),
+      // A page is a picture: more dots than these cost time and memory, and nobody sees them.
+      dotsPerInch({150, 300, 600}, qualityOf), _task(std::move(task))
+{
+    printer.set(_task->usualPrinter());
+    dotsPerInch.set(300);
+    setToPage(pageCount());
+}
+
+Task<> PrintViewModel::onInitialize()
+{
+    const auto follow = [this](const QString& name) {
+        if (name != u"choices" && name != u"copies")
+            notify({"choices"});
+    };
+    _subscriptions.push_back(propertyChanged.subscribe(follow));
+    _subscriptions.push_back(paper.propertyChanged.subscribe(follow));
+    _subscriptions.push_back(printer.propertyChanged.subscribe([this](const QString& name) {
+        if (name == u"index")
+            followPrinter().forget();
+    }));
+    followPrinter().forget();
+    return completedTask();
+}
+
+PrintChoices PrintViewModel::choices() const
+{
+    const auto [first, last] = hasAllPages() ? std::pair(1, pageCount()) : std::minmax({fromPage(), toPage()});
+    return {.printer = printer.value(),
+        .copies = copies(),
+        .paper = paper.value(),
+        .isLandscape = isLandscape(),
+        .dotsPerInch = dotsPerInch.value(),
+        .hasAnnotations = hasAnnotations(),
+        .isAutoRotated = isAutoRotated(),
+        .firstPage = static_cast<quint32>(first),
+        .lastPage = static_cast<quint32>(last),
+        .hasMargins = hasMargins(),
+        .isFitted = isFitted()};
+}
+
+CreateImageHandler PrintViewModel::preview(int pageNumber, const PrintChoices& choices) const
+{
+    const bool hasPaper = paper.value().size.isValid();
+    return hasPaper ? _task->preview(static_cast<quint32>(pageNumber), choices) : nullptr;
+}
+
+// The paper sizes are the printer's: one that is chosen before it is known would be lost. Of several printers that were
+// chosen meanwhile, only the latest counts, and whoever cancels waits for none.
+Task<> PrintViewModel::followPrinter()
+{
+    const std::weak_ptr life(sharedFrom(this));
+    const int choice = ++_printerChoice;
+    setIsPaperKnown(false);
+    commandPrint.setIsEnabled(false);
+    const auto papers = co_await _task->papersOf(printer.value());
+    const auto self = life.lock();
+    if (!self || choice != _printerChoice || hasEnded())
+        co_return;
+    paper.setOptions(papers.sizes);
+    paper.choose(papers.usual);
+    setIsPaperKnown(true);
+    commandPrint.setIsEnabled(true);
+}
+
+Task<> PrintViewModel::print()
+{
+    const auto self = sharedFrom(this);
+    commandPrint.setIsEnabled(false);
+    if (co_await _task->print(choices()))
+        submit();
+    commandPrint.setIsEnabled(!hasEnded());
+}

@@ -1,0 +1,174 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The pages as they will come out of the printer, and beside them how that is to be.
+DialogFrame {
+    id: dialog
+
+    required property PrintViewModel viewModel
+    property bool hasMore: false // also shows what few change
+
+    function showMore(wanted: bool) {
+        hasMore = wanted
+        if (wanted)
+            showEnd()
+    }
+
+    about: viewModel.documentName
+    title: "Print"
+    picture: PrintPreview { id: preview; anchors.fill: parent; viewModel: dialog.viewModel }
+    asides: PushButton {
+        objectName: "more"
+        quiet: true
+        text: dialog.hasMore ? "Less" : "More"
+        Accessible.name: text + " options"
+        onClicked: dialog.showMore(!dialog.hasMore)
+    }
+    buttons: [
+        PushButton { objectName: "cancel"; text: "Cancel"; command: dialog.viewModel.commandCancel },
+        PushButton {
+            objectName: "print"
+            text: "Print"
+            primary: true
+            focus: true
+            command: dialog.viewModel.commandPrint
+            FormSubmit { }
+        }
+    ]
+    Keys.onLeftPressed: preview.go(-1)
+    Keys.onRightPressed: preview.go(1)
+
+    Field {
+        x: Theme.inset
+        width: parent.width - 2 * x
+        bottomPadding: Theme.gap
+        label: "Printer"
+        SelectionChoice { objectName: "printer"; width: parent.width; selection: dialog.viewModel.printer }
+    }
+    SettingRow {
+        width: parent.width
+        text: "Copies"
+        NumericTextBox {
+            objectName: "copies"
+            from: 1
+            to: 999
+            value: dialog.viewModel.copies
+            Accessible.name: "Copies"
+            onValueModified: value => dialog.viewModel.copies = value
+        }
+    }
+    SettingRow {
+        width: parent.width
+        text: "Pages"
+        Tab {
+            objectName: "allPages"
+            text: "All"
+            checked: dialog.viewModel.hasAllPages
+            onClicked: dialog.viewModel.hasAllPages = true
+        }
+        Tab {
+            objectName: "somePages"
+            text: "From – to"
+            checked: !dialog.viewModel.hasAllPages
+            onClicked: dialog.viewModel.hasAllPages = false
+        }
+    }
+    Row {
+        x: Theme.inset
+        width: parent.width - 2 * x
+        visible: !dialog.viewModel.hasAllPages
+        bottomPadding: Theme.gap
+        spacing: Theme.inset
+
+        Field {
+            width: (parent.width - parent.spacing) / 2
+            label: "From page"
+            NumericTextBox {
+                objectName: "from"
+                width: parent.width
+                from: 1
+                to: dialog.viewModel.pageCount
+                value: dialog.viewModel.fromPage
+                onValueModified: value => dialog.viewModel.fromPage = value
+            }
+        }
+        Field {
+            width: (parent.width - parent.spacing) / 2
+            label: "To page"
+            NumericTextBox {
+                objectName: "to"
+                width: parent.width
+                from: 1
+                to: dialog.viewModel.pageCount
+                value: dialog.viewModel.toPage
+                onValueModified: value => dialog.viewModel.toPage = value
+            }
+        }
+    }
+    SettingRow {
+        width: parent.width
+        text: "Paper"
+        SelectionChoice {
+            objectName: "paper"
+            enabled: dialog.viewModel.isPaperKnown
+            selection: dialog.viewModel.paper
+            Accessible.name: "Paper"
+        }
+    }
+    SettingRow {
+        width: parent.width
+        text: "Orientation"
+        Tab {
+            objectName: "portrait"
+            text: "Portrait"
+            checked: !dialog.viewModel.isLandscape
+            onClicked: dialog.viewModel.isLandscape = false
+        }
+        Tab {
+            objectName: "landscape"
+            text: "Landscape"
+            checked: dialog.viewModel.isLandscape
+            onClicked: dialog.viewModel.isLandscape = true
+        }
+    }
+    Column {
+        width: parent.width
+        visible: dialog.hasMore
+
+        Toggle {
+            objectName: "annotations"
+            width: parent.width
+            text: "Annotations"
+            checked: dialog.viewModel.hasAnnotations
+            onEdited: value => dialog.viewModel.hasAnnotations = value
+        }
+        Toggle {
+            objectName: "rotate"
+            width: parent.width
+            text: "Rotate pages to fit"
+            checked: dialog.viewModel.isAutoRotated
+            onEdited: value => dialog.viewModel.isAutoRotated = value
+        }
+        Toggle {
+            objectName: "margins"
+            width: parent.width
+            text: "Margins"
+            checked: dialog.viewModel.hasMargins
+            onEdited: value => dialog.viewModel.hasMargins = value
+        }
+        Toggle {
+            objectName: "fit"
+            width: parent.width
+            text: "Fit to paper"
+            checked: dialog.viewModel.isFitted
+            onEdited: value => dialog.viewModel.isFitted = value
+        }
+        SettingRow {
+            width: parent.width
+            text: "Quality"
+            SelectionTabs { objectName: "quality"; width: 210; selection: dialog.viewModel.dotsPerInch }
+        }
+    }
+}

@@ -1,0 +1,95 @@
+import QtQuick
+import Quillmark.Presentation
+import Quillmark.Toolkit
+import Quillmark.Views
+
+// The pages as they will come out of the printer, one at a time. A swipe, the wheel and the buttons lead to the next.
+Item {
+    id: view
+
+    required property PrintViewModel viewModel
+    readonly property string place: "%1 of %2".arg(viewModel.firstPage + pages.currentIndex).arg(viewModel.pageCount)
+
+    function go(step: int) { pages.currentIndex = Math.max(0, Math.min(pages.currentIndex + step, pages.count - 1)) }
+    function turn(wheel: WheelHandler) { // by one page at a time: a swipe over a touchpad comes as many notches
+        if (Math.abs(wheel.rotation) < 15)
+            return
+        if (!turning.running)
+            go(wheel.rotation < 0 ? 1 : -1)
+        turning.start()
+        wheel.rotation = 0
+    }
+
+    ReadOut { text: view.place }
+    Timer { id: turning; interval: Theme.slow }
+    WheelHandler {
+        acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
+        onActiveChanged: if (!active) rotation = 0 // what is left of a swipe belongs to no other
+        onRotationChanged: view.turn(this)
+    }
+    Rectangle { id: ground; anchors { fill: parent; margins: Theme.gap } radius: Theme.radius; color: Theme.sunken }
+    FixedFlipView {
+        id: pages
+        objectName: "pages"
+        anchors { fill: ground; bottomMargin: pager.height }
+        activeFocusOnTab: false // the arrow keys turn the pages from anywhere
+        model: view.viewModel.printedCount
+
+        // qmllint disable unqualified
+        delegate: Item {
+            id: sheet
+            required property int index
+            width: ListView.view.width
+            height: ListView.view.height
+
+            SheetShadow {
+                anchors.centerIn: picture
+                width: picture.actualPixelWidth / Screen.devicePixelRatio
+                height: picture.actualPixelHeight / Screen.devicePixelRatio
+                visible: width > 0
+                color: Theme.shade
+            }
+            ImageAsync {
+                id: picture
+                anchors { fill: parent; margins: Theme.margin; bottomMargin: Theme.gap }
+                // It may outlive the view.
+                imageHandler: view?.viewModel.preview(view.viewModel.firstPage + sheet.index, view.viewModel.choices)
+            }
+            ListSign {
+                anchors.fill: picture
+                isListEmpty: picture.actualPixelWidth === 0
+                loadingState: view?.viewModel.isPaperKnown ? picture.loadingState : LoadingState.Loading
+            }
+        }
+        // qmllint enable unqualified
+    }
+    Row {
+        id: pager
+        anchors { bottom: ground.bottom; horizontalCenter: ground.horizontalCenter }
+
+        IconButton {
+            objectName: "previous"
+            focusPolicy: Qt.NoFocus
+            enabled: pages.currentIndex > 0
+            icon.name: "ArrowLeft"
+            text: "Previous page"
+            onClicked: view.go(-1)
+        }
+        Label {
+            objectName: "place"
+            width: 96
+            height: Theme.control
+            text: view.place
+            horizontalAlignment: Text.AlignHCenter
+            font.weight: Font.Medium
+        }
+        IconButton {
+            objectName: "next"
+            focusPolicy: Qt.NoFocus
+            enabled: pages.currentIndex < pages.count - 1
+            icon.name: "ArrowRight"
+            text: "Next page"
+            onClicked: view.go(1)
+        }
+    }
+}

@@ -1,0 +1,55 @@
+#include "ViewFixture.h"
+
+#include <presentation/dialogs/PrintViewModel.h>
+#include <support/FakePrintTask.h>
+
+namespace {
+
+using PrintViewTest = ViewTest;
+
+} // namespace
+
+TEST_F(PrintViewTest, turnsOnlyThePagesThatWillBePrinted)
+{
+    const auto task = std::make_shared<FakePrintTask>();
+    task->answer("Office", {"A4"});
+    const auto dialog = makeShared<PrintViewModel>(task);
+    dialog->setHasAllPages(false);
+    dialog->setFromPage(2);
+    dialog->setToPage(3);
+    resize(900, 640);
+    show(*dialog);
+    view().forceActiveFocus();
+    const auto place = [&] { return item("place").property("text").toString(); };
+    EXPECT_EQ(place(), "2 of 14");
+    press("next");
+    EXPECT_EQ(place(), "3 of 14");
+    EXPECT_FALSE(item("next").isEnabled());
+    press("previous");
+    for (int i = 0; i < 2; ++i)
+        QTest::keyClick(&desk().window, Qt::Key_Right);
+    EXPECT_EQ(place(), "3 of 14");
+    dialog->setToPage(2);
+    EXPECT_EQ(place(), "2 of 14");
+    takePictures();
+    QTest::keyClick(&desk().window, Qt::Key_Return);
+    EXPECT_NO_THROW(await(dialog->task()));
+    hide();
+    await(dialog->disposeAsync());
+}
+
+// In a low window, what few change comes into sight when somebody asks for it.
+TEST_F(PrintViewTest, allCanBeReachedInALowWindow)
+{
+    const auto task = std::make_shared<FakePrintTask>();
+    task->answer("Office", {"A4"});
+    const auto dialog = makeShared<PrintViewModel>(task);
+    resize(640, 480);
+    show(*dialog);
+    press("more");
+    press("quality");
+    EXPECT_NE(dialog->dotsPerInch.value(), 150);
+    hide();
+    dialog->commandCancel.execute();
+    await(dialog->disposeAsync());
+}
