@@ -1,5 +1,6 @@
 #include "Bootstrapper.h"
 #include "SheetDialogService.h"
+#include "SheetPrintManager.h"
 
 #include <framework/ReplaceFile.h>
 #include <pdf/PdfRuduRasterizer.h>
@@ -9,7 +10,6 @@
 #include <platform/CryptoService.h>
 #include <platform/FileService.h>
 #include <platform/FileWrapper.h>
-#include <platform/PrintManager.h>
 #include <platform/ShareService.h>
 #include <platform/SystemService.h>
 #include <platform/TerminalDialogService.h>
@@ -90,16 +90,17 @@ Task<AppContextSettings> Bootstrapper::createServices()
     AppContextSettings services;
     services.fileService = std::make_shared<FileService>();
     const auto isOpen = [this](const QString& path) { return _context->documents().findTab(path) != nullptr; };
-    services.pdfService = std::make_shared<PdfService>(std::make_shared<PrintManager>(isOpen));
     services.systemService = co_await SystemService::createService();
     services.shareService = std::make_shared<ShareService>();
     services.cryptoService = std::make_shared<CryptoService>();
     services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
+    const auto workspace = [this] { return _workspace; };
     // One service for the whole program: a message that waits for its turn needs it for as long.
     std::shared_ptr<IDialogService> dialogs = std::make_shared<TerminalDialogService>();
     if (hasUser())
-        dialogs = std::make_shared<SheetDialogService>([this] { return _workspace; }, _start.task());
+        dialogs = std::make_shared<SheetDialogService>(workspace, _start.task());
     services.dialogServiceFactory = [dialogs] { return dialogs; };
+    services.pdfService = std::make_shared<PdfService>(std::make_shared<SheetPrintManager>(isOpen, dialogs, workspace));
     const auto alert = [dialogs](
                            const QString& title, const QString& message) { dialogs->send(title, message).forget(); };
     services.toastService = std::make_shared<ToastService>(iconName, alert);

@@ -142,19 +142,6 @@ void bringBack(QFileDialog& dialog, const QWindow* active)
     QTimer::singleShot(2s, &dialog, [&dialog] { bringBack(dialog, QGuiApplication::focusWindow()); });
 }
 
-// Shows the desktop's own dialog where there is one. Empty when the user cancels.
-Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
-{
-    if (QGuiApplication::modalWindow()) // asked for twice while a slow disk was looked at
-        co_return QStringList();
-    const TaskSource<QStringList> answer;
-    QObject::connect(dialog.get(), &QDialog::finished, [answer, dialog = dialog.get()](int result) {
-        answer.complete(result == QDialog::Accepted ? dialog->selectedFiles() : QStringList());
-    });
-    dialog->open();
-    co_return co_await answer.task();
-}
-
 Task<QString> freeName(QString path)
 {
     co_await toPool();
@@ -244,6 +231,18 @@ std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* wind
         QObject::connect(qGuiApp, &QGuiApplication::focusWindowChanged, dialog.get(),
             [dialog = dialog.get()](const QWindow* active) { bringBack(*dialog, active); });
     return dialog;
+}
+
+Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog)
+{
+    if (QGuiApplication::modalWindow()) // asked for twice while a slow disk was looked at
+        co_return QStringList();
+    const TaskSource<QStringList> answer;
+    QObject::connect(dialog.get(), &QDialog::finished, [answer, dialog = dialog.get()](int result) {
+        answer.complete(result == QDialog::Accepted ? dialog->selectedFiles() : QStringList());
+    });
+    dialog->open();
+    co_return co_await answer.task();
 }
 
 FileService::FileService()

@@ -13,6 +13,8 @@ Task<QString> folderForDialog(QStringList wanted = {}, bool isForSaving = false)
 // A dialog above this window. It begins with a look at this folder alone, and its end waits for no disk: Qt's own
 // dialogs ask others, too, on the UI thread, where nobody may wait for a share.
 std::shared_ptr<QFileDialog> makeFileDialog(const QString& folder, QWindow* window);
+// Shows the desktop's own dialog where there is one. Empty when the user cancels.
+Task<QStringList> choose(std::shared_ptr<QFileDialog> dialog);
 const std::vector<QString>& pictureTypes(); // how the names of pictures end that the program takes
 
 // The desktop's storage: the program's folders, the file dialogs, and the list of items to open again.

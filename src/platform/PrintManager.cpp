@@ -4,30 +4,23 @@
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
 #include <framework/SharedObject.h>
-#include <platform/DialogReader.h>
 #include <platform/DialogService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileService.h>
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
 
-#include <QCheckBox>
-#include <QComboBox>
+#include <QBuffer>
 #include <QDeadlineTimer>
-#include <QDialogButtonBox>
-#include <QFormLayout>
 #include <QGuiApplication>
-#include <QHBoxLayout>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QLibrary>
 #include <qpa/qplatformprintplugin.h>
 #include <QPainter>
 #include <QPdfWriter>
+#include <QPointer>
 #include <QPrinter>
 #include <QPrinterInfo>
-#include <QPushButton>
-#include <QSpinBox>
 #include <QWindow>
 
 using namespace std::chrono_literals;
@@ -73,7 +66,7 @@ struct RunningJob {
     const Hold completion;
 };
 
-// What the user chose in the dialog.
+// What the user chose, as it is printed.
 struct PrintOrder {
     PrintSettings settings;
     quint32 firstPage = 1;
@@ -139,7 +132,7 @@ void printOnPaper(const PrintJob& job, const PrintOrder& order)
     throwIfRefused();
 }
 
-Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
+Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order, std::shared_ptr<IDialogService> dialogs)
 {
     ++runningPrints;
     Hold printing([] { --runningPrints; });
@@ -153,262 +146,123 @@ Task<> print(std::shared_ptr<RunningJob> running, PrintOrder order)
     }
     printing.release();
     running.reset(); // the job has ended, also while the user still reads why
-    DialogService dialogs;
     if (!failure.isEmpty())
-        co_await dialogs.send(QStringLiteral("Unable to print"), failure);
+        co_await dialogs->send(QStringLiteral("Unable to print"), failure);
 }
 
-Task<> refuse(QString fileName)
+// For the pages of a printed document. Empty when the user cancels.
+Task<QString> chooseFile(QString title)
 {
-    DialogService dialogs;
-    co_await dialogs.send(QStringLiteral("This file is open"),
-        QStringLiteral("“%1” is open in Quillmark. Please choose another name, or close it first.").arg(fileName));
+    const QPointer window(windowForDialog()); // the user may turn to another program until it opens
+    const auto folder = co_await folderForDialog();
+    const auto dialog = makeFileDialog(folder, window);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setNameFilter(QStringLiteral("*.pdf"));
+    // Pictures of the pages must not take the place of the document itself.
+    dialog->selectFile(withoutPdf(safeFileName(title)) + QStringLiteral(", printed.pdf"));
+    const auto chosen = co_await choose(dialog);
+    if (chosen.isEmpty())
+        co_return QString();
+    // The dialog asked about replacing the name as it was typed, not the one with an ending.
+    const auto& typed = chosen.first();
+    const bool hasEnding = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
+    const auto wanted = hasEnding ? typed : typed + QStringLiteral(".pdf");
+    auto name = wanted;
+    for (int number = 2; !hasEnding && QFileInfo::exists(name); ++number)
+        name = numbered(wanted, number);
+    co_return name;
 }
 
-class PrintDialog : public QDialog {
-public:
-    PrintDialog(std::shared_ptr<RunningJob> job, PrintManager::IsOpen isOpen, const QStringList& printers,
-        const QPrinterInfo& printer)
-        : _running(std::move(job)), _isOpen(std::move(isOpen))
+Task<PrinterPapers> readPapers(QString printerName)
+{
+    co_await toPool();
+    const auto printer = QPrinterInfo::printerInfo(printerName);
+    auto sizes = printer.supportedPageSizes();
+    if (sizes.isEmpty())
+        for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A1, QPageSize::A0, QPageSize::A5,
+                 QPageSize::Letter, QPageSize::Legal})
+            sizes.append(QPageSize(id));
+    PrinterPapers papers;
+    for (const auto& size : sizes)
+        papers.sizes.push_back({size.name(), QVariant::fromValue(size)});
+    const auto usual = printerName.isEmpty() ? QPageSize(QPageSize::A4) : printer.defaultPageSize();
+    papers.usual = qMax(0, int(sizes.indexOf(usual)));
+    co_return papers;
+}
+
+PrintSettings settingsOf(const PrintChoices& choices)
+{
+    const QPageLayout layout(choices.paper.size.value<QPageSize>(),
+        choices.isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF(18, 18, 18, 18));
+    return {layout, choices.hasAnnotations, choices.isAutoRotated, choices.hasMargins, choices.isFitted};
+}
+
+// Whoever asked for the picture may keep the question for long: the job does not wait for that.
+Task<QByteArray> drawPreview(
+    std::weak_ptr<RunningJob> waiting, quint32 pageNumber, PrintSettings settings, Dimensions room)
+{
+    const auto running = waiting.lock();
+    if (!running)
+        co_return QByteArray();
+    co_await toPool();
+    const auto size = settings.layout.fullRect(QPageLayout::Point).size();
+    QImage sheet(size.scaled({room.width(), room.height()}, Qt::KeepAspectRatio).toSize(), QImage::Format_RGB32);
+    sheet.fill(Qt::white);
     {
-        setWindowTitle(QStringLiteral("Print %1").arg(_running->job.title).trimmed());
-        setAttribute(Qt::WA_DeleteOnClose);
-        _preview->setMinimumSize(420, 560);
-        _preview->setAlignment(Qt::AlignCenter);
+        QPainter painter(&sheet);
+        paintSheet(painter, sheet.size(), running->job, pageNumber, settings);
+    }
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    sheet.save(&file, "png", 100); // as quickly as it can be
+    co_return file.data();
+}
 
-        const int pageCount = int(_running->job.pageCount);
-        _copies.setRange(1, 999);
-        _firstPage.setRange(1, pageCount);
-        _lastPage.setRange(1, pageCount);
-        _lastPage.setValue(pageCount);
-        connect(&_firstPage, &QSpinBox::valueChanged, &_lastPage, &QSpinBox::setMinimum);
-        _previewPage->setRange(1, pageCount);
-        connect(&_firstPage, &QSpinBox::valueChanged, _previewPage, &QSpinBox::setMinimum);
-        connect(&_lastPage, &QSpinBox::valueChanged, _previewPage, &QSpinBox::setMaximum);
+class PrintTask : public IPrintTask, public std::enable_shared_from_this<PrintTask> {
+public:
+    PrintTask(std::shared_ptr<RunningJob> running, PrintManager::IsOpen isOpen, std::shared_ptr<IDialogService> dialogs,
+        QStringList printers, QString usualPrinter)
+        : _running(std::move(running)), _isOpen(std::move(isOpen)), _dialogs(std::move(dialogs)),
+          _printers(std::move(printers)), _usualPrinter(std::move(usualPrinter))
+    {
+    }
 
-        _printer->addItems(printers);
-        _printer->addItem(QStringLiteral("PDF file (pages as pictures)"));
-        _printer->setCurrentText(printer.printerName());
-        _form->addRow(QStringLiteral("Printer"), _printer);
-        for (const auto option : _running->job.options)
-            addOption(option);
-        _form->addRow(QStringLiteral("Preview of page"), _previewPage);
+    const PrintJob& job() const override { return _running->job; }
+    QStringList printers() const override { return _printers; }
+    QString usualPrinter() const override { return _usualPrinter; }
+    Task<PrinterPapers> papersOf(QString printer) const override { return readPapers(std::move(printer)); }
+    CreateImageHandler preview(quint32 pageNumber, const PrintChoices& choices) const override
+    {
+        return [waiting = std::weak_ptr(_running), pageNumber, settings = settingsOf(choices)](
+                   Dimensions room, std::stop_token) { return drawPreview(waiting, pageNumber, settings, room); };
+    }
 
-        auto* buttons = new QDialogButtonBox(QDialogButtonBox::Cancel);
-        _print = buttons->addButton(QStringLiteral("Print"), QDialogButtonBox::AcceptRole);
-        _form->addRow(buttons);
-        auto* layout = new QHBoxLayout(this);
-        layout->addLayout(_form);
-        layout->addWidget(_preview, 1);
-
-        connect(buttons, &QDialogButtonBox::accepted, this, [this] { startPrinting(); });
-        connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::close);
-        connect(_printer, &QComboBox::currentIndexChanged, this, [this] { followPrinter(this).forget(); });
-        connect(_previewPage, &QSpinBox::valueChanged, this, [this] { refresh(); });
-        offerMediaSizes(printer);
-        for (auto* const box : findChildren<QComboBox*>())
-            _choiceReader.follow(*box);
+    Task<bool> print(PrintChoices choices) override
+    {
+        const auto self = shared_from_this();
+        PrintOrder order{settingsOf(choices), choices.firstPage, choices.lastPage, choices.dotsPerInch, choices.copies,
+            choices.printer, {}};
+        if (order.printerName.isEmpty()) {
+            order.fileName = co_await chooseFile(job().title);
+            if (order.fileName.isEmpty())
+                co_return false;
+            if (_isOpen(order.fileName)) {
+                co_await _dialogs->send(QStringLiteral("This file is open"),
+                    QStringLiteral("“%1” is open in Quillmark. Please choose another name, or close it first.")
+                        .arg(order.fileName));
+                co_return false;
+            }
+        }
+        ::print(_running, std::move(order), _dialogs).forget();
+        co_return true;
     }
 
 private:
-    template <class Widget, class Signal> Widget* addRow(const QString& label, Widget* widget, Signal changed)
-    {
-        _form->addRow(label, widget);
-        connect(widget, changed, this, [this] { refresh(); });
-        return widget;
-    }
-    QCheckBox* addSwitch(const QString& label, bool isOn)
-    {
-        auto* box = new QCheckBox;
-        box->setChecked(isOn);
-        return addRow(label, box, &QCheckBox::toggled);
-    }
-    QComboBox* addChoice(const QString& label, const QStringList& choices)
-    {
-        auto* box = new QComboBox;
-        box->addItems(choices);
-        return addRow(label, box, &QComboBox::currentIndexChanged);
-    }
-
-    void addOption(PrintOption option)
-    {
-        switch (option) {
-        case PrintOption::Copies:
-            return _form->addRow(QStringLiteral("Copies"), &_copies);
-        case PrintOption::MediaSize:
-            _mediaSize = addChoice(QStringLiteral("Paper size"), {});
-            return;
-        case PrintOption::Orientation:
-            _orientation =
-                addChoice(QStringLiteral("Orientation"), {QStringLiteral("Portrait"), QStringLiteral("Landscape")});
-            return;
-        case PrintOption::MediaType:
-            return; // the desktop's printing system offers it in the printer's own settings
-        case PrintOption::PrintQuality:
-            _quality = addChoice(
-                QStringLiteral("Quality"), {QStringLiteral("Normal"), QStringLiteral("Draft"), QStringLiteral("High")});
-            return;
-        case PrintOption::Annotations:
-            _annotations = addSwitch(QStringLiteral("Annotations"), true);
-            return;
-        case PrintOption::AutoRotate:
-            _autoRotate = addSwitch(QStringLiteral("Rotate pages to fit"), true);
-            return;
-        case PrintOption::PageRange:
-            _form->addRow(QStringLiteral("From page"), &_firstPage);
-            return _form->addRow(QStringLiteral("To page"), &_lastPage);
-        case PrintOption::Border:
-            _border = addSwitch(QStringLiteral("Margins"), true);
-            return;
-        case PrintOption::ScaleType:
-            _scaleType =
-                addChoice(QStringLiteral("Scale"), {QStringLiteral("Fit to paper"), QStringLiteral("Actual size")});
-            return;
-        }
-    }
-
-    bool isToFile() const { return _printer->currentIndex() == _printer->count() - 1; }
-
-    // The print server may be silent for long. Of several printers that were chosen meanwhile, only the latest counts.
-    static Task<> followPrinter(QPointer<PrintDialog> dialog)
-    {
-        const auto name = dialog->isToFile() ? QString() : dialog->_printer->currentText();
-        const int choice = ++dialog->_printerChoice;
-        dialog->setReady(false);
-        co_await toPool();
-        const auto printer = QPrinterInfo::printerInfo(name);
-        co_await toUi();
-        if (!dialog || dialog->_printerChoice != choice)
-            co_return;
-        dialog->offerMediaSizes(printer);
-        dialog->setReady(true);
-    }
-
-    // The paper sizes are the printer's: one that is chosen before it is known would be lost.
-    void setReady(bool isReady)
-    {
-        _print->setEnabled(isReady);
-        if (_mediaSize)
-            _mediaSize->setEnabled(isReady);
-    }
-
-    void offerMediaSizes(const QPrinterInfo& printer)
-    {
-        if (_mediaSize) {
-            auto sizes = printer.supportedPageSizes();
-            if (sizes.isEmpty())
-                for (const auto id : {QPageSize::A4, QPageSize::A3, QPageSize::A2, QPageSize::A1, QPageSize::A0,
-                         QPageSize::A5, QPageSize::Letter, QPageSize::Legal})
-                    sizes.append(QPageSize(id));
-            const QSignalBlocker quiet(_mediaSize);
-            _mediaSize->clear();
-            for (const auto& size : sizes)
-                _mediaSize->addItem(size.name(), QVariant::fromValue(size));
-            const auto usual = isToFile() ? QPageSize(QPageSize::A4) : printer.defaultPageSize();
-            _mediaSize->setCurrentIndex(qMax(0, int(sizes.indexOf(usual))));
-        }
-        refresh();
-    }
-
-    PrintSettings settings() const
-    {
-        const auto size = _mediaSize ? _mediaSize->currentData().value<QPageSize>() : QPageSize(QPageSize::A4);
-        const bool isLandscape = _orientation && _orientation->currentIndex() == 1;
-        const QPageLayout layout(
-            size, isLandscape ? QPageLayout::Landscape : QPageLayout::Portrait, QMarginsF(18, 18, 18, 18));
-        return {layout, !_annotations || _annotations->isChecked(), !_autoRotate || _autoRotate->isChecked(),
-            !_border || _border->isChecked(), !_scaleType || _scaleType->currentIndex() == 0};
-    }
-
-    void refresh() { showPreview(this, ++_previewNumber).forget(); }
-
-    // Of several that are being drawn, only the latest is shown.
-    static Task<> showPreview(QPointer<PrintDialog> dialog, int number)
-    {
-        const auto settings = dialog->settings();
-        const auto running = dialog->_running;
-        const auto page = quint32(dialog->_previewPage->value());
-        const auto pixelRatio = dialog->devicePixelRatioF();
-        const QSizeF room = dialog->_preview->size().expandedTo({420, 560}) * pixelRatio;
-        const auto size = settings.layout.fullRect(QPageLayout::Point).size().scaled(room, Qt::KeepAspectRatio);
-        QImage sheet(size.toSize(), QImage::Format_RGB32);
-        co_await toPool();
-        sheet.fill(Qt::white);
-        {
-            QPainter painter(&sheet);
-            paintSheet(painter, sheet.size(), running->job, page, settings);
-        }
-        sheet.setDevicePixelRatio(pixelRatio);
-        co_await toUi();
-        if (dialog && dialog->_previewNumber == number)
-            dialog->_preview->setPixmap(QPixmap::fromImage(sheet));
-    }
-
-    void startPrinting()
-    {
-        // A page is a picture: more dots than these cost time and memory, and nobody sees them.
-        constexpr int dotsPerInch[] = {300, 150, 600};
-        PrintOrder order{settings(), quint32(_firstPage.value()), quint32(_lastPage.value()),
-            dotsPerInch[_quality ? _quality->currentIndex() : 0], _copies.value(), _printer->currentText(), {}};
-        isToFile() ? askForFile(this, order).forget() : place(order);
-    }
-
-    static Task<> askForFile(QPointer<PrintDialog> dialog, PrintOrder order)
-    {
-        const auto folder = co_await folderForDialog();
-        if (dialog && !(dialog->_chooser && dialog->_chooser->isVisible())) // asked for twice meanwhile
-            dialog->chooseFile(order, folder);
-    }
-
-    void chooseFile(PrintOrder order, const QString& folder)
-    {
-        _chooser = makeFileDialog(folder, windowHandle());
-        _chooser->setAcceptMode(QFileDialog::AcceptSave);
-        _chooser->setNameFilter(QStringLiteral("*.pdf"));
-        // Pictures of the pages must not take the place of the document itself.
-        _chooser->selectFile(withoutPdf(safeFileName(_running->job.title)) + QStringLiteral(", printed.pdf"));
-        connect(_chooser.get(), &QFileDialog::fileSelected, this, [this, order](const QString& typed) mutable {
-            // The dialog asked about replacing the name as it was typed, not the one with an ending.
-            const bool hasEnding = typed.endsWith(QStringLiteral(".pdf"), Qt::CaseInsensitive);
-            const auto wanted = hasEnding ? typed : typed + QStringLiteral(".pdf");
-            auto name = wanted;
-            for (int number = 2; !hasEnding && QFileInfo::exists(name); ++number)
-                name = numbered(wanted, number);
-            if (_isOpen(name))
-                return refuse(name).forget();
-            order.fileName = name;
-            place(order);
-        });
-        _chooser->open();
-    }
-
-    void place(const PrintOrder& order)
-    {
-        print(_running, order).forget();
-        close();
-    }
-
     const std::shared_ptr<RunningJob> _running;
     const PrintManager::IsOpen _isOpen;
-    QFormLayout* const _form = new QFormLayout;
-    QLabel* const _preview = new QLabel;
-    QComboBox* const _printer = new QComboBox;
-    QSpinBox* const _previewPage = new QSpinBox;
-    QSpinBox _copies;
-    QSpinBox _firstPage;
-    QSpinBox _lastPage;
-    QComboBox* _mediaSize = nullptr;
-    QComboBox* _orientation = nullptr;
-    QComboBox* _quality = nullptr;
-    QCheckBox* _annotations = nullptr;
-    QCheckBox* _autoRotate = nullptr;
-    QCheckBox* _border = nullptr;
-    QComboBox* _scaleType = nullptr;
-    QPushButton* _print = nullptr;
-    int _printerChoice = 0;
-    int _previewNumber = 0;
-    std::shared_ptr<QFileDialog> _chooser; // for the file to print to
-    ChoiceReader _choiceReader;
+    const std::shared_ptr<IDialogService> _dialogs;
+    const QStringList _printers;
+    const QString _usualPrinter;
 };
 
 } // namespace
@@ -422,19 +276,13 @@ Task<> PrintManager::print(PrintJob job)
 {
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
-    const QPointer window(windowForDialog()); // the user may turn to another program meanwhile
     QPlatformPrinterSupportPlugin::get(); // the thread that loads it opens a window for each password that is missing
     const auto hands = makeShared<BusyHands>();
     co_await toPool(); // the print server may be silent for long
     const auto printers = QPrinterInfo::availablePrinterNames();
     const auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
-    const auto printer = QPrinterInfo::printerInfo(usual.isEmpty() ? printers.value(0) : usual);
     co_await toUi();
-    co_await hands->pause(); // or the dialog would take the next strokes, and the next Enter would print
-    if (_shown)
-        _shown->close();
-    _shown = new PrintDialog(std::move(running), _isOpen, printers, printer); // deletes itself when it is closed
-    _shown->winId(); // gives the dialog its window, which then stays above the program's
-    _shown->windowHandle()->setTransientParent(window);
-    _shown->open();
+    co_await hands->pause(); // or the question would take the next strokes, and the next Enter would print
+    ask(std::make_shared<PrintTask>(
+        std::move(running), _isOpen, _dialogs, printers, usual.isEmpty() ? printers.value(0) : usual));
 }

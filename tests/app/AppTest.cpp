@@ -7,6 +7,7 @@
 #include <QDialog>
 #include <QImage>
 #include <SheetDialogService.h>
+#include <SheetPrintManager.h>
 #include <support/ProgramFixture.h>
 
 using namespace std::chrono_literals;
@@ -238,6 +239,27 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget() != nullptr; }));
     qobject_cast<QDialog*>(QApplication::activeModalWidget())->reject();
     EXPECT_EQ(await(third), std::nullopt);
+}
+
+TEST_F(AppTest, onlyTheLatestDocumentIsAskedAbout)
+{
+    await(app.onLaunched());
+    SheetPrintManager printers({}, {}, [this] { return workspace(); });
+    std::vector<int> ended(2);
+    for (std::size_t i = 0; i < ended.size(); ++i) {
+        PrintJob job;
+        job.title = QString::number(i);
+        job.pageCount = 1;
+        job.completed = [&ended, i] { ++ended[i]; };
+        await(printers.print(std::move(job)));
+    }
+    EXPECT_TRUE(waitUntil([&] { return ended == std::vector{1, 0}; }));
+    auto* const sheet = dynamic_cast<PrintViewModel*>(workspace()->dialogVM());
+    ASSERT_TRUE(sheet);
+    EXPECT_EQ(sheet->documentName(), "1");
+    workspace()->commandCancelDialog.execute();
+    EXPECT_TRUE(waitUntil([&] { return ended == std::vector{1, 1}; }));
+    EXPECT_FALSE(workspace()->dialogVM());
 }
 
 TEST_F(AppTest, whoeverIsBusyWhenTheComputerFallsAsleepGoesOnAfterIt)

@@ -4,7 +4,6 @@
 #include <platform/PrintManager.h>
 #include <platform/PrintSheet.h>
 #include <QApplication>
-#include <QComboBox>
 #include <QFile>
 #include <QFileDialog>
 #include <QKeyEvent>
@@ -12,7 +11,6 @@
 #include <QMessageBox>
 #include <QPainter>
 #include <QPointingDevice>
-#include <QPushButton>
 #include <QTemporaryDir>
 #include <support/Await.h>
 
@@ -23,7 +21,6 @@ PrintJob wideDocument()
 {
     PrintJob job;
     job.title = "Wide";
-    job.options = {PrintOption::Copies, PrintOption::MediaSize, PrintOption::PageRange, PrintOption::ScaleType};
     job.pageCount = 1;
     job.pageSize = [](quint32) { return Dimensions(200, 100); };
     job.drawPage = [](const PrintPageRequest& request) {
@@ -45,19 +42,35 @@ QImage sheetWith(const PrintSettings& settings)
     return sheet;
 }
 
-// As the user does it; answers the name that was suggested.
-QString printToFile(PrintManager& manager, PrintJob job, const QString& path)
+// Keeps the question that the user would answer.
+class AskingManager : public PrintManager {
+public:
+    using PrintManager::PrintManager;
+    std::shared_ptr<IPrintTask> asked;
+
+protected:
+    void ask(std::shared_ptr<IPrintTask> task) override { asked = std::move(task); }
+};
+
+struct FilePrint {
+    QString suggestedName;
+    Task<bool> isPlaced;
+};
+
+// As the user does it.
+FilePrint printToFile(AskingManager& manager, PrintJob job, const QString& path)
 {
     await(manager.print(std::move(job)));
-    for (auto* button : QApplication::activeModalWidget()->findChildren<QPushButton*>())
-        if (button->text() == "Print")
-            button->click();
+    const auto task = std::exchange(manager.asked, nullptr);
+    PrintChoices choices;
+    choices.paper = await(task->papersOf({})).sizes.front();
+    const auto printing = task->print(choices);
     QFileDialog* chooser = nullptr;
     EXPECT_TRUE(waitUntil([&] { return (chooser = qobject_cast<QFileDialog*>(QApplication::activeModalWidget())); }));
     const auto suggested = QFileInfo(chooser->selectedFiles().value(0)).fileName();
     chooser->findChild<QLineEdit*>()->setText(path);
     static_cast<QDialog*>(chooser)->accept();
-    return suggested;
+    return {suggested, printing};
 }
 
 } // namespace
@@ -112,48 +125,30 @@ TEST(Printing, drawsAPlanInPiecesThatLeaveNoGap)
         ASSERT_EQ(sheet.pixel(x, 5), colorAt(x)) << x;
 }
 
-TEST(Printing, tellsTheEndOfEachJobOnce)
-{
-    PrintManager manager;
-    std::vector<int> ended(2);
-    for (int i = 0; i < 2; ++i) {
-        auto job = wideDocument();
-        job.completed = [&ended, i] { ++ended[size_t(i)]; };
-        await(manager.print(std::move(job)));
-    }
-    EXPECT_TRUE(waitUntil([&] { return ended[0] == 1; })); // the second dialog took the place of the first
-    EXPECT_EQ(ended[1], 0);
-    for (auto* widget : QApplication::topLevelWidgets())
-        if (auto* dialog = qobject_cast<QDialog*>(widget))
-            dialog->close();
-    EXPECT_TRUE(waitUntil([&] { return ended[1] == 1; }));
-    EXPECT_EQ(ended[0], 1);
-}
-
 TEST(Printing, asksNobodyWhoGoesOnTyping)
 {
-    PrintManager manager;
+    AskingManager manager;
     QObject text;
     QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {});
     QInputMethodEvent word(QStringLiteral("ni"), {}); // half a Chinese one
     for (QEvent* const typed : std::initializer_list<QEvent*>{&key, &word}) {
+        manager.asked.reset();
         const auto asking = manager.print(wideDocument());
         QElapsedTimer pause;
-        for (int letter = 0; letter < 10 && !QApplication::activeModalWidget(); ++letter) {
+        for (int letter = 0; letter < 10 && !manager.asked; ++letter) {
             pause.start();
             QCoreApplication::sendEvent(&text, typed);
             await(delay(std::chrono::milliseconds(100)));
         }
         await(asking);
         EXPECT_GE(pause.elapsed(), 500);
-        ASSERT_TRUE(QApplication::activeModalWidget());
-        QApplication::activeModalWidget()->close();
+        EXPECT_TRUE(manager.asked);
     }
 }
 
 TEST(Printing, waitsForNoHandThatRestsOnTheScreen)
 {
-    PrintManager manager;
+    AskingManager manager;
     QObject button;
     const QPointingDevice screen(QStringLiteral("screen"), 1, QInputDevice::DeviceType::TouchScreen,
         QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 10, 0);
@@ -161,10 +156,9 @@ TEST(Printing, waitsForNoHandThatRestsOnTheScreen)
     manager.print(wideDocument()).forget();
     const auto isAsked = [&] {
         QCoreApplication::sendEvent(&button, &hand);
-        return QApplication::activeModalWidget() != nullptr;
+        return manager.asked != nullptr;
     };
-    ASSERT_TRUE(waitUntil(isAsked));
-    QApplication::activeModalWidget()->close();
+    EXPECT_TRUE(waitUntil(isAsked));
 }
 
 TEST(Printing, makesAWholePdfFile)
@@ -174,28 +168,15 @@ TEST(Printing, makesAWholePdfFile)
     auto job = wideDocument();
     job.title = "Notes: 1/2.pdf";
     job.completed = [&] { hasEnded = true; };
-    PrintManager manager;
-    EXPECT_EQ(printToFile(manager, std::move(job), folder.filePath("Notes")), "Notes_ 1_2, printed.pdf");
+    AskingManager manager;
+    const auto printing = printToFile(manager, std::move(job), folder.filePath("Notes"));
+    EXPECT_EQ(printing.suggestedName, "Notes_ 1_2, printed.pdf");
+    EXPECT_TRUE(await(printing.isPlaced));
     ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
     QFile file(folder.filePath("Notes.pdf"));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     const auto content = file.readAll();
     EXPECT_TRUE(content.startsWith("%PDF-") && content.trimmed().endsWith("%%EOF"));
-}
-
-TEST(Printing, takesNoPaperSizeBeforeThePrinterIsKnown)
-{
-    PrintManager manager;
-    await(manager.print(wideDocument()));
-    auto* dialog = QApplication::activeModalWidget();
-    const auto choices = dialog->findChildren<QComboBox*>();
-    auto* printer = choices.at(0);
-    auto* paperSize = choices.at(1);
-    printer->insertItem(0, "Office");
-    printer->setCurrentIndex(0);
-    EXPECT_FALSE(paperSize->isEnabled());
-    EXPECT_TRUE(waitUntil([&] { return paperSize->isEnabled(); }));
-    dialog->close();
 }
 
 // The dialog asks about the name as it was typed, without its ending.
@@ -207,7 +188,7 @@ TEST(Printing, replacesNoFileThatNobodyWasAskedAbout)
     bool hasEnded = false;
     auto job = wideDocument();
     job.completed = [&] { hasEnded = true; };
-    PrintManager manager;
+    AskingManager manager;
     printToFile(manager, std::move(job), folder.filePath("Notes"));
     ASSERT_TRUE(waitUntil([&] { return hasEnded; }));
     EXPECT_EQ(QFileInfo(folder.filePath("Notes.pdf")).size(), 4);
@@ -218,16 +199,14 @@ TEST(Printing, leavesAFileAloneThatIsOpen)
 {
     const QTemporaryDir folder;
     const QString path = folder.filePath("Notes.pdf");
-    PrintManager manager([&](const QString& chosen) { return chosen == path; });
-    printToFile(manager, wideDocument(), path);
+    AskingManager manager([&](const QString& chosen) { return chosen == path; });
+    const auto printing = printToFile(manager, wideDocument(), path);
     QMessageBox* box = nullptr;
     ASSERT_TRUE(waitUntil([&] { return (box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); }));
     EXPECT_TRUE(box->informativeText().contains(path));
     box->reject();
-    EXPECT_FALSE(PrintManager::isPrinting());
+    EXPECT_FALSE(await(printing.isPlaced)); // another name may be chosen
     EXPECT_FALSE(QFile::exists(path));
-    ASSERT_TRUE(waitUntil([] { return QApplication::activeModalWidget(); })); // another name may be chosen
-    QApplication::activeModalWidget()->close();
 }
 
 TEST(Printing, tellsWhyItFailedAndLeavesNoFile)
@@ -237,7 +216,7 @@ TEST(Printing, tellsWhyItFailedAndLeavesNoFile)
     auto job = wideDocument();
     job.drawPage = [](const PrintPageRequest&) -> QByteArray { throw FormatError("Damaged."); };
     job.completed = [&] { hasEnded = true; };
-    PrintManager manager;
+    AskingManager manager;
     printToFile(manager, std::move(job), folder.filePath("Notes"));
     QMessageBox* box = nullptr;
     ASSERT_TRUE(waitUntil([&] { return (box = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())); }));

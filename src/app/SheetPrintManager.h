@@ -1,0 +1,23 @@
+#pragma once
+
+#include <platform/PrintManager.h>
+#include <presentation/dialogs/PrintViewModel.h>
+#include <presentation/workspace/WorkspaceViewModel.h>
+
+// Asks on a sheet in the program's window how a document is to be printed.
+class SheetPrintManager : public PrintManager {
+public:
+    using Workspace = std::function<std::shared_ptr<WorkspaceViewModel>()>;
+
+    SheetPrintManager(IsOpen isOpen, std::shared_ptr<IDialogService> dialogs, Workspace workspace)
+        : PrintManager(std::move(isOpen), std::move(dialogs)), _workspace(std::move(workspace))
+    {
+    }
+
+protected:
+    void ask(std::shared_ptr<IPrintTask> task) override;
+
+private:
+    const Workspace _workspace;
+    std::weak_ptr<PrintViewModel> _asked;
+};
