@@ -48,9 +48,6 @@ Task<> PdfRuduDocument::print(std::function<void()> printCompletedCallback, QStr
 
     PrintJob job;
     job.title = title().isEmpty() ? nameWithoutTitle : title();
-    job.options = {PrintOption::Copies, PrintOption::MediaSize, PrintOption::Orientation, PrintOption::MediaType,
-        PrintOption::PrintQuality, PrintOption::Annotations, PrintOption::AutoRotate, PrintOption::PageRange,
-        PrintOption::Border, PrintOption::ScaleType};
     job.pageCount = quint32(pages.size());
     job.pageSize = [pages](quint32 number) { return printedSize(pages.at(number - 1)->ruduPage()); };
     job.drawPage = [pages](const PrintPageRequest& request) {

@@ -1,21 +1,16 @@
 #include <platform/DialogReader.h>
 
 #include <QAccessibleWidget>
-#include <QApplication>
-#include <QLibraryInfo>
 #include <QLineEdit>
 #include <QTextCursor>
 #include <QTextDocument>
-#include <QVersionNumber>
 #include <tuple>
 
 namespace {
 
-// A line, or the number in a box with arrows, whose line is a part of it.
 class ToldLine : public QAccessibleWidget, public QAccessibleTextInterface, public QAccessibleEditableTextInterface {
 public:
-    ToldLine(QWidget* widget, QAccessible::Role role, QLineEdit& line)
-        : QAccessibleWidget(widget, role), _line(line) { }
+    explicit ToldLine(QLineEdit& line) : QAccessibleWidget(&line, QAccessible::EditableText), _line(line) { }
 
     void* interface_cast(QAccessible::InterfaceType type) override
     {
@@ -86,13 +81,7 @@ private:
 
 QAccessibleInterface* tell(const QString& className, QObject* object)
 {
-    if (className == u"QLineEdit") {
-        auto* const line = static_cast<QLineEdit*>(object);
-        return new ToldLine(line, QAccessible::EditableText, *line);
-    }
-    if (className == u"QSpinBox")
-        return new ToldLine(static_cast<QWidget*>(object), QAccessible::SpinBox, *object->findChild<QLineEdit*>());
-    return nullptr;
+    return className == u"QLineEdit" ? new ToldLine(*static_cast<QLineEdit*>(object)) : nullptr;
 }
 
 } // namespace
@@ -100,25 +89,4 @@ QAccessibleInterface* tell(const QString& className, QObject* object)
 void tellOfDialogs()
 {
     QAccessible::installFactory(tell);
-}
-
-ChoiceReader::ChoiceReader()
-{
-    QAccessible::registerAccessibleInterface(new QAccessibleWidget(this, QAccessible::Notification));
-}
-
-void ChoiceReader::follow(QComboBox& box)
-{
-    if (QLibraryInfo::version() >= QVersionNumber(6, 8))
-        return;
-    connect(qApp, &QApplication::focusChanged, &box, [&box](const QWidget* /*old*/, const QWidget* focus) {
-        if (focus == &box)
-            box.setAccessibleDescription(box.currentText());
-    });
-    connect(&box, &QComboBox::currentTextChanged, this, [this, &box](const QString& choice) {
-        box.setAccessibleDescription(choice); // the keys may have come back from its list before
-        setAccessibleName(choice);
-        QAccessibleEvent event(this, QAccessible::ObjectShow); // it is read out when it appears
-        QAccessible::updateAccessibility(&event);
-    });
 }

@@ -6,20 +6,6 @@
 #include <QStringList>
 #include <QVariant>
 
-// What the print dialog lets the user choose besides the printer.
-enum class PrintOption {
-    Copies,
-    MediaSize,
-    Orientation,
-    MediaType,
-    PrintQuality,
-    Annotations,
-    AutoRotate,
-    PageRange,
-    Border,
-    ScaleType
-};
-
 // A part of a page, to be drawn as if the whole of it were this large.
 struct PrintPageRequest {
     quint32 pageNumber = 1;
@@ -32,7 +18,6 @@ struct PrintPageRequest {
 // A document as the print manager needs it. Its functions are called on the pool.
 struct PrintJob {
     QString title;
-    std::vector<PrintOption> options; // in the order in which the dialog shows them
     quint32 pageCount = 0;
     std::function<Dimensions(quint32 pageNumber)> pageSize; // points
     // The pixels row by row from the top, without gaps: red, green, blue and alpha, a byte each, colours premultiplied.
@@ -87,6 +72,6 @@ class IPrintManager {
 public:
     virtual ~IPrintManager() = default;
 
-    // Shows the print dialog for this job, in place of any earlier one. Done once the dialog is on screen.
+    // Asks the user how to print this job, in place of any earlier one. Done once the question is asked.
     virtual Task<> print(PrintJob job) = 0;
 };
