@@ -6,6 +6,21 @@ namespace {
 
 using Lines = std::vector<std::string>;
 
+class SilentFile : public FileWrapper {
+public:
+    using FileWrapper::FileWrapper;
+    Task<QDateTime> getDateModified() override
+    {
+        const auto self = shared_from_this();
+        if (isSilent)
+            co_await answer.task();
+        co_return co_await FileWrapper::getDateModified();
+    }
+
+    bool isSilent = false;
+    const TaskSource<> answer;
+};
+
 class TabsTest : public DocumentsTest {
 protected:
     void writeTabFile(const QByteArray& content)
@@ -103,6 +118,17 @@ TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
     restart();
     EXPECT_EQ(tabs(), (Lines{"read.pdf temporary", "a.pdf temporary changed", "b.pdf temporary changed selected"}));
     EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
+}
+
+TEST_F(TabsTest, aShareThatIsSilentKeepsNoTabOpen)
+{
+    const auto file = makeShared<SilentFile>(createPdf("a.pdf", 1)->data->path(), StorageType::External);
+    const auto doc = openTab(UserPdfFile::create(file));
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    file->isSilent = true;
+    EXPECT_EQ(close(doc), Response::Successful);
+    file->answer.complete();
 }
 
 TEST_F(TabsTest, theUserHearsOnceOfATabThatCannotComeBack)

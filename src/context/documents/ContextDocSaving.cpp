@@ -296,7 +296,10 @@ Task<> ContextDoc::leaveLostSource()
 {
     const auto self = sharedFrom(this);
     const auto source = _scratch->isSavedInPassing() ? _sourceFile : nullptr;
-    if (source && !(co_await source->data->getDateModified()).isValid())
+    if (!source)
+        co_return;
+    const auto date = source->data->getDateModified();
+    if (co_await isDoneWithin(1s, date) && !(co_await date).isValid()) // a share that is silent keeps no tab open
         co_await leaveSource();
 }
 
