@@ -103,7 +103,7 @@ TEST_F(TabsTest, aFileThatIsGoneLeavesATemporaryDocument)
 TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
 {
     openTab("read.pdf");
-    for (const char* name : {"a.pdf", "b.pdf"}) {
+    for (const char* name : {"a.pdf", "b.pdf", "c.pdf"}) {
         const auto doc = openTab(name);
         await(turn(*doc));
         EXPECT_EQ(save(doc), Response::Successful);
@@ -115,8 +115,11 @@ TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
     await(documents().suspend());
     QFile::remove(path("b.pdf"));
     QFile::remove(path("read.pdf"));
+    createPdf("c.pdf", 1); // the attachment was opened once more
     restart();
-    EXPECT_EQ(tabs(), (Lines{"read.pdf temporary", "a.pdf temporary changed", "b.pdf temporary changed selected"}));
+    EXPECT_EQ(tabs(),
+        (Lines{"read.pdf temporary", "a.pdf temporary changed", "b.pdf temporary changed",
+            "c.pdf temporary changed selected"}));
     EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
 }
 

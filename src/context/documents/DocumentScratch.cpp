@@ -108,6 +108,10 @@ Task<bool> DocumentScratch::initialize(std::shared_ptr<IFile> source, bool hasEd
         _hasEdits |= hasEdits && co_await _directory->exists(noteFileName); // there before the first edit is
         if (!sourceDate.isValid())
             co_return true; // the source is away, and nothing newer can come from there
+        if (!isUpToDate && _isSavedInPassing) {
+            isUpToDate = co_await isSource(source);
+            _hasEdits |= !isUpToDate; // it was handed over once more, without what the user has saved
+        }
         if (co_await isCutShort()) {
             co_await setAside();
             isUpToDate = false;
