@@ -123,6 +123,19 @@ TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
     EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
 }
 
+TEST_F(TabsTest, aLinkIntoATemporaryFolderKeepsNothingEither)
+{
+    ASSERT_TRUE(QDir().mkdir(path("tmp")) && QFile::link(path("tmp"), path("Downloads")));
+    createPdf("tmp/a.pdf", 1);
+    const QByteArray temporary = qgetenv("TMPDIR");
+    qputenv("TMPDIR", path("tmp").toUtf8());
+    const auto doc = openTab(fileRecord("Downloads/a.pdf"));
+    await(turn(*doc));
+    EXPECT_EQ(save(doc), Response::Successful);
+    qputenv("TMPDIR", temporary);
+    EXPECT_TRUE(doc->scratch()->isSavedInPassing());
+}
+
 TEST_F(TabsTest, aShareThatIsSilentKeepsNoTabOpen)
 {
     const auto file = makeShared<SilentFile>(createPdf("a.pdf", 1)->data->path(), StorageType::External);

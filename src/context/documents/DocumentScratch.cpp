@@ -236,9 +236,13 @@ Task<> DocumentScratch::noteSource(QDateTime date, bool hasEdits)
 Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date, bool hasEdits, bool isDamageKnown)
 {
     _isDamageKnown = isDamageKnown;
-    _isSavedInPassing = isPassing(QFileInfo(source->path()).path());
     _sourceSize = qint64(co_await source->getSize());
     _sourceHash = co_await hashOf(source);
+    co_await toPool();
+    const QFileInfo file(source->path());
+    const bool isInPassing = isPassing(file.path()) || isPassing(file.canonicalPath()); // some link "Downloads" there
+    co_await toUi();
+    _isSavedInPassing = isInPassing;
     co_await noteSource(date, hasEdits);
 }
 
