@@ -329,11 +329,12 @@ Task<std::shared_ptr<IFile>> FileService::browseForSave(
 
 Task<std::shared_ptr<IDirectory>> FileService::browseForDirectory()
 {
-    const auto dialog = co_await createDialog(QFileDialog::Directory);
+    const auto dialog = co_await createDialog(QFileDialog::Directory, _placeOfFolders);
     dialog->setOption(QFileDialog::ShowDirsOnly);
     const auto chosen = co_await choose(dialog);
     if (chosen.isEmpty())
         co_return nullptr;
+    _placeOfFolders = QFileInfo(chosen.first()).path();
     co_return makeShared<DirectoryWrapper>(chosen.first(), StorageType::External);
 }
 

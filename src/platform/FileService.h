@@ -61,4 +61,5 @@ private:
     std::once_flag _isFutureAccessRead;
     std::optional<FutureAccessList> _futureAccess;
     QString _lastFolder; // empty before the first choice
+    QString _placeOfFolders; // where the last folder was chosen: the next one often lies beside it
 };

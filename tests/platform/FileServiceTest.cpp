@@ -228,6 +228,27 @@ TEST_F(FileServiceTest, theSaveDialogBeginsInNoFolderThatIsEmptiedOrReadOnly)
     }
 }
 
+TEST_F(FileServiceTest, aFolderThatWasChosenTakesTheNextFileAndTheNextFolderIsBesideIt)
+{
+    const auto service = makeShared<FileService>();
+    ASSERT_TRUE(QDir().mkpath(path("media/stick")));
+    const auto choosing = service->browseForDirectory();
+    auto* dialog = openDialog();
+    ASSERT_TRUE(dialog);
+    dialog->findChild<QLineEdit*>()->setText(path("media/stick"));
+    static_cast<QDialog*>(dialog)->accept();
+    ASSERT_TRUE(await(choosing));
+
+    const auto saving = service->browseForSave({{"PDF document", {".pdf"}}}, "notes");
+    EXPECT_EQ(openDialog()->directory().path(), path("media/stick"));
+    openDialog()->reject();
+    EXPECT_FALSE(await(saving));
+    const auto next = service->browseForDirectory();
+    EXPECT_EQ(openDialog()->directory().path(), path("media"));
+    openDialog()->reject();
+    EXPECT_FALSE(await(next));
+}
+
 TEST_F(FileServiceTest, theSaveDialogProposesNoOtherFileOfThatName)
 {
     const auto service = makeShared<FileService>();
