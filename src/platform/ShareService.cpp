@@ -122,7 +122,10 @@ Task<bool> mail(QString path)
         {QStringLiteral("subject"), QFileInfo(path).completeBaseName()},
         {QStringLiteral("attachment_fds"), QVariant::fromValue(attachments)}};
     message.setArguments({QString(), options});
-    co_return co_await call(message) && co_await request->isServed.task();
+    const bool isServed = co_await call(message) && co_await request->isServed.task();
+    if (!isServed && QFileInfo(file).fileName() != QFileInfo(path).fileName())
+        file.remove(); // the user is shown the folder, where one name is enough
+    co_return isServed;
 }
 
 Task<bool> showInFolder(QString path)

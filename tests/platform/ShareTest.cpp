@@ -112,6 +112,9 @@ TEST_F(ShareServiceTest, attachesTheFileToAMailOrShowsItInItsFolder)
     portal.response = hasNoMailProgram;
     await(service.share(file));
     EXPECT_EQ(std::exchange(manager.shown, {}), address);
+    await(service.share(createFile("Shown/Smith & Co.pdf")));
+    EXPECT_EQ(QDir(path("Shown")).entryList(QDir::Files), QStringList("Smith & Co.pdf"));
+    manager.shown.clear();
 
     bus.withdraw("org.freedesktop.portal.Desktop");
     await(service.share(file));
