@@ -80,6 +80,8 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     expectRefused("Access Denied|The path is either read-only or locked by another application.\n\n'%1'\n\nWould you "
                   "like to save to another location?|Save As...|Cancel");
     EXPECT_EQ(contentOf("a.pdf"), source);
+    EXPECT_EQ(saveAs(doc), Response::Canceled);
+    EXPECT_EQ(program().fileService->suggestions.back(), "beside " + path("a.pdf"));
 
     QFile::setPermissions(path("a.pdf"), QFileDevice::ReadOwner | QFileDevice::WriteOwner);
     const auto file = doc->sourceFile()->data;

@@ -47,18 +47,23 @@ QString extractName(const QString& name)
     return withoutPdf(name) + QStringLiteral(", annotated pages.pdf");
 }
 
+Task<bool> isChangedOrReadOnly(std::shared_ptr<ContextDoc> document)
+{
+    const auto source = document->sourceFile();
+    if (co_await document->isSourceChangedElsewhere())
+        co_return true;
+    co_await toPool();
+    co_return source && source->data->isReadOnly();
+}
+
 // Nor over what somebody else has written into its file, or may have: a silent disk does not tell. One that is
 // read-only takes nothing.
 Task<bool> isFileLeftToOthers(std::shared_ptr<ContextDoc> document)
 {
     if (document->isTemporary())
         co_return true;
-    const auto source = document->sourceFile();
-    const auto change = document->isSourceChangedElsewhere();
-    if (!co_await isDoneWithin(1s, change) || co_await change)
-        co_return true;
-    co_await toPool();
-    co_return source && source->data->isReadOnly();
+    const auto look = isChangedOrReadOnly(document);
+    co_return !co_await isDoneWithin(1s, look) || co_await look;
 }
 
 QString placeOf(const ContextDoc& document)
