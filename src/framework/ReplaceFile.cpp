@@ -267,15 +267,17 @@ void sendByDesktop(const QString& complete, const QString& target)
         QStringLiteral("The server has not kept all of it."));
 }
 
-// Programs that encrypt files show them there, on a disk of their own. Looking at the list asks no disk.
+// Programs that encrypt files show them there, on a disk of their own. Looking at the list asks none of them. It tells
+// where they really lie, also when the home folder is a link.
 bool isOnHiddenDisk(const QString& folder)
 {
-    const auto hidden = QDir::homePath() + QStringLiteral("/.");
+    const auto home = QDir::home().canonicalPath();
+    const auto path = QString(folder + u'/').replace(QDir::homePath(), home);
     const std::unique_ptr<FILE, int (*)(FILE*)> disks(::setmntent("/proc/self/mounts", "r"), ::endmntent);
     while (const auto* const disk = disks ? ::getmntent(disks.get()) : nullptr) {
         const auto place = QFile::decodeName(disk->mnt_dir) + u'/';
         const bool isMadeByProgram = qstrncmp(disk->mnt_type, "fuse", 4) == 0;
-        if (isMadeByProgram && place.startsWith(hidden) && (folder + u'/').startsWith(place))
+        if (isMadeByProgram && place.startsWith(home + QStringLiteral("/.")) && path.startsWith(place))
             return true;
     }
     return false;
