@@ -20,17 +20,20 @@ TEST_F(PrintViewTest, turnsOnlyThePagesThatWillBePrinted)
     resize(900, 640);
     show(*dialog);
     view().forceActiveFocus();
-    const auto place = [&] { return item("place").property("text").toString(); };
-    EXPECT_EQ(place(), "2 of 14");
+    const auto place = [&] { return item("place").property("pageNumber").toInt(); };
+    EXPECT_EQ(place(), 2);
     press("next");
-    EXPECT_EQ(place(), "3 of 14");
+    EXPECT_EQ(place(), 3);
     EXPECT_FALSE(item("next").isEnabled());
+    QMetaObject::invokeMethod(&item("place"), "pageChanged", Q_ARG(int, 1)); // somebody has typed that
+    EXPECT_EQ(place(), 2);
+    press("next");
     press("previous");
     for (int i = 0; i < 2; ++i)
         QTest::keyClick(&desk().window, Qt::Key_Right);
-    EXPECT_EQ(place(), "3 of 14");
+    EXPECT_EQ(place(), 3);
     dialog->setToPage(2);
-    EXPECT_EQ(place(), "2 of 14");
+    EXPECT_EQ(place(), 2);
     takePictures();
     QTest::keyClick(&desk().window, Qt::Key_Return);
     EXPECT_NO_THROW(await(dialog->task()));

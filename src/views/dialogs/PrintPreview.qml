@@ -8,7 +8,7 @@ Item {
     id: view
 
     required property PrintViewModel viewModel
-    readonly property string place: "%1 of %2".arg(viewModel.firstPage + pages.currentIndex).arg(viewModel.pageCount)
+    readonly property int pageNumber: viewModel.firstPage + pages.currentIndex
 
     function go(step: int) { pages.currentIndex = Math.max(0, Math.min(pages.currentIndex + step, pages.count - 1)) }
     function turn(wheel: WheelHandler) { // by one page at a time: a swipe over a touchpad comes as many notches
@@ -20,7 +20,7 @@ Item {
         wheel.rotation = 0
     }
 
-    ReadOut { text: view.place }
+    ReadOut { text: "%1 of %2".arg(view.pageNumber).arg(view.viewModel.pageCount) }
     Timer { id: turning; interval: Theme.slow }
     WheelHandler {
         acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
@@ -75,13 +75,12 @@ Item {
             text: "Previous page"
             onClicked: view.go(-1)
         }
-        Label {
+        PageIndicator {
             objectName: "place"
-            width: 96
-            height: Theme.control
-            text: view.place
-            horizontalAlignment: Text.AlignHCenter
-            font.weight: Font.Medium
+            width: 128
+            pageNumber: view.pageNumber
+            pageCount: view.viewModel.pageCount
+            onPageChanged: page => view.go(page - view.pageNumber)
         }
         IconButton {
             objectName: "next"
