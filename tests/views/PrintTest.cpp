@@ -41,6 +41,25 @@ TEST_F(PrintViewTest, turnsOnlyThePagesThatWillBePrinted)
     await(dialog->disposeAsync());
 }
 
+// A message that comes in front of it has the sheet drawn anew.
+TEST_F(PrintViewTest, goesOnWhereItWasAfterAMessage)
+{
+    const auto task = std::make_shared<FakePrintTask>();
+    task->answer("Office", {"A4"});
+    const auto dialog = makeShared<PrintViewModel>(task);
+    resize(1200, 900);
+    show(*dialog);
+    press("next");
+    press("more");
+    hide();
+    show(*dialog);
+    EXPECT_EQ(item("place").property("pageNumber").toInt(), 2);
+    EXPECT_TRUE(item("quality").isVisible());
+    hide();
+    dialog->commandCancel.execute();
+    await(dialog->disposeAsync());
+}
+
 // In a low window, what few change comes into sight when somebody asks for it.
 TEST_F(PrintViewTest, allCanBeReachedInALowWindow)
 {

@@ -23,6 +23,9 @@ class PrintViewModel : public DialogViewModelBase {
     PROPERTY(bool, hasMargins, setHasMargins, true)
     PROPERTY(bool, isFitted, setIsFitted, true)
     SELECTION(int, dotsPerInch)
+    // Where somebody is on the sheet: a message that comes in front of it has it drawn anew.
+    OBSERVABLE(int, previewIndex) // among the pages that will be printed
+    OBSERVABLE(bool, hasMore) // also what few change
 
     Q_PROPERTY(PrintChoices choices READ choices NOTIFY choicesChanged) // all of these, for the preview
     Q_PROPERTY(int firstPage READ firstPage NOTIFY choicesChanged) // that will be printed

@@ -8,10 +8,10 @@ DialogFrame {
     id: dialog
 
     required property PrintViewModel viewModel
-    property bool hasMore: false // also shows what few change
+    readonly property bool hasMore: viewModel.hasMore.value
 
     function showMore(wanted: bool) {
-        hasMore = wanted
+        viewModel.hasMore.value = wanted
         if (wanted)
             showEnd()
     }

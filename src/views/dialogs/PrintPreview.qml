@@ -10,7 +10,7 @@ Item {
     required property PrintViewModel viewModel
     readonly property int pageNumber: viewModel.firstPage + pages.currentIndex
 
-    function go(step: int) { pages.currentIndex = Math.max(0, Math.min(pages.currentIndex + step, pages.count - 1)) }
+    function go(step: int) { viewModel.previewIndex.value = Math.max(0, Math.min(pages.currentIndex + step, pages.count - 1)) }
     function turn(wheel: WheelHandler) { // by one page at a time: a swipe over a touchpad comes as many notches
         if (Math.abs(wheel.rotation) < 15)
             return
@@ -34,6 +34,8 @@ Item {
         anchors { fill: ground; bottomMargin: pager.height }
         activeFocusOnTab: false // the arrow keys turn the pages from anywhere
         model: view.viewModel.printedCount
+        currentIndex: view.viewModel.previewIndex.value
+        onCurrentIndexChanged: view.viewModel.previewIndex.value = currentIndex
 
         // qmllint disable unqualified
         delegate: Item {
