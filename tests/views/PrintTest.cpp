@@ -60,7 +60,7 @@ TEST_F(PrintViewTest, goesOnWhereItWasAfterAMessage)
     await(dialog->disposeAsync());
 }
 
-// In a low window, what few change comes into sight when somebody asks for it.
+// In a low window, what few change comes into sight when somebody asks for it, and the rest stays there.
 TEST_F(PrintViewTest, allCanBeReachedInALowWindow)
 {
     const auto task = std::make_shared<FakePrintTask>();
@@ -69,8 +69,10 @@ TEST_F(PrintViewTest, allCanBeReachedInALowWindow)
     resize(640, 480);
     show(*dialog);
     press("more");
-    press("quality");
-    EXPECT_NE(dialog->dotsPerInch.value(), 150);
+    press("annotations");
+    EXPECT_FALSE(dialog->hasAnnotations());
+    press("up"); // the first is that of the copies
+    EXPECT_EQ(dialog->copies(), 2);
     hide();
     dialog->commandCancel.execute();
     await(dialog->disposeAsync());

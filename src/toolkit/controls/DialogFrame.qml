@@ -17,10 +17,11 @@ Item {
     readonly property bool isPictureAbove: hasPicture && height > width
     readonly property bool isPictureBeside: hasPicture && !isPictureAbove
 
-    function showEnd() { // also of what has come there just now
+    // Scrolls to rows that have just come below all others: one and a half of them tell that there are more.
+    function showBeginningOf(rows: Item) {
         content.forceLayout()
         column.forceLayout()
-        page.contentY = Math.max(0, page.contentHeight - page.height)
+        page.contentY = Math.max(page.contentY, rows.mapToItem(column, 0, 1.5 * Theme.control).y - page.height)
     }
 
     Accessible.role: Accessible.Dialog

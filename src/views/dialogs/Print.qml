@@ -13,7 +13,7 @@ DialogFrame {
     function showMore(wanted: bool) {
         viewModel.hasMore.value = wanted
         if (wanted)
-            showEnd()
+            showBeginningOf(rest)
     }
 
     about: viewModel.documentName
@@ -134,6 +134,7 @@ DialogFrame {
         }
     }
     Column {
+        id: rest
         width: parent.width
         visible: dialog.hasMore
 
