@@ -62,6 +62,17 @@ TEST_F(WorkspaceTest, showsTheDocumentThatWasSelectedLast)
     EXPECT_FALSE(workspace->commandCloseAllDocuments.isEnabled());
 }
 
+TEST_F(WorkspaceTest, documentsOfOneNameAreToldApartByTheirFolders)
+{
+    const QStringList folders{"Anna/Sheet 1", "Anna/Sheet 2", "Bert/Sheet 1", "Bert/Sheet 2", "Carl"};
+    for (const QString& folder : folders)
+        await(workspace->openFile(createPdf(folder + "/a.pdf")));
+    QStringList shown;
+    for (const QUuid& id : workspace->getDocIds())
+        shown << workspace->getDocFolder(id);
+    EXPECT_EQ(shown, folders);
+}
+
 TEST_F(WorkspaceTest, aNoteThatIsBeingTypedOutlivesTheProgram)
 {
     const auto document = createDocument(1);

@@ -343,13 +343,13 @@ QString WorkspaceViewModel::getDocFolder(QUuid docId) const
             namesakes << other->sourcePath.value();
     if (namesakes.isEmpty())
         return {};
-    int folder = -2; // the first one that tells them apart: "Anna" of "Anna/Sheet 3/a.pdf" and "Bert/Sheet 3/a.pdf"
+    int first = -2; // the nearest one that differs: "Anna" of "Anna/Sheet 3/a.pdf" beside "Bert/Sheet 3/a.pdf"
     const auto isShared = [&](const QString& other) {
-        return other != path && other.section(u'/', folder) == path.section(u'/', folder);
+        return other != path && other.section(u'/', first) == path.section(u'/', first);
     };
     while (std::ranges::any_of(namesakes, isShared))
-        --folder;
-    return path.section(u'/', folder, folder);
+        --first;
+    return path.section(u'/', first, -2); // with what lies in it: Anna has further sheets
 }
 
 bool WorkspaceViewModel::hasUnsavedChanges(QUuid docId) const
