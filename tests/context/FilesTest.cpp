@@ -431,6 +431,16 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     EXPECT_TRUE(dialogs->shown.back().contains("It may lack what was written in the old one."));
 }
 
+TEST_F(FilesTest, whatALockedDocumentHoldsIsNotThrownAwayUnawares)
+{
+    const auto createLocked = [&](int pages) { return createFile("a.pdf", qpdf::encrypted(pdf(pages), "u", "o")); };
+    open(createLocked(1));
+    dialogs->answers = {false};
+    open(createLocked(2));
+    ASSERT_EQ(dialogs->shown.size(), 1u);
+    EXPECT_TRUE(dialogs->shown[0].contains("It may lack what was written in the old one."));
+}
+
 TEST_F(FilesTest, unsavedEditsGoOnBesideANewVersion)
 {
     open(createPdf("a.pdf", 1));

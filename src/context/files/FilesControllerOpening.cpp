@@ -48,13 +48,13 @@ Task<bool> isOutdated(std::shared_ptr<ContextDoc> tab)
     }
 }
 
-// A draft that was only read has links at most.
-Task<bool> isWrittenOn(std::shared_ptr<ContextDoc> tab)
+// A draft that was only read has links at most. What cannot be looked at, as without its password, may have notes.
+Task<bool> mayHaveNotes(std::shared_ptr<ContextDoc> tab)
 {
     if (!tab->hasEndedProgram())
         co_await withLoggedFailure(tab->ensurePdfDocIsReady()); // nobody may have looked at it yet
     co_await toPool();
-    co_return tab->isReady() && pagesWithoutAnnotations(*tab).size() < tab->getPages().size();
+    co_return !tab->isReady() || pagesWithoutAnnotations(*tab).size() < tab->getPages().size();
 }
 
 // A file may open long after somebody asked for it, or because another program wants it: whoever writes on would do so
@@ -179,12 +179,12 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
         co_return true;
     }
     auto message = QStringLiteral("You are loading a newer version of a document that is already open.");
-    const bool isWritten = co_await isWrittenOn(tab); // and saved, but another program may have made the file anew
-    if (isWritten)
+    const bool hasNotes = co_await mayHaveNotes(tab); // and saved, but another program may have made the file anew
+    if (hasNotes)
         message += QStringLiteral(" It may lack what was written in the old one. To have both, keep the old one and "
                                   "save it under another name.");
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"), message,
-        QStringLiteral("Discard old"), QStringLiteral("Keep old"), isWritten ? Enter::Rejects : Enter::Accepts);
+        QStringLiteral("Discard old"), QStringLiteral("Keep old"), hasNotes ? Enter::Rejects : Enter::Accepts);
     if (!isDiscarded)
         co_return false;
     const auto response = co_await context().documents().removeContextDoc(tab);
