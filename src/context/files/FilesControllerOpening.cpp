@@ -172,14 +172,17 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
-    co_await whenPaused(context().documents());
+    const bool isLastCopy = co_await tab->isLastCopy();
+    const bool hasNotes = co_await mayHaveNotes(tab); // and saved, but another program may have made the file anew
+    co_await whenPaused(context().documents()); // only now: a slow share has taken its time
+    if (tab->isClosed()) // meanwhile
+        co_return true;
     co_await tab->openEditors.finish();
-    if (tab->hasUnsavedChanges.value() || co_await tab->isLastCopy()) {
+    if (tab->hasUnsavedChanges.value() || isLastCopy) {
         co_await tab->leaveSource();
         co_return true;
     }
     auto message = QStringLiteral("You are loading a newer version of a document that is already open.");
-    const bool hasNotes = co_await mayHaveNotes(tab); // and saved, but another program may have made the file anew
     if (hasNotes)
         message += QStringLiteral(" It may lack what was written in the old one. To have both, keep the old one and "
                                   "save it under another name.");
