@@ -211,9 +211,10 @@ bool FlickAndBouncePanel::follow(QPointerEvent& event)
         return wasDragging;
     }
     const int enough = std::max(tremor, QGuiApplication::styleHints()->startDragDistance());
-    if (!_isDragging && (point - _pressed).manhattanLength() > enough) {
+    const QPointF way = point - _pressed;
+    if (!_isDragging && std::hypot(way.x(), way.y()) > enough) {
         _isDragging = true;
-        _grabbed = _offset - point;
+        _grabbed = _offset - _pressed;
         event.setExclusiveGrabber(hand, this); // a button below the hand is not pressed any more
         setKeepMouseGrab(true);
         setKeepTouchGrab(true);

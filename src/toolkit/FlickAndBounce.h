@@ -87,7 +87,7 @@ private:
     bool _mayDrag = false;
     bool _isDragging = false;
     QPointF _pressed;
-    QPointF _grabbed; // the offset when the drag began, less the hand's place
+    QPointF _grabbed; // the offset when the drag began, less where the hand had pressed
     struct Step {
         quint64 timestampMs;
         QPointF point;

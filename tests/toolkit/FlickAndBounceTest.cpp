@@ -49,14 +49,14 @@ protected:
 TEST_F(FlickAndBounceTest, followsTheHandAndGlidesOn)
 {
     const auto& clicks = [&] { return view->property("clicks").toInt(); };
-    drag({20, 20}, {5, 0}, 4); // a hand that trembles
+    drag({20, 20}, {4, 4}, 4); // a hand that trembles
     EXPECT_EQ(clicks(), 1);
     EXPECT_EQ(panel->offset(), QPointF());
 
-    drag({20, 20}, {8, 4}, 13); // over the button: it is not pressed
+    drag({20, 20}, {8, 4}, 10); // over the button: it is not pressed
     EXPECT_EQ(clicks(), 1);
     const QPointF left = panel->offset();
-    EXPECT_NEAR(left.x(), 80, 20);
+    EXPECT_EQ(left, QPointF(80, 40));
     ASSERT_TRUE(waitToRest());
     EXPECT_GT(panel->offset().x(), left.x() + 50);
     EXPECT_GT(panel->offset().y(), left.y() + 25);

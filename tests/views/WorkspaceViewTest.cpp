@@ -519,7 +519,7 @@ TEST_F(WorkspaceViewTest, toolsAreTakenFromTheMenuOnThePage)
     desk().mouseDown(place);
     desk().mouseMove(place - QPointF(60, 60));
     desk().mouseMove(place - QPointF(100, 80));
-    EXPECT_EQ(menu.mapToScene({162, 162}), place - QPointF(40, 20)); // it follows from where the drag began
+    EXPECT_EQ(menu.mapToScene({162, 162}), place - QPointF(100, 80)); // it stays under the hand
     desk().mouseUp(place - QPointF(100, 80));
     EXPECT_FALSE(item("disc").isVisible());
 }
