@@ -141,11 +141,13 @@ void FocusKeeper::noticeKey(const QKeyEvent& press)
 }
 
 // With a Russian or Greek layout alone, Ctrl+S lies on the same key as elsewhere. Qt finds it only if the user has
-// another layout, with that letter.
+// another layout, with that letter, and never finds Ctrl+W on a Hebrew keyboard, where that key has an apostrophe.
 bool FocusKeeper::pressEnglishKey(QWindow& window, const QKeyEvent& press) const
 {
-    const bool isForeign = QChar::script(static_cast<char32_t>(press.key())) > QChar::Script_Latin;
-    int key = isForeign && press.modifiers() & Qt::ControlModifier ? englishKey(press.nativeScanCode()) : 0;
+    const int english = englishKey(press.nativeScanCode());
+    const bool isForeign = QChar::script(static_cast<char32_t>(press.key())) > QChar::Script_Latin
+        || (press.key() == Qt::Key_Apostrophe && english == Qt::Key_W);
+    int key = isForeign && press.modifiers() & Qt::ControlModifier ? english : 0;
     if (isUnclear(press))
         key = press.key();
     if (key != 0) // now, not behind what is typed next
