@@ -266,6 +266,8 @@ TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
         TextBox { id: note; objectName: "note"; onTextChanged: page.add(text === "" ? "" : "t") }
         Shortcut { sequence: "Ctrl+W"; autoRepeat: false; onActivated: page.add("w") }
         Shortcut { sequence: "Ctrl+Z"; onActivated: page.add("z") }
+        Shortcut { sequence: "Ctrl+Shift+W"; autoRepeat: false; onActivated: page.add("W") }
+        Shortcut { sequence: "Ctrl+Shift+Z"; onActivated: page.add("Z") }
         Shortcut { sequence: "Escape"; onActivated: page.add("e") }
     })");
     desk.window.requestActivate();
@@ -286,6 +288,8 @@ TEST_F(HeldKeyTest, meansOnePressButGoesOnWriting)
         {"note", Qt::Key_Space, Qt::NoModifier, "tttt"},
         {"button", Qt::Key_W, Qt::ControlModifier, "w"},
         {"button", Qt::Key_Z, Qt::ControlModifier, "zzzz"},
+        {"button", Qt::Key_W, Qt::ControlModifier | Qt::ShiftModifier, "W"},
+        {"button", Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier, "ZZZZ"},
         {"button", Qt::Key_Escape, Qt::NoModifier, "e"},
     };
     for (const auto& [target, key, modifiers, done] : cases)

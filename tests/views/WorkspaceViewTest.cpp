@@ -136,9 +136,10 @@ TEST_F(WorkspaceViewTest, keysOfThePageWork)
     workspace->commandSetZoom.execute(60);
     viewer().forceActiveFocus();
     const Qt::KeyboardModifiers none;
-    for (const auto& [pressed, modifiers, page, zoom] :
-        std::vector<Case>{{Qt::Key_Equal, none, 1, "90 %"}, {Qt::Key_Minus, Qt::ControlModifier, 1, "60 %"},
-            {Qt::Key_Plus, Qt::KeypadModifier, 1, "60 %"}, {Qt::Key_0, Qt::ControlModifier, 1, "50 %"}}) {
+    for (const auto& [pressed, modifiers, page, zoom] : std::vector<Case>{{Qt::Key_Equal, none, 1, "90 %"},
+             {Qt::Key_Minus, Qt::ControlModifier, 1, "60 %"}, {Qt::Key_Plus, Qt::KeypadModifier, 1, "60 %"},
+             {Qt::Key_0, Qt::ControlModifier, 1, "50 %"}, {Qt::Key_Equal, none, 1, "75 %"},
+             {Qt::Key_0, Qt::ControlModifier | Qt::ShiftModifier, 1, "50 %"}}) { // French
         key(pressed, modifiers);
         EXPECT_EQ(workspace->currentPage(), page) << pressed;
         EXPECT_EQ(workspace->zoomLevelLabel(), zoom) << pressed;
