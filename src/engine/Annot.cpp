@@ -254,6 +254,18 @@ void Annot::removeAppearance()
     _dictionary.erase("AS");
 }
 
+void Annot::providePopup()
+{
+    if (_dictionary.find("Popup"))
+        return;
+    const inner::EditLock lock(*_dictionary.document());
+    const Rectangle2D mark = bounds();
+    const Rectangle2D beside(mark.maxX(), mark.maxY() - 120, mark.maxX() + 200, mark.maxY());
+    const Annot popup = _dictionary.document()->createAnnot(AnnotType::Popup, beside);
+    popup.obj().put("Parent", _dictionary);
+    _dictionary.put("Popup", popup.obj());
+}
+
 void Annot::refreshNoteAppearance()
 {
     if (type() != AnnotType::Text)

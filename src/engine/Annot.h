@@ -87,6 +87,8 @@ public:
     // for an empty one, which they hide while somebody writes on the page.
     void addWordsBehindShapes();
     void removeAppearance();
+    // A closed one, unless there is one. Pages list it only while a file is written, so no edit has to know of it.
+    void providePopup();
     // Draws the usual picture of a sticky note; other kinds are left alone.
     void refreshNoteAppearance();
 

@@ -10,7 +10,9 @@
 #include <framework/ReplaceFile.h>
 
 #include <algorithm>
+#include <forward_list>
 #include <functional>
+#include <map>
 #include <QBuffer>
 #include <QFile>
 #include <QThread>
@@ -266,6 +268,43 @@ bool PDFDoc::isModified() const
     return _state->revision != _state->savedRevision;
 }
 
+// As long as this lives, pages list the pop-ups that stand on none yet. They come last: a file is only added to when
+// its lists have merely grown.
+static std::forward_list<inner::LentEntry> listPopups(const PDFDoc& document)
+{
+    std::forward_list<inner::LentEntry> lists;
+    const auto& pages = Access::state(document).pages;
+    if (!pages) // then nobody has written on one
+        return lists;
+    for (const ObjHold& page : *pages) {
+        std::map<int, pdf_obj*> unlisted; // by number
+        call([&](fz_context* context) { // one call for all: a notebook has 200,000 strokes
+            pdf_obj* const list = pdf_dict_get(context, page.get(), PDF_NAME(Annots));
+            const int count = pdf_array_len(context, list);
+            for (int i = 0; i < count; ++i) {
+                pdf_obj* const popup = pdf_dict_get(context, pdf_array_get(context, list, i), PDF_NAME(Popup));
+                if (pdf_name_eq(context, pdf_dict_get(context, popup, PDF_NAME(Subtype)), PDF_NAME(Popup))
+                    && !pdf_dict_get(context, popup, PDF_NAME(P)))
+                    unlisted.emplace(pdf_to_num(context, popup), popup);
+            }
+            for (int i = 0; i < count && !unlisted.empty(); ++i)
+                unlisted.erase(pdf_to_num(context, pdf_array_get(context, list, i)));
+        });
+        if (unlisted.empty())
+            continue;
+        const ObjHold longer(call([&](fz_context* context) {
+            // Else it would count as unchanged, and stay out of a file that is only added to.
+            pdf_xref_ensure_incremental_object(context, Access::pdf(document), inner::numberOf(page.get()));
+            pdf_obj* const list = pdf_copy_array(context, pdf_dict_get(context, page.get(), PDF_NAME(Annots)));
+            for (const auto& [number, popup] : unlisted)
+                pdf_array_push(context, list, popup);
+            return list;
+        }));
+        lists.emplace_front(Access::share(document, page.get()), "Annots", longer.get());
+    }
+    return lists;
+}
+
 // Answers the revision that was written.
 static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused unused)
 {
@@ -287,6 +326,7 @@ static quint64 writeRevision(const PDFDoc& document, QIODevice& device, Unused u
             throw FormatError(QStringLiteral("The document is too damaged to be saved."));
         // What its maker or signers allow is bound to the old bytes. Readers that check it would refuse the new file.
         const inner::LentEntry withoutLeave(document.catalog(), "Perms", nullptr);
+        const auto popups = listPopups(document);
         revision = state.revision;
         const bool isEncrypted = bool(document.trailer().find("Encrypt"));
         const bool isSparse = hasMostlyFreeNumbers(state.pdf);
@@ -431,6 +471,7 @@ void PDFDoc::write(QIODevice& device, Unused unused) const
         const inner::EditLock lock(*this);
         if (isAppended(unused)) {
             _state->records.refresh(*this);
+            const auto popups = listPopups(*this);
             return inner::ObjectWriter(*this).writeAppended(device);
         }
     }

@@ -165,6 +165,7 @@ void PdfRuduMarkupBase::rewrite(const Write& write)
     refreshAnnotationWrapper();
     if (_richText.second && contents() == _richText.first)
         annotation.obj().put("RC", _richText.second);
+    providePopup();
 }
 
 void PdfRuduMarkupBase::keep(const DataAppearance::Ptr& likeness)
@@ -245,6 +246,13 @@ void PdfRuduMarkupBase::drawIfMissing()
     const DataAppearance::Ptr drawing = appearance() ? nullptr : buildAppearance();
     if (drawing && !drawing->isEmpty())
         draw(drawing);
+}
+
+void PdfRuduMarkupBase::providePopup()
+{
+    const bool isShown = type() == PdfAnnotationType::Note || type() == PdfAnnotationType::FreeText; // by itself
+    if (!isShown && !contents().isEmpty() && !isLabel(contents(), labelOf(buildAppearance())))
+        rudu::Annot(ruduAnnotation()).providePopup();
 }
 
 void PdfRuduMarkupBase::transform(const Matrix2D& matrix)

@@ -24,6 +24,8 @@ public:
 
     // While the engine is held.
     void drawIfMissing();
+    // Without a pop-up, browsers show no sign of a comment, and replace it by the next one.
+    void providePopup();
     void transform(const Matrix2D& matrix) override;
     void update(const std::shared_ptr<DataPageElementBase>& record) override;
 

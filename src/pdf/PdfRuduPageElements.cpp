@@ -151,8 +151,10 @@ PdfRuduPage::AnnotationPtr PdfRuduPage::createAnnotation(
         annotation.addWordsBehindShapes();
     }
     const auto wrapper = PdfRuduAnnotationBase::createFrom(annotation, shared_from_this(), int(list.size()));
-    if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(wrapper))
+    if (const auto markup = std::dynamic_pointer_cast<PdfRuduMarkupBase>(wrapper)) {
         markup->drawIfMissing();
+        markup->providePopup();
+    }
     page.appendAnnot(annotation);
     list.push_back(wrapper);
     setAnnotations(std::move(list));

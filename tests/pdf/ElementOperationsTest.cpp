@@ -171,6 +171,32 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
     EXPECT_EQ(annotations(), reordered);
 }
 
+// Without a pop-up, browsers show no sign of a comment, and replace it by the next one. But no edit has to mind them.
+TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
+{
+    add(mark<DataTextHighlight>());
+    add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2))); // says its size: no comment
+    const QByteArray opened = _document->ruduDocument()->saveToBuffer();
+    _document = PdfRuduDocument::create(rudu::PDFDoc::open(opened));
+    const auto before = annotations();
+    ASSERT_EQ(before.size(), 2);
+    for (const char* text : {"Source missing", "", "Which source?"}) {
+        const auto record = DataAnnotationBase::createFrom(before[0], true);
+        record->setContents(text);
+        _document->update({record});
+        _document->ruduDocument()->saveToBuffer();
+    }
+    EXPECT_EQ(annotations(), before);
+    EXPECT_TRUE(_document->ruduDocument()->saveToBuffer().startsWith(opened)) << "a signature would end";
+    const auto inFile = reopenedAnnotations();
+    ASSERT_EQ(inFile.size(), 3);
+    EXPECT_EQ(entriesOf(inFile[0]).find("Popup"), entriesOf(inFile[2]));
+    EXPECT_EQ(entriesOf(inFile[2]).find("Parent"), entriesOf(inFile[0]));
+
+    _document->detachElements({before[0]});
+    EXPECT_EQ(reopenedAnnotations().size(), 1);
+}
+
 TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
 {
     const auto moved = add(rectangle({0, 0, 50, 50}));
@@ -570,7 +596,7 @@ TEST_F(ElementOperationsTest, commentsLeaveDrawingsAlone)
 
     // Another program that takes a comment draws a rectangle anew, but not a stamp.
     EXPECT_EQ(entriesOf(annotations().back()).find("Subtype").asName(), "Stamp");
-    EXPECT_EQ(describe(*reopenedAnnotations().back()), describe(*annotations().back()));
+    EXPECT_EQ(describe(*reopenedAnnotations().at(annotations().size() - 1)), describe(*annotations().back()));
 }
 
 // The eraser of text marks, and its undo.

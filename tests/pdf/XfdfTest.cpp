@@ -54,7 +54,7 @@ TEST_F(XfdfTest, annotationsAndValuesReachAnotherCopy)
     EXPECT_EQ(field->text(), QStringLiteral("Jane"));
     EXPECT_TRUE(pages[1]->hasAnnotations());
     const auto found = pages[1]->searchAnnotations({});
-    ASSERT_EQ(found.size(), 1);
+    ASSERT_EQ(found.size(), 2) << "it comes with its pop-up";
     EXPECT_EQ(found[0]->type(), PdfAnnotationType::Rectangle);
     EXPECT_EQ(found[0]->contents(), QStringLiteral("a <comment>"));
     EXPECT_EQ(found[0]->bounds(), Rectangle2D(100, 100, 300, 200));
@@ -68,7 +68,7 @@ TEST_F(XfdfTest, anAnnotationOfTheHistoryIsFoundAfterItWasReplaced)
     const QString xfdf = document->exportXfdf({}).replace(QStringLiteral("old"), QStringLiteral("new"));
     document->importXfdf(xfdf.toUtf8());
     const auto page = document->getPage(2);
-    ASSERT_EQ(page->searchAnnotations({}).size(), 1);
+    ASSERT_EQ(page->searchAnnotations({}).size(), 2);
     EXPECT_EQ(page->searchAnnotations({})[0]->contents(), QStringLiteral("new"));
     document->detachElements({annotation}); // as undo does
     EXPECT_TRUE(page->searchAnnotations({}).empty());
