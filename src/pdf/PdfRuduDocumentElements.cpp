@@ -98,6 +98,16 @@ void addCompanions(const ElementPtr& element, ElementChangeArgs& args)
                 args.addRegion(companion->bounds());
 }
 
+// Pop-ups behind an annotation go to the end of another page, and of this one when they are back: at the places that
+// they had elsewhere, they would move the others.
+void sendPopupsToTheEnd(const ElementPtr& element)
+{
+    if (const auto annotation = asAnnotation(element))
+        for (const auto& companion : annotation->detachedCompanions())
+            if (!companion->isValid() && companion->index() >= annotation->index())
+                companion->setIndex(-1);
+}
+
 // The drawing that the record brings along, if any, as an object of this document.
 rudu::Obj importDrawing(rudu::PDFDoc& engine, const std::shared_ptr<IPdfElement>& record)
 {
@@ -234,6 +244,8 @@ void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
             const PagePtr target = livePage(item->targetPage);
             detach(element);
             changes.elements(element->objectType(), source, PageElementAction::Remove)->addElement(element);
+            if (source != target)
+                sendPopupsToTheEnd(element);
             element->setIndex(item->targetIndex);
             attach(target, element, changes);
             const Matrix2D turn = turnBetween(*source, *target);

@@ -175,11 +175,15 @@ void PdfRuduPage::attach(const AnnotationPtr& annotation)
         }
         one->setObjectState(PdfObjectState::Attached);
     };
-    for (const AnnotationPtr& companion : annotation->detachedCompanions() | std::views::reverse)
+    const Annotations companions = annotation->detachedCompanions();
+    annotation->setDetachedCompanions({});
+    for (const AnnotationPtr& companion : companions | std::views::reverse)
+        if (companion->objectState() == PdfObjectState::Detached && companion->index() >= 0)
+            insert(companion);
+    insert(annotation);
+    for (const AnnotationPtr& companion : companions)
         if (companion->objectState() == PdfObjectState::Detached)
             insert(companion);
-    annotation->setDetachedCompanions({});
-    insert(annotation);
     setAnnotations(std::move(list));
 }
 

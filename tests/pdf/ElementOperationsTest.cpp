@@ -213,6 +213,27 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     EXPECT_EQ(described(), before);
 }
 
+// Pop-ups stand behind all others in the file, and must not come between them on the way.
+TEST_F(ElementOperationsTest, commentedShapesFindBackFromAnotherPage)
+{
+    for (const char* text : {"", "Why?", "", "Which source?"}) {
+        const auto shape = rectangle();
+        shape->setContents(text);
+        add(shape);
+    }
+    _document = PdfRuduDocument::create(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer()));
+    const auto shapes = [&] { return page()->searchAnnotations(AnnotationSearchQuery().isMarkup()); };
+    const auto before = shapes();
+    ASSERT_EQ(annotations().size(), before.size() + 2);
+    _document->moveElements({{before[1], 2, {}, -1}});
+    _document->moveElements({{before[1], 1, {}, 1}});
+    EXPECT_EQ(shapes(), before);
+    _document->moveElements({{before[1], 2, {}, -1}, {before[3], 2, {}, -1}});
+    EXPECT_EQ(annotations(2).size(), 4);
+    _document->moveElements({{before[1], 1, {}, 1}, {before[3], 1, {}, 3}});
+    EXPECT_EQ(shapes(), before);
+}
+
 TEST_F(ElementOperationsTest, whatMovesToATurnedPageTogetherLooksTheSameThere)
 {
     const auto upper = add(rectangle({100, 150, 140, 160}));
