@@ -23,6 +23,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QIcon>
+#include <QLibrary>
 #include <QOpenGLContext>
 #include <QPainter>
 #include <QScreen>
@@ -109,13 +110,16 @@ void endPool(int exitCode)
     closePool();
 }
 
+bool hasGraphicsCard()
+{
+    return !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
+}
+
 // Drawing by a graphics driver that only pretends to have a card costs more than not to use one. Where a card cannot be
 // used, as after an update of its driver or on a distant screen, Qt would end the program.
 void chooseRenderer()
 {
-    const bool hasCard =
-        !QDir(QStringLiteral("/dev/dri")).entryList({QStringLiteral("renderD*")}, QDir::System).isEmpty();
-    if (!hasCard || !QOpenGLContext().create())
+    if (!hasGraphicsCard() || !QOpenGLContext().create())
         QQuickWindow::setGraphicsApi(QSGRendererInterface::Software);
 }
 
@@ -217,6 +221,30 @@ void chooseActivationToken()
         qputenv(token, qgetenv("DESKTOP_STARTUP_ID"));
 }
 
+// GNOME's "Large Text" reaches Qt on X11 alone. Asking the desktop for it takes long, but GNOME's own library finds it
+// in a file. Without a graphics card, Qt would leave black lines on dense screens.
+void chooseTextSize()
+{
+    constexpr auto dotsPerInch = "QT_WAYLAND_FORCE_DPI";
+    if (!qgetenv("XDG_CURRENT_DESKTOP").contains("GNOME") || !qEnvironmentVariableIsSet("WAYLAND_DISPLAY")
+        || qEnvironmentVariableIsSet(dotsPerInch) || !hasGraphicsCard())
+        return;
+    QLibrary settings(QStringLiteral("dconf"), 1);
+    const auto open = reinterpret_cast<void* (*)()>(settings.resolve("dconf_client_new"));
+    const auto read = reinterpret_cast<void* (*)(void*, const char*)>(settings.resolve("dconf_client_read"));
+    const auto toNumber = reinterpret_cast<double (*)(void*)>(settings.resolve("g_variant_get_double"));
+    const auto release = reinterpret_cast<void (*)(void*)>(settings.resolve("g_variant_unref"));
+    if (!open || !read || !toNumber || !release)
+        return;
+    void* const value = read(open(), "/org/gnome/desktop/interface/text-scaling-factor");
+    if (!value) // nobody has ever changed it
+        return;
+    const double factor = toNumber(value);
+    release(value);
+    if (factor >= 0.5 && factor <= 3) // GNOME takes no others
+        qputenv(dotsPerInch, QByteArray::number(qRound(96 * factor)));
+}
+
 // QIcon reads such a file only where the desktop has brought a plugin for it.
 QIcon drawIcon()
 {
@@ -267,6 +295,7 @@ int main(int argc, char** argv)
     std::signal(SIGXFSZ, SIG_IGN); // a file that may not grow any more is a failed write, and no reason to end
     choosePlatformTheme();
     chooseActivationToken();
+    chooseTextSize();
     qputenv("QSG_DISTANCEFIELD_ANTIALIASING", "gray"); // letters without coloured rims, also those typed into a form
     QApplication::setApplicationName(QStringLiteral("quillmark"));
     QApplication::setApplicationVersion(QStringLiteral(QUILLMARK_VERSION));
