@@ -47,8 +47,9 @@ build() {
     mkdir -p build
     exec {turn}>"build/$preset.lock"
     flock --nonblock "$turn" || { echo "Waiting for another build in build/$preset …"; flock "$turn"; } || true
-    # What was built before the project was moved or copied here goes on with the files of the old place.
-    [[ $(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "build/$preset/CMakeCache.txt" 2>/dev/null) -ef . ]] || rm -rf "build/$preset"
+    # What was built before the project was moved or copied here, or before an upgrade of Debian, goes on with files of then.
+    noted() { sed -n "s/^CMAKE_$1:INTERNAL=//p" "build/$preset/CMakeCache.txt" 2>/dev/null; }
+    [[ $(noted HOME_DIRECTORY) -ef . && -d $(noted ROOT) ]] || rm -rf "build/$preset"
     [[ -f build/$preset/build.ninja ]] || cmake --preset "$preset" >/dev/null
     cmake --build "build/$preset" --parallel "$(buildJobs)" --target "${@:-all}"
     exec {turn}>&-
