@@ -425,10 +425,13 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     note->setBounds({10, 10, 28, 28});
     await(shownDocument()->addAnnotation(note));
     ASSERT_TRUE(await(documents().saveDocument(shownDocument())).isSuccessful());
+    const auto noted = shownDocument();
     createPdf("a.pdf", 5);
-    dialogs->answers = {false};
+    dialogs->answers = {false, std::nullopt};
     openAgain();
     EXPECT_TRUE(dialogs->shown.back().contains("It may lack what was written in the old one."));
+    EXPECT_EQ(shownDocument()->pageCount.value(), 5u);
+    EXPECT_EQ(await(documents().removeContextDoc(noted)).status, Response::Canceled); // asked whether to save it
 }
 
 TEST_F(FilesTest, whatALockedDocumentHoldsIsNotThrownAwayUnawares)

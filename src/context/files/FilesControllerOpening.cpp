@@ -167,7 +167,7 @@ Task<std::shared_ptr<ContextDoc>> FilesController::getOrCreateContextDoc(std::sh
 }
 
 // True when the tab has given its file free, because somebody else has written into that. A tab with unsaved changes
-// goes on beside the new version, and so does one that is all that is left of its file.
+// goes on beside the new version, and so does one that is all that is left of its file, or whose notes the user keeps.
 Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab)
 {
     if (!co_await tab->isSourceChangedElsewhere())
@@ -184,14 +184,15 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
     }
     auto message = QStringLiteral("You are loading a newer version of a document that is already open.");
     if (hasNotes)
-        message += QStringLiteral(" It may lack what was written in the old one. To have both, keep the old one and "
-                                  "save it under another name.");
+        message += QStringLiteral(" It may lack what was written in the old one. To have both, keep the old one: "
+                                  "the new one opens beside it.");
     const bool isDiscarded = co_await context().notifications().confirm(QStringLiteral("Discard old?"), message,
         QStringLiteral("Discard old"), QStringLiteral("Keep old"), hasNotes ? Enter::Rejects : Enter::Accepts);
-    if (!isDiscarded)
-        co_return false;
-    const auto response = co_await context().documents().removeContextDoc(tab);
-    co_return response.isSuccessful();
+    if (isDiscarded)
+        co_return (co_await context().documents().removeContextDoc(tab)).isSuccessful();
+    if (hasNotes) // no file may have them any more, so this tab must not close without a word
+        co_await tab->leaveSource();
+    co_return hasNotes;
 }
 
 Task<ContextResponse> FilesController::openAsNewDocument(std::shared_ptr<UserFile> file)
