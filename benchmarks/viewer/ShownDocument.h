@@ -122,7 +122,9 @@ private:
     void alertEditsLost(const QString&, const QString&) override { }
     void alertNewVersion(const QString&) override { }
     void alertSourceDamaged(const QString&) override { }
+    const IHands& hands() const override { return _hands; }
 
+    IHands _hands;
     QTemporaryDir _folder;
     std::shared_ptr<ContextDoc> _document;
 };

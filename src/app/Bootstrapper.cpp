@@ -62,8 +62,9 @@ StartSwitches StartSwitches::parse(const QString& argument)
         .isRecentFilesDisabled = parseSwitch(argument, QStringLiteral("DisableRecentFiles"))};
 }
 
-Bootstrapper::Bootstrapper(Answers answers)
-    : _answers(answers), _deployment(readDeployment()), _reporting(hasUser() ? _deployment : QJsonObject())
+Bootstrapper::Bootstrapper(Answers answers, std::shared_ptr<IHands> hands)
+    : _answers(answers), _hands(std::move(hands)), _deployment(readDeployment()),
+      _reporting(hasUser() ? _deployment : QJsonObject())
 {
 }
 
@@ -107,6 +108,7 @@ Task<AppContextSettings> Bootstrapper::createServices()
     if (_reporting.analytics())
         services.analyticsService = _reporting.analytics();
     services.campaignService = _reporting.campaign();
+    services.hands = _hands;
     services.isSideLoaded = _deployment[u"IsSideLoaded"].toBool();
     services.isPreInstalled = _deployment[u"IsPreInstalled"].toBool();
     services.isBeta = _deployment[u"IsBeta"].toBool();

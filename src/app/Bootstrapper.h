@@ -21,7 +21,8 @@ enum class Answers { ByUser, None };
 // concrete services are made.
 class Bootstrapper {
 public:
-    explicit Bootstrapper(Answers answers = Answers::ByUser);
+    explicit Bootstrapper(
+        Answers answers = Answers::ByUser, std::shared_ptr<IHands> hands = std::make_shared<IHands>());
     virtual ~Bootstrapper() = default;
 
     bool hasUser() const { return _answers == Answers::ByUser; }
@@ -41,6 +42,7 @@ private:
     static std::shared_ptr<RadialService> createRadialService();
 
     const Answers _answers;
+    const std::shared_ptr<IHands> _hands;
     const QJsonObject _deployment;
     const Reporting _reporting; // listens to the log from the first line to the last
     AsyncLock _locker;

@@ -11,6 +11,8 @@ Task<> SheetDialogService::send(QString title, QString message, QString dismissL
 Task<int> SheetDialogService::show(QString title, QString message, std::vector<QString> labels, int enterAnswer)
 {
     const auto workspace = _workspace();
+    if (workspace && labels.size() == 1) // a message, which nobody has asked for
+        co_await workspace->presentation().context.hands().rest();
     if (!workspace || !workspace->isActive())
         co_return co_await DialogService::show(std::move(title), std::move(message), std::move(labels), enterAnswer);
     QStringList answers(labels.begin(), labels.end());

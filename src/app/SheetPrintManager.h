@@ -15,7 +15,7 @@ public:
     }
 
 protected:
-    void ask(std::shared_ptr<IPrintTask> task) override;
+    Task<> ask(std::shared_ptr<IPrintTask> task) override;
 
 private:
     const Workspace _workspace;

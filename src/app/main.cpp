@@ -32,6 +32,7 @@
 #include <set>
 #include <string_view>
 #include <thread>
+#include <toolkit/Hands.h>
 
 namespace {
 
@@ -135,7 +136,7 @@ Task<> run(StartRequest request, QString switches, QString picturePath)
     chooseRenderer();
     TaskSource<> end;
     const auto endProgram = [&end] { end.complete(); };
-    Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None);
+    Bootstrapper bootstrapper(picturePath.isEmpty() ? Answers::ByUser : Answers::None, makeShared<Hands>());
     AppWindow window(bootstrapper, endProgram);
     App app(bootstrapper, window);
     const auto first = switches.isEmpty() ? completedTask() : app.onActivated(switches);

@@ -31,6 +31,7 @@ struct AppContextSettings {
     std::function<std::shared_ptr<IDialogService>()> dialogServiceFactory;
     std::shared_ptr<IAnalyticsService> analyticsService = std::make_shared<DebugAnalyticsService>(false);
     std::shared_ptr<ICampaignService> campaignService = {}; // absent: there is no mailing list
+    std::shared_ptr<IHands> hands = std::make_shared<IHands>();
 
     std::optional<bool> isFileLoggingEnabled = {}; // when the start says so; the setting follows it
     bool isSideLoaded = false;
@@ -59,6 +60,7 @@ public:
     IDocuments& documents() override { return _documents; }
     ICampaign& campaign() override { return _campaign; }
     ISystemInfo& systemInfo() override { return *_services.systemService; }
+    const IHands& hands() const override { return *_services.hands; }
 
     bool isSideLoaded() const override { return _services.isSideLoaded; }
     bool isPreInstalled() const override { return _services.isPreInstalled; }

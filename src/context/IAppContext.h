@@ -2,6 +2,7 @@
 
 #include <framework/Event.h>
 #include <framework/Task.h>
+#include <services/IHands.h>
 
 #include <functional>
 
@@ -35,6 +36,7 @@ public:
     virtual IDocuments& documents() = 0;
     virtual ICampaign& campaign() = 0;
     virtual ISystemInfo& systemInfo() = 0;
+    virtual const IHands& hands() const = 0;
 
     // How the program came to this device.
     virtual bool isSideLoaded() const = 0;

@@ -5,8 +5,6 @@
 #include <framework/Task.h>
 #include <geometry/Rectangle2D.h>
 
-#include <chrono>
-
 // A view of a document: points something out on its pages, and holds what somebody is typing there.
 class IDocumentView {
 public:
@@ -26,9 +24,6 @@ public:
 
     // Somebody writes there, and has not lifted the pen yet.
     virtual bool isInStroke() const { return false; }
-
-    // For how long nobody has written there.
-    virtual std::chrono::milliseconds pause() const { return std::chrono::milliseconds::max(); }
 
     // Ends what somebody is in the middle of drawing from point to point, or dragging. False when there is nothing.
     virtual bool breakOff() { return false; }

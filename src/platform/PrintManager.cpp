@@ -1,9 +1,7 @@
-#include <framework/Delay.h>
 #include <framework/Hold.h>
 #include <framework/Logger.h>
 #include <framework/ReplaceFile.h>
 #include <framework/SafeName.h>
-#include <framework/SharedObject.h>
 #include <platform/DialogService.h>
 #include <platform/DirectoryWrapper.h>
 #include <platform/FileService.h>
@@ -11,9 +9,6 @@
 #include <platform/PrintSheet.h>
 
 #include <QBuffer>
-#include <QDeadlineTimer>
-#include <QGuiApplication>
-#include <QKeyEvent>
 #include <QLibrary>
 #include <qpa/qplatformprintplugin.h>
 #include <QPainter>
@@ -23,41 +18,9 @@
 #include <QPrinterInfo>
 #include <QWindow>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 std::atomic<int> runningPrints = 0;
-
-// Sees whether somebody goes on writing or typing, wherever that is.
-class BusyHands : public QObject {
-public:
-    BusyHands() { qGuiApp->installEventFilter(this); }
-
-    Task<> pause() const
-    {
-        while (!_pause.hasExpired())
-            co_await delay(20ms);
-    }
-
-protected:
-    bool eventFilter(QObject*, QEvent* event) override
-    {
-        const auto type = event->type();
-        const auto* const point = event->isSinglePointEvent() ? static_cast<const QSinglePointEvent*>(event) : nullptr;
-        // Of a finger only its first touch: a hand that rests there moves, too, and some buttons take it for a mouse.
-        const bool isDrawing = type == QEvent::TouchBegin
-            || (point && point->buttons() && point->deviceType() != QInputDevice::DeviceType::TouchScreen);
-        const bool isTyping = type == QEvent::InputMethod // such as Chinese
-            || (type == QEvent::KeyPress && !static_cast<const QKeyEvent*>(event)->isAutoRepeat());
-        if (isDrawing || isTyping)
-            _pause.setRemainingTime(500ms);
-        return false;
-    }
-
-private:
-    QDeadlineTimer _pause; // ends when nobody does any more
-};
 
 // The job, and the promise that its end is told once, whoever lets go of it last.
 struct RunningJob {
@@ -277,12 +240,10 @@ Task<> PrintManager::print(PrintJob job)
     auto running = std::make_shared<RunningJob>(std::move(job));
     co_await toUi();
     QPlatformPrinterSupportPlugin::get(); // the thread that loads it opens a window for each password that is missing
-    const auto hands = makeShared<BusyHands>();
     co_await toPool(); // the print server may be silent for long
     const auto printers = QPrinterInfo::availablePrinterNames();
     const auto usual = printers.isEmpty() ? QString() : QPrinterInfo::defaultPrinterName();
     co_await toUi();
-    co_await hands->pause(); // or the question would take the next strokes, and the next Enter would print
-    ask(std::make_shared<PrintTask>(
+    co_await ask(std::make_shared<PrintTask>(
         std::move(running), _isOpen, _dialogs, printers, usual.isEmpty() ? printers.value(0) : usual));
 }

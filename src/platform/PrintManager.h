@@ -21,7 +21,7 @@ public:
 
 protected:
     // Asks the user how, in place of any earlier question.
-    virtual void ask(std::shared_ptr<IPrintTask> task) = 0;
+    virtual Task<> ask(std::shared_ptr<IPrintTask> task) = 0;
 
 private:
     const IsOpen _isOpen;

@@ -1,6 +1,7 @@
 #include <toolkit/PointerHub.h>
 
 #include <drawing/Conversions.h>
+#include <toolkit/PointerGesture.h>
 #include <toolkit/PointerRoute.h>
 #include <toolkit/ViewHelpers.h>
 
@@ -114,6 +115,8 @@ void PointerHub::Pointer::follow(const PointerSample& sample)
     latest = sample;
     latest.pointerId = id;
     mayTap = mayTap && sample.point.distanceTo(pressed.point) <= QGuiApplication::styleHints()->startDragDistance();
+    if (dynamic_cast<PointerGesture*>(alive(owner))) // it draws or drags; a mouse that rests meanwhile tells nothing
+        _workEnd = std::chrono::steady_clock::now() + (isPressed ? 2s : 0s);
 }
 
 // Tells who came to see the pointer, and who no longer does.
@@ -198,6 +201,7 @@ bool PointerHub::capture(quint32 pointerId, PointerListener& owner)
         return false;
     const PointerSample latest = (*pointer)->latest;
     PointerListener* const before = alive(std::exchange((*pointer)->owner, owner.life()));
+    (*pointer)->follow(latest); // its first point
     if (before && before != &owner)
         runGuarded([&] { before->pointerCanceled(latest); });
     return true;

@@ -72,6 +72,8 @@ public:
     void release(quint32 pointerId, const PointerListener& owner);
     // A pen is near: fingers may be the hand that holds it.
     bool isHandResting() const;
+    // When somebody has drawn or dragged something last, in any window. While that goes on, the end lies ahead.
+    static std::chrono::steady_clock::time_point workEnd() { return _workEnd; }
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
@@ -119,6 +121,7 @@ private:
     const std::unique_ptr<QQuickItem> _frameStart;
     Pointers _pointers;
     quint32 _lastId = 0;
+    inline static std::chrono::steady_clock::time_point _workEnd;
     std::optional<PointerSample> _lastTap;
     struct Press {
         PointerSample press;

@@ -697,13 +697,6 @@ bool DocumentViewer::isInStroke() const
     return isWriting(_tool) || isWriting(_toolInStroke);
 }
 
-std::chrono::milliseconds DocumentViewer::pause() const
-{
-    if (isInStroke())
-        return {};
-    return _lastStroke.isValid() ? std::chrono::milliseconds(_lastStroke.elapsed()) : IDocumentView::pause();
-}
-
 // A stroke is finished in any case.
 bool DocumentViewer::breakOff()
 {

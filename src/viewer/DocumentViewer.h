@@ -10,8 +10,6 @@
 #include <viewer/RotationWheel.h>
 #include <viewer/ViewerInput.h>
 
-#include <QElapsedTimer>
-
 class DocumentCache;
 class DocumentFormLayer;
 class DocumentViewerSelectionHelper;
@@ -217,8 +215,6 @@ public:
     Task<> storeOpenEditors() override;
     PageDestination place() const override;
     bool isInStroke() const override;
-    std::chrono::milliseconds pause() const override;
-    void noteStroke() { _lastStroke.start(); } // it has ended
     bool breakOff() override;
     // Shows what is selected as large as it fits. False without a selection.
     bool zoomToSelection();
@@ -292,7 +288,6 @@ private:
 
     std::shared_ptr<IDocumentHandler> _tool;
     std::shared_ptr<IDocumentHandler> _toolInStroke; // was replaced while somebody drew with it
-    QElapsedTimer _lastStroke;
     QPointer<QObject> _selector;
     QPointer<SelectedAnnotations> _selectedAnnotations;
     QPointer<SelectedText> _selectedText;

@@ -241,6 +241,29 @@ TEST_F(AppTest, questionsAreAskedInTheWindow)
     EXPECT_EQ(await(third), std::nullopt);
 }
 
+TEST_F(AppTest, noMessageTakesTheNextStrokeAndNoEnterPrints)
+{
+    await(app.onLaunched());
+    SheetDialogService dialogs([this] { return workspace(); });
+    SheetPrintManager printers({}, {}, [this] { return workspace(); });
+    PrintJob job;
+    job.pageCount = 1;
+    job.completed = [] { };
+    const std::function<Task<>()> cases[] = {
+        [&] { return dialogs.send("Unable to print", "The printer has stopped."); },
+        [&] { return printers.print(job); },
+    };
+    for (const auto& come : cases) {
+        hands->sinceStroke = 100ms;
+        const auto coming = come();
+        EXPECT_FALSE(waitUntil([&] { return workspace()->dialogVM() != nullptr; }, 700));
+        hands->sinceStroke = 1s;
+        ASSERT_TRUE(waitUntil([&] { return workspace()->dialogVM() != nullptr; }));
+        workspace()->commandCancelDialog.execute();
+        await(coming);
+    }
+}
+
 TEST_F(AppTest, onlyTheLatestDocumentIsAskedAbout)
 {
     await(app.onLaunched());

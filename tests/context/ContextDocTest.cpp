@@ -363,7 +363,10 @@ TEST_F(ContextDocTest, tellsOnceThatEditsAreNotSafeAndTriesAgain)
     await(doc->saveScratch());
     const auto folder = path("Scratch/key a.pdf");
     ASSERT_TRUE(QDir().rename(folder, path("elsewhere")));
+    writer.sinceStroke = std::chrono::milliseconds(100);
     await(turn(*doc));
+    EXPECT_FALSE(waitUntil([&] { return !alerts.empty(); }, 200)); // the message would take the next stroke
+    writer.sinceStroke = std::chrono::seconds(1);
     ASSERT_TRUE(waitUntil([&] { return !alerts.empty(); }));
     await(turn(*doc));
     EXPECT_ANY_THROW(await(doc->saveScratch()));

@@ -185,6 +185,7 @@ public:
     const std::shared_ptr<PdfService> pdfService = std::make_shared<PdfService>(printer);
     RecentFiles recent{*fileService};
     ScriptedUser user;
+    FakeHands hands_;
     Settings settings_;
     std::vector<QString> usageEvents;
     DocumentsController controller{*this, *this};
@@ -193,6 +194,7 @@ public:
     IAnalytics& analytics() override { return *this; }
     ISettings& settings() override { return settings_; }
     INotification& notifications() override { return user; }
+    const IHands& hands() const override { return hands_; }
     std::shared_ptr<IDirectory> localStorage() const override { return _local; }
     std::shared_ptr<IDirectory> temporaryStorage() const override { return _temporary; }
     std::shared_ptr<IFileService> createFileService() override { return fileService; }

@@ -12,6 +12,8 @@
 #include <support/ProgramFixture.h>
 #include <support/Qpdf.h>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 using Response = ContextResponseType;
@@ -75,16 +77,6 @@ public:
         }
         co_return co_await PdfService::open(source, autoFix, isForeign);
     }
-};
-
-class Writer : public IDocumentView {
-public:
-    bool isWriting = true;
-
-    bool isInStroke() const override { return isWriting; }
-    std::chrono::milliseconds pause() const override { return std::chrono::seconds(isWriting ? 0 : 1); }
-    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
-    void showRegion(quint32, const Rectangle2D&) override { }
 };
 
 // The program with a user's folder of documents.
@@ -368,17 +360,15 @@ TEST_F(FilesTest, nothingThatOpensTakesTheNextStroke)
     open(file);
     open(createPdf("b.pdf"));
     const auto doc = shownDocument();
-    Writer writer;
-    doc->attachView(writer);
+    hands->sinceStroke = 100ms;
     const Task<ContextResponse> openings[] = {files().open(file), files().open(createPdf("c.pdf"))};
     EXPECT_FALSE(waitUntil([&] { return shownDocument() != doc; }, 700));
     ASSERT_EQ(documents().tabbedDocs().count(), 3);
     await(documents().removeContextDoc(documents().tabbedDocs().at(2))); // not looked at, and gone again
-    writer.isWriting = false;
+    hands->sinceStroke = 1s;
     for (const auto& opening : openings)
         EXPECT_TRUE(await(opening).isSuccessful());
     EXPECT_EQ(shownDocument()->sourceName.value(), "a.pdf");
-    doc->detachView(writer);
 }
 
 TEST_F(FilesTest, aDocumentThatIsOpenedAgainWhileItIsSavedAndClosedStays)
@@ -523,7 +513,11 @@ TEST_F(FilesTest, copiesAndPicturesBecomeNewDocuments)
     const std::pair<std::shared_ptr<UserFile>, QString> cases[] = {
         {createPdf("plan.v2.pdf"), "plan.v2"}, {createImage("photo.png"), "photo"}};
     for (const auto& [file, title] : cases) {
-        EXPECT_EQ(open(file, true), Response::Successful);
+        hands->sinceStroke = 100ms; // whoever writes on does so in the document before it
+        const auto opening = files().open(file, true);
+        EXPECT_FALSE(waitUntil([&] { return opening.isDone(); }, 300));
+        hands->sinceStroke = 1s;
+        EXPECT_TRUE(await(opening).isSuccessful());
         EXPECT_TRUE(shownDocument()->isTemporary());
         EXPECT_EQ(shownDocument()->sourceName.value().section(".pdf", 0, 0), title);
         EXPECT_EQ(file->key, QString());

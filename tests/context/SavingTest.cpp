@@ -6,6 +6,8 @@
 #include <support/Qpdf.h>
 #include <support/Samples.h>
 
+using namespace std::chrono_literals;
+
 namespace {
 
 // A file on a full disk.
@@ -14,15 +16,6 @@ public:
     using FileWrapper::FileWrapper;
     Task<> copyFrom(QIODevice&) override { throw StorageError("No space left on device"); }
     Task<> copyFrom(std::shared_ptr<IFile>) override { throw StorageError("No space left on device"); }
-};
-
-class Writer : public IDocumentView {
-public:
-    bool isWriting = true;
-
-    bool isInStroke() const override { return isWriting; }
-    Subscription createHighlight(quint32, const Rectangle2D&) override { return {}; }
-    void showRegion(quint32, const Rectangle2D&) override { }
 };
 
 class SavingTest : public DocumentsTest {
@@ -104,23 +97,16 @@ TEST_F(SavingTest, everyObstacleIsToldAndLeavesTheEditsUnsaved)
     EXPECT_EQ(tabs(), std::vector<std::string>{"b.pdf selected"});
 }
 
-// It goes on in another tab, and lifts between the strokes, none of which is in the document yet.
 TEST_F(SavingTest, noObstacleIsToldUnderThePen)
 {
-    Writer writer;
-    const auto other = openTab("b.pdf");
-    other->attachView(writer);
     const auto doc = openTab("a.pdf");
     await(turn(*doc));
     const auto expectPatience = [&](const Task<ContextResponse>& saving) {
         user().shown.clear();
-        for (int stroke = 0; stroke < 4; ++stroke) {
-            writer.isWriting = true;
-            await(delay(std::chrono::milliseconds(100)));
-            writer.isWriting = false;
-            await(delay(std::chrono::milliseconds(100)));
-        }
-        EXPECT_TRUE(user().shown.empty());
+        await(delay(100ms)); // whoever saves goes on soon
+        program().hands_.sinceStroke = 0ms;
+        EXPECT_FALSE(waitUntil([&] { return !user().shown.empty(); }, 700));
+        program().hands_.sinceStroke = 1s;
         EXPECT_FALSE(await(saving).isSuccessful());
         EXPECT_EQ(user().shown.size(), 1);
     };
@@ -129,7 +115,6 @@ TEST_F(SavingTest, noObstacleIsToldUnderThePen)
     expectPatience(documents().saveDocument(doc));
     program().fileService->picks.push_back(makeShared<FullDiskFile>(path("c.pdf"), StorageType::External));
     expectPatience(documents().saveDocumentAs(doc, {}));
-    other->detachView(writer);
 }
 
 TEST_F(SavingTest, aDocumentThatWasClosedBeforeItsDialogCameLeavesNoEmptyFile)

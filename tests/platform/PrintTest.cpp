@@ -1,4 +1,3 @@
-#include <framework/Delay.h>
 #include <framework/Guard.h>
 #include <gtest/gtest.h>
 #include <platform/PrintManager.h>
@@ -6,11 +5,9 @@
 #include <QApplication>
 #include <QFile>
 #include <QFileDialog>
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMessageBox>
 #include <QPainter>
-#include <QPointingDevice>
 #include <QTemporaryDir>
 #include <support/Await.h>
 
@@ -49,7 +46,11 @@ public:
     std::shared_ptr<IPrintTask> asked;
 
 protected:
-    void ask(std::shared_ptr<IPrintTask> task) override { asked = std::move(task); }
+    Task<> ask(std::shared_ptr<IPrintTask> task) override
+    {
+        asked = std::move(task);
+        return completedTask();
+    }
 };
 
 struct FilePrint {
@@ -123,42 +124,6 @@ TEST(Printing, drawsAPlanInPiecesThatLeaveNoGap)
     }
     for (int x = 0; x < width; ++x)
         ASSERT_EQ(sheet.pixel(x, 5), colorAt(x)) << x;
-}
-
-TEST(Printing, asksNobodyWhoGoesOnTyping)
-{
-    AskingManager manager;
-    QObject text;
-    QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {});
-    QInputMethodEvent word(QStringLiteral("ni"), {}); // half a Chinese one
-    for (QEvent* const typed : std::initializer_list<QEvent*>{&key, &word}) {
-        manager.asked.reset();
-        const auto asking = manager.print(wideDocument());
-        QElapsedTimer pause;
-        for (int letter = 0; letter < 10 && !manager.asked; ++letter) {
-            pause.start();
-            QCoreApplication::sendEvent(&text, typed);
-            await(delay(std::chrono::milliseconds(100)));
-        }
-        await(asking);
-        EXPECT_GE(pause.elapsed(), 500);
-        EXPECT_TRUE(manager.asked);
-    }
-}
-
-TEST(Printing, waitsForNoHandThatRestsOnTheScreen)
-{
-    AskingManager manager;
-    QObject button;
-    const QPointingDevice screen(QStringLiteral("screen"), 1, QInputDevice::DeviceType::TouchScreen,
-        QPointingDevice::PointerType::Finger, QInputDevice::Capability::Position, 10, 0);
-    QMouseEvent hand(QEvent::MouseMove, {}, {}, Qt::NoButton, Qt::LeftButton, {}, &screen);
-    manager.print(wideDocument()).forget();
-    const auto isAsked = [&] {
-        QCoreApplication::sendEvent(&button, &hand);
-        return manager.asked != nullptr;
-    };
-    EXPECT_TRUE(waitUntil(isAsked));
 }
 
 TEST(Printing, makesAWholePdfFile)

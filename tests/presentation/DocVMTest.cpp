@@ -579,24 +579,16 @@ TEST_F(DocVMTest, pastedTextLiesInTheMiddleAndShowsWhole)
 
 TEST_F(DocVMTest, whatIsPastedWhileSomebodyWritesTakesNoStroke)
 {
-    struct Writer : Reader {
-        Writer() : Reader({0, 792}) { }
-        std::chrono::milliseconds pause() const override { return sinceStroke; }
-        std::chrono::milliseconds sinceStroke{};
-    };
     auto& view = show(1);
-    Writer writer;
-    view.contextDoc()->attachView(writer);
     clipboard->text = "Copied";
     for (const int sinceStroke : {0, 200}) { // in a stroke, and between two of them
-        writer.sinceStroke = std::chrono::milliseconds(sinceStroke);
+        hands->sinceStroke = std::chrono::milliseconds(sinceStroke);
         const auto before = annotations(view).size();
         view.commandPasteCopiedElements.execute();
         ASSERT_TRUE(waitUntil([&] { return annotations(view).size() == before + 1; }));
         ASSERT_TRUE(waitForWork());
         EXPECT_TRUE(view.selectedElements.isEmpty()) << sinceStroke;
     }
-    view.contextDoc()->detachView(writer);
 }
 
 TEST_F(DocVMTest, aPasteIntoAClosedDocumentTellsNothing)

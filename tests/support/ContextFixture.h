@@ -13,6 +13,7 @@
 #include <QTemporaryDir>
 #include <support/Await.h>
 #include <support/Canvas.h>
+#include <support/FakeHands.h>
 
 // Real documents in real folders, as the program keeps them.
 class ContextTest : public testing::Test, protected IContextDocDelegate {
@@ -119,9 +120,11 @@ protected:
     const std::shared_ptr<IPdfService> pdfService = std::make_shared<PdfService>();
     QString scratchFolder = "Scratch";
     std::vector<QString> alerts;
+    FakeHands writer;
 
 private:
     QString getCurrentAuthor() const override { return "Ann"; }
+    const IHands& hands() const override { return writer; }
     void alertScratchNotSaved(const QString& sourceName, const QString&) override { alerts.push_back(sourceName); }
     void alertEditsLost(const QString& sourceName, const QString&) override { alerts.push_back("lost " + sourceName); }
     void alertNewVersion(const QString& sourceName) override { alerts.push_back("new " + sourceName); }

@@ -11,6 +11,7 @@
 #include <services/IToastService.h>
 #include <support/Await.h>
 #include <support/Canvas.h>
+#include <support/FakeHands.h>
 #include <support/ScriptedAnswers.h>
 
 #include <QCoreApplication>
@@ -124,6 +125,7 @@ protected:
         services.dialogServiceFactory = [dialogs = dialogs] { return dialogs; };
         services.tileServiceFactory = [] { return std::make_shared<TileService>(); };
         services.analyticsService = analytics;
+        services.hands = hands;
         return services;
     }
 
@@ -183,6 +185,7 @@ protected:
     const std::shared_ptr<ScriptedDialogs> dialogs = std::make_shared<ScriptedDialogs>();
     const std::shared_ptr<FakeToastService> toasts = std::make_shared<FakeToastService>();
     const std::shared_ptr<FakeAnalyticsService> analytics = std::make_shared<FakeAnalyticsService>();
+    const std::shared_ptr<FakeHands> hands = std::make_shared<FakeHands>();
 
 private:
     static constexpr auto sharedFolder = "QUILLMARK_TEST_FOLDER";

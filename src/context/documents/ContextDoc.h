@@ -9,6 +9,7 @@
 #include <document/IPdfDocForView.h>
 #include <framework/ReadOnlySet.h>
 #include <framework/SharedObject.h>
+#include <services/IHands.h>
 #include <services/LoadingState.h>
 
 namespace DocLoadingStates {
@@ -57,6 +58,7 @@ public:
     virtual ~IContextDocDelegate() = default;
 
     virtual QString getCurrentAuthor() const = 0;
+    virtual const IHands& hands() const = 0;
     // Edits are not safe at the moment: the disk is full, or gone. Told once; the writing is tried again until it
     // works.
     virtual void alertScratchNotSaved(const QString& sourceName, const QString& reason) = 0;
@@ -264,7 +266,6 @@ private:
     bool _isScratchStale = false; // it lacks an edit
     bool _isKeeperRunning = false; // who writes it while there are edits
     bool _isScratchFailing = false; // and the user knows
-    quint64 _stepAtFailure = 0; // the newest one when it failed last
     std::stop_source _closing;
     std::vector<Subscription> _subscriptions;
 };

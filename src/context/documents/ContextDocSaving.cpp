@@ -75,14 +75,10 @@ Task<std::optional<std::chrono::milliseconds>> ContextDoc::saveStaleScratch(std:
     co_return pause;
 }
 
-// A message would take the next strokes or letters: it waits until there were none between two tries. Who closes the
-// document is asked anyway.
+// The next try tells somebody who writes just now. Who closes the document is asked anyway.
 void ContextDoc::tellScratchFailure(std::exception_ptr failure)
 {
-    const auto newest = newestStep();
-    const bool isWriting =
-        std::exchange(_stepAtFailure, newest) != newest || openEditors.isTyping() || (_view && _view->isInStroke());
-    if (isWriting || closings.value() > 0 || std::exchange(_isScratchFailing, true))
+    if (_owner.hands().areBusy() || closings.value() > 0 || std::exchange(_isScratchFailing, true))
         return;
     Logger::write(failure, true);
     _owner.alertScratchNotSaved(sourceName.value(), textForUser(failure));

@@ -43,12 +43,11 @@ public:
     Task<> share(Doc document) override;
     Task<> print(Doc document, bool isAnnotatedOnly) override;
 
-    Task<> whileWriting() override;
-
 private:
     Task<> onInitialize() override;
     Task<> onSuspend() override;
     QString getCurrentAuthor() const override;
+    const IHands& hands() const override { return context().hands(); }
     void alertScratchNotSaved(const QString& sourceName, const QString& reason) override;
     void alertEditsLost(const QString& sourceName, const QString& damagedCopy) override;
     void alertNewVersion(const QString& sourceName) override;
@@ -80,6 +79,7 @@ private:
     // Saving and closing
     static Task<> whileSaving(Doc document);
     static Task<Hold> beginSaving(Doc document);
+    Task<> whileWriting();
     Task<std::optional<ContextResponse>> saveToSource(Doc document);
     Task<std::shared_ptr<IFile>> chooseTarget(Doc document, QString name);
     Task<> saveToTarget(Doc document, std::shared_ptr<IFile> target, SaveAsOptions options);

@@ -59,6 +59,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
     if (UserFile::determineIsPdf(*source)) {
         co_await source->copyTo(file);
         context().analytics().trackEvent(AnalyticsCategory::Document, QStringLiteral("Create.FromPdf"));
+        co_await hands().rest();
         co_return co_await openTemporaryFile(file, title, /*isModified=*/false);
     }
     try {
@@ -70,6 +71,7 @@ Task<IDocuments::DocumentResponse> DocumentsController::createAndSelectContextDo
     }
     context().analytics().trackEvent(
         AnalyticsCategory::Document, QStringLiteral("Create.FromImage"), source->extension());
+    co_await hands().rest();
     co_return co_await openTemporaryFile(file, title);
 }
 

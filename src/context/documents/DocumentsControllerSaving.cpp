@@ -89,23 +89,11 @@ Task<> DocumentsController::whileSaving(Doc document)
         co_await whileIs(document->savingState, LoadingState::Loading);
 }
 
-// Whoever saves may write on at once, also in another tab. A message would take the next strokes or letters: it waits
-// for a pause. The pen itself is watched as well, as the first edit of a long notebook counts only after seconds.
+// Whoever saves may write on at once, also in another tab.
 Task<> DocumentsController::whileWriting()
 {
-    bool isWriting = false;
-    const auto note = [&isWriting](const auto&...) { isWriting = true; };
-    std::vector<Subscription> edits;
-    for (const Doc& doc : _tabs) {
-        edits.push_back(doc->changeCount.changed.subscribe(note));
-        edits.push_back(doc->openEditors.typingChanged.subscribe(note));
-    }
-    const auto isInStroke = [](const Doc& doc) { return doc->view() && doc->view()->isInStroke(); };
-    for (auto pause = 0ms; pause < 500ms; pause += 20ms) {
-        co_await delay(20ms);
-        if (std::exchange(isWriting, false) || std::ranges::any_of(_tabs, isInStroke))
-            pause = 0ms;
-    }
+    co_await delay(500ms);
+    co_await hands().rest();
 }
 
 // Closing, suspending and further saves wait until the answer is gone. Without a word of success the save has failed.

@@ -52,7 +52,4 @@ public:
         std::shared_ptr<ContextDoc> document) = 0;
     virtual Task<> share(std::shared_ptr<ContextDoc> document) = 0;
     virtual Task<> print(std::shared_ptr<ContextDoc> document, bool isAnnotatedOnly) = 0;
-
-    // Until nobody has written or typed into any of them for half a second.
-    virtual Task<> whileWriting() = 0;
 };

@@ -11,8 +11,6 @@
 
 #include <QFileInfo>
 
-using namespace std::chrono_literals;
-
 namespace {
 
 constexpr int manyDocuments = 5;
@@ -58,22 +56,13 @@ Task<bool> mayHaveNotes(std::shared_ptr<ContextDoc> tab)
 }
 
 // A file may open long after somebody asked for it, or because another program wants it: whoever writes on would do so
-// there. Nobody else waits.
-Task<> whenPaused(IDocuments& documents)
+// there.
+Task<ContextResponse> show(IAppContext& context, std::shared_ptr<ContextDoc> tab)
 {
-    const auto isWrittenIn = [](const auto& tab) {
-        return tab->openEditors.isTyping() || (tab->view() && tab->view()->pause() < 500ms);
-    };
-    if (std::ranges::any_of(documents.tabbedDocs(), isWrittenIn))
-        co_await documents.whileWriting();
-}
-
-Task<ContextResponse> show(IDocuments& documents, std::shared_ptr<ContextDoc> tab)
-{
-    co_await whenPaused(documents);
+    co_await context.hands().rest();
     if (tab->isClosed()) // meanwhile
         co_return ContextResponseType::Canceled;
-    co_return co_await documents.selectDocument(tab->docId);
+    co_return co_await context.documents().selectDocument(tab->docId);
 }
 
 } // namespace
@@ -101,7 +90,7 @@ Task<ContextResponse> FilesController::open(std::shared_ptr<UserFile> file, bool
     }
     const auto& tabs = context().documents().tabbedDocs();
     if (const auto tab = std::ranges::find(tabs, file, &ContextDoc::sourceFile); tab != tabs.end() && !isShownOld)
-        co_return co_await show(context().documents(), *tab);
+        co_return co_await show(context(), *tab);
     if ((asCopy || !findTab(*file)) && !co_await confirmAnotherTab())
         co_return ContextResponseType::Canceled;
     if (asCopy || !co_await isPdf(storedFile(*file)))
@@ -129,7 +118,7 @@ Task<bool> FilesController::confirmAnotherTab()
     _areManyWanted = _areManyWanted && areMany;
     if (!areMany || _areManyWanted || !isWarning.value())
         co_return true;
-    co_await whenPaused(context().documents());
+    co_await context().hands().rest();
     const auto isWarningKept = co_await context().notifications().confirm(QStringLiteral("Warning"),
         QStringLiteral("Too many open documents may cause Quillmark PDF to become unstable. Open file anyway?"),
         QStringLiteral("Yes, open it"), QStringLiteral("Yes && don't show this again"), QStringLiteral("Cancel"));
@@ -151,7 +140,7 @@ Task<ContextResponse> FilesController::openInPlace(std::shared_ptr<UserFile> fil
     auto& documents = context().documents();
     const auto doc = co_await getOrCreateContextDoc(recent);
     co_await documents.tabDocument(doc);
-    const auto selection = co_await show(documents, doc);
+    const auto selection = co_await show(context(), doc);
     if (selection.status == ContextResponseType::Canceled) // it is open, and the user has turned to another one
         co_return ContextResponseType::Successful;
     co_return selection;
@@ -174,7 +163,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
         co_return false;
     const bool isLastCopy = co_await tab->isLastCopy();
     const bool hasNotes = co_await mayHaveNotes(tab); // and saved, but another program may have made the file anew
-    co_await whenPaused(context().documents()); // only now: a slow share has taken its time
+    co_await context().hands().rest(); // only now: a slow share has taken its time
     if (tab->isClosed()) // meanwhile
         co_return true;
     co_await tab->openEditors.finish();

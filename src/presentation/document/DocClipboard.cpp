@@ -200,13 +200,13 @@ Task<DataEditor::Markups> DocClipboard::addPasted(std::vector<Clip> clips, QStri
 // the next stroke would move it, or land elsewhere.
 void DocClipboard::present(const Elements& added, const std::shared_ptr<IPdfPage>& page)
 {
-    auto* const view = _document.contextDoc()->view();
-    const auto pause = view ? view->pause() : 500ms;
+    const IHands& hands = _presentation.context.hands();
     constexpr auto betweenStrokes = 250ms; // nobody lifts the pen, decides to paste and does so any faster
-    if (pause < 500ms && pause <= std::chrono::milliseconds(_asked.elapsed()) + betweenStrokes)
+    if (hands.areBusy() && hands.pause() <= std::chrono::milliseconds(_asked.elapsed()) + betweenStrokes)
         return;
     _document.select(added);
     const Rectangle2D bounds = boundsOf(added);
+    auto* const view = _document.contextDoc()->view();
     if (view && !view->isInSight(page->pageNumber(), bounds))
         view->showRegion(page->pageNumber(), bounds);
 }

@@ -36,7 +36,6 @@ bool ToolPathBase::begin(const DocumentInput& press)
         });
     }));
     _events.push_back(_capture->ended.subscribe([this](const PointerInput& last) {
-        viewer().noteStroke();
         run([&] {
             applyLastStep(last);
             end();
