@@ -256,7 +256,8 @@ void Annot::removeAppearance()
 
 void Annot::providePopup()
 {
-    if (_dictionary.find("Popup"))
+    // One without a number would stand in its pop-up once more, and there keep the words of today.
+    if (_dictionary.find("Popup") || _dictionary.number() == 0)
         return;
     const inner::EditLock lock(*_dictionary.document());
     const Rectangle2D mark = bounds();

@@ -197,6 +197,27 @@ TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
     EXPECT_EQ(reopenedAnnotations().size(), 1);
 }
 
+// Some programs write annotations right into the list of the page. What refers to one repeats it.
+TEST_F(ElementOperationsTest, replacedCommentsLeaveNothingInTheirPopUp)
+{
+    const auto engine = rudu::PDFDoc::create();
+    rudu::Page page = engine->createPage({0, 0, 600, 800});
+    engine->appendPage(page);
+    rudu::Obj square = page.obj().put("Annots", rudu::NewArray()).append(rudu::NewDict());
+    square.put("Subtype", rudu::Name{"Square"});
+    square.put("Rect", Rectangle2D(100, 100, 200, 200));
+    QByteArray file = engine->saveToBuffer();
+    for (const char* text : {"Nonsense", "Which source?"}) {
+        _document = PdfRuduDocument::create(rudu::PDFDoc::open(file));
+        const auto record = DataAnnotationBase::createFrom(annotations()[0], true);
+        record->setContents(text);
+        _document->update({record});
+        file = _document->ruduDocument()->saveToBuffer();
+        EXPECT_TRUE(file.contains(text));
+    }
+    EXPECT_FALSE(file.contains("Nonsense"));
+}
+
 TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
 {
     const auto moved = add(rectangle({0, 0, 50, 50}));
