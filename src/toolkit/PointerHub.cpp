@@ -530,6 +530,7 @@ void PointerHub::endUnseen(Pointer& pointer)
 // The pointer may still be pressed, but nobody hears of it any more.
 void PointerHub::cancel(Pointer& pointer)
 {
+    _workEnd = std::min(_workEnd, std::chrono::steady_clock::now()); // or a window closed in a stroke waits on
     pointer.waiting.clear();
     pointer.mayTap = false;
     PointerSample last = pointer.latest;

@@ -82,6 +82,10 @@ TEST_F(HandsTest, writeFromTheFirstPointOfAStrokeOn)
     await(delay(200ms));
     EXPECT_TRUE(hands.areBusy()); // a letter may have several strokes
     EXPECT_TRUE(QTest::qWaitFor([&] { return !hands.areBusy(); }, 1000));
+
+    desk.penDown(start);
+    desk.window.hide(); // nobody hears of the end of this one
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !hands.areBusy(); }, 1000));
 }
 
 TEST_F(HandsTest, doNotWriteWhileAFingerScrolls)
