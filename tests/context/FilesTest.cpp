@@ -40,6 +40,11 @@ public:
             co_return nullptr;
         co_return makeShared<FileWrapper>(pick, StorageType::External);
     }
+    using FileService::browseForSave;
+    Task<std::shared_ptr<IFile>> browseForSave(std::vector<FileTypeChoice>, QString, QString, bool) override
+    {
+        co_return makeShared<FileWrapper>(pick, StorageType::External);
+    }
     Task<std::shared_ptr<IDirectory>> browseForDirectory() override
     {
         if (pick.isEmpty())
@@ -422,6 +427,26 @@ TEST_F(FilesTest, onlyAVersionFromElsewhereMayReplaceAnOpenDocument)
     EXPECT_TRUE(dialogs->shown.back().contains("It may lack what was written in the old one."));
     EXPECT_EQ(shownDocument()->pageCount.value(), 5u);
     EXPECT_EQ(await(documents().removeContextDoc(noted)).status, Response::Canceled); // asked whether to save it
+}
+
+// The question waits behind the dialog in which the user has just chosen a name.
+TEST_F(FilesTest, anOldVersionThatIsSavedUnderAnotherNameKeepsThatFile)
+{
+    open(createPdf("a.pdf", 1));
+    const auto doc = shownDocument();
+    const auto note = std::make_shared<DataNote>();
+    note->setPage(doc->getPage(1));
+    note->setBounds({10, 10, 28, 28});
+    await(doc->addAnnotation(note));
+    ASSERT_TRUE(await(documents().saveDocument(doc)).isSuccessful());
+    createPdf("a.pdf", 4);
+    picker->pick = createPdf("b.pdf")->data->path(); // the dialog creates it
+    dialogs->beforeAnswer = [&] { EXPECT_TRUE(await(documents().saveDocumentAs(doc, {})).isSuccessful()); };
+    dialogs->answers = {false};
+    open(await(files().get(doc->sourceKey())).result);
+    EXPECT_EQ(doc->sourcePath.value(), documentPath("b.pdf"));
+    EXPECT_FALSE(doc->hasUnsavedChanges.value());
+    EXPECT_EQ(shownDocument()->sourcePath.value(), documentPath("a.pdf"));
 }
 
 TEST_F(FilesTest, whatALockedDocumentHoldsIsNotThrownAwayUnawares)

@@ -55,6 +55,15 @@ Task<bool> mayHaveNotes(std::shared_ptr<ContextDoc> tab)
     co_return !tab->isReady() || pagesWithoutAnnotations(*tab).size() < tab->getPages().size();
 }
 
+// The tab goes on as a document of its own, unless it has been saved under another name since it had that key.
+Task<> leaveSource(std::shared_ptr<ContextDoc> tab, QString key)
+{
+    while (tab->savingState.value() == LoadingState::Loading) // a save needs the file until its end
+        co_await whileIs(tab->savingState, LoadingState::Loading);
+    if (tab->sourceKey() == key)
+        co_await tab->leaveSource();
+}
+
 // A file may open long after somebody asked for it, or because another program wants it: whoever writes on would do so
 // there.
 Task<ContextResponse> show(IAppContext& context, std::shared_ptr<ContextDoc> tab)
@@ -161,6 +170,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
 {
     if (!co_await tab->isSourceChangedElsewhere())
         co_return false;
+    const QString key = tab->sourceKey();
     const bool isLastCopy = co_await tab->isLastCopy();
     const bool hasNotes = co_await mayHaveNotes(tab); // and saved, but another program may have made the file anew
     co_await context().hands().rest(); // only now: a slow share has taken its time
@@ -168,7 +178,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
         co_return true;
     co_await tab->openEditors.finish();
     if (tab->hasUnsavedChanges.value() || isLastCopy) {
-        co_await tab->leaveSource();
+        co_await leaveSource(tab, key);
         co_return true;
     }
     auto message = QStringLiteral("You are loading a newer version of a document that is already open.");
@@ -180,7 +190,7 @@ Task<bool> FilesController::makeWayForNewVersion(std::shared_ptr<ContextDoc> tab
     if (isDiscarded)
         co_return (co_await context().documents().removeContextDoc(tab)).isSuccessful();
     if (hasNotes) // no file may have them any more, so this tab must not close without a word
-        co_await tab->leaveSource();
+        co_await leaveSource(tab, key);
     co_return hasNotes;
 }
 
