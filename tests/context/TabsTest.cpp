@@ -123,17 +123,24 @@ TEST_F(TabsTest, whatWasSavedIntoATemporaryFolderIsNotLostWithIt)
     EXPECT_EQ(close(documents().tabbedDocs().at(0)), Response::Successful);
 }
 
-TEST_F(TabsTest, aLinkIntoATemporaryFolderKeepsNothingEither)
+// Another link may lead into a hidden folder, as that of a program that keeps several computers alike.
+TEST_F(TabsTest, onlyALinkIntoATemporaryFolderKeepsNothing)
 {
-    ASSERT_TRUE(QDir().mkdir(path("tmp")) && QFile::link(path("tmp"), path("Downloads")));
-    createPdf("tmp/a.pdf", 1);
     const QByteArray temporary = qgetenv("TMPDIR");
+    const QByteArray home = qgetenv("HOME");
     qputenv("TMPDIR", path("tmp").toUtf8());
-    const auto doc = openTab(fileRecord("Downloads/a.pdf"));
-    await(turn(*doc));
-    EXPECT_EQ(save(doc), Response::Successful);
+    qputenv("HOME", path("home").toUtf8());
+    for (const auto& [folder, isPassing] : {std::pair("tmp", true), std::pair("home/.shared", false)}) {
+        const auto link = QString("link to %1").arg(isPassing);
+        ASSERT_TRUE(QDir().mkpath(path(folder)) && QFile::link(path(folder), path(link)));
+        createPdf(link + "/a.pdf", 1);
+        const auto doc = openTab(fileRecord(link + "/a.pdf"));
+        await(turn(*doc));
+        EXPECT_EQ(save(doc), Response::Successful);
+        EXPECT_EQ(doc->scratch()->isSavedInPassing(), isPassing) << folder;
+    }
     qputenv("TMPDIR", temporary);
-    EXPECT_TRUE(doc->scratch()->isSavedInPassing());
+    qputenv("HOME", home);
 }
 
 TEST_F(TabsTest, aShareThatIsSilentKeepsNoTabOpen)

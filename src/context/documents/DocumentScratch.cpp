@@ -7,6 +7,7 @@
 #include <framework/Steps.h>
 #include <QBuffer>
 #include <QCryptographicHash>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 #include <QUuid>
@@ -240,7 +241,8 @@ Task<> DocumentScratch::noteSaved(std::shared_ptr<IFile> source, QDateTime date,
     _sourceHash = co_await hashOf(source);
     co_await toPool();
     const QFileInfo file(source->path());
-    const bool isInPassing = isPassing(file.path()) || isPassing(file.canonicalPath()); // some link "Downloads" there
+    const auto place = QString(file.canonicalPath() + u'/'); // some link "Downloads" there
+    const bool isInPassing = isPassing(file.path()) || place.startsWith(QDir::temp().canonicalPath() + u'/');
     co_await toUi();
     _isSavedInPassing = isInPassing;
     co_await noteSource(date, hasEdits);
