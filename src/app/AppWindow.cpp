@@ -114,5 +114,6 @@ void AppWindow::raise(const QString& activationToken)
         QX11Info::setAppTime(QX11Info::getTimestamp());
     _window->setWindowStates(_window->windowStates() & ~Qt::WindowMinimized);
     _window->raise();
-    _window->requestActivate();
+    auto* const dialog = QGuiApplication::modalWindow(); // our window takes no letters before it is closed
+    (dialog && dialog->isExposed() ? dialog : _window.get())->requestActivate();
 }
