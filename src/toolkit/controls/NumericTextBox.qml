@@ -48,7 +48,8 @@ FocusScope {
         }
         function step(by: int) {
             show(entry.step(text, by))
-            selectAll()
+            if (activeFocus) // or nobody takes the selection away again
+                selectAll()
         }
 
         anchors.fill: parent
