@@ -242,7 +242,7 @@ void drawText(Obj field, const QString& text, WidgetPages& pages)
         else
             field.erase("V");
     });
-    const bool needsOwnFonts = inner::needsOwnFonts(text);
+    const bool needsOwnFonts = inner::needsOwnFonts(*field.document(), text);
     for (Obj& widget : widgetsOf(field))
         if (const Page page = pages.pageOf(widget)) {
             field.put("V", needsOwnFonts ? QString() : inner::withBrokenWords(Annot(widget), text));

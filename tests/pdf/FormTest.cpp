@@ -115,6 +115,21 @@ TEST_F(FormTest, partsOfAFormulasBracketsAreDrawn)
     EXPECT_NE(poppler::draw(document->ruduDocument()->saveToBuffer()), before);
 }
 
+// Archives refuse a file whose words need a font from elsewhere, even Helvetica.
+TEST_F(FormTest, aFormForArchivesBringsItsFontsAlong)
+{
+    const auto engine = rudu::PDFDoc::open(numberedPdf(1));
+    addWidget(*engine, 1, {100, 700, 300, 730}, "Tx", QStringLiteral("name"));
+    engine->catalog().put("OutputIntents", rudu::NewArray()).append(rudu::NewDict()).put("S", rudu::Name{"GTS_PDFA1"});
+    const auto document = open(QStringLiteral("form.pdf"), engine->saveToBuffer());
+    for (const char* const text : {"Anna", ""}) {
+        document->update(field<IPdfWidgetTextBox>(*document, 1, 0), QString(text));
+        const QByteArray saved = document->ruduDocument()->saveToBuffer();
+        EXPECT_EQ(poppler::text(saved), text);
+        EXPECT_FALSE(saved.contains("/Type1")) << "the kind of those that stand in no file";
+    }
+}
+
 // Other programs fill in the values alone, and leave it to the reader to draw them.
 TEST_F(FormTest, valuesWhosePicturesAreOutOfDateAreShown)
 {

@@ -60,8 +60,12 @@ QStringList wrapped(const QString& text, const QString& family, double width)
 
 } // namespace
 
-bool needsOwnFonts(const QString& text)
+bool needsOwnFonts(const PDFDoc& document, const QString& text)
 {
+    const Obj intents = document.catalog().find("OutputIntents");
+    for (int i = 0, count = intents.size(); i < count; ++i)
+        if (intents.at(i).find("S").asName() == "GTS_PDFA1")
+            return true;
     const QString windowsLetters = QStringLiteral("€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ");
     return std::ranges::any_of(text,
         [&](QChar c) { return c == QChar(QChar::SoftHyphen) || (c.unicode() > 0xFF && !windowsLetters.contains(c)); });
@@ -99,6 +103,8 @@ void drawOwnText(Annot annot, const QString& text)
     const Point2D corner(box.minX(), box.minY()); // of a text box, MuPDF 1.25 draws it where it stands on the page
     const Matrix2D matrix = frame.form.find("Matrix").asMatrix().value_or(Matrix2D());
     frame.form.put("Matrix", Matrix2D()); // the whole picture has it
+    if (Obj resources = frame.form.find("Resources"))
+        resources.erase("Font"); // it has no text
     writer.write(frame);
 
     const DefaultAppearance look = annot.defaultAppearance().value_or(DefaultAppearance());

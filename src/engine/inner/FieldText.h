@@ -4,8 +4,9 @@
 
 namespace rudu::inner {
 
-// Whether MuPDF would draw this text with fonts that stand in no file, or leave letters out.
-bool needsOwnFonts(const QString& text);
+// Whether MuPDF would draw this text with fonts that stand in no file, or leave letters out. Of a document for archives
+// (PDF/A), even Helvetica must stand in the file.
+bool needsOwnFonts(const PDFDoc& document, const QString& text);
 
 // The text as MuPDF can draw it in this field: it breaks lines at spaces only, and of a longer word the end is cut off.
 QString withBrokenWords(const Annot& widget, const QString& text);

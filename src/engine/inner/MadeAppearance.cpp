@@ -74,7 +74,7 @@ void makeAppearance(const Page& page, const Annot& annot)
     const WithoutEndlessDrawings guard(page, true);
     // Letters that MuPDF's fonts do not have are written over a text without any.
     const QString text = annot.type() == AnnotType::FreeText ? annot.contents() : QString();
-    if (needsOwnFonts(text)) {
+    if (!text.isEmpty() && needsOwnFonts(*page.obj().document(), text)) {
         Annot(annot).setContents({});
         draw(page, annot);
         Annot(annot).setContents(text);

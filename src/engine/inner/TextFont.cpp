@@ -41,8 +41,12 @@ FontHold fontOf(const QString& family)
 // small, too, and no file that letters could be taken from. The others have up to 20 MB.
 Obj embedWhole(PDFDoc& document, fz_font* font)
 {
-    return Access::adopt(document,
+    const Obj result = Access::adopt(document,
         edit(document, [&](fz_context* context, pdf_document* pdf) { return pdf_add_cid_font(context, pdf, font); }));
+    Obj descriptor = result.find("DescendantFonts").at(0).find("FontDescriptor");
+    if (descriptor && !descriptor.find("CapHeight")) // those who check files for archives ask for it
+        descriptor.put("CapHeight", fz_font_ascender(context(), font) * 1000.0);
+    return result;
 }
 
 bool runsToTheLeft(QChar letter)
