@@ -16,6 +16,7 @@ using SubsetInputHold = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_inp
 struct FontFile {
     QByteArray content;
     bool isPostScript = false; // its outlines alone, or else a whole TrueType file
+    int count = 0; // of glyphs, or of empty places for them
 };
 
 BlobHold postScriptOutlines(hb_face_t* face)
@@ -46,6 +47,7 @@ FontFile cutOut(fz_font* font, const Glyphs& glyphs)
     const BlobHold content =
         result.isPostScript ? postScriptOutlines(subset.get()) : BlobHold(hb_face_reference_blob(subset.get()));
     result.content = {hb_blob_get_data(content.get(), nullptr), hb_blob_get_length(content.get())};
+    result.count = int(hb_face_get_glyph_count(subset.get()));
     return result;
 }
 
@@ -75,7 +77,7 @@ FontFile withoutShapes(const Glyphs& glyphs)
     addTable(HB_TAG('l', 'o', 'c', 'a'), std::vector<quint16>(count + 1));
     addTable(HB_TAG('g', 'l', 'y', 'f'), {0, 0});
     const BlobHold file(hb_face_reference_blob(font.get()));
-    return {{hb_blob_get_data(file.get(), nullptr), hb_blob_get_length(file.get())}};
+    return {.content = {hb_blob_get_data(file.get(), nullptr), hb_blob_get_length(file.get())}, .count = int(count)};
 }
 
 // By which readers search and copy the text.
@@ -93,6 +95,17 @@ QByteArray charactersOf(const Glyphs& glyphs)
             + "> endbfchar\n";
     }
     return map + "endcmap CMapName currentdict /CMap defineresource pop end end\n";
+}
+
+// One bit for each number that the file has. Archives ask for them where a font is not whole.
+QByteArray numbersIn(const FontFile& file, const Glyphs& glyphs)
+{
+    const int count = file.isPostScript ? glyphs.rbegin()->first + 1 : file.count;
+    QByteArray bits((count + 7) / 8, '\0');
+    for (int number = 0; number < count; ++number)
+        if (number == 0 || !file.isPostScript || glyphs.contains(number))
+            bits[number / 8] = char(uchar(bits[number / 8]) | 0x80 >> number % 8);
+    return bits;
 }
 
 // Six letters of its own tell a subset from the others of its font.
@@ -152,7 +165,8 @@ Obj embedSubset(PDFDoc& document, fz_font* font, const Glyphs& glyphs, bool isSe
     numbering.put("Registry", QByteArray("Adobe"));
     numbering.put("Ordering", QByteArray("Identity"));
     numbering.put("Supplement", 0);
-    letters.put("FontDescriptor", addDescriptor(document, font, name, file));
+    letters.put("FontDescriptor", addDescriptor(document, font, name, file))
+        .put("CIDSet", document.createStream(numbersIn(file, glyphs)));
     if (!file.isPostScript)
         letters.put("CIDToGIDMap", Name{"Identity"});
     putWidths(letters, glyphs);
