@@ -713,6 +713,33 @@ TEST(PDFDoc, aSignatureEndsWhenPagesAreNotWhatWasSigned)
     }
 }
 
+// Whoever answers a blank field of a signed form takes nothing away.
+TEST(PDFDoc, onlyReplacedAnswersRemainForASignature)
+{
+    struct Answer {
+        QByteArray value;
+        const char* drawing;
+        bool isReplaced;
+    };
+    for (const Answer& before :
+        {Answer{"", "/Tx BMC 0 0 80 20 re s EMC", false}, Answer{"\xFE\xFF", "BT ( ) Tj ET", false},
+            Answer{"", "BT () Tj ET", false}, Answer{"", "BT (old) Tj ET", true}, Answer{"old", "", true}}) {
+        const auto made = PDFDoc::open(sample("signed.pdf"));
+        Annot widget = addWidget(*made, 1, {10, 10, 90, 30}, "Tx", "name");
+        if (!before.value.isEmpty())
+            widget.obj().put("V", before.value);
+        Obj drawing = made->createStream(before.drawing);
+        drawing.put("BBox", Rectangle2D(0, 0, 80, 20));
+        widget.setAppearance(drawing);
+        made->catalog().find("AcroForm").put("NeedAppearances", true); // goes with the first letter that fonts may lack
+        const auto document = PDFDoc::open(made->saveToBuffer());
+        Field field = document->fields().back();
+        field.setText(QStringLiteral("Zoë"));
+        field.refreshAppearance();
+        EXPECT_EQ(document->leavesRemains(), before.isReplaced) << before.value.toStdString() << before.drawing;
+    }
+}
+
 // Then nothing has to stay readable for its sake.
 TEST(PDFDoc, aSignatureGoesWithItsPage)
 {

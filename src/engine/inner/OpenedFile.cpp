@@ -3,6 +3,8 @@
 #include <engine/inner/ChangeLog.h>
 #include <engine/inner/PageTree.h>
 
+#include <QRegularExpression>
+
 namespace rudu::inner {
 
 namespace {
@@ -19,7 +21,19 @@ private:
 
 bool isText(fz_context* context, pdf_obj* object)
 {
-    return pdf_is_string(context, object) && pdf_to_str_len(context, object) > 0;
+    const std::string_view text(pdf_to_str_buf(context, object), pdf_to_str_len(context, object));
+    return !text.empty() && text != "\xFE\xFF"; // the mark of an encoding, with nothing behind it
+}
+
+// Most blank fields have a drawing, too: of their frame, and of an empty text.
+bool mayHaveWords(fz_context* context, pdf_obj* drawing)
+{
+    static const QRegularExpression textOrDrawing(QStringLiteral("\\(\\s*[^)\\s]|<\\s*[0-9A-Fa-f]|Do"));
+    if (!pdf_is_stream(context, drawing))
+        return true;
+    const BufferHold content(pdf_load_stream(context, drawing));
+    return QString::fromLatin1(reinterpret_cast<const char*>(content->data), qsizetype(content->len))
+        .contains(textOrDrawing);
 }
 
 // Some programs write the text of a box or field into its drawing only.
@@ -28,7 +42,8 @@ bool isTextInDrawing(fz_context* context, pdf_obj* annotation)
     pdf_obj* const kind = pdf_dict_get(context, annotation, PDF_NAME(Subtype));
     return pdf_name_eq(context, kind, PDF_NAME(FreeText))
         ? !isText(context, pdf_dict_get(context, annotation, PDF_NAME(Contents)))
-        : pdf_name_eq(context, kind, PDF_NAME(Widget)) && !pdf_dict_get_inheritable(context, annotation, PDF_NAME(V));
+        : pdf_name_eq(context, kind, PDF_NAME(Widget)) && !pdf_dict_get_inheritable(context, annotation, PDF_NAME(V))
+            && mayHaveWords(context, pdf_dict_getp(context, annotation, "AP/N"));
 }
 
 bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now);
@@ -42,6 +57,7 @@ bool areEntriesTold(fz_context* context, pdf_obj* before, pdf_obj* now)
         for (pdf_obj* const name : {PDF_NAME(AS), PDF_NAME(M), PDF_NAME(ModDate), PDF_NAME(Length), PDF_NAME(Filter),
                  PDF_NAME(DecodeParms), PDF_NAME(XFA)}) // the last one describes the same form once more
             isDerived |= pdf_name_eq(context, key, name) != 0;
+        isDerived |= std::string_view(pdf_to_name(context, key)) == "NeedAppearances"; // only until they are drawn
         if (!isDerived && !isTold(context, pdf_dict_get_val(context, before, i), pdf_dict_get(context, now, key)))
             return false;
     }
