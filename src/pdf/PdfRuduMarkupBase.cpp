@@ -154,6 +154,7 @@ void PdfRuduMarkupBase::change(const Write& write, const Repaint& repaint)
     const DataAppearance::Ptr now = buildAppearance();
     if (!looksLike(before, now))
         redraw(before, now, repaint);
+    providePopup(); // only now a measured shape says its new size
 }
 
 void PdfRuduMarkupBase::rewrite(const Write& write)
@@ -165,7 +166,6 @@ void PdfRuduMarkupBase::rewrite(const Write& write)
     refreshAnnotationWrapper();
     if (_richText.second && contents() == _richText.first)
         annotation.obj().put("RC", _richText.second);
-    providePopup();
 }
 
 void PdfRuduMarkupBase::keep(const DataAppearance::Ptr& likeness)
@@ -286,6 +286,7 @@ void PdfRuduMarkupBase::update(const std::shared_ptr<DataPageElementBase>& eleme
         rewrite(write);
         _isKeptShown = false;
         show(RuduExtensions::createAppearance(*ruduObject().document(), drawing), record->bounds());
+        providePopup();
         return;
     }
     if (isFreelyDrawn && drawing && appearance())

@@ -175,7 +175,8 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
 TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
 {
     add(mark<DataTextHighlight>());
-    add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2))); // says its size: no comment
+    const auto measured = add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2)));
+    _document->modifyLinePoints(std::dynamic_pointer_cast<IPdfLine>(measured), {100, 500, 150, 500}); // says its size
     const QByteArray opened = _document->ruduDocument()->saveToBuffer();
     _document = PdfRuduDocument::create(rudu::PDFDoc::open(opened));
     const auto before = annotations();
