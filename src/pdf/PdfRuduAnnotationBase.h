@@ -71,6 +71,8 @@ public:
     // Its pop-up window and the answers to it leave the page together with an annotation, and wait here to come back.
     void setDetachedCompanions(std::vector<Ptr> companions) { _detachedCompanions = std::move(companions); }
     const std::vector<Ptr>& detachedCompanions() const { return _detachedCompanions; }
+    // Of such a companion on the pages that it has left for others, the last one behind: undo leads back to them.
+    std::vector<int> formerPlaces;
 
     // These are called while the engine is held.
     void refreshAnnotationWrapper(); // after something changed the annotation in the file

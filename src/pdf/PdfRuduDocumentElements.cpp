@@ -98,14 +98,21 @@ void addCompanions(const ElementPtr& element, ElementChangeArgs& args)
                 args.addRegion(companion->bounds());
 }
 
-// Pop-ups behind an annotation go to the end of another page, and of this one when they are back: at the places that
-// they had elsewhere, they would move the others.
-void sendPopupsToTheEnd(const ElementPtr& element)
+// What comes along with an annotation goes to the end of another page, and finds back when the move is undone. At the
+// places that it had elsewhere, it would move the others.
+void placeCompanions(const ElementPtr& element, bool isBack)
 {
-    if (const auto annotation = asAnnotation(element))
-        for (const auto& companion : annotation->detachedCompanions())
-            if (!companion->isValid() && companion->index() >= annotation->index())
-                companion->setIndex(-1);
+    const auto annotation = asAnnotation(element);
+    if (!annotation)
+        return;
+    for (const auto& companion : annotation->detachedCompanions()) {
+        std::vector<int>& places = companion->formerPlaces;
+        if (!isBack)
+            places.push_back(companion->index());
+        companion->setIndex(isBack && !places.empty() ? places.back() : -1);
+        if (isBack && !places.empty())
+            places.pop_back();
+    }
 }
 
 // The drawing that the record brings along, if any, as an object of this document.
@@ -235,19 +242,35 @@ void PdfRuduDocument::detachElements(const Elements& elements)
 void PdfRuduDocument::moveElements(const std::vector<ElementMoveRequest>& items)
 {
     edit([&](rudu::PDFDoc&, DocumentChanges& changes) {
-        std::vector<std::pair<ElementPtr, const ElementMoveRequest*>> moves;
+        struct Move {
+            ElementPtr element;
+            const ElementMoveRequest* item;
+            PagePtr source;
+        };
+        std::vector<Move> moves;
+        std::vector<ElementPtr> leaving;
         for (const ElementMoveRequest& item : items)
-            if (item.targetPage >= 1 && item.targetPage <= pageCount())
-                moves.emplace_back(liveElement(*this, item.element), &item);
-        for (const auto& [element, item] : moves) {
-            const PagePtr source = element->ruduPage();
+            if (item.targetPage >= 1 && item.targetPage <= pageCount()) {
+                leaving.push_back(liveElement(*this, item.element));
+                moves.push_back({leaving.back(), &item, leaving.back()->ruduPage()});
+            }
+        leaving = inOrder(leaving);
+        std::ranges::reverse(leaving); // so all find back, as in `detachElements`
+        for (const ElementPtr& element : leaving)
+            if (element->objectState() != PdfObjectState::Detached)
+                detach(element);
+        for (const auto& [element, item, source] : moves) {
             const PagePtr target = livePage(item->targetPage);
-            detach(element);
+            if (element->objectState() != PdfObjectState::Detached) // it came with another one
+                detach(element);
             changes.elements(element->objectType(), source, PageElementAction::Remove)->addElement(element);
             if (source != target)
-                sendPopupsToTheEnd(element);
+                placeCompanions(element, item->targetIndex >= 0);
             element->setIndex(item->targetIndex);
             attach(target, element, changes);
+        }
+        for (const auto& [element, item, source] : moves) { // when one of them cannot be drawn, all are on a page
+            const PagePtr target = element->ruduPage();
             const Matrix2D turn = turnBetween(*source, *target);
             const Point2D center = element->bounds().center();
             const bool isNote = std::dynamic_pointer_cast<IPdfNote>(element) != nullptr; // upright anyway

@@ -235,7 +235,8 @@ TEST_F(ElementOperationsTest, movesToAnotherPageAreUndone)
     EXPECT_EQ(described(), before);
 }
 
-// Pop-ups stand behind all others in the file, and must not come between them on the way.
+// With their pop-ups, which stand behind all others in our files, and right behind their shapes in those of others. A
+// list in another order would make the next save write the whole file.
 TEST_F(ElementOperationsTest, commentedShapesFindBackFromAnotherPage)
 {
     for (const char* text : {"", "Why?", "", "Which source?"}) {
@@ -244,16 +245,21 @@ TEST_F(ElementOperationsTest, commentedShapesFindBackFromAnotherPage)
         add(shape);
     }
     _document = PdfRuduDocument::create(rudu::PDFDoc::open(_document->ruduDocument()->saveToBuffer()));
-    const auto shapes = [&] { return page()->searchAnnotations(AnnotationSearchQuery().isMarkup()); };
-    const auto before = shapes();
-    ASSERT_EQ(annotations().size(), before.size() + 2);
-    _document->moveElements({{before[1], 2, {}, -1}});
-    _document->moveElements({{before[1], 1, {}, 1}});
-    EXPECT_EQ(shapes(), before);
-    _document->moveElements({{before[1], 2, {}, -1}, {before[3], 2, {}, -1}});
-    EXPECT_EQ(annotations(2).size(), 4);
-    _document->moveElements({{before[1], 1, {}, 1}, {before[3], 1, {}, 3}});
-    EXPECT_EQ(shapes(), before);
+    const auto first = annotations()[1];
+    const auto second = annotations()[3];
+    ASSERT_EQ(annotations().size(), 6);
+    for (const int placeOfPopup : {4, 2}) {
+        _document->moveElements({{annotations()[4], 1, {}, placeOfPopup}});
+        const auto before = annotations();
+        _document->moveElements({{first, 2, {}, -1}});
+        _document->moveElements({{first, 1, {}, 1}});
+        EXPECT_EQ(annotations(), before);
+        const int place = second->index();
+        _document->moveElements({{first, 2, {}, -1}, {second, 2, {}, -1}});
+        EXPECT_EQ(annotations(2).size(), 4);
+        _document->moveElements({{first, 1, {}, 1}, {second, 1, {}, place}});
+        EXPECT_EQ(annotations(), before);
+    }
 }
 
 TEST_F(ElementOperationsTest, whatMovesToATurnedPageTogetherLooksTheSameThere)
