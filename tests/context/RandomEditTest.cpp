@@ -58,6 +58,8 @@ template <class Document> State stateOf(Document& doc)
         state.add(QStringLiteral("page %1 turned %2").arg(page->pageNumber()).arg(int(page->rotation())),
             {page->bounds().width(), page->bounds().height()});
         for (const auto& item : page->searchAnnotations(AnnotationSearchQuery())) {
+            if (item->type() == PdfAnnotationType::Unknown)
+                continue; // files list pop-ups that the open document does not
             const Rectangle2D box = item->bounds();
             const auto name = QStringLiteral("  %1 %2 '%3'").arg(int(item->type())).arg(item->id(), item->contents());
             state.add(name + looksOf(*item), {box.minX(), box.minY(), box.maxX(), box.maxY()});
