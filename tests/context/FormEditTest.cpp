@@ -29,6 +29,9 @@ protected:
         rudu::Annot size = addWidget(engine, 1, {10, 70, 90, 90}, "Ch", "size", isCombo);
         size.obj().put("Opt", rudu::NewArray()).append(QStringLiteral("small"));
         addButton(addParentField(engine, "Btn", "", isRadio), "round");
+        const rudu::Obj answer = addParentField(engine, "Btn", "answer"); // check boxes may exclude each other, too
+        addButton(answer, "yes");
+        addButton(answer, "no");
     }
 };
 
@@ -59,6 +62,17 @@ TEST_F(FormEditTest, undoBringsBackWhatWasFilledIn)
     EXPECT_FALSE(red->isSelected());
     await(doc->undo());
     EXPECT_FALSE(doc->hasUnsavedChanges.value());
+
+    const auto yes = field<IPdfWidgetCheckBox>(*doc, 5);
+    const auto no = field<IPdfWidgetCheckBox>(*doc, 6);
+    await(doc->updateCheckBox(yes, true));
+    await(doc->updateCheckBox(no, true));
+    EXPECT_FALSE(yes->isChecked());
+    await(doc->undo());
+    EXPECT_TRUE(yes->isChecked());
+    EXPECT_FALSE(no->isChecked());
+    await(doc->undo());
+    EXPECT_FALSE(yes->isChecked());
 }
 
 TEST_F(FormEditTest, everyPageThatShowsAFieldLooksDifferent)

@@ -2,43 +2,56 @@
 
 #include <document/SearchQueries.h>
 
-void CommandUpdateRadioButton::apply(ICommandDelegate& document)
+namespace {
+
+bool isOn(const IPdfWidgetCheckBox& box)
 {
-    const auto selected = findSelected(*document.getPdf());
-    update(document, _radioButton, _isSelected);
-    // Others with its name may be of another group: that of some forms is empty.
-    const auto earlier = std::ranges::find_if(
-        selected, [&](const auto& button) { return button == _radioButton || !button->isSelected(); });
-    _earlier = earlier == selected.end() ? nullptr : *earlier;
+    return box.isChecked();
 }
 
-void CommandUpdateRadioButton::applyInverse(ICommandDelegate& document)
+bool isOn(const IPdfWidgetRadioButton& button)
+{
+    return button.isSelected();
+}
+
+} // namespace
+
+template <class Switch> void CommandUpdateSwitch<Switch>::apply(ICommandDelegate& document)
+{
+    const auto on = findOn(*document.getPdf());
+    document.getPdf()->update(_field, _isOn);
+    // Others with its name may be of another group: that of some forms is empty.
+    const auto earlier = std::ranges::find_if(on, [&](const auto& field) { return field == _field || !isOn(*field); });
+    _earlier = earlier == on.end() ? nullptr : *earlier;
+}
+
+template <class Switch> void CommandUpdateSwitch<Switch>::applyInverse(ICommandDelegate& document)
 {
     if (_earlier)
-        update(document, _earlier, true);
+        document.getPdf()->update(_earlier, true);
     else
-        update(document, _radioButton, !_isSelected);
+        document.getPdf()->update(_field, !_isOn);
 }
 
-void CommandUpdateRadioButton::update(
-    ICommandDelegate& document, const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected)
+template <class Switch>
+std::vector<std::shared_ptr<Switch>> CommandUpdateSwitch<Switch>::findOn(IPdfDocument& pdf) const
 {
-    document.getPdf()->update(radioButton, isSelected);
-}
-
-std::vector<std::shared_ptr<IPdfWidgetRadioButton>> CommandUpdateRadioButton::findSelected(IPdfDocument& pdf) const
-{
-    // Most groups stand on one page, and the others are slow to look through.
+    // Most groups stand on one page, and the others are slow to look through. Most check boxes have no group.
     auto pages = pdf.getPages();
-    std::ranges::partition(pages, [&](const auto& page) { return page == _radioButton->page(); });
+    std::ranges::partition(pages, [&](const auto& page) { return page == _field->page(); });
+    if (_field->type() == PdfAnnotationType::WidgetCheckBox)
+        pages.resize(1);
     AnnotationSearchQuery query;
-    query.isAny({PdfAnnotationType::WidgetRadioButton});
-    std::vector<std::shared_ptr<IPdfWidgetRadioButton>> selected;
-    for (auto page = pages.begin(); page != pages.end() && selected.empty(); ++page)
+    query.isAny({_field->type()});
+    std::vector<std::shared_ptr<Switch>> on;
+    for (auto page = pages.begin(); page != pages.end() && on.empty(); ++page)
         if ((*page)->hasAnnotations())
             for (const auto& annotation : (*page)->searchAnnotations(query))
-                if (auto button = std::dynamic_pointer_cast<IPdfWidgetRadioButton>(annotation);
-                    button && button->isSelected() && button->name() == _radioButton->name())
-                    selected.push_back(std::move(button));
-    return selected;
+                if (auto field = std::dynamic_pointer_cast<Switch>(annotation);
+                    field && isOn(*field) && field->name() == _field->name())
+                    on.push_back(std::move(field));
+    return on;
 }
+
+template class CommandUpdateSwitch<IPdfWidgetCheckBox>;
+template class CommandUpdateSwitch<IPdfWidgetRadioButton>;

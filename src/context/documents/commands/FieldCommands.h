@@ -39,31 +39,22 @@ public:
     }
 };
 
-class CommandUpdateCheckBox : public UpdateFieldCommand<IPdfWidgetCheckBox, bool> {
+// Switching on one button, or one of some check boxes, clears the others of its group: undo switches the earlier one on
+// again.
+template <class Switch> class CommandUpdateSwitch : public IDocumentCommand {
 public:
-    CommandUpdateCheckBox(const std::shared_ptr<IPdfWidgetCheckBox>& checkBox, bool isChecked)
-        : UpdateFieldCommand(checkBox, !isChecked, isChecked)
-    {
-    }
-};
-
-// Selecting one button clears the others of its group: undo selects the earlier one again.
-class CommandUpdateRadioButton : public IDocumentCommand {
-public:
-    CommandUpdateRadioButton(std::shared_ptr<IPdfWidgetRadioButton> radioButton, bool isSelected)
-        : _radioButton(std::move(radioButton)), _isSelected(isSelected)
-    {
-    }
+    CommandUpdateSwitch(std::shared_ptr<Switch> field, bool isOn) : _field(std::move(field)), _isOn(isOn) { }
 
     void apply(ICommandDelegate& document) override;
     void applyInverse(ICommandDelegate& document) override;
 
 private:
-    static void update(
-        ICommandDelegate& document, const std::shared_ptr<IPdfWidgetRadioButton>& radioButton, bool isSelected);
-    std::vector<std::shared_ptr<IPdfWidgetRadioButton>> findSelected(IPdfDocument& pdf) const;
+    std::vector<std::shared_ptr<Switch>> findOn(IPdfDocument& pdf) const;
 
-    std::shared_ptr<IPdfWidgetRadioButton> _radioButton;
-    bool _isSelected;
-    std::shared_ptr<IPdfWidgetRadioButton> _earlier; // null when none of the group was selected
+    std::shared_ptr<Switch> _field;
+    bool _isOn;
+    std::shared_ptr<Switch> _earlier; // null when none of the group was on
 };
+
+using CommandUpdateCheckBox = CommandUpdateSwitch<IPdfWidgetCheckBox>;
+using CommandUpdateRadioButton = CommandUpdateSwitch<IPdfWidgetRadioButton>;
