@@ -33,7 +33,7 @@ void writeAnnotation(rudu::Annot& annotation, const IPdfAnnotation& record)
     setRotation(annotation, record.rotation());
     if (!record.id().isEmpty())
         annotation.setUniqueId(record.id());
-    if (const auto date = record.dateCreated())
+    if (const auto date = record.dateCreated(); date && date != annotation.creationDate()) // others name their zone
         annotation.setCreationDate(*date);
     annotation.setModificationDate(record.dateModified().value_or(QDateTime::currentDateTimeUtc()));
     annotation.setBounds(record.bounds());

@@ -174,7 +174,10 @@ TEST_F(ElementOperationsTest, popUpsAndAnswersLeaveAndComeBackWithTheirAnnotatio
 // Without a pop-up, browsers show no sign of a comment, and replace it by the next one. But no edit has to mind them.
 TEST_F(ElementOperationsTest, commentsHaveAPopUpThatOnlyFilesList)
 {
-    add(mark<DataTextHighlight>());
+    const auto highlight = add(mark<DataTextHighlight>());
+    entriesOf(highlight).put("CreationDate", QStringLiteral("D:20260102120000+01'00'")); // as other programs do
+    entriesOf(highlight).put("C", std::vector<double>{1, 0.5, 0});
+    entriesOf(highlight).erase("IC");
     const auto measured = add(line(DataMeasure::createNew(1, LengthUnit::Inches, 1, LengthUnit::Inches, 2)));
     _document->modifyLinePoints(std::dynamic_pointer_cast<IPdfLine>(measured), {100, 500, 150, 500}); // says its size
     const QByteArray opened = _document->ruduDocument()->saveToBuffer();

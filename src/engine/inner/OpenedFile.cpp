@@ -67,7 +67,7 @@ bool areEntriesTold(fz_context* context, pdf_obj* before, pdf_obj* now)
 // Entries may have been added, and lists may have grown at their end.
 bool isTold(fz_context* context, pdf_obj* before, pdf_obj* now)
 {
-    constexpr float rounding = 0.001F; // of what a working copy has
+    constexpr float rounding = 0.002F; // of what a working copy has, and of colors in bytes
     if (pdf_objcmp(context, before, now) == 0)
         return true;
     pdf_obj* const meant = pdf_resolve_indirect(context, before);
