@@ -87,6 +87,8 @@ public:
     void insertPage(int before, const Page& page);
     void appendPage(const Page& page);
     void removePage(int number);
+    // Before these pages are removed: what they alone show leaves the lists that others have in common with them.
+    void removePartsOf(const std::set<int>& pageNumbers);
     // The pages from `first` on take the order of `numbers`, which are their present ones.
     void reorderPages(int first, const std::vector<int>& numbers);
 

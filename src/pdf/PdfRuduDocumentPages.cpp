@@ -68,7 +68,9 @@ std::vector<std::shared_ptr<IPdfPage>> PdfRuduDocument::deletePages(const PagesD
         changePages(changes, [&](PageCache::Pages& pages) {
             checkNumbers(numbers, pages.size(), "pageNumbers");
             Guard::isTrue(numbers.size() < pages.size(), QStringLiteral("A document keeps at least one page."));
-            engine.removeBookmarksOf({numbers.begin(), numbers.end()});
+            const std::set<int> places(numbers.begin(), numbers.end());
+            engine.removeBookmarksOf(places);
+            engine.removePartsOf(places);
             for (const quint32 number : numbers | std::views::reverse) {
                 engine.removePage(int(number));
                 const auto page = extract(pages, int(number - 1));

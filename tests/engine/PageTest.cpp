@@ -351,6 +351,43 @@ TEST(Page, importBringsWhatLeadsToThePagesAndNothingElse)
     EXPECT_LT(saved.size(), 4000); // the pages that stayed behind are not in it
 }
 
+// Many programs write one list of pictures for all pages.
+TEST(Page, picturesGoWithTheirPagesAndStayBehindWithThem)
+{
+    const auto document = newDocument(3);
+    Obj resources = document->createObject(NewDict());
+    Obj parts = resources.put("XObject", NewDict());
+    const auto add = [&](const char* name, const char* kind, const QByteArray& content) {
+        Obj part = document->createStream(content);
+        part.put("Subtype", Name{kind});
+        part.put("Resources", resources);
+        return parts.put(name, part);
+    };
+    const Obj mask = add("Mask", "Image", "");
+    add("First", "Image", "").put("SMask", mask);
+    add("Second", "Image", "");
+    add("Logo", "Image", "");
+    add("Frame", "Form", "/Logo Do /Second Do");
+    const QByteArray contents[] = {"/First Do /Logo Do", "/Frame Do", "(a text \\( with) Tj /#4Cogo Do"};
+    for (int number = 1; number <= 3; ++number) {
+        document->page(number).obj().put("Resources", resources);
+        document->page(number).obj().put("Contents", document->createStream(contents[number - 1]));
+    }
+    const auto namesOn = [](const Page& page) {
+        const Obj shown = page.obj().find("Resources").find("XObject");
+        std::set<QByteArray> names;
+        for (const QByteArray& name : shown.keys())
+            if (shown.find(name.constData()))
+                names.insert(name);
+        return names;
+    };
+    const auto target = newDocument(1);
+    EXPECT_EQ(namesOn(target->importPages(*document, {1, 3}, false).front()),
+        (std::set<QByteArray>{"First", "Logo", "Mask"}));
+    document->removePartsOf({1});
+    EXPECT_EQ(namesOn(document->page(3)), (std::set<QByteArray>{"Frame", "Logo", "Second"}));
+}
+
 // Each of two neighbours leads to the same two below them: there are more ways down than anybody can go.
 TEST(Page, importTakesEachBookmarkOnce)
 {

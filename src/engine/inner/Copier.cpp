@@ -95,6 +95,8 @@ ObjHold Copier::copyReference(pdf_obj* original, Copies& copies)
     const int number = numberOf(original);
     if (const auto page = _pages.find(number); page != _pages.end())
         return keep(page->second.get());
+    if (_leftOut.contains(number))
+        return nullptr;
     const bool leadsNowhere = call([&](fz_context* context) {
         pdf_obj* const object = pdf_resolve_indirect(context, original);
         return !object || pdf_is_null(context, object);

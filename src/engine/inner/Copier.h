@@ -14,6 +14,8 @@ public:
     Copier(const PDFDoc& source, PDFDoc& target);
 
     void replacePage(const Page& original, const Page& copy);
+    // These objects have no copy, whoever names them.
+    void leaveOut(std::unordered_set<int> numbers) { _leftOut = std::move(numbers); }
 
     // Pictures, fonts and other heavy things are shared by all copies; within one document they are the original ones.
     Obj copyShared(const Obj& original) { return copy(original, _shared); }
@@ -38,6 +40,7 @@ private:
     const PDFDoc& _source;
     PDFDoc& _target;
     bool _isSameDocument;
+    std::unordered_set<int> _leftOut;
     Copies _pages;
     Copies _shared;
     Copies _owned;

@@ -1,4 +1,5 @@
 #include <engine/inner/Copier.h>
+#include <engine/inner/PageParts.h>
 #include <engine/inner/ScratchPage.h>
 #include <engine/PageImport.h>
 
@@ -18,10 +19,14 @@ public:
     PageCopies(const PDFDoc& source, PDFDoc& target, std::vector<Page> originals)
         : _source(source), _target(target), _copier(source, target), _originals(std::move(originals))
     {
+        std::set<int> numbers;
         for (const Page& original : _originals) {
             _copies.push_back(_target.createPage(original.mediaBox()));
             _copier.replacePage(original, _copies.back());
+            numbers.insert(original.number());
         }
+        if (&_source != &_target)
+            _copier.leaveOut(inner::partsOfOthers(_source, numbers));
     }
 
     std::size_t count() const { return _originals.size(); }
