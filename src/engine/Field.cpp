@@ -192,15 +192,6 @@ std::vector<Option> optionsOf(const Obj& widget)
     return result;
 }
 
-// Some forms are there twice. Readers that prefer the other description would show the old values.
-void dropOtherForm(const PDFDoc& document)
-{
-    const Obj catalog = document.catalog();
-    Obj form = catalog.find("AcroForm");
-    if (form.find("XFA") && !catalog.find("NeedsRendering").asBool().value_or(false))
-        form.erase("XFA");
-}
-
 // The text of the option that has this one, or the text itself: some choices take what is typed.
 QString translated(
     const std::vector<Option>& options, const QString& text, QString Option::* from, QString Option::* to)
@@ -306,6 +297,14 @@ void drawWhatIsLeftToReaders(PDFDoc& document, WidgetPages& pages)
 
 } // namespace
 
+void inner::dropOtherForm(const PDFDoc& document)
+{
+    const Obj catalog = document.catalog();
+    Obj form = catalog.find("AcroForm");
+    if (form.find("XFA") && !catalog.find("NeedsRendering").asBool().value_or(false))
+        form.erase("XFA");
+}
+
 FieldType Field::type() const
 {
     const QByteArray kind = inheritedValue(_widget, "FT").asName().value_or(QByteArray());
@@ -365,7 +364,7 @@ QString Field::text() const
 void Field::setText(const QString& text)
 {
     const inner::EditLock lock(*_widget.document());
-    dropOtherForm(*_widget.document());
+    inner::dropOtherForm(*_widget.document());
     Obj field = fieldOf(_widget);
     if (isSwitch(type())) {
         const QByteArray state = text.toUtf8();
@@ -420,7 +419,7 @@ std::vector<QString> Field::values() const
 void Field::setValues(std::vector<QString> values)
 {
     const inner::EditLock lock(*_widget.document());
-    dropOtherForm(*_widget.document());
+    inner::dropOtherForm(*_widget.document());
     if (type() != FieldType::Choice)
         return setText(values.empty() ? QString() : values.front());
     const std::vector<Option> options = optionsOf(_widget);
@@ -457,7 +456,7 @@ bool Field::isOn() const
 void Field::setOn(bool isOn)
 {
     const inner::EditLock lock(*_widget.document());
-    dropOtherForm(*_widget.document());
+    inner::dropOtherForm(*_widget.document());
     const bool isAlone = isOn && type() == FieldType::RadioButton;
     const QByteArray state = isOn ? onState(_widget) : "Off";
     WidgetPages pages;

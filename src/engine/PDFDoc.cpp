@@ -649,6 +649,10 @@ void PDFDoc::appendPage(const Page& page)
 
 void PDFDoc::removePage(int number)
 {
+    const inner::EditLock lock(*this);
+    const auto isField = [](const Annot& annot) { return annot.type() == AnnotType::Widget; };
+    if (catalog().find("AcroForm").find("XFA") && std::ranges::any_of(page(number).annots(), isField))
+        inner::dropOtherForm(*this); // it has this page's answers, too
     inner::PageTree(*this).remove(number);
 }
 

@@ -371,6 +371,7 @@ TEST(PDFDoc, whatWasDeletedIsInNoFileThoughOthersNameIt)
         for (const Obj& named : {made->page(page).obj(), note.obj(), field})
             names.append(named);
     }
+    made->catalog().put("AcroForm", NewDict()).put("XFA", made->createStream("<answer>value 2</answer>"));
     const QTemporaryDir folder;
     const QString copy = folder.filePath("copy.pdf");
     made->saveAs(copy);

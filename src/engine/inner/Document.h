@@ -101,6 +101,9 @@ Obj dictAt(Obj dictionary, const char* key);
 // The same for what is about to change: a dictionary with a number may belong to others, too, so it is copied.
 Obj ownDictAt(Obj dictionary, const char* key);
 
+// Some forms are there twice. Readers that prefer the other description would show the old values.
+void dropOtherForm(const PDFDoc& document);
+
 // A damaged list of annotations may also name pages, their content or fonts, which do not go when annotations go.
 bool isAnnotation(fz_context* context, pdf_obj* object);
 // "Highlight" for AnnotType::Highlight, as the file has it.
