@@ -5,6 +5,7 @@
 #include <context/INavigation.h>
 #include <context/INotification.h>
 #include <framework/Delay.h>
+#include <framework/Hold.h>
 #include <framework/ObservableWaits.h>
 #include <framework/Steps.h>
 #include <presentation/dialogs/MergePromptFormVM.h>
@@ -544,6 +545,8 @@ Task<> WorkspaceViewModel::openSelectedDocInDocBuilder()
     const auto work = [this, document = shown->contextDoc()]() -> Task<> {
         co_await _modal->enqueue(makeShared<MergePromptFormVM>());
         const auto file = (co_await _context.documents().cloneDocScratchToTempFile(document)).result;
+        // The builder needs it only to open it: what is written later comes from the tab.
+        const Hold removal([file] { withLoggedFailure(file->remove(true)).forget(); });
         showDocBuilder();
         if (co_await _docBuilder->beginAnew())
             co_await _docBuilder->addCopy(file, document);
