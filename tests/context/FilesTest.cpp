@@ -621,6 +621,7 @@ TEST_F(FilesTest, aPinnedFileHasATileWithPictures)
     EXPECT_EQ(await(files().removeRecent(files().recentFiles().at(0))).status, Response::Successful);
     EXPECT_FALSE(await(files().isPinned(file)));
     EXPECT_EQ(launchers.entryList({"quillmark-tile-*"}).size(), 0);
+    EXPECT_TRUE(QDir(path("data/v2/Thumbnails")).isEmpty());
 }
 
 TEST_F(FilesTest, aTileThatCannotBeMadeIsTold)

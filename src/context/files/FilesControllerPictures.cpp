@@ -12,11 +12,19 @@
 
 namespace {
 
-// Of a tile, in the local data folder.
+// Of tiles, in the local data folder.
+const auto pictureFolder = QStringLiteral("Thumbnails");
+
 QString pictureName(const QString& key, Dimensions size)
 {
-    return QStringLiteral("Thumbnails/%1.%2x%3.png")
-        .arg(key, QString::number(int(size.width())), QString::number(int(size.height())));
+    return QStringLiteral("%1/%2.%3x%4.png")
+        .arg(pictureFolder, key, QString::number(int(size.width())), QString::number(int(size.height())));
+}
+
+Task<> removePictures(std::shared_ptr<IDirectory> storage, QString key)
+{
+    const auto pictures = co_await storage->createOrOpenDirectory(pictureFolder);
+    co_await pictures->deleteAny(key + QStringLiteral(".*"));
 }
 
 Task<QByteArray> readAll(std::shared_ptr<IFile> file)
@@ -78,6 +86,8 @@ Task<ContextResponse> FilesController::unpin(std::shared_ptr<UserPdfFile> file)
 {
     Guard::isNotNull(file, "file");
     const bool isRemoved = co_await serviceFactory().createTileService()->remove(file->key);
+    if (isRemoved)
+        co_await withLoggedFailure(removePictures(serviceFactory().localStorage(), file->key));
     co_return isRemoved ? ContextResponseType::Successful : ContextResponseType::Canceled;
 }
 
